@@ -1,0 +1,38 @@
+#pragma once
+#include <exception>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "common/format.h"
+
+// The simulation's log. Four receivers can be installed (by the client, a tool or a test); by default warnings and
+// errors go to the error output. Callable from any thread.
+namespace common::SimLog {
+
+enum class Level { Info, Warn, Error, Exception };
+using Receiver = std::function<void(std::string_view)>;
+
+// An empty receiver drops its lines.
+void Init(Receiver info, Receiver warn, Receiver error, Receiver exception);
+void Reset(); // back to the default receivers
+bool IsOn(Level level);
+void Write(Level level, std::string_view line);
+// Error and exception lines written since the process began; tools report it, tests compare it.
+int64_t ErrorCount();
+
+template <class... Args>
+void Info(std::string_view text, const Args&... args) {
+    if (IsOn(Level::Info)) Write(Level::Info, Format(text, args...));
+}
+template <class... Args>
+void Warn(std::string_view text, const Args&... args) {
+    if (IsOn(Level::Warn)) Write(Level::Warn, Format(text, args...));
+}
+template <class... Args>
+void Error(std::string_view text, const Args&... args) {
+    Write(Level::Error, Format(text, args...));
+}
+void Exception(const std::exception& error);
+
+} // namespace common::SimLog

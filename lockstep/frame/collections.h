@@ -1,0 +1,309 @@
+#pragma once
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <type_traits>
+
+#include "common/errors.h"
+#include "lockstep/frame/heap.h"
+
+// Lists and dictionaries on the frame's heap. A component keeps a 32-bit reference; FrameCore::Resolve makes a working
+// object of it. That object stays valid while its collection grows; references and pointers to elements don't.
+namespace lockstep {
+
+// 0: no collection.
+template <class T>
+struct FrameListRef {
+    using Element = T;
+    uint32_t Ptr = 0;
+    constexpr bool operator==(const FrameListRef&) const = default;
+    constexpr explicit operator bool() const { return Ptr != 0; }
+};
+template <class K, class V>
+struct FrameDictionaryRef {
+    using Key = K;
+    using Value = V;
+    uint32_t Ptr = 0;
+    constexpr bool operator==(const FrameDictionaryRef&) const = default;
+    constexpr explicit operator bool() const { return Ptr != 0; }
+};
+
+struct FrameListHeader {
+    int32_t Count;
+    int32_t Capacity;
+    uint32_t Items;
+    uint32_t Tag; // tells a live collection from reused memory
+    static constexpr uint32_t ListTag = 0x4C495354;
+};
+
+template <class T>
+class FrameList {
+    static_assert(std::is_trivially_copyable_v<T>);
+
+  public:
+    FrameList() = default; // no collection: Count() is 0, everything else is an error
+    FrameList(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(ptr ? heap->At<FrameListHeader>(ptr) : nullptr) {}
+
+    static uint32_t Allocate(FrameHeap& heap, int capacity) {
+        uint32_t ptr = heap.Allocate(sizeof(FrameListHeader));
+        capacity = std::max(capacity, 1);
+        *heap.At<FrameListHeader>(ptr) = {0, capacity, heap.Allocate(uint32_t(capacity * sizeof(T))), FrameListHeader::ListTag};
+        return ptr;
+    }
+    static void Free(FrameHeap& heap, uint32_t ptr) {
+        auto* head = heap.At<FrameListHeader>(ptr);
+        heap.Free(head->Items, uint32_t(head->Capacity * sizeof(T)));
+        head->Tag = 0;
+        heap.Free(ptr, sizeof(FrameListHeader));
+    }
+
+    explicit operator bool() const { return m_head != nullptr; }
+    int Count() const { return m_head ? m_head->Count : 0; }
+    bool Empty() const { return Count() == 0; }
+    int Capacity() const { return m_head->Capacity; }
+    T* Data() const { return m_head ? m_heap->At<T>(m_head->Items) : nullptr; }
+    T* begin() const { return Data(); }
+    T* end() const { return Data() + Count(); }
+    T& operator[](int index) const {
+        if (uint32_t(index) >= uint32_t(Count())) throw common::IndexOutOfRangeError();
+        return Data()[index];
+    }
+    void Add(const T& value) {
+        T copy = value; // may be an element of this very list
+        if (m_head->Count == m_head->Capacity) Grow(m_head->Capacity * 2);
+        Data()[m_head->Count++] = copy;
+    }
+    void Insert(int index, const T& value) {
+        if (uint32_t(index) > uint32_t(Count())) throw common::IndexOutOfRangeError();
+        Add(value);
+        T copy = Data()[Count() - 1];
+        std::memmove(Data() + index + 1, Data() + index, size_t(Count() - 1 - index) * sizeof(T));
+        Data()[index] = copy;
+    }
+    void RemoveAt(int index) { // keeps the order
+        if (uint32_t(index) >= uint32_t(Count())) throw common::IndexOutOfRangeError();
+        std::memmove(Data() + index, Data() + index + 1, size_t(Count() - index - 1) * sizeof(T));
+        --m_head->Count;
+    }
+    bool Remove(const T& value) {
+        int index = IndexOf(value);
+        if (index >= 0) RemoveAt(index);
+        return index >= 0;
+    }
+    int IndexOf(const T& value) const {
+        for (int i = 0; i < Count(); ++i)
+            if (Data()[i] == value) return i;
+        return -1;
+    }
+    bool Contains(const T& value) const { return IndexOf(value) >= 0; }
+    void Clear() const {
+        if (m_head) m_head->Count = 0;
+    }
+    void Reserve(int capacity) {
+        if (capacity > m_head->Capacity) Grow(capacity);
+    }
+
+  private:
+    void Grow(int capacity) {
+        uint32_t items = m_heap->Allocate(uint32_t(capacity * sizeof(T)));
+        std::memcpy(m_heap->At(items), m_heap->At(m_head->Items), size_t(m_head->Count) * sizeof(T));
+        m_heap->Free(m_head->Items, uint32_t(m_head->Capacity * sizeof(T)));
+        m_head->Items = items;
+        m_head->Capacity = capacity;
+    }
+
+    FrameHeap* m_heap = nullptr;
+    FrameListHeader* m_head = nullptr;
+};
+
+struct FrameDictionaryHeader {
+    int32_t Count;     // entries in use
+    int32_t Slots;     // slots ever used; the free ones among them are chained
+    int32_t Capacity;  // of both arrays; a power of two
+    int32_t FirstFree; // slot, or -1
+    uint32_t Buckets;  // int32 slot + 1 per bucket
+    uint32_t Entries;
+    uint32_t Tag;
+    static constexpr uint32_t DictionaryTag = 0x44494354;
+};
+
+// Entries keep their slot; a new one takes the slot freed last, else the next new one. A walk goes by slot, skips what is
+// removed before it is reached and sees what is added behind it; adding and removing during a walk are fine.
+template <class K, class V>
+class FrameDictionary {
+    static_assert(std::is_trivially_copyable_v<K> && std::is_trivially_copyable_v<V>);
+
+  public:
+    struct Entry {
+        int32_t Next; // in use: the bucket's next slot or -1; free: -3 - (next free slot or -1), so always below -1
+        K Key;
+        V Value;
+    };
+    struct Pair {
+        const K& Key;
+        V& Value;
+    };
+    class Iterator {
+      public:
+        Iterator(const FrameDictionary* owner, int slot) : m_owner(owner), m_slot(slot) { Skip(); }
+        Pair operator*() const {
+            Entry& e = m_owner->Entries()[m_slot];
+            return {e.Key, e.Value};
+        }
+        Iterator& operator++() {
+            ++m_slot;
+            Skip();
+            return *this;
+        }
+        // The end moves when the walk adds entries, so it is asked for anew at each step.
+        bool operator!=(std::nullptr_t) const { return m_owner->m_head && m_slot < m_owner->m_head->Slots; }
+
+      private:
+        void Skip() {
+            if (!m_owner->m_head) return;
+            while (m_slot < m_owner->m_head->Slots && m_owner->Entries()[m_slot].Next < -1) ++m_slot;
+        }
+        const FrameDictionary* m_owner;
+        int m_slot;
+    };
+
+    FrameDictionary() = default; // no collection: reads find nothing
+    FrameDictionary(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(ptr ? heap->At<FrameDictionaryHeader>(ptr) : nullptr) {}
+
+    static uint32_t Allocate(FrameHeap& heap, int capacity) {
+        uint32_t ptr = heap.Allocate(sizeof(FrameDictionaryHeader));
+        capacity = int(std::bit_ceil(uint32_t(std::max(capacity, 4))));
+        auto* head = heap.At<FrameDictionaryHeader>(ptr);
+        *head = {0, 0, capacity, -1, heap.Allocate(uint32_t(capacity) * 4), heap.Allocate(uint32_t(capacity * sizeof(Entry))),
+                 FrameDictionaryHeader::DictionaryTag};
+        std::memset(heap.At(head->Buckets), 0, size_t(capacity) * 4);
+        return ptr;
+    }
+    static void Free(FrameHeap& heap, uint32_t ptr) {
+        auto* head = heap.At<FrameDictionaryHeader>(ptr);
+        heap.Free(head->Buckets, uint32_t(head->Capacity) * 4);
+        heap.Free(head->Entries, uint32_t(head->Capacity * sizeof(Entry)));
+        head->Tag = 0;
+        heap.Free(ptr, sizeof(FrameDictionaryHeader));
+    }
+
+    explicit operator bool() const { return m_head != nullptr; }
+    int Count() const { return m_head ? m_head->Count : 0; }
+    bool Empty() const { return Count() == 0; }
+    Iterator begin() const { return Iterator(this, 0); }
+    std::nullptr_t end() const { return nullptr; }
+
+    V* TryGet(const K& key) const {
+        int slot = Find(key);
+        return slot < 0 ? nullptr : &Entries()[slot].Value;
+    }
+    V& operator[](const K& key) const {
+        V* value = TryGet(key);
+        if (!value) throw common::KeyNotFoundError();
+        return *value;
+    }
+    bool Contains(const K& key) const { return Find(key) >= 0; }
+    V& Add(const K& key, const V& value) { // ArgumentError when the key is there
+        if (Find(key) >= 0) throw common::ArgumentError("An item with the same key has already been added.");
+        return Insert(key, value);
+    }
+    V& Set(const K& key, const V& value) { // adds or replaces
+        if (V* old = TryGet(key)) {
+            V copy = value;
+            return *old = copy;
+        }
+        return Insert(key, value);
+    }
+    bool Remove(const K& key) {
+        if (!m_head) return false;
+        int32_t* link = &Buckets()[BucketOf(key)];
+        int previous = -1;
+        for (int slot = *link - 1; slot >= 0; previous = slot, slot = Entries()[slot].Next) {
+            Entry& e = Entries()[slot];
+            if (!(e.Key == key)) continue;
+            if (previous < 0)
+                *link = e.Next + 1;
+            else
+                Entries()[previous].Next = e.Next;
+            e.Next = -3 - m_head->FirstFree;
+            m_head->FirstFree = slot;
+            --m_head->Count;
+            return true;
+        }
+        return false;
+    }
+    void Clear() const { // keeps the memory
+        if (!m_head) return;
+        m_head->Count = m_head->Slots = 0;
+        m_head->FirstFree = -1;
+        std::memset(Buckets(), 0, size_t(m_head->Capacity) * 4);
+    }
+
+    // For the serializer: the exact arrangement of the slots, without the memory around it.
+    FrameDictionaryHeader* Header() const { return m_head; }
+    Entry* Entries() const { return m_heap->At<Entry>(m_head->Entries); }
+    void Reserve(int capacity) {
+        if (capacity > m_head->Capacity) Grow(int(std::bit_ceil(uint32_t(capacity))));
+    }
+    void Rehash() {
+        std::memset(Buckets(), 0, size_t(m_head->Capacity) * 4);
+        for (int slot = 0; slot < m_head->Slots; ++slot) {
+            Entry& e = Entries()[slot];
+            if (e.Next < -1) continue;
+            int32_t& bucket = Buckets()[BucketOf(e.Key)];
+            e.Next = bucket - 1;
+            bucket = slot + 1;
+        }
+    }
+
+  private:
+    int32_t* Buckets() const { return m_heap->At<int32_t>(m_head->Buckets); }
+    uint32_t BucketOf(const K& key) const {
+        uint64_t bits = 0;
+        static_assert(sizeof(K) <= 8 && std::has_unique_object_representations_v<K>);
+        std::memcpy(&bits, &key, sizeof(K));
+        return uint32_t(bits * 0x9E3779B97F4A7C15ull >> 32) & uint32_t(m_head->Capacity - 1);
+    }
+    int Find(const K& key) const {
+        if (!m_head) return -1;
+        for (int slot = Buckets()[BucketOf(key)] - 1; slot >= 0; slot = Entries()[slot].Next)
+            if (Entries()[slot].Key == key) return slot;
+        return -1;
+    }
+    V& Insert(const K& key, const V& value) {
+        if (!m_head) throw common::InvalidOperationError("no dictionary");
+        K k = key;
+        V v = value; // both may lie in this very dictionary
+        int slot = m_head->FirstFree;
+        if (slot >= 0) {
+            m_head->FirstFree = -3 - Entries()[slot].Next;
+        } else {
+            if (m_head->Slots == m_head->Capacity) Grow(m_head->Capacity * 2);
+            slot = m_head->Slots++;
+        }
+        int32_t& bucket = Buckets()[BucketOf(k)];
+        Entry& e = Entries()[slot];
+        std::memset(static_cast<void*>(&e), 0, sizeof(Entry)); // padding never carries old bytes
+        e.Next = bucket - 1;
+        e.Key = k;
+        e.Value = v;
+        bucket = slot + 1;
+        ++m_head->Count;
+        return e.Value;
+    }
+    void Grow(int capacity) {
+        uint32_t entries = m_heap->Allocate(uint32_t(capacity * sizeof(Entry)));
+        std::memcpy(m_heap->At(entries), m_heap->At(m_head->Entries), size_t(m_head->Slots) * sizeof(Entry));
+        m_heap->Free(m_head->Entries, uint32_t(m_head->Capacity * sizeof(Entry)));
+        m_heap->Free(m_head->Buckets, uint32_t(m_head->Capacity) * 4);
+        m_head->Entries = entries;
+        m_head->Buckets = m_heap->Allocate(uint32_t(capacity) * 4);
+        m_head->Capacity = capacity;
+        Rehash();
+    }
+
+    FrameHeap* m_heap = nullptr;
+    FrameDictionaryHeader* m_head = nullptr;
+};
+
+} // namespace lockstep

@@ -1,0 +1,62 @@
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "lockstep/frame/serializer.h"
+
+// The process-wide list of component types. The framework's own come first (1 to 19), then the game's, in the order in
+// which it lists them. A component is a plain record that lives in the frame's memory.
+namespace lockstep {
+
+class FrameCore;
+class FrameSharedContext;
+
+// Number of a component type. Specialised beside the list of types, so that code can name a component that it has only
+// declared: template <> inline constexpr int ComponentId<sim::Avatar> = 23;
+template <class T>
+inline constexpr int ComponentId = 0;
+
+constexpr int FirstGameComponent = 20;
+constexpr int MaxComponentTypes = 128;
+
+enum class ComponentKindFlags : uint8_t { None = 0, Singleton = 1 };
+
+struct ComponentType {
+    std::string_view Name;
+    uint32_t Size = 0;
+    ComponentKindFlags Flags = ComponentKindFlags::None;
+    void (*Serialize)(StateSerializer&, void* component) = nullptr;
+    void (*ClearPointers)(void* component) = nullptr; // only types that hold collections
+    void (*Dump)(std::string& out, const std::string& path, const void* component, FrameHeap* heap) = nullptr;
+};
+
+class ComponentRegistry {
+  public:
+    // The first call registers the framework's types, then the game's; later calls do nothing.
+    static void Initialize(void (*registerGame)(ComponentRegistry&));
+    static const ComponentRegistry& Get();
+
+    template <class T>
+    void Add(ComponentKindFlags flags = ComponentKindFlags::None) {
+        static_assert(ComponentId<T> > 0 && std::is_trivially_copyable_v<T>);
+        ComponentType type{T::TypeName, sizeof(T), flags,
+                           [](StateSerializer& s, void* c) { Serialize(s, *static_cast<T*>(c)); }, nullptr,
+                           [](std::string& out, const std::string& path, const void* c, FrameHeap* heap) {
+                               Dump(out, path, *static_cast<const T*>(c), heap);
+                           }};
+        if constexpr (HoldsCollections<T>())
+            type.ClearPointers = [](void* c) { ClearCollections(*static_cast<T*>(c)); };
+        AddType(ComponentId<T>, type);
+    }
+    int Count() const { return int(m_types.size()); } // the placeholder 0 included
+    const ComponentType& operator[](int id) const { return m_types[size_t(id)]; }
+    int Find(std::string_view name) const; // 0: none
+
+  private:
+    void AddType(int id, const ComponentType& type);
+    std::vector<ComponentType> m_types{ComponentType{}};
+};
+
+} // namespace lockstep

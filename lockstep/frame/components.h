@@ -1,0 +1,90 @@
+#pragma once
+#include "lockstep/frame/component.h"
+
+// The framework's own components.
+namespace lockstep {
+
+class EntityViewAsset;
+class NavAgentSettings;
+
+struct Pose3D {
+    FixedVector3 Position;
+    FixedQuaternion Rotation;
+    RECORD(Pose3D, 311, Position, Rotation)
+
+    FixedVector3 Forward() const { return Rotation.Forward(); }
+    FixedVector3 EulerAngles() const { return Rotation.EulerAngles(); }
+    FixedVector3 TransformPoint(FixedVector3 local) const { return Position + Rotation * local; }
+};
+
+enum class ColliderShape : int32_t { None, Sphere, Capsule, Box };
+
+// A collider that goes with its entity. Kinematic: it answers queries and never moves by itself.
+struct PhysicsCollider3D {
+    ColliderShape Shape = ColliderShape::None;
+    int32_t Layer = 0;
+    FixedNum Radius;          // sphere, capsule
+    FixedNum Height;          // capsule: from end to end
+    FixedVector3 Center;      // in the entity's space
+    FixedVector3 HalfExtents; // box
+    RECORD(PhysicsCollider3D, 313, Shape, Layer, Radius, Height, Center, HalfExtents)
+};
+
+// What shows the entity on the client.
+struct EntityView {
+    AssetRef<EntityViewAsset> Asset;
+    RECORD(EntityView, 317, Asset)
+};
+
+// Which entity of the map's own list this one was made from: index + 1.
+struct MapEntityLink {
+    int32_t Index = 0;
+    RECORD(MapEntityLink, 331, Index)
+};
+
+struct NavRegionMask {
+    uint64_t Bits = 0;
+    constexpr bool operator==(const NavRegionMask&) const = default;
+    static constexpr NavRegionMask Default() { return {~uint64_t(0)}; } // every region
+    RECORD(NavRegionMask, 337, Bits)
+};
+
+struct NavWaypoint {
+    FixedVector3 Position;
+    RECORD(NavWaypoint, 347, Position)
+};
+
+// Follows a path over the navigation mesh. The framework never moves the entity: it reports the wanted direction.
+struct PathfinderComponent {
+    static constexpr int MaxWaypoints = 32;
+    int32_t Count = 0;     // waypoints of the path in hand
+    int32_t Current = 0;   // the one walked to
+    int32_t State = 0;     // see nav/pathfinder.h
+    int32_t SearchTick = 0;
+    AssetRef<NavAgentSettings> Agent;
+    lockstep::NavRegionMask RegionMask = lockstep::NavRegionMask::Default();
+    FixedVector3 Target;
+    std::array<FixedVector3, MaxWaypoints> Waypoints;
+    RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Agent, RegionMask, Target, Waypoints)
+};
+struct SteeringComponent {
+    FixedVector2 Velocity;
+    FixedNum MaxSpeed;
+    RECORD(SteeringComponent, 353, Velocity, MaxSpeed)
+};
+struct AvoidanceComponent {
+    FixedNum Radius;
+    int32_t Priority = 0;
+    int32_t Reserved = 0;
+    RECORD(AvoidanceComponent, 359, Radius, Priority, Reserved)
+};
+
+template <> inline constexpr int ComponentId<Pose3D> = 1;
+template <> inline constexpr int ComponentId<PhysicsCollider3D> = 2;
+template <> inline constexpr int ComponentId<EntityView> = 3;
+template <> inline constexpr int ComponentId<MapEntityLink> = 4;
+template <> inline constexpr int ComponentId<PathfinderComponent> = 5;
+template <> inline constexpr int ComponentId<SteeringComponent> = 6;
+template <> inline constexpr int ComponentId<AvoidanceComponent> = 7;
+
+} // namespace lockstep

@@ -1,0 +1,213 @@
+#include "lockstep/frame/frame.h"
+
+#include <cstring>
+
+#include "common/log.h"
+#include "common/profiler.h"
+#include "lockstep/assets/entity_template.h"
+#include "lockstep/assets/map.h"
+#include "lockstep/physics/physics.h"
+
+namespace lockstep {
+namespace {
+
+std::vector<uint32_t> BlockSizes(FrameSharedContext& context) {
+    return {sizeof(CoreGlobals), std::max(context.Config().GlobalsBytes, 1u), std::max(context.Physics().FrameBytes(), 1u)};
+}
+int CapacityOf(FrameSharedContext& context) {
+    return context.Config().Simulation ? context.Config().Simulation->EntityCapacity : 2048;
+}
+
+} // namespace
+
+void SystemBase::LogFailure(FrameCore& frame, EntityHandle entity, const std::exception& error) const {
+    common::SimLog::Error("{0} failed for {1} at tick {2}: {3}", Name, entity, frame.Number(), error.what());
+}
+
+FrameCore::FrameCore(FrameSharedContext& context) : m_context(context), m_store(CapacityOf(context), BlockSizes(context)) {
+    const auto& config = context.Config();
+    CoreGlobals& core = Core();
+    core.Map = AssetRef<SimMap>(config.Map);
+    core.DeltaTime = FixedNum(1) / config.Session.UpdateRate;
+    core.NavMeshRegions = NavRegionMask::Default();
+    core.Rng = SessionRandom::FromSeed(config.Seed);
+    for (const auto& system : config.Systems)
+        if (system->StartEnabled) core.Systems.Set(system->RuntimeIndex);
+    context.Physics().Initialize(*this);
+}
+
+FrameCore::~FrameCore() = default;
+
+void FrameCore::LogFailure(const SystemBase& system, const std::exception& error) const {
+    common::SimLog::Error("{0} failed at tick {1}: {2}", system.Name, Number(), error.what());
+}
+
+void FrameCore::FailMissing(int type, EntityHandle e) const {
+    throw common::InvalidOperationError(common::Format("{0} has no {1}", e, ComponentRegistry::Get()[type].Name));
+}
+
+EntityHandle FrameCore::Create(const EntityTemplate* entityTemplate) {
+    if (!entityTemplate) throw common::ArgumentNullError("entityTemplate");
+    EntityHandle entity = Create();
+    entityTemplate->Materialize(*this, entity, {});
+    Raise(&SignalHandlers::EntityMaterialized, entity);
+    return entity;
+}
+
+void FrameCore::Destroy(EntityHandle e) {
+    if (!Exists(e)) return;
+    for (int type = 1; type < ComponentRegistry::Get().Count() && Exists(e); ++type) RemoveComponent(type, e);
+    if (Exists(e)) m_store.Destroy(e);
+}
+
+bool FrameCore::SetComponent(int type, EntityHandle e, const void* value) {
+    if (!Exists(e)) return false;
+    uint32_t size = ComponentRegistry::Get()[type].Size;
+    if (m_store.Has(type, e.Index)) {
+        if (value) std::memmove(m_store.Data(type, e.Index), value, size);
+        return false;
+    }
+    std::byte* data = m_store.Add(type, e.Index);
+    if (value) std::memcpy(data, value, size);
+    for (const auto& handler : m_context.Added(type)) {
+        if (!SystemIsEnabledInHierarchy(*handler.System)) continue;
+        Guard(*handler.System, [&] { (*handler.Handler)(*this, e, data); });
+        if (!Exists(e) || !m_store.Has(type, e.Index)) break;
+    }
+    return true;
+}
+
+bool FrameCore::RemoveComponent(int type, EntityHandle e) {
+    if (!Exists(e) || !m_store.Has(type, e.Index)) return false;
+    std::byte* data = m_store.Data(type, e.Index);
+    for (const auto& handler : m_context.Removed(type)) {
+        if (!SystemIsEnabledInHierarchy(*handler.System)) continue;
+        Guard(*handler.System, [&] { (*handler.Handler)(*this, e, data); });
+        if (!Exists(e) || !m_store.Has(type, e.Index)) return true; // a handler removed it
+    }
+    if (auto clear = ComponentRegistry::Get()[type].ClearPointers) clear(data);
+    m_store.Remove(type, e.Index);
+    return true;
+}
+
+std::span<const std::shared_ptr<const CommandBase>> FrameCore::PlayerCommands(PlayerSlot player) const {
+    if (!m_inputs || uint32_t(player.Index()) >= m_inputs->Commands.size()) return {};
+    return m_inputs->Commands[size_t(player.Index())];
+}
+
+const PlayerTickInput* FrameCore::RawInput(int player) const {
+    return m_inputs && uint32_t(player) < m_inputs->Players.size() ? &m_inputs->Players[size_t(player)] : nullptr;
+}
+
+bool FrameCore::IsPlayerConnected(int player) const {
+    const PlayerTickInput* input = RawInput(player);
+    return input && !HasFlag(input->Flags, TickInputFlags::Absent);
+}
+
+int FrameCore::PlayerToActorId(int player) const {
+    auto found = m_playerData->find(player);
+    return found == m_playerData->end() ? -1 : found->second->ActorId;
+}
+
+PlayerSlot FrameCore::ActorIdToFirstPlayer(int actor) const {
+    for (const auto& [player, data] : *m_playerData)
+        if (data->ActorId == actor) return PlayerSlot(player);
+    return {};
+}
+
+std::vector<PlayerSlot> FrameCore::ActorIdToAllPlayers(int actor) const {
+    std::vector<PlayerSlot> players;
+    for (const auto& [player, data] : *m_playerData)
+        if (data->ActorId == actor) players.push_back(PlayerSlot(player));
+    return players;
+}
+
+bool FrameCore::SystemIsEnabledInHierarchy(const SystemBase& s) const {
+    for (const SystemBase* each = &s; each; each = each->Parent)
+        if (!SystemIsEnabledSelf(*each)) return false;
+    return true;
+}
+
+void FrameCore::SystemEnable(SystemBase& s) {
+    if (SystemIsEnabledSelf(s)) return;
+    Core().Systems.Set(s.RuntimeIndex);
+    if (SystemIsEnabledInHierarchy(s)) Guard(s, [&] { s.OnEnabled(*this); });
+}
+
+void FrameCore::SystemDisable(SystemBase& s) {
+    if (!SystemIsEnabledSelf(s)) return;
+    bool ran = SystemIsEnabledInHierarchy(s);
+    Core().Systems.Clear(s.RuntimeIndex);
+    if (ran) Guard(s, [&] { s.OnDisabled(*this); });
+}
+
+bool FrameCore::InPredictionArea(FixedVector3 position) const {
+    FixedNum radius = m_context.PredictionRadius;
+    if (radius <= FixedNum(0)) return true;
+    FixedVector2 way = position.XZ() - m_context.PredictionCenter.XZ();
+    return way.SqrLength() <= radius * radius;
+}
+
+bool FrameCore::IsCulled(EntityHandle e) const {
+    if (!m_predicted || m_context.PredictionRadius <= FixedNum(0)) return false;
+    const Pose3D* pose = TryGet<Pose3D>(e);
+    return pose && !InPredictionArea(pose->Position);
+}
+
+void FrameCore::Start() {
+    Core().Number = std::max(Core().Number, 1);
+    for (const auto& system : m_context.Systems()) Guard(*system, [&] { system->OnInit(*this); });
+    for (const auto& system : m_context.Systems())
+        if (SystemIsEnabledInHierarchy(*system)) Guard(*system, [&] { system->OnEnabled(*this); });
+}
+
+void FrameCore::UpdatePlayerData() {
+    std::vector<int> stored;
+    std::shared_ptr<PlayerDataMap> map;
+    for (int player = 0; player < PlayerCount(); ++player) {
+        const PlayerTickInput* input = RawInput(player);
+        if (!input || input->Data.empty() || HasFlag(input->Flags, TickInputFlags::Command)) continue;
+        try {
+            // The sender's number stands in the last four bytes, behind the game's own data.
+            if (input->Data.size() < 4) throw common::DataError("join data are too short");
+            auto data = std::make_shared<RawPlayerData>();
+            std::memcpy(&data->ActorId, input->Data.data() + input->Data.size() - 4, 4);
+            data->Data = input->Data;
+            TakePlayerData(player, *data);
+            if (!map) map = std::make_shared<PlayerDataMap>(*m_playerData);
+            (*map)[player] = std::move(data);
+            stored.push_back(player);
+        } catch (const std::exception& error) {
+            common::SimLog::Warn("Join data of player {0} are dropped: {1}", player, error.what());
+        }
+    }
+    if (map) m_playerData = std::move(map);
+    for (int player : stored) Raise(&SignalHandlers::PlayerDataSet, PlayerSlot(player));
+}
+
+void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
+    Core().Number = inputs.Tick;
+    m_predicted = predicted;
+    m_inputs = &inputs;
+    UpdatePlayerData();
+    for (int player = 0; player < PlayerCount(); ++player) {
+        const PlayerTickInput* input = RawInput(player);
+        SetPlayerInput(player, input ? std::span<const std::byte>(input->Input) : std::span<const std::byte>());
+    }
+    OnTickStart();
+    for (const auto& system : m_context.Systems()) {
+        if (!SystemIsEnabledInHierarchy(*system)) continue;
+        common::ProfilerScope scope(system->Name);
+        Guard(*system, [&] { system->Run(*this); });
+    }
+    m_inputs = nullptr;
+}
+
+void FrameCore::CopyFrom(const FrameCore& other) {
+    m_store.CopyFrom(other.m_store);
+    m_playerData = other.m_playerData;
+    m_predicted = other.m_predicted;
+    CopyGame(other);
+}
+
+} // namespace lockstep

@@ -1,0 +1,206 @@
+#pragma once
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "common/record.h"
+#include "lockstep/frame/bit_packer.h"
+#include "lockstep/frame/collections.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/quaternion.h"
+
+// One walk over a record's fields that writes it, reads it or hashes it. Collections go by their contents and the
+// arrangement of their slots, never by where they lie.
+namespace lockstep {
+
+class StateSerializer {
+  public:
+    enum class Mode { Write, Read, Checksum };
+
+    StateSerializer(BitPacker& stream, FrameHeap* heap)
+        : m_mode(stream.Writing() ? Mode::Write : Mode::Read), m_stream(&stream), m_heap(heap) {}
+    StateSerializer(uint64_t seed, FrameHeap* heap) : m_mode(Mode::Checksum), m_heap(heap), m_hash(seed) {}
+
+    bool Reading() const { return m_mode == Mode::Read; }
+    bool Hashing() const { return m_mode == Mode::Checksum; }
+    BitPacker& Stream() { return *m_stream; }
+    FrameHeap& Heap() { return *m_heap; }
+    uint64_t Hash() const { return m_hash; }
+
+    void Raw(void* data, size_t bytes) {
+        if (m_mode == Mode::Checksum)
+            HashBytes(data, bytes);
+        else
+            m_stream->Raw(data, bytes);
+    }
+    // The length of a collection; on reading it is checked against what the stream still holds.
+    int32_t Count(int32_t count, size_t minElementBits) {
+        if (m_mode == Mode::Checksum) {
+            HashBytes(&count, sizeof count);
+            return count;
+        }
+        return m_stream->Count(size_t(count), minElementBits);
+    }
+
+  private:
+    void HashBytes(const void* data, size_t bytes);
+
+    Mode m_mode;
+    BitPacker* m_stream = nullptr;
+    FrameHeap* m_heap;
+    uint64_t m_hash = 0;
+};
+
+// A type with its own rule (a tagged union, say) has a member Serialize(StateSerializer&).
+template <class T>
+concept SerializesItself = requires(T& v, StateSerializer& s) { v.Serialize(s); };
+
+namespace detail {
+template <class T>
+struct IsListRef : std::false_type {};
+template <class T>
+struct IsListRef<FrameListRef<T>> : std::true_type {};
+template <class T>
+struct IsDictionaryRef : std::false_type {};
+template <class K, class V>
+struct IsDictionaryRef<FrameDictionaryRef<K, V>> : std::true_type {};
+template <class T>
+struct IsArray : std::false_type {};
+template <class T, size_t N>
+struct IsArray<std::array<T, N>> : std::true_type {};
+} // namespace detail
+
+template <class T>
+constexpr bool IsCollectionRef = detail::IsListRef<T>::value || detail::IsDictionaryRef<T>::value;
+
+// Whether a value holds a collection handle anywhere.
+template <class T>
+constexpr bool HoldsCollections() {
+    if constexpr (IsCollectionRef<T>)
+        return true;
+    else if constexpr (detail::IsArray<T>::value)
+        return HoldsCollections<typename T::value_type>();
+    else if constexpr (common::IsRecord<T>)
+        return std::apply([](auto... f) { return (HoldsCollections<typename decltype(f)::Type>() || ...); }, T::Fields());
+    else
+        return false;
+}
+// Whether the memory of a value is its serialized form: no padding, no handles, no rule of its own.
+template <class T>
+constexpr bool IsFlat() {
+    if constexpr (SerializesItself<T> || IsCollectionRef<T> || !std::has_unique_object_representations_v<T>)
+        return false;
+    else if constexpr (detail::IsArray<T>::value)
+        return IsFlat<typename T::value_type>();
+    else if constexpr (common::IsRecord<T>)
+        return std::apply([](auto... f) { return (IsFlat<typename decltype(f)::Type>() && ...); }, T::Fields());
+    else
+        return true;
+}
+// The least number of bits an element takes on the wire, for checking counts.
+template <class T>
+constexpr size_t MinBits() {
+    return IsFlat<T>() ? sizeof(T) * 8 : 8;
+}
+
+template <class T>
+void Serialize(StateSerializer& s, T& value) {
+    if constexpr (IsFlat<T>()) {
+        s.Raw(&value, sizeof(T));
+    } else if constexpr (SerializesItself<T>) {
+        value.Serialize(s);
+    } else if constexpr (detail::IsListRef<T>::value) {
+        using E = typename T::Element;
+        int32_t count = s.Count(value ? FrameList<E>(&s.Heap(), value.Ptr).Count() + 1 : 0, 0);
+        if (s.Reading()) {
+            value = {};
+            if (count == 0) return;
+            if (count < 0 || size_t(count - 1) * MinBits<E>() > s.Stream().BitsLeft()) throw common::DataError("list too long");
+            value.Ptr = FrameList<E>::Allocate(s.Heap(), count - 1);
+            FrameList<E> list(&s.Heap(), value.Ptr);
+            for (int i = 1; i < count; ++i) {
+                E element{};
+                Serialize(s, element);
+                list.Add(element);
+            }
+        } else if (count > 1) {
+            FrameList<E> list(&s.Heap(), value.Ptr);
+            if constexpr (IsFlat<E>())
+                s.Raw(list.Data(), size_t(count - 1) * sizeof(E));
+            else
+                for (E& element : list) Serialize(s, element);
+        }
+    } else if constexpr (detail::IsDictionaryRef<T>::value) {
+        using K = typename T::Key;
+        using V = typename T::Value;
+        using Dictionary = FrameDictionary<K, V>;
+        FrameDictionaryHeader* head = value ? Dictionary(&s.Heap(), value.Ptr).Header() : nullptr;
+        int32_t slots = s.Count(head ? head->Slots + 1 : 0, 0);
+        int32_t firstFree = head ? head->FirstFree : -1;
+        if (s.Reading()) value = {};
+        if (slots == 0) return;
+        Serialize(s, firstFree);
+        if (s.Reading()) {
+            if (slots < 0 || size_t(slots - 1) * 32 > s.Stream().BitsLeft() || firstFree < -1 || firstFree >= slots - 1)
+                throw common::DataError("dictionary is damaged");
+            value.Ptr = Dictionary::Allocate(s.Heap(), slots - 1);
+            head = Dictionary(&s.Heap(), value.Ptr).Header();
+            head->Slots = 0;
+            head->FirstFree = firstFree;
+        }
+        Dictionary dictionary(&s.Heap(), value.Ptr);
+        for (int slot = 0; slot < slots - 1; ++slot) {
+            auto& entry = dictionary.Entries()[slot];
+            int32_t next = s.Reading() ? 0 : entry.Next < -1 ? entry.Next : -1; // buckets are rebuilt, free chains aren't
+            Serialize(s, next);
+            if (s.Reading()) {
+                if (next < -1 && (-3 - next < -1 || -3 - next >= slots - 1)) throw common::DataError("dictionary is damaged");
+                std::memset(static_cast<void*>(&entry), 0, sizeof entry);
+                entry.Next = next < -1 ? next : -1;
+                head->Slots = slot + 1;
+                head->Count += next >= -1;
+            }
+            if (next < -1) continue;
+            Serialize(s, entry.Key);
+            Serialize(s, entry.Value);
+        }
+        if (s.Reading()) dictionary.Rehash();
+    } else if constexpr (detail::IsArray<T>::value) {
+        for (auto& element : value) Serialize(s, element);
+    } else if constexpr (common::IsRecord<T>) {
+        common::ForEachField(value, [&](std::string_view, auto& field) { Serialize(s, field); });
+    } else {
+        static_assert(IsFlat<T>(), "a record needs its RECORD line, another type a Serialize of its own");
+    }
+}
+
+// Sets every collection handle of a value to none and frees nothing.
+template <class T>
+void ClearCollections(T& value) {
+    if constexpr (IsCollectionRef<T>)
+        value = {};
+    else if constexpr (detail::IsArray<T>::value) {
+        if constexpr (HoldsCollections<typename T::value_type>())
+            for (auto& element : value) ClearCollections(element);
+    } else if constexpr (common::IsRecord<T>) {
+        if constexpr (HoldsCollections<T>())
+            common::ForEachField(value, [](std::string_view, auto& field) { ClearCollections(field); });
+    }
+}
+
+// The value hash of a record: fields by name, hash * 31 + field, wrapping. A collection counts by its handle.
+template <class T>
+int32_t HashOf(const T& value);
+
+// Writes "Path.Field: value" lines for every field, collections included. What two peers' dumps differ in first is what
+// went wrong.
+void DumpLine(std::string& out, std::string_view path, std::string_view value);
+template <class T>
+void Dump(std::string& out, const std::string& path, const T& value, FrameHeap* heap);
+
+} // namespace lockstep
+
+#include "lockstep/frame/serializer_text.h"

@@ -1,0 +1,64 @@
+#include "lockstep/frame/slices.h"
+
+#include <algorithm>
+
+namespace lockstep {
+namespace {
+thread_local int t_index = 0;
+}
+
+int ThreadIndex() { return t_index; }
+
+SliceScheduler::SliceScheduler(int threads) {
+    for (int i = 1; i < std::clamp(threads, 1, MaxSliceThreads); ++i) m_workers.emplace_back(&SliceScheduler::Loop, this, i);
+}
+
+SliceScheduler::~SliceScheduler() {
+    {
+        std::lock_guard lock(m_mutex);
+        m_stop = true;
+    }
+    m_wake.notify_all();
+    for (std::thread& worker : m_workers) worker.join();
+}
+
+void SliceScheduler::Work() {
+    for (int slice; (slice = m_next.fetch_add(1)) < m_slices;) m_work(m_context, slice);
+}
+
+void SliceScheduler::Loop(int index) {
+    t_index = index;
+    uint64_t round = 0;
+    std::unique_lock lock(m_mutex);
+    for (;;) {
+        m_wake.wait(lock, [&] { return m_stop || m_round != round; });
+        if (m_stop) return;
+        round = m_round;
+        lock.unlock();
+        Work();
+        lock.lock();
+        if (--m_busy == 0) m_done.notify_one();
+    }
+}
+
+void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
+    if (m_workers.empty() || slices <= 1) {
+        for (int i = 0; i < slices; ++i) work(context, i);
+        return;
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        m_slices = slices;
+        m_work = work;
+        m_context = context;
+        m_next.store(0);
+        m_busy = int(m_workers.size());
+        ++m_round;
+    }
+    m_wake.notify_all();
+    Work();
+    std::unique_lock lock(m_mutex);
+    m_done.wait(lock, [&] { return m_busy == 0; });
+}
+
+} // namespace lockstep

@@ -1,0 +1,14 @@
+#pragma once
+#include "sim/model/frame.h"
+
+// The kinds of systems, for the game's frame. See lockstep/frame/system.h.
+namespace sim {
+
+using MainThreadSystem = lockstep::MainThreadSystemOf<Frame>;
+template <class F>
+using MainThreadFilterSystem = lockstep::MainThreadFilterSystemOf<Frame, F>;
+template <class F>
+using SlicedFilterSystem = lockstep::SlicedFilterSystemOf<Frame, F>;
+using lockstep::SignalOnlySystem;
+
+} // namespace sim
