@@ -1,0 +1,33 @@
+# Sourced by ./play and ./test: installs the packages that are missing, and builds.
+set -eu
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+# need PACKAGE...: by Debian's names; quick when everything is there.
+need() {
+    local missing=()
+    for package in "$@"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q "ok installed" || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    echo "Installing ${missing[*]}" >&2
+    local root=()
+    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    "${root[@]}" apt-get update -qq >&2
+    DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
+}
+
+# build FOLDER TARGET [CMAKE-OPTION...]
+build() {
+    local folder=$1 target=$2 log
+    shift 2
+    log=$(mktemp)
+    if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } > "$log" 2>&1; then
+        cat "$log" >&2
+        rm -f "$log"
+        echo "The build failed." >&2
+        exit 1
+    fi
+    rm -f "$log"
+}
+
+need g++ cmake ninja-build libxxhash-dev zlib1g-dev
