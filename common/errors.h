@@ -2,7 +2,8 @@
 #include <stdexcept>
 #include <string>
 
-// Errors are told apart by kind (the class) and by text. The texts are part of the contract: logs and callers read them.
+// Errors are told apart by kind (the class) and by text. The texts are part of the contract: logs and callers read
+// them.
 namespace common {
 
 struct Error : std::runtime_error {
@@ -28,7 +29,8 @@ COMMON_ERROR_KIND(DataError);
 
 // Carries the name of the parameter that was out of range.
 struct ArgumentOutOfRangeError : ArgumentError {
-    explicit ArgumentOutOfRangeError(std::string parameter) : ArgumentError(parameter), Parameter(std::move(parameter)) {}
+    explicit ArgumentOutOfRangeError(std::string parameter)
+        : ArgumentError(parameter), Parameter(std::move(parameter)) {}
     std::string Parameter;
 };
 struct ArgumentNullError : ArgumentError {

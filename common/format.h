@@ -12,20 +12,22 @@ namespace common {
 class FormatArg {
   public:
     template <std::integral T>
-    FormatArg(T value) : m_kind(std::same_as<T, bool> ? Kind::Bool : std::is_unsigned_v<T> ? Kind::UInt : Kind::Int),
-                         m_number(int64_t(value)) {}
+    FormatArg(T value)
+        : m_kind(std::same_as<T, bool>   ? Kind::Bool
+                 : std::is_unsigned_v<T> ? Kind::UInt
+                                         : Kind::Int),
+          m_number(int64_t(value)) {}
     template <class T>
-        requires std::is_enum_v<T>
-    FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
+    requires std::is_enum_v<T> FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
     FormatArg(double value) : m_kind(Kind::Real), m_real(value) {}
     FormatArg(float value) : m_kind(Kind::Single), m_real(value) {}
     FormatArg(std::string_view text) : m_text(text) {}
     FormatArg(const char* text) : m_text(text ? text : "") {}
     FormatArg(const std::string& text) : m_text(text) {}
     template <class T>
-        requires requires(const T& v) {
-            { ToText(v) } -> std::convertible_to<std::string>;
-        }
+    requires requires(const T& v) {
+        { ToText(v) } -> std::convertible_to<std::string>;
+    }
     FormatArg(const T& value) : m_owned(ToText(value)), m_isOwned(true) {}
 
     void AppendTo(std::string& out, std::string_view spec) const;

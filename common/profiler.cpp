@@ -52,12 +52,14 @@ std::string Report() {
     std::lock_guard lock(g_mutex);
     auto micros = [](Clock::duration d) { return std::chrono::duration<double, std::micro>(d).count(); };
     std::vector<std::pair<std::string, Node>> nodes(g_nodes.begin(), g_nodes.end());
-    std::sort(nodes.begin(), nodes.end(), [](const auto& a, const auto& b) { return a.second.Total - a.second.Inside > b.second.Total - b.second.Inside; });
+    std::sort(nodes.begin(), nodes.end(), [](const auto& a, const auto& b) {
+        return a.second.Total - a.second.Inside > b.second.Total - b.second.Inside;
+    });
     std::string out;
     for (const auto& [path, node] : nodes) {
         char numbers[96];
-        std::snprintf(numbers, sizeof numbers, "%10.0f us own %10.0f us total %8lld x  ", micros(node.Total - node.Inside), micros(node.Total),
-                      static_cast<long long>(node.Calls));
+        std::snprintf(numbers, sizeof numbers, "%10.0f us own %10.0f us total %8lld x  ",
+                      micros(node.Total - node.Inside), micros(node.Total), static_cast<long long>(node.Calls));
         out.append(numbers).append(path).append("\n");
     }
     return out;

@@ -22,7 +22,9 @@ template <class R, class T>
 Field(std::string_view, T R::*) -> Field<R, T>;
 
 template <class T>
-concept IsRecord = requires { std::remove_cvref_t<T>::Fields(); };
+concept IsRecord = requires {
+    std::remove_cvref_t<T>::Fields();
+};
 
 // Calls f(name, value) for each field in layout order.
 template <IsRecord R, class F>
@@ -41,11 +43,12 @@ constexpr void ForEachField(R& record, F&& f) {
 #define REC_EACH_(m, a, ...) m(a) __VA_OPT__(, REC_AGAIN REC_PARENS(m, __VA_ARGS__))
 #define REC_AGAIN() REC_EACH_
 
-#define REC_FIELD(f) ::common::Field{#f, &Self::f}
-#define RECORD(Type, Seed, ...)                                                              \
-    using Self = Type;                                                                       \
-    static constexpr int32_t HashSeed = Seed;                                                \
-    static constexpr std::string_view TypeName = #Type;                                      \
+#define REC_FIELD(f) \
+    ::common::Field { #f, &Self::f }
+#define RECORD(Type, Seed, ...)                         \
+    using Self = Type;                                  \
+    static constexpr int32_t HashSeed = Seed;           \
+    static constexpr std::string_view TypeName = #Type; \
     static constexpr auto Fields() { return std::tuple{REC_EACH(REC_FIELD, __VA_ARGS__)}; }
 // For a class that adds fields to its base: the base's come first.
 #define RECORD_OF(Base, Type, Seed, ...)                                                     \

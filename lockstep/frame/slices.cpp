@@ -3,11 +3,6 @@
 #include <algorithm>
 
 namespace lockstep {
-namespace {
-thread_local int t_index = 0;
-}
-
-int ThreadIndex() { return t_index; }
 
 SliceScheduler::SliceScheduler(int threads) {
     for (int i = 1; i < std::clamp(threads, 1, MaxSliceThreads); ++i) m_workers.emplace_back(&SliceScheduler::Loop, this, i);
@@ -27,7 +22,7 @@ void SliceScheduler::Work() {
 }
 
 void SliceScheduler::Loop(int index) {
-    t_index = index;
+    common::SetThreadIndex(index);
     uint64_t round = 0;
     std::unique_lock lock(m_mutex);
     for (;;) {

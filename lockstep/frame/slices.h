@@ -5,12 +5,14 @@
 #include <thread>
 #include <vector>
 
+#include "common/threads.h"
+
 // Runs the slices of one system on a few threads. The simulation thread works too and is index 0; idle workers sleep.
 namespace lockstep {
 
-constexpr int MaxSliceThreads = 4;
+constexpr int MaxSliceThreads = common::MaxThreads;
 
-int ThreadIndex(); // of the calling thread: 0 outside worker slices
+using common::ThreadIndex; // of the calling thread: 0 outside worker slices
 
 class SliceScheduler {
   public:

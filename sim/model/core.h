@@ -1,4 +1,5 @@
 #pragma once
+#include "common/pools/typed_pools.h"
 #include "lockstep/frame/system.h"
 #include "lockstep/math/fixed_math.h"
 
@@ -6,6 +7,9 @@
 namespace sim {
 
 using namespace lockstep;
+using common::OrderedMap;
+using common::PooledDictionary;
+using common::PooledList;
 using common::ProfilerScope;
 namespace SimLog = common::SimLog;
 

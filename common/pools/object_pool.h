@@ -1,0 +1,166 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "common/errors.h"
+#include "common/profiler.h"
+#include "common/threads.h"
+
+// Keeps objects for reuse in one small stack per thread index, each behind a lock of its own. Up to the maximum, what
+// comes back is parked for the next taker; what was taken beyond it is built for one use and let go when it comes back.
+//
+// T says who owns an item: a std::unique_ptr belongs to the pool while it is parked and to the taker while it is out.
+// An item that tests false is none. With an argument type P the constructors are told what to build.
+namespace common {
+
+template <class T, class... P>
+class ObjectPool {
+    static_assert(sizeof...(P) <= 1);
+
+  public:
+    static constexpr int DefaultCount = 2; // positions of a new slot
+    using Ctor = std::function<T(const P&...)>;
+    using Dispose = std::function<void(T)>;
+
+    ObjectPool(int maxCount, Ctor ctor, Dispose dispose = nullptr)
+        : ObjectPool(maxCount, MaxThreads, std::move(ctor), std::move(dispose)) {}
+    ObjectPool(int maxCount, int threadCount, Ctor ctor, Dispose dispose = nullptr)
+        : m_maxCount(maxCount), m_threadCount(threadCount), m_ctor(std::move(ctor)), m_dispose(std::move(dispose)) {
+        InitPools(threadCount);
+    }
+
+    int ThreadCount() const { return m_threadCount; }
+    void SetThreadCount(int count) { // a larger count drops what is parked
+        if (count > m_threadCount) InitPools(count);
+        m_threadCount = count;
+    }
+    // Makes every slot anew. Like Purge and SetThreadCount only while nobody else uses the pool.
+    void InitPools(int count) {
+        m_slots = std::make_unique<Slot[]>(size_t(count));
+        m_slotCount = count;
+    }
+
+    // Items built for places within the maximum, or adopted while none was out.
+    int Count(int thread = 0) const {
+        Slot& slot = At(thread);
+        std::lock_guard lock(slot.Lock);
+        return slot.Created;
+    }
+    // Items that are out, less one.
+    int GetIndex(int thread = 0) const {
+        Slot& slot = At(thread);
+        std::lock_guard lock(slot.Lock);
+        return slot.Cursor;
+    }
+    bool IsGetValid(int thread = 0) const { // whether an item is parked where the next one is taken
+        Slot& slot = At(thread);
+        std::lock_guard lock(slot.Lock);
+        size_t next = size_t(slot.Cursor + 1);
+        return next < slot.Items.size() && slot.Items[next];
+    }
+
+    T Get(const P&... param, int thread = 0) {
+        ProfilerScope scope("ObjectPool Get");
+        Taken taken = Take(thread, "ObjectPool Get Pool", "ObjectPool Get Pop");
+        if (taken.Item) return std::move(taken.Item);
+        ProfilerScope build(taken.WithinMaximum ? "ObjectPool Get Ctor" : "ObjectPool get out of range");
+        T item = m_ctor(param...);
+        if constexpr (sizeof...(P) == 0)
+            if (!item) item = m_ctor();
+        return item;
+    }
+
+    // To the thread index it was taken with, as a rule.
+    void Recycle(T item, int thread = 0) {
+        ProfilerScope scope("ObjectPool Recycle");
+        Slot& slot = At(thread);
+        std::unique_lock lock(slot.Lock);
+        if (slot.Cursor < 0) { // none is out: made ahead of use
+            ProfilerScope preload("ObjectPool Recycle Preload");
+            slot.Reserve(slot.Created + 1, m_maxCount);
+            slot.Items[size_t(slot.Created++)] = std::move(item);
+        } else if (slot.Cursor < m_maxCount) {
+            ProfilerScope push("ObjectPool Recycle Push");
+            slot.Items[size_t(slot.Cursor--)] = std::move(item);
+        } else {
+            lock.unlock();
+            LetGo(std::move(item));
+            lock.lock();
+            --slot.Cursor;
+        }
+    }
+
+    // The end of the pool: disposes of what is parked. From then on every item is built for one use.
+    void Purge() {
+        for (int i = 0; i < m_slotCount; ++i) {
+            for (T& item : m_slots[size_t(i)].Items)
+                if (T old = std::exchange(item, T()); old && m_dispose) m_dispose(std::move(old));
+            m_slots[size_t(i)].Cursor = -1;
+            m_slots[size_t(i)].Created = 0;
+        }
+        m_maxCount = m_threadCount = 0;
+    }
+
+  protected:
+    int m_maxCount;
+
+  private:
+    // The items below the cursor are out, those above it are parked. On a cache line of its own, so that threads with
+    // different indexes never meet.
+    struct alignas(64) Slot {
+        std::mutex Lock;
+        std::vector<T> Items = std::vector<T>(DefaultCount);
+        int Cursor = -1;
+        int Created = 0;
+
+        void Reserve(int length, int maxCount) {
+            if (size_t(length) <= Items.size()) return;
+            size_t size = Items.size();
+            while (size < size_t(length)) size *= 2;
+            Items.resize(std::max(size, size_t(std::max(maxCount, 0))));
+        }
+    };
+    struct Taken {
+        T Item; // none: to be built
+        bool WithinMaximum;
+    };
+
+    Slot& At(int thread) const {
+        if (unsigned(thread) >= unsigned(m_slotCount)) throw IndexOutOfRangeError();
+        return m_slots[size_t(thread)];
+    }
+
+    Taken Take(int thread, std::string_view step, std::string_view pop) {
+        ProfilerScope scope(step);
+        Slot& slot = At(thread);
+        std::lock_guard lock(slot.Lock);
+        slot.Reserve(slot.Cursor + 2, m_maxCount);
+        int index = ++slot.Cursor;
+        if (index >= m_maxCount) return {T(), false};
+        ProfilerScope popScope(pop);
+        Taken taken{std::exchange(slot.Items[size_t(index)], T()), true};
+        if (!taken.Item) ++slot.Created;
+        return taken;
+    }
+
+    void LetGo(T item) {
+        if (m_dispose) {
+            ProfilerScope scope("ObjectPool Recycle Dispose");
+            m_dispose(std::move(item));
+            return;
+        }
+        ProfilerScope scope("ObjectPool Default Recycle Without Dispose");
+    }
+
+    std::unique_ptr<Slot[]> m_slots;
+    int m_slotCount = 0;
+    int m_threadCount;
+    Ctor m_ctor;
+    Dispose m_dispose;
+};
+
+} // namespace common
