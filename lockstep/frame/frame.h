@@ -31,6 +31,7 @@ struct LockstepSessionConfig {
     int ChecksumInterval = 30;  // ticks; 0: never
     int RollbackWindow = 60;    // ticks that may be predicted ahead
     int InputDelay = 2;         // ticks between polling an input and using it
+    int PredictionAge = 10;     // ticks after which a prediction starts anew although every input was right; 0: never
     int Threads = 1;            // for worker slices, the simulation thread included
 };
 
@@ -297,6 +298,9 @@ class FrameCore {
     void CopyFrom(const FrameCore& other);
     // Over globals and all components; stores nothing.
     uint64_t Checksum();
+    // What the session calls on every verified tick that its interval divides, in every kind of session. A game may store
+    // the result in its globals.
+    virtual uint64_t CalculateChecksum() { return Checksum(); }
     std::vector<std::byte> Serialize(); // compressed snapshot
     // DataError for anything unsound; use a scratch frame: what it held is gone either way.
     void Deserialize(std::span<const std::byte> snapshot);
