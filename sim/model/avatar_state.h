@@ -1,0 +1,71 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// The small states of a character, each kept by a system of its own.
+struct AvatarBeTreated {
+    int32_t CurrTreatedTick = 0; // ticks of rescue so far
+    RECORD(AvatarBeTreated, 743, CurrTreatedTick)
+};
+
+struct AvatarDeath {
+    Bool32 IsCreate;       // the death box stands
+    FixedVector3 Position; // of the box
+    RECORD(AvatarDeath, 751, IsCreate, Position)
+};
+
+struct AvatarInteraction {
+    int32_t GrasslandId = 0; // it stands in; 0: none
+    int32_t LastTeleportTick = 0;
+    Bool32 GrasslandIsPolygon; // else a circle
+    Bool32 IsMove;             // has moved; teleporters ask
+    RECORD(AvatarInteraction, 757, GrasslandId, LastTeleportTick, GrasslandIsPolygon, IsMove)
+};
+
+struct AvatarInvisible {
+    int32_t GrassEffectId = 0; // of the grassland just entered
+    int32_t InvisibleDuration = 0;
+    int32_t LastTick = 0; // when IsInvisible last changed
+    int32_t ManifestDuration = 0;
+    int32_t TestTick = 0;
+    int32_t TestTick2 = 0; // last update
+    int32_t TestTick3 = 0;
+    int32_t TestTick4 = 0;
+    int32_t TestTick5 = 0;
+    int32_t TestTick6 = 0;
+    int32_t TestTick7 = 0;
+    int32_t TestTick8 = 0;
+    Bool32 GrassInvisibleChange; // in this tick
+    Bool32 InvisibleChange;
+    Bool32 IsGrassInvisible;
+    Bool32 IsInvisible;
+    Bool32 IsManifest;       // seen all the same
+    FixedNum DetectDistance; // from nearer than this it is seen
+    RECORD(AvatarInvisible, 769, GrassEffectId, InvisibleDuration, LastTick, ManifestDuration, TestTick, TestTick2,
+           TestTick3, TestTick4, TestTick5, TestTick6, TestTick7, TestTick8, GrassInvisibleChange, InvisibleChange,
+           IsGrassInvisible, IsInvisible, IsManifest, DetectDistance)
+};
+
+// Ticks of the last recovery of each kind.
+struct AvatarRecover {
+    int32_t LastRecoverEnergyTic = 0;
+    int32_t LastRecoverFallHealthTic = 0;
+    int32_t LastRecoverRageTic = 0;
+    int32_t LastRecoverVigorTic = 0;
+    RECORD(AvatarRecover, 773, LastRecoverEnergyTic, LastRecoverFallHealthTic, LastRecoverRageTic, LastRecoverVigorTic)
+};
+
+struct AvatarTacticalProp {
+    int32_t LastUseTick = 0;  // start of the cooldown
+    int32_t LastUseTick2 = 0; // last throw; the aim stays for a while after it
+    Bool32 InCoolDown;
+    FixedNum RangeThreshold;
+    FixedVector2 Direction;
+    FixedVector2 LastThrowingV2;
+    FixedVector2 RangeCorrectV2;
+    RECORD(AvatarTacticalProp, 787, LastUseTick, LastUseTick2, InCoolDown, RangeThreshold, Direction, LastThrowingV2,
+           RangeCorrectV2)
+};
+
+} // namespace sim

@@ -1,0 +1,21 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// A zone that deletes projectiles.
+struct DeleteFlyerData {
+    int32_t Duration = 0;
+    int32_t Flag = 0; // team it works for
+    int32_t InstId = 0;
+    int32_t KeyInt = 0; // the same key and initiator again replace it
+    int32_t Tick = 0;   // made or last replaced
+    Bool32 IsFollow;    // moves with Initiator
+    Bool32 IsTeam;
+    EntityHandle Initiator;
+    FixedNum Radius;
+    FixedVector3 V3;
+    RECORD(DeleteFlyerData, 997, Duration, Flag, InstId, KeyInt, Tick, IsFollow, IsTeam, Initiator, Radius, V3)
+};
+
+} // namespace sim

@@ -1,0 +1,75 @@
+#pragma once
+#include "sim/model/enums.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+// What an entity has perceived, by the key of the question. Answers stay until 30 ticks past Valid.
+struct EnvEntity {
+    int32_t Inst = 0; // pending ray in the physics results; -1: none
+    Bool32 HasHit;    // something is in the way
+    Bool32 InFov;     // nothing there blocks sight
+    EntityHandle Entity;
+    FixedNum Extra; // as Ray, from the other's side
+    FixedNum Ray;   // part of the way that the asker's weapon reaches
+    RECORD(EnvEntity, 1193, Inst, HasHit, InFov, Entity, Extra, Ray)
+};
+
+struct EnvEntityInfo {
+    uint8_t DamageableCount = 0;
+    uint8_t NpcCount = 0;
+    uint8_t PlayerCount = 0;
+    int32_t Inst = 0;  // pending overlap; -1: none
+    int32_t Valid = 0; // asked again from this tick on
+    Bool32 Raycast;
+    EntityHandle Entity;
+    std::array<EnvEntity, 2> Damageables{};
+    std::array<EnvEntity, 2> Npcs{};
+    std::array<EnvEntity, 4> Players{};
+    RECORD(EnvEntityInfo, 1201, DamageableCount, NpcCount, PlayerCount, Inst, Valid, Raycast, Entity, Damageables, Npcs,
+           Players)
+};
+
+struct EnvPropQuery {
+    uint8_t Range = 0;       // whole units
+    ECollectPropType Type{}; // None: any prop
+    PropBoxState State{};
+    EntityHandle Target;
+    RECORD(EnvPropQuery, 1213, Range, Type, State, Target)
+};
+
+struct EnvPropInfo {
+    int32_t Count = 0;
+    std::array<int32_t, 8> Props{}; // prop nodes, nearest first
+    int32_t Valid = 0;
+    std::array<Bool32, 8> Fovs{};   // nothing on the way blocks sight
+    std::array<FixedNum, 8> Rays{}; // clear part of the way
+    RECORD(EnvPropInfo, 1217, Count, Props, Valid, Fovs, Rays)
+};
+
+struct EnvWidgetInfo {
+    int32_t Count = 0;
+    int32_t Valid = 0;
+    EntityHandle Entity;
+    std::array<EnvEntity, 2> Entities{};
+    RECORD(EnvWidgetInfo, 1223, Count, Valid, Entity, Entities)
+};
+
+struct FovObstacleInfo {
+    std::array<int32_t, 32> Colliders{}; // static colliders of the map, nearest first
+    int32_t Count = 0;
+    int32_t Inst = 0; // pending overlap; -1: none
+    int32_t Valid = 0;
+    RECORD(FovObstacleInfo, 1229, Colliders, Count, Inst, Valid)
+};
+
+struct EnvInfo {
+    FrameDictionaryRef<int32_t, EnvEntityInfo> EnvEntityInfoDict;
+    FrameDictionaryRef<int32_t, EnvPropInfo> EnvPropInfoDict;
+    FrameDictionaryRef<int32_t, EnvPropQuery> EnvPropQueryDict; // this tick's questions
+    FrameDictionaryRef<int32_t, EnvWidgetInfo> EnvWidgetInfoDict;
+    FrameDictionaryRef<int32_t, FovObstacleInfo> FovObstacleInfoDict;
+    RECORD(EnvInfo, 1231, EnvEntityInfoDict, EnvPropInfoDict, EnvPropQueryDict, EnvWidgetInfoDict, FovObstacleInfoDict)
+};
+
+} // namespace sim

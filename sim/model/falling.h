@@ -1,0 +1,34 @@
+#pragma once
+#include "sim/model/prop.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+// Air drops, and entities that leave props when they go.
+struct Falling {
+    int32_t FallingId = 0;  // what drops
+    int32_t Number = 0;     // tick of the drop; 0 once it is scheduled
+    int32_t Type = 0;       // 1: props land at random points within Range
+    Bool32 OnRemoveFalling; // drops where the entity stood when it is removed
+    FixedNum Range;
+    FixedVector3 EulerAngles;
+    FixedVector3 Position;
+    RECORD(Falling, 859, FallingId, Number, Type, OnRemoveFalling, Range, EulerAngles, Position)
+};
+
+struct FallData {
+    int32_t Number = 0; // tick
+    FrameListRef<PropDistributeData> PropDs;
+    FixedVector3 EulerAngles;
+    FixedVector3 Position;
+    RECORD(FallData, 863, Number, PropDs, EulerAngles, Position)
+};
+
+// All drops of one tick.
+struct FallC {
+    int32_t Number = 0;
+    FrameListRef<FallData> Falls;
+    RECORD(FallC, 877, Number, Falls)
+};
+
+} // namespace sim

@@ -1,0 +1,20 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// The active modifiers of an entity: how often each filter id is held. An entry goes when its count reaches 0.
+struct FilterContainer {
+    FrameDictionaryRef<int32_t, int32_t> AvatarFilterDict;
+    FrameDictionaryRef<int32_t, int32_t> HarmFilterDict;
+    FrameDictionaryRef<int32_t, int32_t> PickCostFilterDict;
+    FrameDictionaryRef<int32_t, int32_t> RecoverFilterDict;
+    FrameDictionaryRef<int32_t, int32_t> SdVarFilterDict;
+    FrameListRef<int32_t> SdVarFilterIds; // as the entity template lists them
+    FrameDictionaryRef<int32_t, int32_t> TacFilterDict;
+    FrameDictionaryRef<int32_t, int32_t> WeaponFilterDict;
+    RECORD(FilterContainer, 661, AvatarFilterDict, HarmFilterDict, PickCostFilterDict, RecoverFilterDict,
+           SdVarFilterDict, SdVarFilterIds, TacFilterDict, WeaponFilterDict)
+};
+
+} // namespace sim

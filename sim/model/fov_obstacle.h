@@ -1,0 +1,14 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// A box that blocks sight, for the client's field of view.
+struct QFovObstacle {
+    FixedVector3 BoxExtents; // half sizes
+    FixedVector3 Position;
+    FixedQuaternion Rotation;
+    RECORD(QFovObstacle, 953, BoxExtents, Position, Rotation)
+};
+
+} // namespace sim

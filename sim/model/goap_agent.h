@@ -1,0 +1,52 @@
+#pragma once
+#include "sim/model/enums.h"
+#include "sim/model/links.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+// What is known or wanted of the world: flags that are true, flags that are false; the others don't matter.
+struct GOAPState {
+    EWorldState Negative{};
+    EWorldState Positive{};
+    RECORD(GOAPState, 1321, Negative, Positive)
+
+    constexpr bool operator==(const GOAPState&) const = default;
+    void SetFlag(EWorldState flags, bool value) {
+        (value ? Positive : Negative) |= flags;
+        (value ? Negative : Positive) &= ~flags;
+    }
+    void ClearFlag(EWorldState flags) {
+        Negative &= ~flags;
+        Positive &= ~flags;
+    }
+};
+
+// The planner's state of one bot.
+struct GOAPAgent {
+    uint8_t CurrentPlanSize = 0;         // actions of Plan that count
+    int8_t CurrentActionIndex = 0;       // below 0: none
+    int8_t LastProcessedActionIndex = 0; // the current action runs while this is below it
+    int32_t ContextGuid = 0;
+    FrameListRef<FixedNum> GoalDisableTimes; // seconds left for each goal of the roots; 0: enabled
+    AssetRefAIConfig Config;
+    std::array<AssetRefGOAPAction, 6> Plan{};
+    AssetRefGOAPGoal CurrentGoal;
+    std::array<AssetRefGOAPRoot, 4> Roots{};
+    FixedNum CurrentActionTime;
+    FixedNum CurrentGoalTime;
+    FixedNum InterruptionCheckCooldown;
+    GOAPState CurrentState; // as it believes the world to be
+    GOAPState GoalState;
+    RECORD(GOAPAgent, 1327, CurrentPlanSize, CurrentActionIndex, LastProcessedActionIndex, ContextGuid,
+           GoalDisableTimes, Config, Plan, CurrentGoal, Roots, CurrentActionTime, CurrentGoalTime,
+           InterruptionCheckCooldown, CurrentState, GoalState)
+};
+
+// One per frame.
+struct GOAPData {
+    AssetRefGOAPHeuristic HeuristicCost;
+    RECORD(GOAPData, 1361, HeuristicCost)
+};
+
+} // namespace sim

@@ -1,0 +1,91 @@
+#pragma once
+#include "sim/model/enums.h"
+#include "sim/model/harm.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+// Kills, deaths and harm of a character.
+struct KdaHarmInfo {
+    int32_t Duration = 0; // ticks in which Key harms once
+    int32_t Key = 0;      // 0 never matches
+    int32_t Tic = 0;
+    EntityHandle Source;
+    HarmInfo Harm;
+    RECORD(KdaHarmInfo, 631, Duration, Key, Tic, Source, Harm)
+};
+
+// Weapon1 to Weapon7 are the WeaponHarmType of the harm.
+struct KdaRecordData {
+    int32_t AbilityHarmVal = 0;
+    int32_t AbilityKillNum = 0;
+    int32_t AbilityUseNum = 0;
+    int32_t AvatarId = 0;
+    int32_t BearVal = 0; // harm taken
+    int32_t EliteNpcKillCount = 0;
+    int32_t KillNum = 0;
+    int32_t NpcHarmVal = 0;
+    int32_t NpcKillCount = 0; // without the elite ones
+    int32_t PersonalRank = 0;
+    int32_t PickCount = 0;
+    int32_t Rank = 0;       // of the squad
+    int32_t RewardRank = 0; // from 0
+    int32_t RewardScore = 0;
+    int32_t SurvivalTime = 0; // ticks from the start of the fight
+    int32_t TacHarmVal = 0;   // by tactical props
+    int32_t TacKillNum = 0;
+    int32_t TacUseNum = 0;
+    int32_t TotalHarmVal = 0;
+    int32_t TreatVal = 0; // healing done
+    int32_t VersusScore = 0;
+    int32_t Weapon1HarmVal = 0;
+    int32_t Weapon1KillVal = 0;
+    int32_t Weapon2HarmVal = 0;
+    int32_t Weapon2KillVal = 0;
+    int32_t Weapon3HarmVal = 0;
+    int32_t Weapon3KillVal = 0;
+    int32_t Weapon4HarmVal = 0;
+    int32_t Weapon4KillVal = 0;
+    int32_t Weapon5HarmVal = 0;
+    int32_t Weapon5KillVal = 0;
+    int32_t Weapon6HarmVal = 0;
+    int32_t Weapon6KillVal = 0;
+    int32_t Weapon7HarmVal = 0;
+    int32_t Weapon7KillVal = 0;
+    Bool32 IsBot; // steered by the planner
+    Bool32 IsBountyTarget;
+    int64_t UserId = 0;
+    RECORD(KdaRecordData, 643, AbilityHarmVal, AbilityKillNum, AbilityUseNum, AvatarId, BearVal, EliteNpcKillCount,
+           KillNum, NpcHarmVal, NpcKillCount, PersonalRank, PickCount, Rank, RewardRank, RewardScore, SurvivalTime,
+           TacHarmVal, TacKillNum, TacUseNum, TotalHarmVal, TreatVal, VersusScore, Weapon1HarmVal, Weapon1KillVal,
+           Weapon2HarmVal, Weapon2KillVal, Weapon3HarmVal, Weapon3KillVal, Weapon4HarmVal, Weapon4KillVal,
+           Weapon5HarmVal, Weapon5KillVal, Weapon6HarmVal, Weapon6KillVal, Weapon7HarmVal, Weapon7KillVal, IsBot,
+           IsBountyTarget, UserId)
+};
+
+struct KdaRecord {
+    int32_t DeadTic = 0;   // 0: alive
+    int32_t DeathType = 0; // -1 left, 1 poison circle, 2 NPC, else the killer's AvatarId, negative for a bot
+    int32_t JumpEndId = 0;
+    int32_t JumpTotalNum = 0;
+    int32_t MarkKillerTick = 0; // when an avatar last became Killer; 0: it was none
+    int32_t TacId = 0;          // held at death, as the two weapons
+    int32_t Weapon1Id = 0;
+    int32_t Weapon2Id = 0;
+    int32_t killNum = 0; // since the last revival
+    int32_t lastKillTick = 0;
+    FrameListRef<KdaHarmInfo> HarmList;                   // harm taken lately
+    FrameDictionaryRef<int32_t, int32_t> WeaponAttackMap; // all four by weapon id
+    FrameDictionaryRef<int32_t, int32_t> WeaponHarmMap;
+    FrameDictionaryRef<int32_t, int32_t> WeaponHitMap;
+    FrameDictionaryRef<int32_t, int32_t> WeaponKillMap;
+    EntityHandle Killer;
+    HarmInfo KillHarm; // decides which of the killer's counters a kill raises
+    KdaRecordData CurrData;
+    KdaRecordData ResultData; // copy that the match result reads
+    RECORD(KdaRecord, 647, DeadTic, DeathType, JumpEndId, JumpTotalNum, MarkKillerTick, TacId, Weapon1Id, Weapon2Id,
+           killNum, lastKillTick, HarmList, WeaponAttackMap, WeaponHarmMap, WeaponHitMap, WeaponKillMap, Killer,
+           KillHarm, CurrData, ResultData)
+};
+
+} // namespace sim

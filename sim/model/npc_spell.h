@@ -1,0 +1,34 @@
+#pragma once
+#include "sim/model/enums.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+// The spells of an elite NPC that are under way.
+struct SpellParam {
+    int32_t EffectTimes = 0; // effect phases to come
+    EntityHandle Target;
+    FixedVector3 Direction;
+    FixedVector3 Position;
+    FixedVector3 TargetPos;
+    RECORD(SpellParam, 673, EffectTimes, Target, Direction, Position, TargetPos)
+};
+
+struct SpellObj {
+    SpellStatus Status{};
+    int32_t InstId = 0; // from the NPC's EffectContainer
+    int32_t SpellId = 0;
+    int32_t StatusFrame = 0; // ticks left in this phase
+    FixedVector3 Direction;
+    FixedVector3 Position;
+    SpellParam Param;
+    RECORD(SpellObj, 677, Status, InstId, SpellId, StatusFrame, Direction, Position, Param)
+};
+
+struct SpellInfo {
+    int32_t Count = 0; // slots in use, from 0; a finished one changes places with the last
+    std::array<SpellObj, 8> SpellObjs{};
+    RECORD(SpellInfo, 683, Count, SpellObjs)
+};
+
+} // namespace sim

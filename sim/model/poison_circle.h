@@ -1,0 +1,21 @@
+#pragma once
+#include "sim/model/delay_create.h"
+#include "sim/model/record.h"
+
+namespace sim {
+
+struct PoisonCircle {
+    int32_t CreateTime = 0; // start of the stage
+    int32_t CurrIndex = 0;  // stage
+    int32_t StartShrinkTime = 0;
+    Bool32 InShrink;
+    FrameDictionaryRef<int32_t, DelayCreateData> delayCreateDict; // by tick
+    FixedNum CurrRadius;
+    FixedNum MaxRadius;       // where the shrinking starts from
+    FixedVector3 EndPosition; // centre after it
+    FixedVector3 StartPosition;
+    RECORD(PoisonCircle, 977, CreateTime, CurrIndex, StartShrinkTime, InShrink, delayCreateDict, CurrRadius, MaxRadius,
+           EndPosition, StartPosition)
+};
+
+} // namespace sim

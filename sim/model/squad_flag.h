@@ -1,0 +1,22 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// A character's team, and what it last signalled to it. Ticks of 0: never.
+struct SquadFlag {
+    int32_t Flag = 0;       // team
+    int32_t HelpNumber = 0; // tick
+    int32_t Index = 0;      // place in the team
+    int32_t ResNumber = 0;
+    int32_t WarnNumber = 0;
+    Bool32 showMark;
+    FixedVector2 HelpPoint;
+    FixedVector2 ResPoint;
+    FixedVector2 WarnPoint;
+    FixedVector3 MarkPoint;
+    RECORD(SquadFlag, 983, Flag, HelpNumber, Index, ResNumber, WarnNumber, showMark, HelpPoint, ResPoint, WarnPoint,
+           MarkPoint)
+};
+
+} // namespace sim

@@ -1,0 +1,23 @@
+#pragma once
+#include "sim/model/record.h"
+
+namespace sim {
+
+// A thrown tactical prop.
+struct TacticalProp {
+    int32_t CreateTime = 0;
+    int32_t Id = 0;           // TacticalPropConfig
+    int32_t LandingTime = 0;  // tick at which it lies still
+    int32_t LandingTime2 = 0; // tick at which it first touches the ground
+    int32_t SkinId = 0;
+    Bool32 IsBlast; // it went off
+    EntityHandle Initiator;
+    FixedNum MaxHeight; // of the arc
+    FixedNum RollDistance;
+    FixedVector2 Direction;
+    FixedVector3 MarkPoint; // where it lands
+    RECORD(TacticalProp, 881, CreateTime, Id, LandingTime, LandingTime2, SkinId, IsBlast, Initiator, MaxHeight,
+           RollDistance, Direction, MarkPoint)
+};
+
+} // namespace sim
