@@ -4,8 +4,8 @@
 
 #include "lockstep/frame/components.h"
 
-// Queries against the map's static colliders and the entities' colliders, in fixed point. A query reads only the frame it
-// is asked on: entities stand where the last physics step of that frame put them. Nothing here moves or pushes.
+// Queries against the map's static colliders and the entities' colliders, in fixed point. A query reads only the frame
+// it is asked on: entities stand where the last physics step of that frame put them. Nothing here moves or pushes.
 namespace lockstep {
 
 class FrameCore;
@@ -25,9 +25,9 @@ struct HitRecord3D {
     EntityHandle Entity;      // none: a static collider
     int32_t StaticIndex = -1; // -1: an entity
     int32_t Reserved = 0;
-    FixedVector3 Point;       // line: where it enters; overlap: the collider's point nearest to the shape's centre
-    FixedVector3 Normal;      // outward
-    FixedNum CastDistance;    // line: how far along, 0 to 1; 0 for a start inside
+    FixedVector3 Point;    // line: where it enters; overlap: the collider's point nearest to the shape's centre
+    FixedVector3 Normal;   // outward
+    FixedNum CastDistance; // line: how far along, 0 to 1; 0 for a start inside
     bool operator==(const HitRecord3D&) const = default;
 };
 
@@ -82,13 +82,13 @@ class PhysicsEngine3D {
     void LineCast(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitList3D& hits, int layerMask = -1,
                   QueryHitOptions options = QueryHitOptions::All);
     // Only the nearest; false: none.
-    bool LineCastFirst(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitRecord3D& hit, int layerMask = -1,
-                       QueryHitOptions options = QueryHitOptions::All);
-    void Overlap(const FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation, HitList3D& hits,
-                 int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
+    bool LineCastFirst(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitRecord3D& hit,
+                       int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
+    void Overlap(const FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation,
+                 HitList3D& hits, int layerMask = -1, QueryHitOptions options = QueryHitOptions::All);
 
-    // Registered before the step of a tick, answered by it, readable by any thread until the next tick registers its first.
-    // Numbers go up by one. Simulation thread, or one slice at a time under the caller's lock.
+    // Registered before the step of a tick, answered by it, readable by any thread until the next tick registers its
+    // first. Numbers go up by one. Simulation thread, or one slice at a time under the caller's lock.
     int AddLineQuery(FrameCore& frame, FixedVector3 start, FixedVector3 end, bool firstOnly = false, int layerMask = -1,
                      QueryHitOptions options = QueryHitOptions::All);
     int AddOverlapQuery(FrameCore& frame, const Shape3D& shape, FixedVector3 position, const FixedQuaternion& rotation,

@@ -1,0 +1,61 @@
+#include <algorithm>
+
+#include "common/format.h"
+#include "lockstep/physics/physics.h"
+
+namespace lockstep {
+namespace {
+
+// Sorts by a distance, then static colliders before entities, each by index, then by place: one order, whatever sorts.
+template <class F>
+void SortBy(std::vector<HitRecord3D>& hits, F&& distance) {
+    struct Key {
+        uint64_t Distance;
+        uint32_t Who, Place;
+        auto operator<=>(const Key&) const = default;
+    };
+    if (hits.size() < 2) return;
+    static thread_local std::vector<Key> t_keys;
+    static thread_local std::vector<HitRecord3D> t_hits;
+    t_keys.clear();
+    for (const HitRecord3D& hit : hits) {
+        uint32_t who = hit.StaticIndex >= 0 ? uint32_t(hit.StaticIndex) : uint32_t(hit.Entity.Index) | 0x80000000u;
+        t_keys.push_back({distance(hit), who, uint32_t(t_keys.size())});
+    }
+    if (std::is_sorted(t_keys.begin(), t_keys.end())) return;
+    std::sort(t_keys.begin(), t_keys.end());
+    t_hits.assign(hits.begin(), hits.end());
+    for (size_t i = 0; i < hits.size(); ++i) hits[i] = t_hits[t_keys[i].Place];
+}
+
+} // namespace
+
+void HitList3D::SortByCastDistance() {
+    SortBy(m_hits, [](const HitRecord3D& hit) { return uint64_t(hit.CastDistance.Raw) ^ uint64_t(1) << 63; });
+}
+
+void HitList3D::SortByDistanceTo(FixedVector3 point) {
+    SortBy(m_hits, [&](const HitRecord3D& hit) {
+        FixedVector3 way = hit.Point - point;
+        return uint64_t(way.X.Raw) * uint64_t(way.X.Raw) + uint64_t(way.Y.Raw) * uint64_t(way.Y.Raw) +
+               uint64_t(way.Z.Raw) * uint64_t(way.Z.Raw);
+    });
+}
+
+std::string ToText(const HitList3D& hits) {
+    std::string text = common::Format("{0} hits", hits.Count());
+    for (const HitRecord3D& hit : hits)
+        text += hit.StaticIndex >= 0 ? common::Format(", static {0} at {1}", hit.StaticIndex, hit.Point)
+                                     : common::Format(", {0} at {1}", hit.Entity, hit.Point);
+    return text;
+}
+
+int32_t HashValue(const HitList3D& hits) {
+    uint32_t hash = uint32_t(hits.Count());
+    for (const HitRecord3D& hit : hits)
+        for (int32_t part : {HashValue(hit.Entity), hit.StaticIndex, HashValue(hit.Point), HashValue(hit.CastDistance)})
+            hash = hash * 31 + uint32_t(part);
+    return int32_t(hash);
+}
+
+} // namespace lockstep
