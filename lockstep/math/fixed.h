@@ -35,14 +35,22 @@ struct FixedNum {
     constexpr FixedNum& operator*=(FixedNum b) { return *this = *this * b; }
     constexpr FixedNum& operator/=(FixedNum b) { return *this = *this / b; }
 
-    friend constexpr FixedNum operator+(FixedNum a, FixedNum b) { return FromRaw(int64_t(uint64_t(a.Raw) + uint64_t(b.Raw))); }
-    friend constexpr FixedNum operator-(FixedNum a, FixedNum b) { return FromRaw(int64_t(uint64_t(a.Raw) - uint64_t(b.Raw))); }
+    friend constexpr FixedNum operator+(FixedNum a, FixedNum b) {
+        return FromRaw(int64_t(uint64_t(a.Raw) + uint64_t(b.Raw)));
+    }
+    friend constexpr FixedNum operator-(FixedNum a, FixedNum b) {
+        return FromRaw(int64_t(uint64_t(a.Raw) - uint64_t(b.Raw)));
+    }
     friend constexpr FixedNum operator*(FixedNum a, FixedNum b) {
         return FromRaw(int64_t(uint64_t(a.Raw) * uint64_t(b.Raw)) >> Bits);
     }
-    friend constexpr FixedNum operator*(FixedNum a, int32_t b) { return FromRaw(int64_t(uint64_t(a.Raw) * uint64_t(int64_t(b)))); }
+    friend constexpr FixedNum operator*(FixedNum a, int32_t b) {
+        return FromRaw(int64_t(uint64_t(a.Raw) * uint64_t(int64_t(b))));
+    }
     friend constexpr FixedNum operator*(int32_t a, FixedNum b) { return b * a; }
-    friend constexpr FixedNum operator/(FixedNum a, FixedNum b) { return FromRaw(Divide(int64_t(uint64_t(a.Raw) << Bits), b.Raw)); }
+    friend constexpr FixedNum operator/(FixedNum a, FixedNum b) {
+        return FromRaw(Divide(int64_t(uint64_t(a.Raw) << Bits), b.Raw));
+    }
     friend constexpr FixedNum operator/(FixedNum a, int32_t b) { return FromRaw(Divide(a.Raw, b)); }
     // The sign of the dividend; 0 for a divisor of 0.
     friend constexpr FixedNum operator%(FixedNum a, FixedNum b) {

@@ -9,18 +9,19 @@ constexpr FixedNum Pi() { return FixedNum::FromRaw(205887); }
 constexpr FixedNum DegToRad() { return FixedNum::FromRaw(1143); }
 constexpr FixedNum RadToDeg() { return FixedNum::FromRaw(3754936); }
 
-FixedNum Sqrt(FixedNum value);         // rounded down; 0 for negative values
-uint64_t SqrtRaw(uint64_t value);      // whole root of a whole number, rounded down
+FixedNum Sqrt(FixedNum value);    // rounded down; 0 for negative values
+uint64_t SqrtRaw(uint64_t value); // whole root of a whole number, rounded down
 // One table entry per raw unit of a turn: cosine reads |radians|, sine carries the sign.
 FixedNum Sin(FixedNum radians);
 FixedNum Cos(FixedNum radians);
-FixedNum Asin(FixedNum value);         // radians; Min() outside -1..1: callers guard
+FixedNum Asin(FixedNum value); // radians; Min() outside -1..1: callers guard
 FixedNum Acos(FixedNum value);
 FixedNum Atan2(FixedNum y, FixedNum x);
 
-FixedNum Angle(FixedVector2 a, FixedVector2 b); // 0..180 degrees; exactly 0 and 180 when parallel; 0 when either is zero
+FixedNum Angle(FixedVector2 a,
+               FixedVector2 b); // 0..180 degrees; exactly 0 and 180 when parallel; 0 when either is zero
 FixedNum Angle(FixedVector3 a, FixedVector3 b);
-FixedNum SignedAngle(FixedVector2 from, FixedVector2 to);  // positive: counter-clockwise
-FixedVector2 Rotate(FixedVector2 v, FixedNum radians);     // the same sense as SignedAngle
+FixedNum SignedAngle(FixedVector2 from, FixedVector2 to); // positive: counter-clockwise
+FixedVector2 Rotate(FixedVector2 v, FixedNum radians);    // the same sense as SignedAngle
 
 } // namespace lockstep::FixedMath

@@ -3,11 +3,12 @@
 
 #include "lockstep/math/fixed.h"
 
-// Between fixed-point numbers and text or floats: for content files, player lists and the view, never inside a tick's rules.
+// Between fixed-point numbers and text or floats: for content files, player lists and the view, never inside a tick's
+// rules.
 namespace lockstep {
 
-// White space around is ignored and "" is 0. Digits with at most one point, or the exponent form that floats are written
-// in; 14 digits behind the point count, rounded to the nearest 1/65536. Throws FormatError and OverflowError.
+// White space around is ignored and "" is 0. Digits with at most one point, or the exponent form that floats are
+// written in; 14 digits behind the point count, rounded to the nearest 1/65536. Throws FormatError and OverflowError.
 FixedNum ParseFixedNum(std::string_view text);
 
 inline float ToFloat(FixedNum value) { return float(value.Raw) * (1.0f / 65536.0f); }

@@ -20,9 +20,9 @@ struct FixedVector2 {
     static constexpr FixedVector2 Zero() { return {}; }
     static constexpr FixedVector2 MaxValue() { return {FixedNum::Max(), FixedNum::Max()}; }
 
-    FixedNum Length() const;           // root of the sum of squares, each square rounded down before the sum
+    FixedNum Length() const; // root of the sum of squares, each square rounded down before the sum
     constexpr FixedNum SqrLength() const { return X * X + Y * Y; }
-    FixedVector2 Normalized() const;   // zero for zero
+    FixedVector2 Normalized() const; // zero for zero
 };
 
 struct FixedVector3 {
@@ -30,8 +30,12 @@ struct FixedVector3 {
 
     constexpr bool operator==(const FixedVector3&) const = default;
     constexpr FixedVector3 operator-() const { return {-X, -Y, -Z}; }
-    friend constexpr FixedVector3 operator+(FixedVector3 a, FixedVector3 b) { return {a.X + b.X, a.Y + b.Y, a.Z + b.Z}; }
-    friend constexpr FixedVector3 operator-(FixedVector3 a, FixedVector3 b) { return {a.X - b.X, a.Y - b.Y, a.Z - b.Z}; }
+    friend constexpr FixedVector3 operator+(FixedVector3 a, FixedVector3 b) {
+        return {a.X + b.X, a.Y + b.Y, a.Z + b.Z};
+    }
+    friend constexpr FixedVector3 operator-(FixedVector3 a, FixedVector3 b) {
+        return {a.X - b.X, a.Y - b.Y, a.Z - b.Z};
+    }
     friend constexpr FixedVector3 operator*(FixedVector3 a, FixedNum s) { return {a.X * s, a.Y * s, a.Z * s}; }
     friend constexpr FixedVector3 operator/(FixedVector3 a, FixedNum s) { return {a.X / s, a.Y / s, a.Z / s}; }
     constexpr FixedVector3& operator+=(FixedVector3 b) { return *this = *this + b; }
@@ -58,7 +62,9 @@ constexpr FixedNum Dot(FixedVector3 a, FixedVector3 b) { return a.X * b.X + a.Y 
 constexpr FixedVector3 Cross(FixedVector3 a, FixedVector3 b) {
     return {a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X};
 }
-constexpr FixedVector2 Lerp(FixedVector2 a, FixedVector2 b, FixedNum t) { return {Lerp(a.X, b.X, t), Lerp(a.Y, b.Y, t)}; }
+constexpr FixedVector2 Lerp(FixedVector2 a, FixedVector2 b, FixedNum t) {
+    return {Lerp(a.X, b.X, t), Lerp(a.Y, b.Y, t)};
+}
 constexpr FixedVector3 Lerp(FixedVector3 a, FixedVector3 b, FixedNum t) {
     return {Lerp(a.X, b.X, t), Lerp(a.Y, b.Y, t), Lerp(a.Z, b.Z, t)};
 }

@@ -1,0 +1,64 @@
+#pragma once
+#include <array>
+#include <bit>
+#include <cstdint>
+
+// Square roots and their inverses by multiplication alone: the core of lengths and unit vectors, which a tick computes
+// by the thousand. Kept inline so that each of those is one call.
+namespace lockstep::detail {
+
+// 2^15 / sqrt(m) for m = n / 2^64 in the middle of each interval of the upper ten bits, from 1/4 on.
+inline constexpr auto InverseRootStart = [] {
+    std::array<uint16_t, 768> table{};
+    uint64_t y = 65536;
+    for (uint64_t i = 0; i < table.size(); ++i) {
+        uint64_t square = (uint64_t(1) << 41) / (2 * (i + 256) + 1);
+        while (y * y > square) --y;
+        table[i] = uint16_t(y);
+    }
+    return table;
+}();
+
+// 2^40 / sqrt(n / 2^64), at most 2^5 too small and never too large by more than 1. Needs n >= 2^62.
+inline uint64_t InverseRoot(uint64_t n) {
+    uint64_t y = InverseRootStart[(n >> 54) - 256];
+    // Two Newton steps, y += y * (1 - n y²) / 2.
+    int64_t miss = (int64_t(1) << 62) - int64_t((n >> 32) * (y * y));
+    y = (y << 15) + uint64_t((int64_t(y) * (miss >> 16)) >> 32);
+    miss = (int64_t(1) << 60) - int64_t(uint64_t(((unsigned __int128)n * (y * y)) >> 64));
+    return (y << 10) + uint64_t((int64_t(y) * (miss >> 16)) >> 35);
+}
+
+// The whole root, rounded down.
+inline uint64_t Root(uint64_t n) {
+    if (n == 0) return 0;
+    int shift = std::countl_zero(n) & ~1;
+    uint64_t top = n << shift;
+    uint64_t root = uint64_t(((unsigned __int128)top * (InverseRoot(top) - 2)) >> 72) >> (shift / 2);
+    return root + (n - root * root > 2 * root);
+}
+
+// The root of a FixedNum's raw value as a raw value, rounded down; 0 below 0.
+inline int64_t FixedRoot(int64_t raw) {
+    if (raw <= 0) return 0;
+    if (raw < int64_t(1) << 48) return int64_t(Root(uint64_t(raw) << 16));
+    // Root(raw) * 256 is the answer but for its last 8 bits.
+    uint64_t high = Root(uint64_t(raw));
+    uint64_t root = high * 256 + (uint64_t(raw) - high * high) * 128 / high;
+    while ((unsigned __int128)root * root > (unsigned __int128)raw << 16) --root;
+    return int64_t(root);
+}
+
+constexpr uint64_t Magnitude(int64_t v) { return v < 0 ? 0 - uint64_t(v) : uint64_t(v); }
+
+// Scales the values together until the largest has 31 bits: sums of their products fit, and small ones lose nothing.
+template <class... Raw>
+void FitTo31Bits(Raw&... v) {
+    int spare = std::countl_zero((Magnitude(v) | ...)) - 33;
+    if (spare >= 0)
+        ((v = int64_t(uint64_t(v) << spare)), ...);
+    else
+        ((v >>= -spare), ...);
+}
+
+} // namespace lockstep::detail
