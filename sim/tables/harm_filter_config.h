@@ -1,0 +1,27 @@
+#pragma once
+#include "sim/tables/enums.h"
+#include "sim/tables/table.h"
+
+// Modifiers of harm, applied when it is dealt and when it is received.
+namespace sim {
+
+struct HarmFilter {
+    int32_t Id = 0;
+    HarmSource Source{};
+    UseState State{};
+    FixedNum MaxDistance; // 0 or less: no limit
+    FixedNum MinDistance;
+    FixedNum FixedValue, Ratio, CorrectedValue;
+    RECORD(HarmFilter, 0, Id, Source, State, MaxDistance, MinDistance, FixedValue, Ratio, CorrectedValue)
+};
+
+class HarmFilterConfig : public SimAsset {
+  public:
+    std::vector<HarmFilter> HarmFilters;
+    TABLE(HarmFilterConfig, HarmFilters)
+
+    static void InitConfig(FrameCore& f);
+    static const HarmFilter& GetFilter(int32_t id);
+};
+
+} // namespace sim

@@ -1,0 +1,113 @@
+#pragma once
+#include "sim/model/core.h"
+#include "sim/tables/table.h"
+
+// NPC monsters: their records, and how one is made.
+namespace sim {
+
+struct Patrol;
+
+struct NpcSpell {
+    int32_t SpellId = 0, EffectId = 0, EffectFrame = 0, EffectTimes = 0, NoticeFrame = 0, NoticeEffect = 0,
+            RunningFrame = 0, RunningEffect = 0, LiveFrame = 0;
+    RECORD(NpcSpell, 0, SpellId, EffectId, EffectFrame, EffectTimes, NoticeFrame, NoticeEffect, RunningFrame,
+           RunningEffect, LiveFrame)
+};
+
+struct NpcData {
+    int32_t Id = 0;
+    std::string Name;
+    int32_t Level = 0;
+    bool IsElite = false;
+    int32_t BirthFrame = 0;
+    int32_t Health = 0;
+    int32_t ReplyHealth = 0;
+    int32_t Mass = 0;
+    FixedNum PatrolSpeed; // 0: the move speed
+    FixedNum MoveSpeed;
+    FixedNum RotateSpeed;
+    FixedNum ViewRange;
+    FixedNum PursuitRange;
+    FixedNum AttackRange;
+    int32_t AttackInterval = 0;
+    FixedVector3 LaunchPoint; // in the NPC's own space
+    int32_t BulletId = 0;
+    FixedNum BulletSpeed;
+    FixedNum BulletWidth;
+    int32_t BulletDamage = 0;
+    int32_t BulletSize = 0; // of the magazine
+    int32_t ReloadTime = 0;
+    int32_t SdGraphId = 0;
+    std::vector<NpcSpell> NpcSpells;
+    int32_t TriggerId = 0;
+    int32_t FallingPropId = 0;
+    int32_t FallingBoxId = 0;
+    std::vector<AssetId> GOAPRootGUID;
+    std::vector<AssetId> GOAPBbiGUID;
+    RECORD(NpcData, 0, Id, Name, Level, IsElite, BirthFrame, Health, ReplyHealth, Mass, PatrolSpeed, MoveSpeed,
+           RotateSpeed, ViewRange, PursuitRange, AttackRange, AttackInterval, LaunchPoint, BulletId, BulletSpeed,
+           BulletWidth, BulletDamage, BulletSize, ReloadTime, SdGraphId, NpcSpells, TriggerId, FallingPropId,
+           FallingBoxId, GOAPRootGUID, GOAPBbiGUID)
+
+    // The bot planner's assets.
+    const std::vector<AssetId>& RootGUIDs() const { return GOAPRootGUID; }
+    const std::vector<AssetId>& BbiGUIDs() const { return GOAPBbiGUID; }
+};
+
+class NpcConfig : public SimAsset {
+  public:
+    static constexpr int32_t SquadFlag = 10000; // team of NPCs made without one
+
+    bool OpenNpc = false;
+    int32_t m_ThreatValidFrame = 100;
+    std::vector<NpcData> NpcDatas;
+    TABLE(NpcConfig, OpenNpc, m_ThreatValidFrame, NpcDatas)
+
+    static inline bool OpenNpc1 = false;
+    static inline int32_t ThreatValidFrame = 0;
+
+    static void InitConfig(FrameCore& f);
+    static const std::vector<NpcData>& NpcLookup(); // all records, in table order
+    static const NpcData& GetNpcData(int32_t npcId);
+    static const NpcData* TryGetNpcData(int32_t npcId); // null: none
+    // Of an entity: an empty record, and null, when it is no NPC.
+    static const NpcData& GetNpcData(ThreadFrameView f, EntityHandle entity);
+    static const NpcData* TryGetNpcData(ThreadFrameView f, EntityHandle entity);
+    static int32_t GenerateNpcSpellLookupId(int32_t npcId, int32_t spellId) { return npcId << 4 | (spellId & 15); }
+    static const NpcSpell& GetSpellConfig(int32_t npcId, int32_t spellId);
+
+    // Single fields, by NPC id or entity.
+#define NPC_GETTER(Type, Name, Field)                                   \
+    static Type Name(int32_t npcId) { return GetNpcData(npcId).Field; } \
+    static Type Name(ThreadFrameView f, EntityHandle entity) { return GetNpcData(f, entity).Field; }
+    NPC_GETTER(FixedNum, GetMoveSpeed, MoveSpeed)
+    NPC_GETTER(int32_t, GetNpcBulletId, BulletId)
+    NPC_GETTER(FixedNum, GetNpcBulletSpeed, BulletSpeed)
+    NPC_GETTER(FixedNum, GetNpcBulletWidth, BulletWidth)
+    NPC_GETTER(int32_t, GetNpcBulletDamage, BulletDamage)
+    NPC_GETTER(int32_t, GetNpcBulletSize, BulletSize)
+    NPC_GETTER(int32_t, GetNpcReloadTime, ReloadTime)
+    NPC_GETTER(FixedNum, GetNpcAttackRange, AttackRange)
+    NPC_GETTER(int32_t, GetNpcAttackInterval, AttackInterval)
+    NPC_GETTER(FixedNum, GetNpcViewRange, ViewRange)
+    NPC_GETTER(FixedNum, GetNpcPursuitRange, PursuitRange)
+    NPC_GETTER(int32_t, GetTriggerId, TriggerId)
+    NPC_GETTER(int32_t, GetFallingPropId, FallingPropId)
+    NPC_GETTER(int32_t, GetFallingBoxId, FallingBoxId)
+    NPC_GETTER(FixedVector3, GetNpcLaunchPoint, LaunchPoint)
+#undef NPC_GETTER
+    static FixedNum GetPatrolSpeed(int32_t npcId);
+    static FixedNum GetPatrolSpeed(ThreadFrameView f, EntityHandle entity);
+    // The launch point turned to look along a direction, and that in the world.
+    static FixedVector3 GetNpcObjectLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
+    static FixedVector3 GetNpcWorldLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
+
+    // An NPC walking a way path from one of its points; also for bots.
+    static Patrol CreatePatrol(Frame& f, int32_t wayPathId, int32_t idx);
+    // Makes the whole entity; none for an id below 0. A zero position, and an index below 0 on a path, are chosen here;
+    // pos receives the position. Simulation thread only.
+    static EntityHandle CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int32_t live, int32_t flag,
+                                  FixedVector3* pos, EntityHandle creator, int32_t wayPathId, int32_t idx);
+};
+
+} // namespace sim

@@ -1,0 +1,22 @@
+#pragma once
+#include "sim/tables/table.h"
+
+// Modifiers of what picking something up costs.
+namespace sim {
+
+struct PickCostFilter {
+    int32_t Id = 0;
+    FixedNum FixedValue, Ratio, CorrectedValue;
+    RECORD(PickCostFilter, 0, Id, FixedValue, Ratio, CorrectedValue)
+};
+
+class PickCostFilterConfig : public SimAsset {
+  public:
+    std::vector<PickCostFilter> PickCostFilters;
+    TABLE(PickCostFilterConfig, PickCostFilters)
+
+    static void InitConfig(FrameCore& f);
+    static const PickCostFilter& GetFilter(int32_t id);
+};
+
+} // namespace sim

@@ -1,0 +1,26 @@
+#pragma once
+#include "sim/tables/enums.h"
+#include "sim/tables/table.h"
+
+// Modifiers of recoveries, applied when they are made and when they are received.
+namespace sim {
+
+struct RecoverFilter {
+    int32_t Id = 0;
+    RecoverType Type{};
+    RecoverSource Source{};
+    UseState State{};
+    FixedNum FixedValue, Ratio, CorrectedValue;
+    RECORD(RecoverFilter, 0, Id, Type, Source, State, FixedValue, Ratio, CorrectedValue)
+};
+
+class RecoverFilterConfig : public SimAsset {
+  public:
+    std::vector<RecoverFilter> RecoverFilters;
+    TABLE(RecoverFilterConfig, RecoverFilters)
+
+    static void InitConfig(FrameCore& f);
+    static const RecoverFilter& GetFilter(int32_t id);
+};
+
+} // namespace sim

@@ -1,0 +1,31 @@
+#pragma once
+#include "sim/tables/table.h"
+
+// Settings of the reward mode. They are loaded in scenes of that mode only, and stay through others.
+namespace sim {
+
+struct RewardScore {
+    int32_t DeltaScore = 0; // gap behind the leading score
+    int32_t Score = 0;      // what a kill gives at that gap
+    RECORD(RewardScore, 0, DeltaScore, Score)
+};
+
+class RewardGameConfig : public SimAsset {
+  public:
+    std::vector<RewardScore> rewardGameScoreData; // by rising gap
+    int32_t bountyScore = 0;
+    int32_t targetScore = 0;
+    std::vector<int32_t> bountyTargetScores;
+    int32_t gameDuration = 0;
+    TABLE(RewardGameConfig, rewardGameScoreData, bountyScore, targetScore, bountyTargetScores, gameDuration)
+
+    static inline std::vector<RewardScore> RewardGameScore;
+    static inline int32_t BountyScoreCfg = 0;
+    static inline int32_t GameDuration = 0;
+    static inline int32_t TargetScore = 0;
+
+    static void InitConfig(FrameCore& f);
+    static int32_t GetBountyTargetScore(int32_t index); // 0 outside the list
+};
+
+} // namespace sim

@@ -1,0 +1,45 @@
+#pragma once
+#include "sim/tables/enums.h"
+#include "sim/tables/table.h"
+
+// The state graphs, and the numbers by which graphs name variables, events and tutorial steps: positions in the lists
+// here. -1: no such name. The first entry of each list is a placeholder; key 0 never does anything.
+namespace sim {
+
+class SdGraph;
+
+// Kept graph variables of a source of harm that change its harm.
+struct ExtraHarmKeyData {
+    std::string FixedValueKey, RatioKey, CorrectedValueKey; // names of variables
+    UseState State{};
+    sim::HarmSource HarmSource{};
+    RECORD(ExtraHarmKeyData, 0, FixedValueKey, RatioKey, CorrectedValueKey, State, HarmSource)
+};
+
+class SdGraphConfig : public SimAsset {
+  public:
+    std::vector<std::string> SdGraphs; // paths
+    std::vector<ExtraHarmKeyData> ExtraHarmKeys;
+    std::vector<std::string> VarKeys;
+    std::vector<std::string> EventKeys; // full class names of event nodes
+    std::vector<std::string> NewbieKeys;
+    TABLE(SdGraphConfig, SdGraphs, ExtraHarmKeys, VarKeys, EventKeys, NewbieKeys)
+
+    // Graphs plus 1: their KeyIds run from 1. 0 before loading.
+    static inline int32_t Count = 0;
+
+    static void InitConfig(FrameCore& f);
+    static const SdGraph& GetSdGraph(int32_t id);
+    static int32_t GetVarKey(std::string_view name);
+    static const std::string& GetVarKey(int32_t key);       // empty: none
+    static int32_t GetEventKey(std::string_view className); // "Vorlan.SdLoopEvent"
+    template <class Event>
+    static int32_t GetEventKey() {
+        return GetEventKey("Vorlan." + std::string(Event::TypeName));
+    }
+    static int32_t GetNewbieKey(std::string_view name);
+    static const std::string& GetNewbieKey(int32_t key); // empty: none
+    static const std::vector<ExtraHarmKeyData>& GetExtraHarmKeys();
+};
+
+} // namespace sim

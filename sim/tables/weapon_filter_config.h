@@ -1,0 +1,60 @@
+#pragma once
+#include "sim/model/core.h"
+#include "sim/tables/table.h"
+
+// Modifiers of weapon properties, and the recomputation of a weapon instance from its record and the modifiers held.
+namespace sim {
+
+struct WeaponInst;
+
+enum class WeaponPropertyType : int32_t {
+    PreheatTime = 0,
+    HarmVal = 1,
+    RepelForce = 2,
+    BulletRange = 3,
+    BulletExtraRange = 4,
+    BulletWidth = 5,
+    BulletSpeed = 6,
+    ClipSize = 7,
+    ReloadTime = 8,
+    SwitchInTime = 9,
+    SwitchOutTime = 10,
+    AttackInterval = 11,
+    OffsetAngle = 12,
+    ReduceSpeed = 13,
+    MoveOffsetAngle = 14,
+    AttackOffsetAngle = 15,
+    MaxAttackOffsetAngle = 16,
+    DelayReduceAttackTick = 17,
+    ReduceAttackOffsetAngle = 18,
+    ReloadReduceSpeed = 19,
+    AssistWidth = 20,
+    ConsumeBulletNum = 22,
+    ViewHeight = 23,
+    RangeThreshold = 24
+};
+
+struct WeaponFilter {
+    int32_t Id = 0;
+    WeaponPropertyType Type{};
+    std::string WeaponIds; // empty: every weapon
+    FixedNum FixedValue, Ratio, CorrectedValue;
+    RECORD(WeaponFilter, 0, Id, Type, WeaponIds, FixedValue, Ratio, CorrectedValue)
+
+    std::vector<int32_t> _WeaponIds; // parsed
+};
+
+class WeaponFilterConfig : public SimAsset {
+  public:
+    std::vector<WeaponFilter> WeaponFilters;
+    TABLE(WeaponFilterConfig, WeaponFilters)
+
+    static void InitConfig(FrameCore& f);
+    static const WeaponFilter& GetFilter(int32_t id);
+    // Every property of one of the entity's weapon instances; nothing for an empty slot. Throws for a held modifier
+    // that the table lacks.
+    static void UpdateAllFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon);
+    static void UpdateFilter(ThreadFrameView f, EntityHandle entity, WeaponInst& weapon, WeaponPropertyType type);
+};
+
+} // namespace sim
