@@ -192,7 +192,12 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
     UpdatePlayerData();
     for (int player = 0; player < PlayerCount(); ++player) {
         const PlayerTickInput* input = RawInput(player);
-        SetPlayerInput(player, input ? std::span<const std::byte>(input->Input) : std::span<const std::byte>());
+        try {
+            SetPlayerInput(player, input ? std::span<const std::byte>(input->Input) : std::span<const std::byte>());
+        } catch (const std::exception& error) { // it came from another peer
+            common::SimLog::Warn("The input of player {0} at tick {1} is dropped: {2}", player, Number(), error.what());
+            SetPlayerInput(player, {});
+        }
     }
     OnTickStart();
     for (const auto& system : m_context.Systems()) {

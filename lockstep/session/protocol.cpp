@@ -1,0 +1,179 @@
+#include "lockstep/session/protocol.h"
+
+#include <cstring>
+
+namespace lockstep {
+namespace {
+
+void Check(bool sound) {
+    if (!sound) throw common::DataError("a session message is damaged");
+}
+
+// The word that its lowest bytes stand for, sign included.
+int32_t LowBytes(int32_t word, uint64_t bytes) {
+    uint64_t shift = 32 - 8 * bytes;
+    return int32_t(uint32_t(word) << shift) >> shift;
+}
+
+// Inputs are mostly small numbers in wide fields: words are sent in as many bytes as they need.
+void SerializeInput(BitPacker& s, std::vector<std::byte>& input) {
+    uint8_t length = uint8_t(input.size());
+    s.Serialize(length);
+    if (!s.Writing()) input.assign(length, {});
+    size_t at = 0;
+    for (; at + 4 <= length; at += 4) {
+        int32_t word = 0;
+        std::memcpy(&word, &input[at], 4);
+        uint64_t size = 1; // 0 stands for the word 0, 5 for -1
+        while (size < 4 && LowBytes(word, size) != word) ++size;
+        if (word == 0 || word == -1) size = word ? 5 : 0;
+        s.Bits(size, 3);
+        Check(size <= 5);
+        uint64_t low = uint32_t(word);
+        if (size % 5) s.Bits(low, int(8 * size));
+        word = size == 5 ? -1 : size == 0 ? 0 : LowBytes(int32_t(low), size);
+        std::memcpy(&input[at], &word, 4);
+    }
+    for (; at < length; ++at) s.Serialize(input[at]);
+}
+
+// One input; what it shares with the one before costs a bit.
+void SerializeTick(BitPacker& s, PlayerTickInput& input, const PlayerTickInput& before) {
+    bool writing = s.Writing();
+    bool same = writing && input.Data.empty() && input.Flags == before.Flags && input.Input == before.Input;
+    s.Serialize(same);
+    if (same) {
+        if (!writing) input = {before.Flags, before.Input, {}};
+        Check(!HasFlag(input.Flags, TickInputFlags::Command));
+        return;
+    }
+    uint64_t flags = uint64_t(input.Flags);
+    s.Bits(flags, 4);
+    Check((flags & 4) == 0);
+    input.Flags = TickInputFlags(flags);
+    bool sameInput = writing && input.Input == before.Input;
+    s.Serialize(sameInput);
+    if (!sameInput)
+        SerializeInput(s, input.Input);
+    else if (!writing)
+        input.Input = before.Input;
+    bool hasData = !input.Data.empty();
+    s.Serialize(hasData);
+    Check(hasData || !HasFlag(input.Flags, TickInputFlags::Command));
+    if (!hasData) return;
+    uint16_t length = uint16_t(input.Data.size());
+    s.Serialize(length);
+    Check(length > 0 && length <= MaxTickData + 4);
+    if (!writing) {
+        Check(size_t(length) * 8 <= s.BitsLeft());
+        input.Data.assign(length, {});
+    }
+    s.Raw(input.Data.data(), length);
+}
+
+// Short lists: one byte of length.
+template <class T>
+void SerializeCount(BitPacker& s, std::vector<T>& list, size_t most) {
+    uint8_t count = uint8_t(list.size());
+    s.Serialize(count);
+    Check(count <= most);
+    if (!s.Writing()) list.resize(count);
+}
+
+} // namespace
+
+void JoinMessage::Serialize(BitPacker& s) {
+    s.Serialize(Version);
+    if (Version != SessionProtocolVersion) throw common::NotSupportedError("a session protocol of another version");
+    s.Serialize(Players), s.Serialize(Epoch), s.Serialize(Tick);
+    s.Serialize(Setup.PlayerCount), s.Serialize(Setup.UpdateRate), s.Serialize(Setup.ChecksumInterval),
+        s.Serialize(Setup.Game);
+    Check(Players >= 1 && Tick >= 0 && Setup.Game.size() <= MaxSetup);
+    Check(Setup.PlayerCount >= 1 && Setup.PlayerCount <= MaxSessionPlayers && Setup.UpdateRate >= 1);
+}
+
+void InputMessage::Serialize(BitPacker& s) {
+    s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(First);
+    Check(Acknowledged >= 0 && First >= 1 && First <= INT32_MAX - MaxTicksAhead);
+    SerializeCount(s, Players, MaxSessionPlayers);
+    const PlayerTickInput none;
+    for (Player& player : Players) {
+        s.Serialize(player.Slot);
+        SerializeCount(s, player.Ticks, MaxTicksAhead);
+        const PlayerTickInput* before = &none;
+        for (PlayerTickInput& tick : player.Ticks) {
+            SerializeTick(s, tick, *before);
+            before = &tick;
+        }
+    }
+}
+
+void ChecksumMessage::Serialize(BitPacker& s) {
+    s.Serialize(Tick), s.Serialize(Value);
+    Check(Tick > 0);
+}
+
+void SnapshotMessage::Serialize(BitPacker& s) {
+    s.Serialize(Transfer), s.Serialize(Total), s.Serialize(Offset), s.Serialize(Data);
+    Check(Total >= 0 && size_t(Total) <= MaxSnapshotBytes && Offset >= 0 && Data.size() <= SnapshotPiece);
+    Check(Total == 0 ? Data.empty() && Offset == 0 : !Data.empty() && size_t(Offset) + Data.size() <= size_t(Total));
+}
+
+void StartMessage::Serialize(BitPacker& s) {
+    s.Serialize(Actor), s.Serialize(Tick), s.Serialize(Snapshot);
+    SerializeCount(s, Slots, MaxSessionPlayers);
+    for (uint8_t& slot : Slots) s.Serialize(slot);
+    Check(Tick >= 1 && !Slots.empty());
+}
+
+void TicksMessage::Serialize(BitPacker& s) {
+    s.Serialize(Lead), s.Serialize(Newest), s.Serialize(First);
+    uint8_t players = Ticks.empty() ? 0 : uint8_t(Ticks[0].size());
+    s.Serialize(players);
+    Check(First >= 1 && First <= INT32_MAX - MaxTicksPerMessage && players <= MaxSessionPlayers);
+    const std::vector<PlayerTickInput> none(players);
+    for (size_t i = 0;; ++i) {
+        bool more = i < Ticks.size();
+        s.Serialize(more);
+        if (!more) break;
+        Check(players > 0 && i < MaxTicksPerMessage);
+        if (!s.Writing()) Ticks.emplace_back(players);
+        const auto& before = i ? Ticks[i - 1] : none;
+        for (size_t player = 0; player < players; ++player) SerializeTick(s, Ticks[i][player], before[player]);
+    }
+    Check(Ticks.empty() || Newest - First >= int(Ticks.size()) - 1);
+}
+
+void TicksMessage::Fit() {
+    for (size_t bytes; Ticks.size() > 1 && (bytes = EncodeMessage(*this).size()) > MaxDatagram;)
+        Ticks.resize(std::clamp(Ticks.size() * MaxDatagram / bytes, size_t(1), Ticks.size() - 1));
+}
+
+void WantedMessage::Serialize(BitPacker& s) {
+    s.Serialize(Transfer), s.Serialize(Tick);
+    Check(Tick >= 0);
+}
+
+void MismatchMessage::Serialize(BitPacker& s) {
+    s.Serialize(Tick);
+    Check(Tick > 0);
+}
+
+void RefusedMessage::Serialize(BitPacker& s) {
+    s.Serialize(Reason);
+    Check(Reason >= Why::Version && Reason <= Why::NoState);
+}
+
+PlayerTickInput Repeated(const PlayerTickInput& last) {
+    if (HasFlag(last.Flags, TickInputFlags::Absent)) return {};
+    if (HasFlag(last.Flags, TickInputFlags::Repeatable)) return {TickInputFlags::Repeatable, last.Input, {}};
+    return {TickInputFlags::None, {}, {}};
+}
+
+void AppendActor(PlayerTickInput& input, int32_t actor) {
+    if (input.Data.empty() || HasFlag(input.Flags, TickInputFlags::Command)) return;
+    auto bytes = std::as_bytes(std::span(&actor, 1));
+    input.Data.insert(input.Data.end(), bytes.begin(), bytes.end());
+}
+
+} // namespace lockstep

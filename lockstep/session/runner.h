@@ -1,0 +1,82 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "lockstep/frame/frame.h"
+#include "lockstep/session/sim_game.h"
+
+// Starts sessions, advances them and ends them. The newest one is the default runner, through which the client finds
+// the running game. Everything here runs on the thread that advances the session.
+namespace lockstep {
+
+class SessionCommunicator;
+class SessionNetworkClient;
+
+enum class SessionGameMode : int32_t { Multiplayer = 0, Local = 1 };
+enum class SessionQuitBehaviour : int32_t { LeaveRoom = 0, None = 1 };
+enum class UpdateTimeMode : int32_t { EngineTime = 0, Paused = 1 };
+
+struct SessionStartParameters {
+    std::vector<std::byte> RuntimeConfig; // the game's own, serialized; all peers of a session must have the same
+    LockstepSessionConfig SessionConfig;
+    SessionGameMode GameMode = SessionGameMode::Multiplayer;
+    int InitialFrame = 0;
+    std::vector<std::byte> FrameData; // snapshot to start from; empty: none
+    std::string RunnerId;
+    SessionQuitBehaviour QuitBehaviour = SessionQuitBehaviour::LeaveRoom;
+    int PlayerCount = 22; // stands over the session config's
+    int LocalPlayerCount = 1;
+    SessionNetworkClient* NetworkClient = nullptr;
+    int StartTimeout = 0; // ms until a server must have answered; 0: none
+    std::string MapName;
+
+    // What the game gives: the context with its systems, and frames over it.
+    std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
+    SimGame::FrameFactory MakeFrame;
+};
+
+class SessionRunner : public std::enable_shared_from_this<SessionRunner> {
+  public:
+    // Null: none runs. Keep no pointer across updates.
+    static SessionRunner* Default();
+    // The new runner becomes the default one. The communicator is only needed online.
+    static SessionRunner* Start(std::string clientId, SessionStartParameters parameters,
+                                std::unique_ptr<SessionCommunicator> communicator = nullptr);
+    // All runners that exist now: at once, or each at its next update.
+    static void ShutdownAll(bool immediate);
+    // For the per-frame callback of the engine. Online runners are advanced by whoever serves their connection.
+    static void UpdateLocalRunners(double deltaSeconds);
+
+    ~SessionRunner();
+    // Runs the ticks that are due. The runner may be gone when this returns.
+    void Update(double deltaSeconds) { UpdateMicroseconds(int64_t(deltaSeconds * 1e6)); }
+    void UpdateMicroseconds(int64_t delta);
+
+    SimGame* Game() const { return m_game.get(); }
+    bool IsLocal() const { return m_parameters.GameMode == SessionGameMode::Local; }
+    // False once more than 20 updates in a row have passed without a stall of the session.
+    bool IsStalling() const { return m_smoothUpdates <= 20; }
+    // Paused, the runner stops; the session knows it at once.
+    void SetUpdateTimeMode(UpdateTimeMode mode);
+    const SessionStartParameters& Parameters() const { return m_parameters; }
+    const std::string& ClientId() const { return m_clientId; }
+
+    bool IsEnd = false; // set by the client when the local battle is over
+
+  private:
+    SessionRunner(std::string clientId, SessionStartParameters parameters);
+    void Shutdown();
+    void Close();
+
+    std::string m_clientId;
+    SessionStartParameters m_parameters;
+    std::unique_ptr<SimGame> m_game;
+    int m_smoothUpdates = 0;
+    bool m_isUpdating = false;
+    bool m_endsNextUpdate = false;
+    bool m_isShutDown = false;
+};
+
+} // namespace lockstep

@@ -1,0 +1,155 @@
+#include "lockstep/session/sim_game.h"
+
+#include "common/log.h"
+#include "lockstep/session/dispatcher.h"
+
+namespace lockstep {
+
+SimGame::SimGame(std::unique_ptr<FrameSharedContext> context, FrameFactory makeFrame,
+                 std::span<const std::byte> snapshot)
+    : m_context(std::move(context)), m_makeFrame(std::move(makeFrame)), m_verified(m_makeFrame(*m_context)) {
+    m_verified->Start();
+    if (snapshot.empty()) return;
+    m_verified->Deserialize(snapshot);
+    DropEvents();
+}
+
+SimGame::~SimGame() = default;
+
+void SimGame::SendCommand(CommandBase& command) {
+    if (!LocalPlayers().empty()) SendCommand(LocalPlayers().front(), command);
+}
+
+void SimGame::SendCommand(PlayerSlot player, CommandBase& command) {
+    CommandBase* const commands[] = {&command};
+    m_session->SendData(player, m_context->Commands().Encode(commands), true);
+}
+
+void SimGame::SendPlayerData(PlayerSlot player, std::span<const std::byte> data) {
+    m_session->SendData(player, {data.begin(), data.end()}, false);
+}
+
+void SimGame::SetPredictionArea(FixedVector3 center, FixedNum radius) {
+    m_context->PredictionCenter = center;
+    m_context->PredictionRadius = radius;
+}
+
+void SimGame::Update(int64_t microseconds) {
+    m_session->Advance(microseconds);
+    if (m_stopped || !m_session->HasStarted()) return;
+    if (!m_isAnnounced) {
+        m_isAnnounced = true;
+        SimEventDispatcher::Deliver(GameStartCallback{*this});
+    }
+    if (m_hasJumped) {
+        m_hasJumped = false;
+        SimEventDispatcher::Deliver(GameResyncCallback{*this});
+    }
+    // A handler may stop or pause the game after any tick.
+    int ticks = 0;
+    while (!m_stopped && !m_session->Paused && ticks < MaxTicksPerUpdate) {
+        const TickInputs* inputs = m_session->NextVerified();
+        if (!inputs) break;
+        SimulateVerified(*inputs);
+        ++ticks;
+    }
+    m_session->CatchingUp = ticks == MaxTicksPerUpdate;
+    if (!m_stopped && !m_session->Paused) Predict();
+    if (!m_stopped) SimEventDispatcher::Deliver(UpdateViewCallback{*this});
+}
+
+void SimGame::SimulateVerified(const TickInputs& inputs) {
+    m_verified->Simulate(inputs, false);
+    int interval = m_context->Config().Session.ChecksumInterval;
+    if (interval > 0 && inputs.Tick % interval == 0) {
+        uint64_t checksum = m_verified->CalculateChecksum();
+        if (m_keepsChecked) {
+            if (!m_checked) m_checked = m_makeFrame(*m_context);
+            m_checked->CopyFrom(*m_verified);
+        }
+        m_session->Checked(inputs.Tick, checksum);
+    }
+    DeliverEvents();
+    for (; m_firstKeyTick <= inputs.Tick && !m_keys.empty(); ++m_firstKeyTick) m_keys.pop_front();
+}
+
+void SimGame::Predict() {
+    int verified = m_session->VerifiedTick(), last = m_session->PredictTo();
+    bool wrong = m_session->TakeMisprediction();
+    if (last <= verified) {
+        m_isPredicting = false;
+        return;
+    }
+    int age = m_context->Config().Session.PredictionAge;
+    if (!m_isPredicting || wrong || m_predicted->Number() <= verified ||
+        (age > 0 && verified - m_predictedFrom >= age)) {
+        if (!m_predicted) m_predicted = m_makeFrame(*m_context);
+        m_predicted->CopyFrom(*m_verified);
+        m_predictedFrom = verified;
+        m_isPredicting = true;
+    }
+    for (int tick = m_predicted->Number() + 1; tick <= last && !m_stopped; ++tick) {
+        m_predicted->Simulate(m_session->Predict(tick), true);
+        DeliverEvents();
+    }
+}
+
+// A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
+// from the one verified simulation. Of the others, equal ones of a tick count once.
+void SimGame::DeliverEvents() {
+    EventQueue& events = m_context->Events();
+    for (SimEventBase* event = events.TakeAll(); event;) {
+        SimEventBase* next = event->Next;
+        bool due = HasFlag(event->Flags, SimEventFlags::Synced) ? m_session->IsVerified(event->Tick) : IsNew(*event);
+        if (due && !m_stopped) {
+            event->Driver = this;
+            SimEventDispatcher::Deliver(*event);
+        }
+        events.Release(event);
+        event = next;
+    }
+}
+
+void SimGame::DropEvents() {
+    for (SimEventBase* event = m_context->Events().TakeAll(); event;) {
+        SimEventBase* next = event->Next;
+        m_context->Events().Release(event);
+        event = next;
+    }
+}
+
+bool SimGame::IsNew(const SimEventBase& event) {
+    if (m_keys.empty()) m_firstKeyTick = event.Tick;
+    int index = event.Tick - m_firstKeyTick;
+    if (index < 0) return true; // raised by the start hooks
+    if (size_t(index) >= m_keys.size()) m_keys.resize(size_t(index) + 1);
+    std::vector<EventKey>& keys = m_keys[size_t(index)];
+    EventKey key{event.Id, event.GetHashCode()};
+    if (std::find(keys.begin(), keys.end(), key) != keys.end()) return false;
+    keys.push_back(key);
+    return true;
+}
+
+std::vector<std::byte> SimGame::TakeSnapshot(int tick) {
+    return (m_checked && m_checked->Number() == tick ? m_checked : m_verified)->Serialize();
+}
+
+int SimGame::LoadSnapshot(std::span<const std::byte> snapshot) {
+    std::unique_ptr<FrameCore> loaded = m_makeFrame(*m_context);
+    loaded->Deserialize(snapshot);
+    if (loaded->Number() < 1) throw common::DataError("a snapshot without a tick");
+    if (m_checked && m_checked->Number() == loaded->Number())
+        if (std::string difference = m_checked->FirstDifference(*loaded); !difference.empty())
+            common::SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(),
+                                  difference);
+    m_verified->CopyFrom(*loaded);
+    m_isPredicting = false;
+    m_hasJumped = true;
+    // Ticks after the snapshot may run a second time here. Their events are delivered again: what this peer showed for
+    // them may have been wrong, and an end of the match that it missed would never come.
+    m_keys.clear();
+    DropEvents();
+    return m_verified->Number();
+}
+
+} // namespace lockstep
