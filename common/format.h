@@ -18,7 +18,8 @@ class FormatArg {
                                          : Kind::Int),
           m_number(int64_t(value)) {}
     template <class T>
-    requires std::is_enum_v<T> FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
+        requires(std::is_enum_v<T> && !requires(const T& v) { ToText(v); })
+    FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
     FormatArg(double value) : m_kind(Kind::Real), m_real(value) {}
     FormatArg(float value) : m_kind(Kind::Single), m_real(value) {}
     FormatArg(std::string_view text) : m_text(text) {}

@@ -21,7 +21,7 @@ struct StaticCollider3D {
     FixedNum Height;          // capsule
     RECORD(StaticCollider3D, 0, Name, Layer, Shape, Position, Rotation, HalfExtents, Radius, Height)
 
-    int LayerIndex = 0;                     // set when the map is loaded
+    int LayerIndex = 0; // set when the map is loaded
     FixedQuaternion Orientation;
 };
 
@@ -53,6 +53,7 @@ class SimMap : public SimAsset {
     void Read(const common::JsonValue& json) override;
     void Loaded(AssetRegistry& assets) override;
 
+    bool Contains(FixedVector3 position) const;
     int LayerIndex(std::string_view name) const; // -1: no such layer
     int LayerMask(std::string_view name) const { return LayerIndex(name) < 0 ? 0 : 1 << LayerIndex(name); }
     const NavigationMesh* FindNavMesh(std::string_view name) const; // null: none

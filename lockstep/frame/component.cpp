@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "lockstep/assets/value_template.h"
 #include "lockstep/frame/components.h"
 
 namespace lockstep {

@@ -8,10 +8,17 @@
 
 // The process-wide list of component types. The framework's own come first (1 to 19), then the game's, in the order in
 // which it lists them. A component is a plain record that lives in the frame's memory.
+namespace common {
+class JsonValue;
+}
 namespace lockstep {
 
 class FrameCore;
 class FrameSharedContext;
+
+// Reads a component of an entity template. Files that register components include lockstep/assets/value_template.h for it.
+template <class T>
+void ReadComponent(const common::JsonValue& json, void* component);
 
 // Number of a component type. Specialised beside the list of types, so that code can name a component that it has only
 // declared: template <> inline constexpr int ComponentId<sim::Avatar> = 23;
@@ -30,6 +37,7 @@ struct ComponentType {
     void (*Serialize)(StateSerializer&, void* component) = nullptr;
     void (*ClearPointers)(void* component) = nullptr; // only types that hold collections
     void (*Dump)(std::string& out, const std::string& path, const void* component, FrameHeap* heap) = nullptr;
+    void (*Read)(const common::JsonValue& json, void* component) = nullptr;
 };
 
 class ComponentRegistry {
@@ -45,7 +53,8 @@ class ComponentRegistry {
                            [](StateSerializer& s, void* c) { Serialize(s, *static_cast<T*>(c)); }, nullptr,
                            [](std::string& out, const std::string& path, const void* c, FrameHeap* heap) {
                                Dump(out, path, *static_cast<const T*>(c), heap);
-                           }};
+                           },
+                           &ReadComponent<T>};
         if constexpr (HoldsCollections<T>())
             type.ClearPointers = [](void* c) { ClearCollections(*static_cast<T*>(c)); };
         AddType(ComponentId<T>, type);

@@ -1,4 +1,5 @@
 #pragma once
+#include "common/enum_names.h"
 #include "lockstep/frame/component.h"
 
 // The framework's own components.
@@ -18,6 +19,7 @@ struct Pose3D {
 };
 
 enum class ColliderShape : int32_t { None, Sphere, Capsule, Box };
+ENUM_NAMES(ColliderShape, None, Sphere, Capsule, Box)
 
 // A collider that goes with its entity. Kinematic: it answers queries and never moves by itself.
 struct PhysicsCollider3D {

@@ -73,7 +73,7 @@ void Dump(std::string& out, const std::string& path, const T& value, FrameHeap* 
         DumpLine(out, path, value ? "true" : "false");
     } else if constexpr (std::is_integral_v<T>) {
         DumpLine(out, path, std::to_string(value));
-    } else if constexpr (std::is_enum_v<T>) {
+    } else if constexpr (std::is_enum_v<T> && !requires { ToText(value); }) {
         DumpLine(out, path, std::to_string(int64_t(value)));
     } else if constexpr (requires { T::Length, T::HashSeed; }) {
         for (size_t i = 0; i < value.Words.size(); ++i)

@@ -1,0 +1,45 @@
+#include "common/enum_names.h"
+
+namespace common {
+namespace {
+
+std::string_view Trim(std::string_view text) {
+    size_t first = text.find_first_not_of(" \t\n"), last = text.find_last_not_of(" \t\n");
+    return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
+}
+// Takes the part before the separator off the text.
+std::string_view Next(std::string_view& text, char separator) {
+    std::string_view part = text.substr(0, text.find(separator));
+    text.remove_prefix(part.size() < text.size() ? part.size() + 1 : part.size());
+    return Trim(part);
+}
+
+} // namespace
+
+std::string EnumToText(const EnumNameList& names, int64_t value) {
+    std::string_view rest = names.Names;
+    for (int64_t each : names.Values) {
+        std::string_view name = Next(rest, ',');
+        if (each == value) return std::string(name);
+    }
+    return std::to_string(value);
+}
+
+bool EnumFromText(const EnumNameList& names, std::string_view text, int64_t* value) {
+    int64_t joined = 0;
+    do {
+        std::string_view wanted = Next(text, '|'), rest = names.Names;
+        bool found = false;
+        for (int64_t each : names.Values) {
+            if (Next(rest, ',') != wanted) continue;
+            joined |= each;
+            found = true;
+            break;
+        }
+        if (!found) return false;
+    } while (!text.empty());
+    *value = joined;
+    return true;
+}
+
+} // namespace common

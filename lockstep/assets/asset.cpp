@@ -1,0 +1,332 @@
+#include "lockstep/assets/asset.h"
+
+#include <xxhash.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <deque>
+#include <filesystem>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <utility>
+
+#include "common/errors.h"
+#include "common/json.h"
+#include "common/log.h"
+#include "lockstep/assets/read.h"
+
+namespace lockstep {
+namespace {
+
+std::map<std::string_view, AssetClasses::Factory>& Classes() {
+    static std::map<std::string_view, AssetClasses::Factory> classes;
+    return classes;
+}
+std::string& ContentFolder() {
+    static std::string folder = [] {
+        const char* variable = std::getenv("CONTENT_DIR");
+        return std::string(variable && *variable ? variable : SOURCE_CONTENT_DIR);
+    }();
+    return folder;
+}
+
+// Ids and their assets. One thread at a time adds; any thread may look up meanwhile, since a slot's id is stored last
+// and a table that grew out stays as long as the registry.
+class IdTable {
+  public:
+    IdTable() { Grow(256); }
+    SimAsset* Find(AssetId id) const {
+        const Table& table = *m_now.load(std::memory_order_acquire);
+        for (size_t i = Start(id);; ++i) {
+            const Slot& slot = table.Slots[i & table.Mask];
+            uint64_t found = slot.Id.load(std::memory_order_acquire);
+            if (found == id.Value) return slot.Asset;
+            if (found == 0) return nullptr;
+        }
+    }
+    void Add(AssetId id, SimAsset* asset) {
+        if ((m_count + 1) * 2 > m_tables.back()->Mask) Grow((m_tables.back()->Mask + 1) * 2);
+        m_count += Put(*m_tables.back(), id, asset);
+    }
+
+  private:
+    struct Slot {
+        std::atomic<uint64_t> Id{0};
+        SimAsset* Asset = nullptr;
+    };
+    struct Table {
+        explicit Table(size_t size) : Mask(size - 1), Slots(new Slot[size]) {}
+        size_t Mask;
+        std::unique_ptr<Slot[]> Slots;
+    };
+    static size_t Start(AssetId id) { return size_t(id.Value * 0x9E3779B97F4A7C15ull >> 32); }
+    static bool Put(Table& table, AssetId id, SimAsset* asset) {
+        for (size_t i = Start(id);; ++i) {
+            Slot& slot = table.Slots[i & table.Mask];
+            uint64_t found = slot.Id.load(std::memory_order_relaxed);
+            if (found == id.Value) return false;
+            if (found != 0) continue;
+            slot.Asset = asset;
+            slot.Id.store(id.Value, std::memory_order_release);
+            return true;
+        }
+    }
+    void Grow(size_t size) {
+        auto table = std::make_unique<Table>(size);
+        if (!m_tables.empty())
+            for (size_t i = 0; i <= m_tables.back()->Mask; ++i)
+                if (const Slot& slot = m_tables.back()->Slots[i]; slot.Id != 0) Put(*table, {slot.Id}, slot.Asset);
+        m_now.store(table.get(), std::memory_order_release);
+        m_tables.push_back(std::move(table));
+    }
+
+    std::vector<std::unique_ptr<Table>> m_tables;
+    std::atomic<Table*> m_now{nullptr};
+    size_t m_count = 0;
+};
+
+} // namespace
+
+bool AssetClasses::Add(std::string_view name, Factory factory) {
+    if (!Classes().emplace(name, factory).second)
+        throw common::ArgumentError("two asset classes are named " + std::string(name));
+    return true;
+}
+std::unique_ptr<SimAsset> AssetClasses::Create(std::string_view name) {
+    auto found = Classes().find(name);
+    return found == Classes().end() ? nullptr : found->second();
+}
+
+std::string AssetPath(std::string_view path) {
+    std::string_view given = path;
+    if (path.starts_with("Resources/")) path.remove_prefix(10);
+    std::string_view file = path.substr(0, path.find('|')), name = path.substr(file.size());
+    if (file.ends_with(".json")) file.remove_suffix(5);
+    bool safe = !file.empty() && file.find_first_of(std::string_view("\\:\0", 3)) == file.npos;
+    for (size_t start = 0; safe && start <= file.size();) {
+        std::string_view step = file.substr(start, file.find('/', start) - start);
+        safe = !step.empty() && step != "." && step != "..";
+        start += step.size() + 1;
+    }
+    if (!safe) throw common::DataError("\"" + std::string(given) + "\" is no path of the content folder");
+    return std::string(file) + std::string(name);
+}
+
+AssetId AssetIdOf(std::string_view path) {
+    std::string name = AssetPath(path);
+    return {XXH3_64bits(name.data(), name.size())};
+}
+
+std::string ContentFile(std::string_view path) {
+    std::string name = AssetPath(path.substr(0, path.find('|')));
+    bool hasEnding = name.find('.', name.rfind('/') + 1) != name.npos;
+    return ContentFolder() + "/" + name + (hasEnding ? "" : ".json");
+}
+void SetContentFolder(std::string folder) { ContentFolder() = std::move(folder); }
+
+struct AssetRegistry::Data {
+    std::vector<std::unique_ptr<SimAsset>> Assets;
+    IdTable Ids;
+    std::mutex Lock; // held while something is being loaded
+    std::mutex MissingLock;
+    std::set<uint64_t> Missing; // ids already reported
+};
+
+struct AssetRegistry::Loading {
+    struct File {
+        std::string Path;
+        std::optional<common::JsonDocument> Document; // none: there is no such file
+    };
+
+    AssetRegistry& Registry;
+    std::deque<File> Files;
+    std::vector<std::unique_ptr<SimAsset>> Assets;
+    std::unordered_map<AssetId, SimAsset*> Ids;
+    std::vector<std::string> Links; // met in the asset that is being read
+
+    static thread_local Loading* Current;
+
+    const common::JsonValue* FileAt(const std::string& path) {
+        for (const File& file : Files)
+            if (file.Path == path) return file.Document ? &file.Document->Root() : nullptr;
+        std::string name = ContentFile(path);
+        File& file = Files.emplace_back(File{path, {}});
+        if (!std::filesystem::is_regular_file(name)) return nullptr;
+        file.Document = common::JsonDocument::Load(name);
+        file.Document->Root().AsObject();
+        return &file.Document->Root();
+    }
+    // Null: no such file, or nothing of that name in it.
+    const common::JsonValue* AssetAt(const std::string& path) {
+        size_t bar = path.find('|');
+        const common::JsonValue* file = FileAt(path.substr(0, bar));
+        if (!file) return nullptr;
+        const common::JsonValue* several = file->Find("Assets");
+        if (bar == path.npos) return several ? nullptr : file;
+        return several ? several->AsObject().Find(std::string_view(path).substr(bar + 1)) : nullptr;
+    }
+    static AssetId IdOf(const common::JsonValue& json, const std::string& path) {
+        const common::JsonValue* id = json.Find("Id");
+        if (!id) return AssetIdOf(path);
+        if (id->AsUInt() == 0) id->Fail("0 stands for no asset");
+        return {id->AsUInt()};
+    }
+    SimAsset* Find(AssetId id) const {
+        auto found = Ids.find(id);
+        return found == Ids.end() ? Registry.m_data->Ids.Find(id) : found->second;
+    }
+
+    void Enter(std::unique_ptr<SimAsset> asset, std::string path, AssetId id, const common::JsonValue* json) {
+        asset->Path = std::move(path);
+        asset->Id = id;
+        AssetId byPath = AssetIdOf(asset->Path);
+        for (AssetId each : {id, byPath}) {
+            if (const SimAsset* twin = Find(each)) {
+                std::string text = "its id is taken by " + twin->Path;
+                json ? json->Fail(text) : throw common::DataError(asset->Path + ": " + text);
+            }
+            if (id == byPath) break;
+        }
+        Ids[id] = Ids[byPath] = asset.get();
+        Assets.push_back(std::move(asset));
+    }
+
+    SimAsset* Load(const std::string& path) {
+        if (SimAsset* found = Find(AssetIdOf(path))) return found;
+        const common::JsonValue* json = AssetAt(path);
+        if (!json) return nullptr;
+        const common::JsonValue& className = json->At("Class");
+        std::unique_ptr<SimAsset> made = AssetClasses::Create(className.AsText());
+        if (!made) className.Fail("there is no class " + std::string(className.Text()));
+        SimAsset* asset = made.get();
+        Enter(std::move(made), path, IdOf(*json, path), json);
+        json->Take("Class"), json->Take("Id");
+
+        std::vector<std::string> links;
+        std::swap(links, Links);
+        asset->Read(*json);
+        std::swap(links, Links);
+        for (const std::string& link : links) Load(link);
+        try {
+            asset->Loaded(Registry);
+        } catch (const common::DataError&) {
+            throw;
+        } catch (const common::Error& error) {
+            json->Fail(error.what());
+        }
+        return asset;
+    }
+    // A file comes in as a whole.
+    void LoadRest() {
+        for (size_t i = 0; i < Files.size(); ++i) {
+            if (!Files[i].Document) continue;
+            std::string path = Files[i].Path;
+            if (const common::JsonValue* several = Files[i].Document->Root().Find("Assets"))
+                for (const common::JsonValue& each : several->AsObject()) Load(path + "|" + std::string(each.Name()));
+            else
+                Load(path);
+        }
+    }
+};
+thread_local AssetRegistry::Loading* AssetRegistry::Loading::Current = nullptr;
+
+AssetRegistry::AssetRegistry() : m_data(std::make_unique<Data>()) {}
+AssetRegistry::~AssetRegistry() = default;
+const std::vector<std::unique_ptr<SimAsset>>& AssetRegistry::All() const { return m_data->Assets; }
+
+// Runs a step of loading. What it brought in can be found by others only when the outermost step is done.
+template <class Fn>
+void AssetRegistry::Load(Fn&& step) {
+    if (Loading::Current && &Loading::Current->Registry == this) return step(*Loading::Current);
+    std::lock_guard lock(m_data->Lock);
+    Loading loading{*this, {}, {}, {}, {}};
+    struct Scope {
+        Loading* Outer;
+        ~Scope() { Loading::Current = Outer; }
+    } scope{std::exchange(Loading::Current, &loading)};
+    step(loading);
+    loading.LoadRest();
+    for (auto& asset : loading.Assets) m_data->Assets.push_back(std::move(asset));
+    for (auto [id, asset] : loading.Ids) m_data->Ids.Add(id, asset);
+}
+
+SimAsset* AssetRegistry::Find(AssetId id) const {
+    if (!id.IsValid()) return nullptr;
+    const Loading* loading = Loading::Current;
+    SimAsset* found = loading && &loading->Registry == this ? loading->Find(id) : m_data->Ids.Find(id);
+    if (found) return found;
+    std::lock_guard lock(m_data->MissingLock);
+    if (m_data->Missing.insert(id.Value).second) common::SimLog::Warn("There is no asset with the id {0}", id);
+    return nullptr;
+}
+
+SimAsset* AssetRegistry::Find(std::string_view path) {
+    std::string name = AssetPath(path);
+    SimAsset* found = m_data->Ids.Find(AssetIdOf(name));
+    if (!found) Load([&](Loading& loading) { found = loading.Load(name); });
+    if (!found) common::SimLog::Warn("There is no asset {0}", path);
+    return found;
+}
+
+void AssetRegistry::Add(std::unique_ptr<SimAsset> asset, std::string_view path, AssetId id) {
+    Load([&](Loading& loading) {
+        SimAsset* added = asset.get();
+        loading.Enter(std::move(asset), AssetPath(path), id.IsValid() ? id : AssetIdOf(path), nullptr);
+        added->Loaded(*this);
+    });
+}
+
+void AssetRegistry::AddAlias(SimAsset* asset, AssetId id) {
+    Load([&](Loading& loading) {
+        if (loading.Find(id)) throw common::ArgumentError("the id is taken");
+        loading.Ids[id] = asset;
+    });
+}
+
+void AssetRegistry::LoadFolder(std::string_view folder) {
+    namespace fs = std::filesystem;
+    std::string name = AssetPath(folder);
+    fs::path root = ContentFolder(), start = root / name;
+    std::vector<std::string> paths;
+    if (!fs::is_directory(start)) throw common::DataError(start.string() + " is no folder");
+    for (const auto& entry : fs::recursive_directory_iterator(start))
+        if (entry.is_regular_file() && entry.path().extension() == ".json")
+            paths.push_back(AssetPath(entry.path().lexically_relative(root).generic_string()));
+    std::sort(paths.begin(), paths.end());
+    Load([&](Loading& loading) {
+        for (const std::string& path : paths) loading.FileAt(path);
+        loading.LoadRest();
+    });
+}
+
+void AssetRegistry::LogWrongClass(const SimAsset& asset) {
+    common::SimLog::Warn("The asset {0} is a {1}, which is not what was asked for", asset.Path, asset.ClassName());
+}
+
+namespace detail {
+
+AssetId ReadLink(const common::JsonValue& json, bool load) {
+    if (json.IsNull()) return {};
+    if (json.IsNumber()) return {json.AsUInt()};
+    if (json.AsText().empty()) return {};
+    std::string path;
+    try {
+        path = AssetPath(json.Text());
+    } catch (const common::DataError& error) {
+        json.Fail(error.what());
+    }
+    AssetRegistry::Loading* loading = AssetRegistry::Loading::Current;
+    if (!loading || !load) return AssetIdOf(path);
+    if (const SimAsset* found = loading->Find(AssetIdOf(path))) return found->Id;
+    const common::JsonValue* target = loading->AssetAt(path);
+    if (!target) json.Fail("there is no asset " + path);
+    loading->Links.push_back(path);
+    return AssetRegistry::Loading::IdOf(*target, path);
+}
+
+} // namespace detail
+} // namespace lockstep

@@ -1,0 +1,159 @@
+#pragma once
+#include <array>
+#include <concepts>
+#include <limits>
+#include <span>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <vector>
+
+#include "common/enum_names.h"
+#include "common/json.h"
+#include "common/record.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/quaternion.h"
+
+// Reads typed values from content files by their RECORD lists: ReadValue(json, weaponTable). Fields stand under their
+// names; one that is missing keeps what it has, one that the record doesn't know is refused with file, line and field.
+//
+// How values are written:
+//     FixedNum                  1.5 or "1.5": read as text, so no float is involved
+//     vectors                   [1, 2.5, 0]
+//     rotations                 [0, 90, 0] in degrees, [x, y, z, w], or "Identity"
+//     enumerations              a name of its ENUM_NAMES line ("A|B" for flags), or the number
+//     asset links               "Path/Of/Asset", "Path/Of/File|Name", or the number of the id; null: none
+//     vectors and arrays        [ ... ]
+//     maps                      {"Key": value, ...}, or [{"Key": key, "Value": value}, ...]
+// Another type joins by a function ReadValue(const common::JsonValue&, T&) declared beside it.
+namespace lockstep {
+
+using common::JsonValue;
+
+void ReadValue(const JsonValue& json, bool& value);
+void ReadValue(const JsonValue& json, Bool32& value);
+void ReadValue(const JsonValue& json, std::string& value);
+void ReadValue(const JsonValue& json, FixedNum& value);
+void ReadValue(const JsonValue& json, FixedVector2& value);
+void ReadValue(const JsonValue& json, FixedVector3& value);
+void ReadValue(const JsonValue& json, FixedQuaternion& value);
+void ReadValue(const JsonValue& json, AssetId& value);
+void ReadValue(const JsonValue& json, AssetLink& value);
+void ReadValue(const JsonValue& json, PlayerSlot& value); // the player's index
+// Only in entity templates: the index of one of the map's entities + 1; 0: none.
+void ReadValue(const JsonValue& json, EntityHandle& value);
+template <class T>
+void ReadValue(const JsonValue& json, T& value);
+
+// Whether a link to this kind of asset loads it together with the asset that holds the link. What only the client knows
+// is left to the client.
+template <class Asset>
+inline constexpr bool LoadsWithLinks = true;
+class EntityViewAsset;
+template <>
+inline constexpr bool LoadsWithLinks<EntityViewAsset> = false;
+
+namespace detail {
+
+// A record's fields without their types, so that the loop over a file's members is compiled once.
+struct FieldReader {
+    std::string_view Name;
+    size_t Offset;
+    void (*Read)(const JsonValue&, void*);
+};
+void ReadFields(const JsonValue& json, void* record, std::span<const FieldReader> fields);
+int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64_t low, int64_t high);
+AssetId ReadLink(const JsonValue& json, bool load);
+void CheckArrayLength(const JsonValue& json, size_t length);
+void ReadBits(const JsonValue& json, std::span<uint64_t> words, int length);
+
+template <class T>
+void ReadErased(const JsonValue& json, void* value) {
+    ReadValue(json, *static_cast<T*>(value));
+}
+template <class T>
+concept IsMap = requires(T& map, const typename T::key_type& key) {
+    typename T::mapped_type;
+    map[key];
+};
+template <class T>
+constexpr bool IsStdVector = false;
+template <class T>
+constexpr bool IsStdVector<std::vector<T>> = true;
+template <class T>
+constexpr bool IsStdArray = false;
+template <class T, size_t N>
+constexpr bool IsStdArray<std::array<T, N>> = true;
+template <class T>
+constexpr bool IsAssetRef = false;
+template <class A>
+constexpr bool IsAssetRef<AssetRef<A>> = true;
+template <class A>
+constexpr bool LoadsLink(const AssetRef<A>*) {
+    return LoadsWithLinks<A>;
+}
+
+// The key of a map as an object's member name.
+int64_t ReadIntKey(const JsonValue& json, int64_t low, int64_t high);
+
+} // namespace detail
+
+template <class T>
+void ReadValue(const JsonValue& json, T& value) {
+    if constexpr (std::is_enum_v<T>) {
+        using Limits = std::numeric_limits<std::underlying_type_t<T>>;
+        if constexpr (requires { EnumNames(value); })
+            value = T(detail::ReadEnum(json, EnumNames(value), int64_t(Limits::min()), int64_t(Limits::max())));
+        else
+            value = T(json.AsInt(int64_t(Limits::min()), int64_t(Limits::max())));
+    } else if constexpr (std::is_same_v<T, uint64_t>) {
+        value = json.AsUInt();
+    } else if constexpr (std::is_integral_v<T>) {
+        value = T(json.AsInt(std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+    } else if constexpr (detail::IsAssetRef<T>) {
+        value.Id = detail::ReadLink(json, detail::LoadsLink(&value));
+    } else if constexpr (common::IsRecord<T>) {
+        static const auto fields = std::apply(
+            [&](auto... field) {
+                auto offset = [&](auto& member) {
+                    return size_t(reinterpret_cast<char*>(&member) - reinterpret_cast<char*>(&value));
+                };
+                return std::array<detail::FieldReader, sizeof...(field)>{detail::FieldReader{
+                    field.Name, offset(value.*field.Member), &detail::ReadErased<typename decltype(field)::Type>}...};
+            },
+            T::Fields());
+        detail::ReadFields(json, &value, fields);
+    } else if constexpr (detail::IsStdVector<T>) {
+        value.clear();
+        value.resize(json.AsList().Count());
+        for (size_t i = 0; i < value.size(); ++i) ReadValue(json[i], value[i]);
+    } else if constexpr (detail::IsStdArray<T>) {
+        detail::CheckArrayLength(json, value.size());
+        for (size_t i = 0; i < value.size() && i < json.Count(); ++i) ReadValue(json[i], value[i]);
+    } else if constexpr (detail::IsMap<T>) {
+        using Key = typename T::key_type;
+        value.clear();
+        for (const JsonValue& entry : json) {
+            Key key{};
+            if (json.IsList()) {
+                ReadValue(entry.At("Key"), key);
+                ReadValue(entry.At("Value"), value[key]);
+                continue;
+            }
+            if constexpr (std::is_integral_v<Key>)
+                key = Key(detail::ReadIntKey(entry, std::numeric_limits<Key>::min(), std::numeric_limits<Key>::max()));
+            else if constexpr (std::is_same_v<Key, std::string>)
+                key = entry.Name();
+            else
+                json.AsList();
+            ReadValue(entry, value[key]);
+        }
+        if (!json.IsList()) json.AsObject();
+    } else if constexpr (requires { T::Length, T::HashSeed, value.Words; }) {
+        detail::ReadBits(json, value.Words, T::Length);
+    } else {
+        static_assert(common::IsRecord<T>, "a record needs its RECORD line, another type a ReadValue of its own");
+    }
+}
+
+} // namespace lockstep

@@ -1,0 +1,92 @@
+#pragma once
+#include <cstring>
+#include <memory>
+
+#include "lockstep/assets/read.h"
+#include "lockstep/frame/collections.h"
+#include "lockstep/frame/component.h"
+
+// How a component stands in an entity template: its bytes, and beside them what differs from frame to frame: entities
+// of the map and collections. Only the files that register components include this.
+namespace lockstep {
+
+class FrameCore;
+struct TemplateContext;
+
+class ValueTemplate {
+  public:
+    // Makes a collection on the heap from keys and values that lie one after another. A list has no keys.
+    using Maker = uint32_t (*)(FrameHeap& heap, const std::byte* keys, const std::byte* values, int count);
+    using Reader = void (*)(const JsonValue&, void*);
+
+    // Zeros, then what the JSON gives.
+    void Read(const JsonValue& json, size_t size, Reader read);
+    void Materialize(FrameCore& frame, const TemplateContext& context, std::byte* out) const;
+    size_t Size() const { return m_bytes.size(); }
+
+    // For the readers below, while a template is being read.
+    static void AddEntity(const JsonValue& json, EntityHandle* entity);
+    static void AddList(const JsonValue& json, uint32_t* ref, size_t size, Reader read, Maker make);
+    static void AddDictionary(const JsonValue& json, uint32_t* ref, size_t keySize, Reader readKey, size_t size,
+                              Reader read, Maker make);
+    static bool IsReading();
+
+  private:
+    struct Part;
+    Part& AddPart(const JsonValue& json, const void* place);
+
+    std::vector<std::byte> m_bytes;
+    std::vector<Part> m_parts;
+};
+struct ValueTemplate::Part {
+    size_t Offset;
+    int32_t MapEntity = 0; // index + 1, for a part without a maker
+    int32_t Count = 0;
+    Maker Make = nullptr;
+    ValueTemplate Keys, Values;
+};
+
+// Logs a dictionary key that a template gives twice.
+void ReportRepeatedKey();
+
+template <class T>
+void ReadValue(const JsonValue& json, FrameListRef<T>& ref) {
+    ValueTemplate::AddList(json, &ref.Ptr, sizeof(T), &detail::ReadErased<T>,
+                           [](FrameHeap& heap, const std::byte*, const std::byte* values, int count) {
+                               uint32_t ptr = FrameList<T>::Allocate(heap, count);
+                               FrameList<T> list(&heap, ptr);
+                               for (int i = 0; i < count; ++i) {
+                                   T value;
+                                   std::memcpy(static_cast<void*>(&value), values + size_t(i) * sizeof(T), sizeof(T));
+                                   list.Add(value);
+                               }
+                               return ptr;
+                           });
+}
+template <class K, class V>
+void ReadValue(const JsonValue& json, FrameDictionaryRef<K, V>& ref) {
+    ValueTemplate::AddDictionary(json, &ref.Ptr, sizeof(K), &detail::ReadErased<K>, sizeof(V), &detail::ReadErased<V>,
+                                 [](FrameHeap& heap, const std::byte* keys, const std::byte* values, int count) {
+                                     uint32_t ptr = FrameDictionary<K, V>::Allocate(heap, count);
+                                     FrameDictionary<K, V> dictionary(&heap, ptr);
+                                     for (int i = 0; i < count; ++i) {
+                                         K key;
+                                         V value;
+                                         std::memcpy(static_cast<void*>(&key), keys + size_t(i) * sizeof(K), sizeof(K));
+                                         std::memcpy(static_cast<void*>(&value), values + size_t(i) * sizeof(V),
+                                                     sizeof(V));
+                                         if (dictionary.Contains(key))
+                                             ReportRepeatedKey();
+                                         else
+                                             dictionary.Add(key, value);
+                                     }
+                                     return ptr;
+                                 });
+}
+
+template <class T>
+void ReadComponent(const JsonValue& json, void* component) {
+    ReadValue(json, *static_cast<T*>(component));
+}
+
+} // namespace lockstep
