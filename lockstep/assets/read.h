@@ -61,6 +61,9 @@ struct FieldReader {
     size_t Offset;
     void (*Read)(const JsonValue&, void*);
 };
+inline size_t OffsetOf(const void* record, const void* field) {
+    return size_t(static_cast<const char*>(field) - static_cast<const char*>(record));
+}
 void ReadFields(const JsonValue& json, void* record, std::span<const FieldReader> fields);
 int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64_t low, int64_t high);
 AssetId ReadLink(const JsonValue& json, bool load);
@@ -115,11 +118,9 @@ void ReadValue(const JsonValue& json, T& value) {
     } else if constexpr (common::IsRecord<T>) {
         static const auto fields = std::apply(
             [&](auto... field) {
-                auto offset = [&](auto& member) {
-                    return size_t(reinterpret_cast<char*>(&member) - reinterpret_cast<char*>(&value));
-                };
-                return std::array<detail::FieldReader, sizeof...(field)>{detail::FieldReader{
-                    field.Name, offset(value.*field.Member), &detail::ReadErased<typename decltype(field)::Type>}...};
+                return std::array<detail::FieldReader, sizeof...(field)>{
+                    detail::FieldReader{field.Name, detail::OffsetOf(&value, &(value.*field.Member)),
+                                        &detail::ReadErased<typename decltype(field)::Type>}...};
             },
             T::Fields());
         detail::ReadFields(json, &value, fields);

@@ -6,6 +6,9 @@
 
 // Values of one of several types. Asking for a member makes the value that member, even when only read: when it held
 // another one, the bytes of the wanted member are zeroed first.
+namespace common {
+class JsonValue;
+}
 namespace lockstep {
 class StateSerializer;
 }
@@ -80,5 +83,9 @@ class BlackboardValue : public TaggedValue {
     int32_t GetHashCode() const;
     void Dump(std::string& out, const std::string& path, FrameHeap* heap) const;
 };
+
+// In templates: {"FPVALUE": 1.5}; {} for no member. An unknown member is logged and nothing set.
+void ReadValue(const common::JsonValue& json, AIDynamicValue& value);
+void ReadValue(const common::JsonValue& json, BlackboardValue& value);
 
 } // namespace sim
