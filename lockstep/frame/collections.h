@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <new>
 #include <type_traits>
 
 #include "common/errors.h"
@@ -32,9 +33,25 @@ struct FrameListHeader {
     int32_t Count;
     int32_t Capacity;
     uint32_t Items;
-    uint32_t Tag; // tells a live collection from reused memory
-    static constexpr uint32_t ListTag = 0x4C495354;
+    uint32_t Tag; // tells a live collection from a freed one
+    static constexpr uint32_t LiveTag = 0x4C495354;
 };
+
+namespace detail {
+// The header behind a reference; null for none. A reference to a freed collection is an error, not other data.
+template <class Header>
+Header* HeaderAt(FrameHeap* heap, uint32_t ptr) {
+    if (!ptr) return nullptr;
+    auto* head = heap->At<Header>(ptr);
+    if (head->Tag != Header::LiveTag) throw common::InvalidOperationError("a collection is used after it was freed");
+    return head;
+}
+template <class Header>
+bool IsLive(FrameHeap& heap, uint32_t ptr) {
+    return ptr && heap.At<Header>(ptr)->Tag == Header::LiveTag;
+}
+[[noreturn]] inline void FailMissing() { throw common::InvalidOperationError("no collection"); }
+} // namespace detail
 
 template <class T>
 class FrameList {
@@ -42,17 +59,18 @@ class FrameList {
 
   public:
     FrameList() = default; // no collection: Count() is 0, everything else is an error
-    FrameList(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(ptr ? heap->At<FrameListHeader>(ptr) : nullptr) {}
+    FrameList(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(detail::HeaderAt<FrameListHeader>(heap, ptr)) {}
 
     static uint32_t Allocate(FrameHeap& heap, int capacity) {
         uint32_t ptr = heap.Allocate(sizeof(FrameListHeader));
         capacity = std::max(capacity, 1);
-        *heap.At<FrameListHeader>(ptr) = {0, capacity, heap.Allocate(uint32_t(capacity * sizeof(T))), FrameListHeader::ListTag};
+        *heap.At<FrameListHeader>(ptr) = {0, capacity, heap.Allocate(size_t(capacity) * sizeof(T)),
+                                          FrameListHeader::LiveTag};
         return ptr;
     }
     static void Free(FrameHeap& heap, uint32_t ptr) {
         auto* head = heap.At<FrameListHeader>(ptr);
-        heap.Free(head->Items, uint32_t(head->Capacity * sizeof(T)));
+        heap.Free(head->Items, size_t(head->Capacity) * sizeof(T));
         head->Tag = 0;
         heap.Free(ptr, sizeof(FrameListHeader));
     }
@@ -60,7 +78,7 @@ class FrameList {
     explicit operator bool() const { return m_head != nullptr; }
     int Count() const { return m_head ? m_head->Count : 0; }
     bool Empty() const { return Count() == 0; }
-    int Capacity() const { return m_head->Capacity; }
+    int Capacity() const { return m_head ? m_head->Capacity : 0; }
     T* Data() const { return m_head ? m_heap->At<T>(m_head->Items) : nullptr; }
     T* begin() const { return Data(); }
     T* end() const { return Data() + Count(); }
@@ -69,6 +87,7 @@ class FrameList {
         return Data()[index];
     }
     void Add(const T& value) {
+        if (!m_head) detail::FailMissing();
         T copy = value; // may be an element of this very list
         if (m_head->Count == m_head->Capacity) Grow(m_head->Capacity * 2);
         Data()[m_head->Count++] = copy;
@@ -100,14 +119,15 @@ class FrameList {
         if (m_head) m_head->Count = 0;
     }
     void Reserve(int capacity) {
+        if (!m_head) detail::FailMissing();
         if (capacity > m_head->Capacity) Grow(capacity);
     }
 
   private:
     void Grow(int capacity) {
-        uint32_t items = m_heap->Allocate(uint32_t(capacity * sizeof(T)));
+        uint32_t items = m_heap->Allocate(size_t(capacity) * sizeof(T));
         std::memcpy(m_heap->At(items), m_heap->At(m_head->Items), size_t(m_head->Count) * sizeof(T));
-        m_heap->Free(m_head->Items, uint32_t(m_head->Capacity * sizeof(T)));
+        m_heap->Free(m_head->Items, size_t(m_head->Capacity) * sizeof(T));
         m_head->Items = items;
         m_head->Capacity = capacity;
     }
@@ -124,11 +144,11 @@ struct FrameDictionaryHeader {
     uint32_t Buckets;  // int32 slot + 1 per bucket
     uint32_t Entries;
     uint32_t Tag;
-    static constexpr uint32_t DictionaryTag = 0x44494354;
+    static constexpr uint32_t LiveTag = 0x44494354;
 };
 
-// Entries keep their slot; a new one takes the slot freed last, else the next new one. A walk goes by slot, skips what is
-// removed before it is reached and sees what is added behind it; adding and removing during a walk are fine.
+// Entries keep their slot; a new one takes the slot freed last, else the next new one. A walk goes by slot, skips what
+// is removed before it is reached and sees what is added behind it; adding and removing during a walk are fine.
 template <class K, class V>
 class FrameDictionary {
     static_assert(std::is_trivially_copyable_v<K> && std::is_trivially_copyable_v<V>);
@@ -168,21 +188,27 @@ class FrameDictionary {
     };
 
     FrameDictionary() = default; // no collection: reads find nothing
-    FrameDictionary(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(ptr ? heap->At<FrameDictionaryHeader>(ptr) : nullptr) {}
+    FrameDictionary(FrameHeap* heap, uint32_t ptr)
+        : m_heap(heap), m_head(detail::HeaderAt<FrameDictionaryHeader>(heap, ptr)) {}
 
     static uint32_t Allocate(FrameHeap& heap, int capacity) {
         uint32_t ptr = heap.Allocate(sizeof(FrameDictionaryHeader));
-        capacity = int(std::bit_ceil(uint32_t(std::max(capacity, 4))));
+        capacity = PowerOf2(capacity);
         auto* head = heap.At<FrameDictionaryHeader>(ptr);
-        *head = {0, 0, capacity, -1, heap.Allocate(uint32_t(capacity) * 4), heap.Allocate(uint32_t(capacity * sizeof(Entry))),
-                 FrameDictionaryHeader::DictionaryTag};
+        *head = {0,
+                 0,
+                 capacity,
+                 -1,
+                 heap.Allocate(size_t(capacity) * 4),
+                 heap.Allocate(size_t(capacity) * sizeof(Entry)),
+                 FrameDictionaryHeader::LiveTag};
         std::memset(heap.At(head->Buckets), 0, size_t(capacity) * 4);
         return ptr;
     }
     static void Free(FrameHeap& heap, uint32_t ptr) {
         auto* head = heap.At<FrameDictionaryHeader>(ptr);
-        heap.Free(head->Buckets, uint32_t(head->Capacity) * 4);
-        heap.Free(head->Entries, uint32_t(head->Capacity * sizeof(Entry)));
+        heap.Free(head->Buckets, size_t(head->Capacity) * 4);
+        heap.Free(head->Entries, size_t(head->Capacity) * sizeof(Entry));
         head->Tag = 0;
         heap.Free(ptr, sizeof(FrameDictionaryHeader));
     }
@@ -243,7 +269,8 @@ class FrameDictionary {
     FrameDictionaryHeader* Header() const { return m_head; }
     Entry* Entries() const { return m_heap->At<Entry>(m_head->Entries); }
     void Reserve(int capacity) {
-        if (capacity > m_head->Capacity) Grow(int(std::bit_ceil(uint32_t(capacity))));
+        if (!m_head) detail::FailMissing();
+        if (capacity > m_head->Capacity) Grow(PowerOf2(capacity));
     }
     void Rehash() {
         std::memset(Buckets(), 0, size_t(m_head->Capacity) * 4);
@@ -257,6 +284,10 @@ class FrameDictionary {
     }
 
   private:
+    static int PowerOf2(int capacity) {
+        if (capacity > 1 << 28) throw std::bad_alloc();
+        return int(std::bit_ceil(uint32_t(std::max(capacity, 4))));
+    }
     int32_t* Buckets() const { return m_heap->At<int32_t>(m_head->Buckets); }
     uint32_t BucketOf(const K& key) const {
         uint64_t bits = 0;
@@ -271,7 +302,7 @@ class FrameDictionary {
         return -1;
     }
     V& Insert(const K& key, const V& value) {
-        if (!m_head) throw common::InvalidOperationError("no dictionary");
+        if (!m_head) detail::FailMissing();
         K k = key;
         V v = value; // both may lie in this very dictionary
         int slot = m_head->FirstFree;
@@ -292,12 +323,13 @@ class FrameDictionary {
         return e.Value;
     }
     void Grow(int capacity) {
-        uint32_t entries = m_heap->Allocate(uint32_t(capacity * sizeof(Entry)));
+        uint32_t entries = m_heap->Allocate(size_t(capacity) * sizeof(Entry));
+        uint32_t buckets = m_heap->Allocate(size_t(capacity) * 4);
         std::memcpy(m_heap->At(entries), m_heap->At(m_head->Entries), size_t(m_head->Slots) * sizeof(Entry));
-        m_heap->Free(m_head->Entries, uint32_t(m_head->Capacity * sizeof(Entry)));
-        m_heap->Free(m_head->Buckets, uint32_t(m_head->Capacity) * 4);
+        m_heap->Free(m_head->Entries, size_t(m_head->Capacity) * sizeof(Entry));
+        m_heap->Free(m_head->Buckets, size_t(m_head->Capacity) * 4);
         m_head->Entries = entries;
-        m_head->Buckets = m_heap->Allocate(uint32_t(capacity) * 4);
+        m_head->Buckets = buckets;
         m_head->Capacity = capacity;
         Rehash();
     }

@@ -25,10 +25,11 @@ void CommandFactories::Write(BitPacker& stream, CommandBase& command) const {
     command.Serialize(stream);
 }
 
-std::unique_ptr<CommandBase> CommandFactories::Read(BitPacker& stream) const {
+std::unique_ptr<CommandBase> CommandFactories::Read(BitPacker& stream, int exceptType) const {
     int32_t number = 0;
     stream.Serialize(number);
     if (number < 1 || number > Count()) throw common::DataError("unknown command " + std::to_string(number));
+    if ((*this)[number].TypeId() == exceptType) throw common::DataError("a command in a place where it can't be");
     auto command = (*this)[number].Create();
     command->Serialize(stream);
     return command;
@@ -49,7 +50,7 @@ std::vector<std::shared_ptr<const CommandBase>> CommandFactories::Decode(std::sp
     std::vector<std::shared_ptr<const CommandBase>> commands;
     while (stream.BitsLeft() >= 32) {
         std::shared_ptr<CommandBase> command = Read(stream);
-        if (auto* group = dynamic_cast<GroupedCommand*>(command.get()))
+        if (auto* group = CommandCast<GroupedCommand>(command.get()))
             commands.insert(commands.end(), group->Commands.begin(), group->Commands.end());
         else
             commands.push_back(std::move(command));
@@ -68,11 +69,8 @@ void GroupedCommand::Serialize(BitPacker& stream) {
         return;
     }
     Commands.clear();
-    for (int i = 0; i < count; ++i) {
-        std::shared_ptr<CommandBase> command = Factories->Read(stream);
-        if (command->TypeId() == ClassId) throw common::DataError("a group of commands inside another");
-        Commands.push_back(std::move(command));
-    }
+    // No group inside a group: a message could nest them deeper than the stack.
+    for (int i = 0; i < count; ++i) Commands.push_back(Factories->Read(stream, ClassId));
 }
 
 } // namespace lockstep

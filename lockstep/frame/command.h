@@ -49,7 +49,8 @@ class CommandFactories {
     const CommandBase& operator[](int number) const { return *m_factories[size_t(number - 1)]; }
 
     void Write(BitPacker& stream, CommandBase& command) const; // number, then the fields
-    std::unique_ptr<CommandBase> Read(BitPacker& stream) const; // DataError for an unknown number
+    // DataError for an unknown number, and for the type that may not be there.
+    std::unique_ptr<CommandBase> Read(BitPacker& stream, int exceptType = 0) const;
     // All commands that a player sent for one tick. One that can't be read ends the list with DataError.
     std::vector<std::byte> Encode(std::span<CommandBase* const> commands) const;
     std::vector<std::shared_ptr<const CommandBase>> Decode(std::span<const std::byte> data) const;

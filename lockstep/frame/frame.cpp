@@ -12,7 +12,8 @@ namespace lockstep {
 namespace {
 
 std::vector<uint32_t> BlockSizes(FrameSharedContext& context) {
-    return {sizeof(CoreGlobals), std::max(context.Config().GlobalsBytes, 1u), std::max(context.Physics().FrameBytes(), 1u)};
+    return {sizeof(CoreGlobals), std::max(context.Config().GlobalsBytes, 1u),
+            std::max(context.Physics().FrameBytes(), 1u)};
 }
 int CapacityOf(FrameSharedContext& context) {
     return context.Config().Simulation ? context.Config().Simulation->EntityCapacity : 2048;
@@ -24,7 +25,8 @@ void SystemBase::LogFailure(FrameCore& frame, EntityHandle entity, const std::ex
     common::SimLog::Error("{0} failed for {1} at tick {2}: {3}", Name, entity, frame.Number(), error.what());
 }
 
-FrameCore::FrameCore(FrameSharedContext& context) : m_context(context), m_store(CapacityOf(context), BlockSizes(context)) {
+FrameCore::FrameCore(FrameSharedContext& context)
+    : m_context(context), m_store(CapacityOf(context), BlockSizes(context)) {
     const auto& config = context.Config();
     CoreGlobals& core = Core();
     core.Map = AssetRef<SimMap>(config.Map);
@@ -56,8 +58,24 @@ EntityHandle FrameCore::Create(const EntityTemplate* entityTemplate) {
 
 void FrameCore::Destroy(EntityHandle e) {
     if (!Exists(e)) return;
-    for (int type = 1; type < ComponentRegistry::Get().Count() && Exists(e); ++type) RemoveComponent(type, e);
-    if (Exists(e)) m_store.Destroy(e);
+    for (Removal& removal : m_removals) {
+        if (removal.Entity != e) continue;
+        removal.DestroyAfter = true;
+        return;
+    }
+    int types = ComponentRegistry::Get().Count();
+    bool any = true;
+    // Handlers may add components to the dying entity. After a few rounds they go unasked.
+    for (int round = 0; any && round < 8; ++round) {
+        any = false;
+        for (int type = 1; type < types; ++type) {
+            any |= RemoveComponent(type, e);
+            if (!Exists(e)) return;
+        }
+    }
+    for (int type = 1; type < types; ++type)
+        if (m_store.Has(type, e.Index)) m_store.Remove(type, e.Index);
+    m_store.Destroy(e);
 }
 
 bool FrameCore::SetComponent(int type, EntityHandle e, const void* value) {
@@ -80,13 +98,20 @@ bool FrameCore::SetComponent(int type, EntityHandle e, const void* value) {
 bool FrameCore::RemoveComponent(int type, EntityHandle e) {
     if (!Exists(e) || !m_store.Has(type, e.Index)) return false;
     std::byte* data = m_store.Data(type, e.Index);
-    for (const auto& handler : m_context.Removed(type)) {
-        if (!SystemIsEnabledInHierarchy(*handler.System)) continue;
-        Guard(*handler.System, [&] { (*handler.Handler)(*this, e, data); });
-        if (!Exists(e) || !m_store.Has(type, e.Index)) return true; // a handler removed it
+    bool destroy = false;
+    if (!m_context.Removed(type).empty()) {
+        for (const Removal& removal : m_removals)
+            if (removal.Entity == e && removal.Type == type) return false;
+        m_removals.push_back({e, type, false});
+        for (const auto& handler : m_context.Removed(type))
+            if (SystemIsEnabledInHierarchy(*handler.System))
+                Guard(*handler.System, [&] { (*handler.Handler)(*this, e, data); });
+        destroy = m_removals.back().DestroyAfter;
+        m_removals.pop_back();
     }
     if (auto clear = ComponentRegistry::Get()[type].ClearPointers) clear(data);
     m_store.Remove(type, e.Index);
+    if (destroy) Destroy(e);
     return true;
 }
 

@@ -176,7 +176,8 @@ class FrameCore {
     // Materialises the template's components. ArgumentNullError for none.
     EntityHandle Create(const EntityTemplate* entityTemplate);
     bool Exists(EntityHandle e) const { return m_store.Exists(e); }
-    // At once: handlers of the removed components run, which may destroy further entities.
+    // At once: handlers of the removed components run, which may destroy further entities. An entity that is destroyed by a
+    // handler of its own goes when that removal is done.
     void Destroy(EntityHandle e);
     EntityHandle EntityAt(int index) const { return m_store.HandleAt(index); }
     int EntityCapacity() const { return m_store.Capacity(); }
@@ -336,9 +337,17 @@ class FrameCore {
     void LogFailure(const SystemBase& system, const std::exception& error) const;
     void UpdatePlayerData();
     void SerializeState(StateSerializer& s);
+    void Restore(std::span<const std::byte> data);
 
     FrameSharedContext& m_context;
     mutable FrameStore m_store;
+    // Removals whose handlers are running now, the outermost first.
+    struct Removal {
+        EntityHandle Entity;
+        int Type;
+        bool DestroyAfter;
+    };
+    std::vector<Removal> m_removals;
     std::shared_ptr<const PlayerDataMap> m_playerData = std::make_shared<PlayerDataMap>();
     const TickInputs* m_inputs = nullptr;
     bool m_predicted = false;

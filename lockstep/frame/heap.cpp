@@ -42,23 +42,25 @@ uint32_t FrameHeap::SizeOf(int sizeClass) {
     return (uint32_t(4 + sizeClass % 4 + 1)) << (doubling - 2);
 }
 
-uint32_t FrameHeap::Allocate(uint32_t bytes) {
-    int sizeClass = ClassOf(bytes);
+uint32_t FrameHeap::Allocate(size_t bytes) {
+    if (bytes > m_capacity) throw std::bad_alloc();
+    int sizeClass = ClassOf(uint32_t(bytes));
     uint32_t size = SizeOf(sizeClass);
     Lock lock(m_lock);
-    m_state->Live += size;
     if (uint32_t free = m_state->Free[sizeClass]) {
+        m_state->Live += size;
         m_state->Free[sizeClass] = *At<uint32_t>(free);
         return free;
     }
     uint32_t offset = m_state->Used;
     if (size > m_capacity - offset) throw std::bad_alloc();
     m_state->Used += size;
+    m_state->Live += size;
     return offset;
 }
 
-void FrameHeap::Free(uint32_t offset, uint32_t bytes) {
-    int sizeClass = ClassOf(bytes);
+void FrameHeap::Free(uint32_t offset, size_t bytes) {
+    int sizeClass = ClassOf(uint32_t(bytes));
     Lock lock(m_lock);
     m_state->Live -= SizeOf(sizeClass);
     *At<uint32_t>(offset) = m_state->Free[sizeClass];

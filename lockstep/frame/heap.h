@@ -20,10 +20,12 @@ class FrameHeap {
     void Bind(std::byte* arena, uint32_t capacity, State* state);
     void Reset();
 
-    uint32_t Allocate(uint32_t bytes); // not cleared; 16-byte aligned
-    void Free(uint32_t offset, uint32_t bytes); // the size that was asked for
+    uint32_t Allocate(size_t bytes); // not cleared; 16-byte aligned; bad_alloc when it is full, which changes nothing
+    void Free(uint32_t offset, size_t bytes); // the size that was asked for
     template <class T = std::byte>
-    T* At(uint32_t offset) const { return reinterpret_cast<T*>(m_arena + offset); }
+    T* At(uint32_t offset) const {
+        return reinterpret_cast<T*>(m_arena + offset);
+    }
     uint32_t Used() const { return m_state->Used; }
     uint32_t Live() const { return m_state->Live; }
     uint32_t Capacity() const { return m_capacity; }

@@ -27,6 +27,7 @@ uint32_t SessionRandom::Next() {
 FixedNum SessionRandom::NextUnit() { return FixedNum::FromRaw(Next() >> 16); }
 
 uint32_t SessionRandom::NextBounded(uint32_t bound) {
+    if (bound == 0) return 0;
     uint32_t threshold = (0u - bound) % bound;
     for (;;)
         if (uint32_t value = Next(); value >= threshold) return value % bound;

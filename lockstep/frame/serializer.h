@@ -114,7 +114,9 @@ void Serialize(StateSerializer& s, T& value) {
         value.Serialize(s);
     } else if constexpr (detail::IsListRef<T>::value) {
         using E = typename T::Element;
-        int32_t count = s.Count(value ? FrameList<E>(&s.Heap(), value.Ptr).Count() + 1 : 0, 0);
+        // A reference that outlived its list counts as none.
+        bool live = !s.Reading() && detail::IsLive<FrameListHeader>(s.Heap(), value.Ptr);
+        int32_t count = s.Count(live ? FrameList<E>(&s.Heap(), value.Ptr).Count() + 1 : 0, 0);
         if (s.Reading()) {
             value = {};
             if (count == 0) return;
@@ -137,7 +139,8 @@ void Serialize(StateSerializer& s, T& value) {
         using K = typename T::Key;
         using V = typename T::Value;
         using Dictionary = FrameDictionary<K, V>;
-        FrameDictionaryHeader* head = value ? Dictionary(&s.Heap(), value.Ptr).Header() : nullptr;
+        bool live = !s.Reading() && detail::IsLive<FrameDictionaryHeader>(s.Heap(), value.Ptr);
+        FrameDictionaryHeader* head = live ? Dictionary(&s.Heap(), value.Ptr).Header() : nullptr;
         int32_t slots = s.Count(head ? head->Slots + 1 : 0, 0);
         int32_t firstFree = head ? head->FirstFree : -1;
         if (s.Reading()) value = {};
@@ -167,7 +170,13 @@ void Serialize(StateSerializer& s, T& value) {
             Serialize(s, entry.Key);
             Serialize(s, entry.Value);
         }
-        if (s.Reading()) dictionary.Rehash();
+        if (s.Reading()) {
+            int free = 0;
+            for (int slot = firstFree; slot >= 0 && dictionary.Entries()[slot].Next < -1 && free <= slots; ++free)
+                slot = -3 - dictionary.Entries()[slot].Next;
+            if (free != slots - 1 - head->Count) throw common::DataError("dictionary is damaged");
+            dictionary.Rehash();
+        }
     } else if constexpr (detail::IsArray<T>::value) {
         for (auto& element : value) Serialize(s, element);
     } else if constexpr (common::IsRecord<T>) {

@@ -50,12 +50,12 @@ void Dump(std::string& out, const std::string& path, const T& value, FrameHeap* 
     } else if constexpr (detail::IsArray<T>::value) {
         for (size_t i = 0; i < value.size(); ++i) Dump(out, path + "[" + std::to_string(i) + "]", value[i], heap);
     } else if constexpr (detail::IsListRef<T>::value) {
-        if (!value) return DumpLine(out, path, "none");
+        if (!detail::IsLive<FrameListHeader>(*heap, value.Ptr)) return DumpLine(out, path, "none");
         FrameList<typename T::Element> list(heap, value.Ptr);
         DumpLine(out, path + ".Count", std::to_string(list.Count()));
         for (int i = 0; i < list.Count(); ++i) Dump(out, path + "[" + std::to_string(i) + "]", list[i], heap);
     } else if constexpr (detail::IsDictionaryRef<T>::value) {
-        if (!value) return DumpLine(out, path, "none");
+        if (!detail::IsLive<FrameDictionaryHeader>(*heap, value.Ptr)) return DumpLine(out, path, "none");
         FrameDictionary<typename T::Key, typename T::Value> dictionary(heap, value.Ptr);
         auto* head = dictionary.Header();
         DumpLine(out, path + ".Count", std::to_string(head->Count));

@@ -1,11 +1,13 @@
 #include "lockstep/frame/slices.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace lockstep {
 
 SliceScheduler::SliceScheduler(int threads) {
-    for (int i = 1; i < std::clamp(threads, 1, MaxSliceThreads); ++i) m_workers.emplace_back(&SliceScheduler::Loop, this, i);
+    for (int i = 1; i < std::clamp(threads, 1, MaxSliceThreads); ++i)
+        m_workers.emplace_back(&SliceScheduler::Loop, this, i);
 }
 
 SliceScheduler::~SliceScheduler() {
@@ -18,7 +20,16 @@ SliceScheduler::~SliceScheduler() {
 }
 
 void SliceScheduler::Work() {
-    for (int slice; (slice = m_next.fetch_add(1)) < m_slices;) m_work(m_context, slice);
+    for (int slice; (slice = m_next.fetch_add(1)) < m_slices;) {
+        try {
+            m_work(m_context, slice);
+        } catch (...) {
+            std::lock_guard lock(m_mutex);
+            if (m_error && m_errorSlice < slice) continue;
+            m_error = std::current_exception();
+            m_errorSlice = slice;
+        }
+    }
 }
 
 void SliceScheduler::Loop(int index) {
@@ -38,7 +49,15 @@ void SliceScheduler::Loop(int index) {
 
 void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
     if (m_workers.empty() || slices <= 1) {
-        for (int i = 0; i < slices; ++i) work(context, i);
+        std::exception_ptr error;
+        for (int i = 0; i < slices; ++i) {
+            try {
+                work(context, i);
+            } catch (...) {
+                if (!error) error = std::current_exception();
+            }
+        }
+        if (error) std::rethrow_exception(error);
         return;
     }
     {
@@ -54,6 +73,7 @@ void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
     Work();
     std::unique_lock lock(m_mutex);
     m_done.wait(lock, [&] { return m_busy == 0; });
+    if (m_error) std::rethrow_exception(std::exchange(m_error, nullptr));
 }
 
 } // namespace lockstep

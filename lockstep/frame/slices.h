@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <condition_variable>
+#include <exception>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -19,8 +20,9 @@ class SliceScheduler {
     explicit SliceScheduler(int threads);
     ~SliceScheduler();
     int Threads() const { return int(m_workers.size()) + 1; }
-    // Calls work(context, slice) for each slice from 0 on and returns when all have ended. Which thread takes which slice
-    // is open.
+    // Calls work(context, slice) for each slice from 0 on and returns when all have ended. Which thread takes which
+    // slice is open. Every slice runs, whatever another throws; then the error of the lowest slice that failed is
+    // thrown here, so that the number of threads changes nothing.
     void Run(int slices, void (*work)(void* context, int slice), void* context);
 
   private:
@@ -37,6 +39,8 @@ class SliceScheduler {
     std::atomic<int> m_next{0};
     void (*m_work)(void*, int) = nullptr;
     void* m_context = nullptr;
+    std::exception_ptr m_error;
+    int m_errorSlice = 0;
 };
 
 } // namespace lockstep

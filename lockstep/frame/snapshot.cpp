@@ -14,7 +14,8 @@ constexpr size_t MaxSnapshot = 20u << 20;
 
 std::vector<std::byte> Pack(std::span<const std::byte> data) {
     z_stream z{};
-    if (deflateInit2(&z, Z_BEST_SPEED, Z_DEFLATED, 15 + 16, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw common::Error("can't compress");
+    if (deflateInit2(&z, Z_BEST_SPEED, Z_DEFLATED, 15 + 16, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        throw common::Error("can't compress");
     std::vector<std::byte> out(deflateBound(&z, data.size()));
     z.next_in = reinterpret_cast<Bytef*>(const_cast<std::byte*>(data.data()));
     z.avail_in = uInt(data.size());
@@ -65,7 +66,8 @@ uint64_t FrameCore::Checksum() {
 }
 
 std::vector<std::byte> FrameCore::Serialize() {
-    if (m_store.BytesInUse() > MaxSnapshot) throw common::InvalidOperationError("the frame is larger than a snapshot may be");
+    if (m_store.BytesInUse() > MaxSnapshot)
+        throw common::InvalidOperationError("the frame is larger than a snapshot may be");
     BitPacker stream;
     uint64_t checksum = Checksum();
     stream.Serialize(checksum);
@@ -82,7 +84,16 @@ std::vector<std::byte> FrameCore::Serialize() {
 }
 
 void FrameCore::Deserialize(std::span<const std::byte> snapshot) {
-    std::vector<std::byte> data = Unpack(snapshot);
+    try {
+        Restore(Unpack(snapshot));
+    } catch (const common::DataError&) {
+        throw;
+    } catch (const std::exception& error) { // a full heap, say
+        throw common::DataError(error.what());
+    }
+}
+
+void FrameCore::Restore(std::span<const std::byte> data) {
     BitPacker stream(data);
     uint64_t checksum = 0;
     stream.Serialize(checksum);
@@ -97,7 +108,8 @@ void FrameCore::Deserialize(std::span<const std::byte> snapshot) {
     m_store.Clear();
     StateSerializer s(stream, &m_store.Heap());
     SerializeState(s);
-    if (Checksum() != checksum) throw common::DataError("Checksum of deserialized frame does not match checksum in the source data");
+    if (Checksum() != checksum)
+        throw common::DataError("Checksum of deserialized frame does not match checksum in the source data");
     for (const auto& [player, raw] : *players) TakePlayerData(player, *raw);
     m_playerData = std::move(players);
     m_predicted = false;
@@ -112,7 +124,8 @@ std::string FrameCore::DumpFrame() {
         DumpLine(out, ToText(e), "alive");
         for (int type = 1; type < types.Count(); ++type)
             if (m_store.Has(type, e.Index))
-                types[type].Dump(out, ToText(e) + " " + std::string(types[type].Name), m_store.Data(type, e.Index), &m_store.Heap());
+                types[type].Dump(out, ToText(e) + " " + std::string(types[type].Name), m_store.Data(type, e.Index),
+                                 &m_store.Heap());
     });
     return out;
 }

@@ -78,8 +78,8 @@ FrameStore::FrameStore(int entityCapacity, std::span<const uint32_t> blockBytes)
 FrameStore::~FrameStore() { munmap(m_memory, m_mapped); }
 
 void FrameStore::Clear() {
-    std::memset(m_memory, 0, m_headBytes);
     if (!m_blocks.empty()) std::memset(m_blocks.back(), 0, m_head->LastBlockUsed);
+    std::memset(m_memory, 0, m_headBytes);
     for (int i = 0; i < m_capacity; ++i) m_versions[i] = 1;
     m_heap.Reset();
 }
@@ -150,6 +150,8 @@ void FrameStore::Serialize(StateSerializer& s) {
     m_head->HighWords = high;
     s.Raw(m_versions, high * 64 * 4);
     s.Raw(m_alive, high * 8);
+    if (s.Reading() && std::any_of(m_versions, m_versions + high * 64, [](int32_t version) { return version <= 0; }))
+        throw common::DataError("an entity without a version");
     for (int t = 1; t < m_types; ++t) {
         uint8_t any = m_head->Counts[t] != 0; // most types are empty most of the time
         s.Raw(&any, 1);
