@@ -23,13 +23,14 @@ Field(std::string_view, T R::*) -> Field<R, T>;
 
 template <class T>
 concept IsRecord = requires {
-    std::remove_cvref_t<T>::Fields();
+    std::remove_cvref_t<T>::TypeName;
+    std::remove_cvref_t<T>::HashSeed;
 };
 
-// Calls f(name, value) for each field in layout order.
+// Calls f(name, value) for each field in layout order. R::WithFields(f) hands f all fields at once.
 template <IsRecord R, class F>
 constexpr void ForEachField(R& record, F&& f) {
-    std::apply([&](auto... field) { (f(field.Name, record.*(field.Member)), ...); }, std::remove_const_t<R>::Fields());
+    std::remove_const_t<R>::WithFields([&](auto... field) { (f(field.Name, record.*(field.Member)), ...); });
 }
 
 } // namespace common
@@ -44,17 +45,29 @@ constexpr void ForEachField(R& record, F&& f) {
 #define REC_AGAIN() REC_EACH_
 
 #define REC_FIELD(f) \
-    ::common::Field { #f, &Self::f }
+    ::common::Field<Rec, decltype(Rec::f)> { #f, &Rec::f }
+#define REC_AS_TUPLE(Type)                                                  \
+    template <class Rec = Type>                                             \
+    static constexpr auto Fields() {                                        \
+        return Rec::WithFields([](auto... f) { return std::tuple{f...}; }); \
+    }
+// Templates, so that a file pays only for the records that it walks.
 #define RECORD(Type, Seed, ...)                         \
     using Self = Type;                                  \
     static constexpr int32_t HashSeed = Seed;           \
     static constexpr std::string_view TypeName = #Type; \
-    static constexpr auto Fields() { return std::tuple{REC_EACH(REC_FIELD, __VA_ARGS__)}; }
+    template <class F, class Rec = Type>                \
+    static constexpr auto WithFields(F&& f) {           \
+        return f(REC_EACH(REC_FIELD, __VA_ARGS__));     \
+    }                                                   \
+    REC_AS_TUPLE(Type)
 // For a class that adds fields to its base: the base's come first.
-#define RECORD_OF(Base, Type, Seed, ...)                                                     \
-    using Self = Type;                                                                       \
-    static constexpr int32_t HashSeed = Seed;                                                \
-    static constexpr std::string_view TypeName = #Type;                                      \
-    static constexpr auto Fields() {                                                         \
-        return std::tuple_cat(Base::Fields(), std::tuple{REC_EACH(REC_FIELD, __VA_ARGS__)}); \
-    }
+#define RECORD_OF(Base, Type, Seed, ...)                                                                     \
+    using Self = Type;                                                                                       \
+    static constexpr int32_t HashSeed = Seed;                                                                \
+    static constexpr std::string_view TypeName = #Type;                                                      \
+    template <class F, class Rec = Type>                                                                     \
+    static constexpr auto WithFields(F&& f) {                                                                \
+        return Base::WithFields([&](auto... base) { return f(base..., REC_EACH(REC_FIELD, __VA_ARGS__)); }); \
+    }                                                                                                        \
+    REC_AS_TUPLE(Type)

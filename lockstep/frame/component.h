@@ -23,7 +23,10 @@ void ReadComponent(const common::JsonValue& json, void* component);
 // Number of a component type. Specialised beside the list of types, so that code can name a component that it has only
 // declared: template <> inline constexpr int ComponentId<sim::Avatar> = 23;
 template <class T>
-inline constexpr int ComponentId = 0;
+inline constexpr int ComponentId = [] {
+    static_assert(!std::is_same_v<T, T>, "not a component, or the list that numbers it is not included");
+    return 0;
+}();
 
 constexpr int FirstGameComponent = 20;
 constexpr int MaxComponentTypes = 128;
@@ -49,8 +52,11 @@ class ComponentRegistry {
     template <class T>
     void Add(ComponentKindFlags flags = ComponentKindFlags::None) {
         static_assert(ComponentId<T> > 0 && std::is_trivially_copyable_v<T>);
-        ComponentType type{T::TypeName, sizeof(T), flags,
-                           [](StateSerializer& s, void* c) { Serialize(s, *static_cast<T*>(c)); }, nullptr,
+        ComponentType type{T::TypeName,
+                           sizeof(T),
+                           flags,
+                           [](StateSerializer& s, void* c) { Serialize(s, *static_cast<T*>(c)); },
+                           nullptr,
                            [](std::string& out, const std::string& path, const void* c, FrameHeap* heap) {
                                Dump(out, path, *static_cast<const T*>(c), heap);
                            },

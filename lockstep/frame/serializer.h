@@ -84,7 +84,7 @@ constexpr bool HoldsCollections() {
     else if constexpr (detail::IsArray<T>::value)
         return HoldsCollections<typename T::value_type>();
     else if constexpr (common::IsRecord<T>)
-        return std::apply([](auto... f) { return (HoldsCollections<typename decltype(f)::Type>() || ...); }, T::Fields());
+        return T::WithFields([](auto... f) { return (HoldsCollections<typename decltype(f)::Type>() || ...); });
     else
         return false;
 }
@@ -96,7 +96,7 @@ constexpr bool IsFlat() {
     else if constexpr (detail::IsArray<T>::value)
         return IsFlat<typename T::value_type>();
     else if constexpr (common::IsRecord<T>)
-        return std::apply([](auto... f) { return (IsFlat<typename decltype(f)::Type>() && ...); }, T::Fields());
+        return T::WithFields([](auto... f) { return (IsFlat<typename decltype(f)::Type>() && ...); });
     else
         return true;
 }

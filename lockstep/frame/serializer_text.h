@@ -9,7 +9,7 @@ int32_t HashOf(const T& value) {
     if constexpr (requires { value.GetHashCode(); }) {
         return value.GetHashCode();
     } else if constexpr (common::IsRecord<T>) {
-        constexpr size_t count = std::tuple_size_v<decltype(T::Fields())>;
+        constexpr size_t count = T::WithFields([](auto... f) { return sizeof...(f); });
         std::array<std::pair<std::string_view, int32_t>, count> hashes;
         size_t i = 0;
         common::ForEachField(value, [&](std::string_view name, const auto& field) { hashes[i++] = {name, HashOf(field)}; });
