@@ -1,5 +1,6 @@
 #include "common/format.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 
@@ -7,49 +8,64 @@
 
 namespace common {
 
+namespace {
+
+void GroupThousands(std::string& number) {
+    size_t first = number.starts_with('-') ? 1 : 0;
+    for (size_t i = std::min(number.find('.'), number.size()); i > first + 3;) number.insert(i -= 3, ",");
+}
+
+// D: at least so many digits. X: hexadecimal. F, N: with so many zeros behind the point.
+std::string IntegerText(int64_t value, bool isUnsigned, char kind, int digits) {
+    if (kind != 0 && kind != 'D' && kind != 'X' && kind != 'F' && kind != 'N')
+        throw FormatError("Format specifier was invalid.");
+    bool negative = !isUnsigned && value < 0 && kind != 'X';
+    char buffer[32];
+    char* end = std::to_chars(buffer, buffer + sizeof buffer, negative ? 0 - uint64_t(value) : uint64_t(value),
+                              kind == 'X' ? 16 : 10)
+                    .ptr;
+    std::string text(buffer, end);
+    if (kind == 'X')
+        std::transform(text.begin(), text.end(), text.begin(), [](char c) { return c >= 'a' ? char(c - 32) : c; });
+    if (kind == 'F' || kind == 'N') {
+        if (digits != 0) text.append(".").append(size_t(digits < 0 ? 2 : digits), '0');
+    } else if (digits > int(text.size())) {
+        text.insert(0, size_t(digits) - text.size(), '0');
+    }
+    if (negative) text.insert(0, "-");
+    return text;
+}
+
+std::string RealText(double value, bool isSingle, char kind, int digits) {
+    if (kind != 0 && kind != 'F' && kind != 'N') throw FormatError("Format specifier was invalid.");
+    char buffer[400]; // the largest number has 309 digits before the point
+    if (kind == 0)
+        std::snprintf(buffer, sizeof buffer, "%.*G", isSingle ? 7 : 15, value);
+    else
+        std::snprintf(buffer, sizeof buffer, "%.*f", digits < 0 ? 2 : digits, value);
+    return buffer;
+}
+
+} // namespace
+
 void FormatArg::AppendTo(std::string& out, std::string_view spec) const {
-    char buffer[64];
-    switch (m_kind) {
-    case Kind::Text:
+    if (m_kind == Kind::Text) {
         out.append(m_isOwned ? std::string_view(m_owned) : m_text);
         return;
-    case Kind::Bool:
+    }
+    if (m_kind == Kind::Bool) {
         out.append(m_number ? "True" : "False");
         return;
-    case Kind::Int:
-    case Kind::UInt: {
-        // D2: at least two digits. X, X8: hexadecimal.
-        char kind = spec.empty() ? 'D' : char(spec[0] & ~0x20);
-        int width = 0;
-        if (spec.size() > 1) std::from_chars(spec.data() + 1, spec.data() + spec.size(), width);
-        if (kind == 'F' || kind == 'N') {
-            out.append(std::to_string(m_number));
-            if (width > 0) out.append(".").append(size_t(width), '0');
-            return;
-        }
-        if (kind != 'D' && kind != 'X') throw FormatError("Format specifier was invalid.");
-        bool negative = m_kind == Kind::Int && m_number < 0 && kind == 'D';
-        uint64_t magnitude = negative ? 0 - uint64_t(m_number) : uint64_t(m_number);
-        auto end = std::to_chars(buffer, buffer + sizeof buffer, magnitude, kind == 'X' ? 16 : 10).ptr;
-        if (negative) out.push_back('-');
-        if (end - buffer < width) out.append(size_t(width - (end - buffer)), '0');
-        for (char* c = buffer; c < end; ++c) out.push_back(kind == 'X' && *c >= 'a' ? char(*c - 32) : *c);
-        return;
     }
-    case Kind::Real:
-    case Kind::Single: {
-        int digits = 0;
-        if (!spec.empty() && (spec[0] == 'F' || spec[0] == 'f')) {
-            digits = 2;
-            if (spec.size() > 1) std::from_chars(spec.data() + 1, spec.data() + spec.size(), digits);
-            std::snprintf(buffer, sizeof buffer, "%.*f", digits, m_real);
-        } else {
-            std::snprintf(buffer, sizeof buffer, "%.*G", m_kind == Kind::Single ? 7 : 15, m_real);
-        }
-        out.append(buffer);
-        return;
-    }
-    }
+    char kind = spec.empty() ? 0 : char(spec[0] & ~0x20);
+    int digits = -1;
+    if (spec.size() > 1) std::from_chars(spec.data() + 1, spec.data() + spec.size(), digits);
+    digits = std::min(digits, 60);
+    bool isReal = m_kind == Kind::Real || m_kind == Kind::Single;
+    std::string text = isReal ? RealText(m_real, m_kind == Kind::Single, kind, digits)
+                              : IntegerText(m_number, m_kind == Kind::UInt, kind, digits);
+    if (kind == 'N') GroupThousands(text);
+    out.append(text);
 }
 
 std::string FormatList(std::string_view text, std::span<const FormatArg> args) {

@@ -8,33 +8,34 @@
 // "{0}", "{1:D2}" texts: the one way in which texts with places are filled, for logs and for what players read.
 namespace common {
 
+template <class T>
+concept HasToText = requires(const T& value) {
+    { ToText(value) } -> std::convertible_to<std::string>;
+};
+
 // One value to fill in. Types of other folders join by a function ToText(value) found beside them.
 class FormatArg {
   public:
     template <std::integral T>
-    FormatArg(T value)
-        : m_kind(std::same_as<T, bool>   ? Kind::Bool
-                 : std::is_unsigned_v<T> ? Kind::UInt
-                                         : Kind::Int),
-          m_number(int64_t(value)) {}
+    FormatArg(T value) : m_kind(KindOf<T>()), m_number(int64_t(value)) {}
     template <class T>
-        requires(std::is_enum_v<T> && !requires(const T& v) { ToText(v); })
-    FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
+    requires(std::is_enum_v<T> && !HasToText<T>) FormatArg(T value) : m_kind(Kind::Int), m_number(int64_t(value)) {}
     FormatArg(double value) : m_kind(Kind::Real), m_real(value) {}
     FormatArg(float value) : m_kind(Kind::Single), m_real(value) {}
     FormatArg(std::string_view text) : m_text(text) {}
     FormatArg(const char* text) : m_text(text ? text : "") {}
     FormatArg(const std::string& text) : m_text(text) {}
-    template <class T>
-    requires requires(const T& v) {
-        { ToText(v) } -> std::convertible_to<std::string>;
-    }
+    template <HasToText T>
     FormatArg(const T& value) : m_owned(ToText(value)), m_isOwned(true) {}
 
     void AppendTo(std::string& out, std::string_view spec) const;
 
   private:
     enum class Kind : uint8_t { Text, Int, UInt, Bool, Real, Single };
+    template <class T>
+    static constexpr Kind KindOf() {
+        return std::same_as<T, bool> ? Kind::Bool : std::is_unsigned_v<T> ? Kind::UInt : Kind::Int;
+    }
     Kind m_kind = Kind::Text;
     int64_t m_number = 0;
     double m_real = 0;

@@ -3,19 +3,26 @@
 #include <array>
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <memory>
 #include <mutex>
+
+#include "common/errors.h"
+
+#if __has_include(<execinfo.h>)
+#include <execinfo.h>
+#endif
 
 namespace common::SimLog {
 namespace {
 
-std::mutex g_mutex;
+std::recursive_mutex g_mutex; // a receiver may log itself
 std::atomic<int64_t> g_errors{0};
 
 void ToErrorOutput(std::string_view line) { std::fprintf(stderr, "%.*s\n", int(line.size()), line.data()); }
 std::array<Receiver, 4> Defaults() { return {Receiver(), ToErrorOutput, ToErrorOutput, ToErrorOutput}; }
 std::array<Receiver, 4>& Receivers() {
-    static std::array<Receiver, 4> receivers = Defaults();
+    static auto& receivers = *new std::array<Receiver, 4>(Defaults()); // lines may come until the very end
     return receivers;
 }
 // Read without the lock by callers that only want to know whether a line would go anywhere.
@@ -40,10 +47,34 @@ bool IsOn(Level level) { return g_on.load(std::memory_order_relaxed) >> int(leve
 void Write(Level level, std::string_view line) {
     if (level >= Level::Error) ++g_errors;
     std::lock_guard lock(g_mutex);
-    if (const Receiver& receiver = Receivers()[size_t(level)]) receiver(line);
+    if (Receiver receiver = Receivers()[size_t(level)]) receiver(line);
+}
+
+void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args) {
+    if (args.empty()) return Write(level, text);
+    std::string line;
+    try {
+        line = FormatList(text, args);
+    } catch (const FormatError&) {
+        line = text;
+    }
+    Write(level, line);
 }
 
 int64_t ErrorCount() { return g_errors; }
 void Exception(const std::exception& error) { Write(Level::Exception, error.what()); }
+
+std::string CallStack() {
+    std::string text;
+#if __has_include(<execinfo.h>)
+    void* calls[32];
+    int count = backtrace(calls, 32);
+    if (char** names = backtrace_symbols(calls, count)) {
+        for (int i = 1; i < count; ++i) text.append("\n").append(names[i]);
+        std::free(names);
+    }
+#endif
+    return text;
+}
 
 } // namespace common::SimLog

@@ -1,6 +1,7 @@
 #pragma once
 #include <exception>
 #include <functional>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -21,18 +22,23 @@ void Write(Level level, std::string_view line);
 // Error and exception lines written since the process began; tools report it, tests compare it.
 int64_t ErrorCount();
 
+// The text is filled as Format does; without arguments it is written as it stands. A log line never throws.
+void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args);
+
 template <class... Args>
 void Info(std::string_view text, const Args&... args) {
-    if (IsOn(Level::Info)) Write(Level::Info, Format(text, args...));
+    if (IsOn(Level::Info)) WriteFormat(Level::Info, text, std::initializer_list<FormatArg>{FormatArg(args)...});
 }
 template <class... Args>
 void Warn(std::string_view text, const Args&... args) {
-    if (IsOn(Level::Warn)) Write(Level::Warn, Format(text, args...));
+    if (IsOn(Level::Warn)) WriteFormat(Level::Warn, text, std::initializer_list<FormatArg>{FormatArg(args)...});
 }
 template <class... Args>
 void Error(std::string_view text, const Args&... args) {
-    Write(Level::Error, Format(text, args...));
+    WriteFormat(Level::Error, text, std::initializer_list<FormatArg>{FormatArg(args)...});
 }
 void Exception(const std::exception& error);
+
+std::string CallStack(); // of the caller, one call a line; empty where the platform can't tell
 
 } // namespace common::SimLog

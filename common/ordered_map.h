@@ -124,6 +124,10 @@ class OrderedMap {
         if (size_t(count) > m_buckets.size()) Rehash(std::bit_ceil(size_t(count)));
     }
 
+    // What generic code calls on any container.
+    void clear() { Clear(); }
+    void reserve(size_t count) { Reserve(int(count)); }
+
   private:
     size_t BucketOf(KeyView key) const {
         return size_t(typename KeyTraits<K>::Hash()(key) * 0x9E3779B97F4A7C15ull >> 32) & (m_buckets.size() - 1);

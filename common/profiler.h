@@ -10,7 +10,7 @@ namespace SimProfiler {
 extern std::atomic<bool> On;
 void Begin(std::string_view name); // the text must outlive the profiler: use literals
 void End();
-// One line per scope: calls, total and own microseconds, deepest first.
+// One line per scope, all threads together: calls, total and own microseconds; most own time first.
 std::string Report();
 void Reset();
 } // namespace SimProfiler

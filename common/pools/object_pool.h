@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -7,8 +8,11 @@
 #include <vector>
 
 #include "common/errors.h"
+#include "common/log.h"
 #include "common/profiler.h"
+#include "common/task.h"
 #include "common/threads.h"
+#include "common/type_name.h"
 
 // Keeps objects for reuse in one small stack per thread index, each behind a lock of its own. Up to the maximum, what
 // comes back is parked for the next taker; what was taken beyond it is built for one use and let go when it comes back.
@@ -24,6 +28,7 @@ class ObjectPool {
   public:
     static constexpr int DefaultCount = 2; // positions of a new slot
     using Ctor = std::function<T(const P&...)>;
+    using CtorAsync = std::function<Task<T>(const P&...)>;
     using Dispose = std::function<void(T)>;
 
     ObjectPool(int maxCount, Ctor ctor, Dispose dispose = nullptr)
@@ -31,6 +36,11 @@ class ObjectPool {
     ObjectPool(int maxCount, int threadCount, Ctor ctor, Dispose dispose = nullptr)
         : m_maxCount(maxCount), m_threadCount(threadCount), m_ctor(std::move(ctor)), m_dispose(std::move(dispose)) {
         InitPools(threadCount);
+    }
+
+    ObjectPool(int maxCount, CtorAsync ctor, Dispose dispose = nullptr)
+        : ObjectPool(maxCount, Ctor(), std::move(dispose)) {
+        m_ctorAsync = std::move(ctor);
     }
 
     int ThreadCount() const { return m_threadCount; }
@@ -63,6 +73,12 @@ class ObjectPool {
         return next < slot.Items.size() && slot.Items[next];
     }
 
+    int UsedCount() const { // items that are out, of all threads
+        int used = 0;
+        for (int i = 0; i < m_slotCount; ++i) used += GetIndex(i) + 1;
+        return used;
+    }
+
     T Get(const P&... param, int thread = 0) {
         ProfilerScope scope("ObjectPool Get");
         Taken taken = Take(thread, "ObjectPool Get Pool", "ObjectPool Get Pop");
@@ -72,6 +88,14 @@ class ObjectPool {
         if constexpr (sizeof...(P) == 0)
             if (!item) item = m_ctor();
         return item;
+    }
+
+    // With the asynchronous constructor.
+    Task<T> GetAsync(P... param, int thread = 0) {
+        Taken taken = Take(thread, "ObjectPool Async Get Pool", "ObjectPool Async Get Pop");
+        if (taken.Item) co_return std::move(taken.Item);
+        CtorAsync ctor = m_ctorAsync; // what it captured must last as long as its work
+        co_return co_await ctor(param...);
     }
 
     // To the thread index it was taken with, as a rule.
@@ -154,12 +178,14 @@ class ObjectPool {
             return;
         }
         ProfilerScope scope("ObjectPool Default Recycle Without Dispose");
+        if constexpr (sizeof...(P) == 1) SimLog::Warn("ObjectPool Default Recycle {0} Without Dispose", TypeName<T>());
     }
 
     std::unique_ptr<Slot[]> m_slots;
     int m_slotCount = 0;
     int m_threadCount;
     Ctor m_ctor;
+    CtorAsync m_ctorAsync;
     Dispose m_dispose;
 };
 

@@ -25,12 +25,7 @@ class ContainerPool : public ObjectPool<std::unique_ptr<Container>> {
     // What comes back keeps its contents until it is taken again.
     std::unique_ptr<Container> Get(int thread = 0, bool isClear = true) {
         std::unique_ptr<Container> item = Base::Get(thread);
-        if (isClear) {
-            if constexpr (requires { item->clear(); })
-                item->clear();
-            else
-                item->Clear();
-        }
+        if (isClear) item->clear();
         return item;
     }
 

@@ -1,0 +1,109 @@
+#pragma once
+#include <concepts>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <variant>
+#include <vector>
+
+#include "common/errors.h"
+
+// One argument of any kind, for what is passed on by name: global events, scripts, texts with places.
+//     Value args[] = {entity, 3, "Fire"};   int count = args[1].As<int>();
+// Types of other folders join by two functions found beside them: Value ToValue(const T&) and void FromValue(const
+// Value&, T&).
+namespace common {
+
+template <class T>
+concept SharedPointer = requires {
+    requires std::same_as<T, std::shared_ptr<typename T::element_type>>;
+};
+
+class Value {
+  public:
+    struct Vector {
+        float X = 0, Y = 0, Z = 0;
+        bool operator==(const Vector&) const = default;
+    };
+    struct Handle { // of an entity or another thing that is named by a number
+        uint64_t Raw = 0;
+        bool operator==(const Handle&) const = default;
+    };
+    using List = std::vector<Value>;
+
+    Value() = default; // nothing
+    Value(std::nullptr_t) {}
+    Value(bool value) : m_data(value) {}
+    template <std::integral T>
+    Value(T value) : m_data(int64_t(value)) {}
+    template <std::floating_point T>
+    Value(T value) : m_data(double(value)) {}
+    template <class T>
+    requires std::is_enum_v<T> Value(T value) : m_data(int64_t(value)) {}
+    Value(const char* text) : m_data(std::string(text)) {}
+    Value(std::string_view text) : m_data(std::string(text)) {}
+    Value(std::string text) : m_data(std::move(text)) {}
+    Value(Vector vector) : m_data(vector) {}
+    Value(Handle handle) : m_data(handle) {}
+    Value(List list) : m_data(std::make_shared<const List>(std::move(list))) {}
+    template <class T>
+    Value(std::shared_ptr<T> object) : m_data(Object{std::move(object), &TypeTag<T>}) {}
+    template <class T>
+    requires requires(const T& value) {
+        { ToValue(value) } -> std::same_as<Value>;
+    }
+    Value(const T& value) : Value(ToValue(value)) {}
+
+    bool IsEmpty() const { return m_data.index() == 0; }
+    template <class T>
+    bool Is() const {
+        return std::holds_alternative<T>(m_data);
+    } // bool, int64_t, double, std::string, Vector or Handle
+    bool IsNumber() const { return Is<int64_t>() || Is<double>(); }
+    bool IsList() const { return Is<std::shared_ptr<const List>>(); }
+
+    // InvalidCastError for another kind. Whole numbers and fractions stand for each other; fractions are cut off.
+    template <class T>
+    T As() const {
+        if constexpr (std::same_as<T, bool> || std::same_as<T, std::string> || std::same_as<T, Vector> ||
+                      std::same_as<T, Handle>) {
+            return Get<T>();
+        } else if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
+            return Is<double>() ? T(Get<double>()) : T(Get<int64_t>());
+        } else if constexpr (SharedPointer<T>) {
+            if (IsEmpty()) return nullptr;
+            const Object& object = Get<Object>();
+            if (object.Type != &TypeTag<typename T::element_type>) throw InvalidCastError();
+            return std::static_pointer_cast<typename T::element_type>(object.Data);
+        } else {
+            T value;
+            FromValue(*this, value);
+            return value;
+        }
+    }
+    const List& AsList() const { return *Get<std::shared_ptr<const List>>(); }
+
+    friend std::string ToText(const Value& value); // as in a text's place
+
+  private:
+    struct Object {
+        std::shared_ptr<void> Data;
+        const char* Type;
+    };
+    template <class T>
+    static constexpr char TypeTag = 0; // its address names the type
+    template <class T>
+    const T& Get() const {
+        if (const T* value = std::get_if<T>(&m_data)) return *value;
+        throw InvalidCastError();
+    }
+
+    std::variant<std::monostate, bool, int64_t, double, std::string, Vector, Handle, std::shared_ptr<const List>,
+                 Object>
+        m_data;
+};
+
+} // namespace common

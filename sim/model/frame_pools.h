@@ -1,0 +1,76 @@
+#pragma once
+#include <string_view>
+
+#include "sim/model/core.h"
+#include "sim/model/physics_query.h"
+#include "sim/model/state_dev.h"
+
+// Where the state graphs and the physics queries take the collections that their records keep. A take allocates on the
+// given frame's heap and a return frees there, so what is out rolls back with the frame; the pools themselves remember
+// nothing.
+namespace sim {
+
+struct FramePool {
+    std::string_view Name;
+    int Priority;
+};
+
+template <class K, class V>
+struct QDictPool : FramePool {
+    static constexpr int Capacity = 8;
+
+    FrameDictionaryRef<K, V> GetDictPtr(FrameCore& frame) const { return frame.AllocateDictionary<K, V>(Capacity); }
+    // Sets the reference to none. One that names no collection of this frame is left alone.
+    void RecycleItem(FrameDictionaryRef<K, V>& item, FrameCore& frame) const {
+        if (item && frame.Resolve(item).Header()->Tag == FrameDictionaryHeader::DictionaryTag) frame.Free(item);
+        item = {};
+    }
+};
+
+template <class T>
+struct QListPool : FramePool {
+    static constexpr int Capacity = 8;
+
+    FrameListRef<T> GetListPtr(FrameCore& frame) const { return frame.AllocateList<T>(Capacity); }
+    void RecycleItem(FrameListRef<T>& item, FrameCore& frame) const {
+        if (item && frame.Heap().At<FrameListHeader>(item.Ptr)->Tag == FrameListHeader::ListTag) frame.Free(item);
+        item = {};
+    }
+};
+
+namespace StateDev {
+inline constexpr QDictPool<int32_t, StateDevInst> StateDevDictPool{{"StateDevDictPool", -1}};
+inline constexpr QDictPool<int32_t, TimerParam> TimerParamDictPool{{"TimerParamDictPool", -1}};
+inline constexpr QDictPool<int32_t, int32_t> TimeKeyDictPool{{"TimeKeyDictPool", -3}};
+inline constexpr QDictPool<int32_t, FixedNum> VarDictPool{{"VarDictPool", -2}};
+inline constexpr QDictPool<int32_t, FixedVector3> V3DictPool{{"V3DictPool", -2}};
+inline constexpr QDictPool<uint64_t, Queue> QueueDictPool{{"QueueDictPool", -2}};
+inline constexpr QDictPool<int32_t, StateEventInst> EventDictPool{{"EventDictPool", -1}};
+inline constexpr QListPool<int32_t> NodeIndexesPool{{"NodeIndexesPool", -10}};
+inline constexpr QDictPool<int32_t, EventNode> NodeDictPool{{"NodeDictPool", -9}};
+inline constexpr QDictPool<int32_t, DelayParam> DelayDictPool{{"DelayDictPool", -1}};
+inline constexpr QListPool<EventNodeRef> DelayParamPool{{"DelayParamPool", -3}};
+} // namespace StateDev
+
+namespace PhysicsQuerySystem {
+inline constexpr QListPool<FixedNum> RayAnglesPool{{"RayAnglesPool", -102}};
+inline constexpr QListPool<int32_t> RayInstsPool{{"RayInstsPool", -101}};
+} // namespace PhysicsQuerySystem
+
+inline constexpr const FramePool* PoolInsts[] = {
+    &StateDev::StateDevDictPool,
+    &StateDev::TimerParamDictPool,
+    &StateDev::TimeKeyDictPool,
+    &StateDev::VarDictPool,
+    &StateDev::V3DictPool,
+    &StateDev::QueueDictPool,
+    &StateDev::EventDictPool,
+    &StateDev::NodeIndexesPool,
+    &StateDev::NodeDictPool,
+    &StateDev::DelayDictPool,
+    &StateDev::DelayParamPool,
+    &PhysicsQuerySystem::RayAnglesPool,
+    &PhysicsQuerySystem::RayInstsPool,
+};
+
+} // namespace sim
