@@ -1,6 +1,8 @@
 #pragma once
 #include <cstdint>
 
+#include "common/enum_names.h"
+
 // Every enumeration of the data model. Their values are stored, sent and written into tables.
 namespace sim {
 
@@ -22,11 +24,15 @@ enum class GameStatus : int32_t {
     Gaming = 600,
     End = 700
 };
+ENUM_NAMES(GameStatus, UnInit, Matching, Waiting, BanInteracting, Gaming, End)
 enum class GameModel : int32_t { Battle = 0, Reward = 2, Challenge = 3, Versus = 4, AITraining = 100 };
+ENUM_NAMES(GameModel, Battle, Reward, Challenge, Versus, AITraining)
 enum class RebirthType : int32_t { None, Random, Fixed, SafeRandom, Initial };
+ENUM_NAMES(RebirthType, None, Random, Fixed, SafeRandom, Initial)
 
 // Input: what the attack control is used for.
 enum class InputType : int32_t { Invalid, Attack, Prop, Ability };
+ENUM_NAMES(InputType, Invalid, Attack, Prop, Ability)
 
 // Combat.
 enum class CombatState : int32_t {
@@ -45,23 +51,35 @@ enum class CombatState : int32_t {
     PreSpell, // aims the ability
     Ghost,
 };
+ENUM_NAMES(CombatState, Any, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
+           PreSpell, Ghost)
 enum class HarmSource : int32_t { Any, Weapon, ShortWeapon, Ability, Buff, Poison, TacticalProp, Base, Npc };
+ENUM_NAMES(HarmSource, Any, Weapon, ShortWeapon, Ability, Buff, Poison, TacticalProp, Base, Npc)
 enum class WeaponHarmType : int32_t { Default, Melee, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun, SpecialGun };
+ENUM_NAMES(WeaponHarmType, Default, Melee, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun, SpecialGun)
 enum class RecoverSource : int32_t { Any, Drug, Skill, Buff, Base };
+ENUM_NAMES(RecoverSource, Any, Drug, Skill, Buff, Base)
 enum class RecoverType : int32_t { Health, Armor, FallHealth, BaseArmor, Vigor, GhostHealth, ReplyHealth };
+ENUM_NAMES(RecoverType, Health, Armor, FallHealth, BaseArmor, Vigor, GhostHealth, ReplyHealth)
 enum class ProjectileRemoveType : int32_t { OutOfRange, Hit };
+ENUM_NAMES(ProjectileRemoveType, OutOfRange, Hit)
 enum class BuffReplaceType : uint8_t {
     Refresh,
     Parallel,
     Superposition,
     Forbidden
 }; // the same buff from the same source again
+ENUM_NAMES(BuffReplaceType, Refresh, Parallel, Superposition, Forbidden)
 enum class FilterType : int32_t { Harm, Recover, Avatar, Weapon, SdVar, Tac, PickCost };
+ENUM_NAMES(FilterType, Harm, Recover, Avatar, Weapon, SdVar, Tac, PickCost)
 enum class SpellStatus : uint8_t { Pause, Notice, Running, Effect, Finish };
+ENUM_NAMES(SpellStatus, Pause, Notice, Running, Effect, Finish)
 
 // Characters and what stands around.
 enum class BotType : uint8_t { None, GOAP, Training };
+ENUM_NAMES(BotType, None, GOAP, Training)
 enum class ControlType : int32_t { None, Repel, ForcedMove };
+ENUM_NAMES(ControlType, None, Repel, ForcedMove)
 enum class ForbiddenType : int32_t {
     All,
     Move,
@@ -76,8 +94,12 @@ enum class ForbiddenType : int32_t {
     UseTacticalProp,
     Pick,
 };
+ENUM_NAMES(ForbiddenType, All, Move, Rotate, Aim, Attack, ReloadBullet, SwitchWeapon, ActiveSkills, PassiveSkills,
+           ReplenishBlood, UseTacticalProp, Pick)
 enum class ModelType : int32_t { TacticalProp, Ability, Bullet };
+ENUM_NAMES(ModelType, TacticalProp, Ability, Bullet)
 enum class ObstacleType : int32_t { Default, Damageable, Role, Wall, Npc };
+ENUM_NAMES(ObstacleType, Default, Damageable, Role, Wall, Npc)
 enum class PropType : int32_t {
     Any = -1,
     Weapon = 0,
@@ -86,6 +108,7 @@ enum class PropType : int32_t {
     BloodBottleVolume = 6,
     TacVolume = 7
 };
+ENUM_NAMES(PropType, Any, Weapon, Tactical, BulletBag, BloodBottleVolume, TacVolume)
 
 // Bots.
 enum class AvatarAIType : uint8_t {
@@ -95,6 +118,7 @@ enum class AvatarAIType : uint8_t {
     GOAP,      // a bot
     Training,
 };
+ENUM_NAMES(AvatarAIType, None, Unmanaged, Managed, GOAP, Training)
 enum class AICommandType : uint8_t {
     None,
     Attack,
@@ -106,8 +130,11 @@ enum class AICommandType : uint8_t {
     GameEvent,
     TacticalPropUse
 };
+ENUM_NAMES(AICommandType, None, Attack, Spell, PickProp, ReplenishBlood, Reload, Switch, GameEvent, TacticalPropUse)
 enum class AIEvent : uint8_t { None = 0, PreAttack = 1, Attack = 2, Spell = 4, RemoveEntity = 128 };
+ENUM_NAMES(AIEvent, None, PreAttack, Attack, Spell, RemoveEntity)
 enum class GameEventType : uint8_t { CancelPeculiarState = 1 };
+ENUM_NAMES(GameEventType, CancelPeculiarState)
 enum class EWorldState : uint32_t {
     None = 0,
     Idle = 1u << 0,
@@ -143,10 +170,15 @@ enum class EWorldState : uint32_t {
     Patrol = 1u << 30,
     Death = 1u << 31,
 };
+ENUM_NAMES(EWorldState, None, Idle, DefeatTarget, InAttackRange, InPickRange, InSafeRange, InHealth, InSpellRange,
+           CastSpell, CollectDone, InSafeArea, RandomMoveDone, ReloadDone, SwitchDone, AimDone, UseTacticalProp,
+           AmbushDone, State16, State17, State18, State19, State20, State21, State22, State23, State24, State25,
+           State26, State27, State28, State29, Patrol, Death)
 SIM_FLAGS(EWorldState)
 
 // Perception.
 enum class OverlapType : uint8_t { Sphere, Box };
+ENUM_NAMES(OverlapType, Sphere, Box)
 enum class ECollectPropType : uint8_t {
     None = 0,
     Weapon = 1,
@@ -159,18 +191,27 @@ enum class ECollectPropType : uint8_t {
     TacVolume = 128,
     All = 255,
 };
+ENUM_NAMES(ECollectPropType, None, Weapon, Armor, TacticalProp, EnhancedCard, BulletBag, BloodBottle, BloodBottleVolume,
+           TacVolume, All)
 SIM_FLAGS(ECollectPropType)
 enum class PropBoxState : uint8_t { None = 0, Unopened = 1, Opened = 2, All = 3 };
+ENUM_NAMES(PropBoxState, None, Unopened, Opened, All)
 SIM_FLAGS(PropBoxState)
 enum class StealthType : uint8_t { Default = 0, Avatar = 1, Grass = 2, All = 255 };
+ENUM_NAMES(StealthType, Default, Avatar, Grass, All)
 SIM_FLAGS(StealthType)
 enum class PeculiarType : uint8_t { Ignore, Cancel, InState };
+ENUM_NAMES(PeculiarType, Ignore, Cancel, InState)
 enum class EnvWidgetType : uint8_t { Teleport, Fruit };
+ENUM_NAMES(EnvWidgetType, Teleport, Fruit)
 
 // What events tell the view.
 enum class EffectEventType : int32_t { Add, Remove, Auto };
+ENUM_NAMES(EffectEventType, Add, Remove, Auto)
 enum class EffectVisibleType : int32_t { All, Self, Other };
+ENUM_NAMES(EffectVisibleType, All, Self, Other)
 enum class VibrateParam : uint8_t { Preset, Custom };
+ENUM_NAMES(VibrateParam, Preset, Custom)
 enum class VibrateType : uint8_t {
     Selection,
     Success,
@@ -183,8 +224,13 @@ enum class VibrateType : uint8_t {
     SoftImpact,
     Simple,
 };
+ENUM_NAMES(VibrateType, Selection, Success, Warning, Failure, LightImpact, MediumImpact, HeavyImpact, RigidImpact,
+           SoftImpact, Simple)
 enum class ShakeReceiver : uint8_t { All, Self };
+ENUM_NAMES(ShakeReceiver, All, Self)
 enum class ShakeType : uint8_t { Random, TopBottom, LeftRight };
+ENUM_NAMES(ShakeType, Random, TopBottom, LeftRight)
 enum class MountPoint : int32_t { Default, Top, Middle, Bottom };
+ENUM_NAMES(MountPoint, Default, Top, Middle, Bottom)
 
 } // namespace sim

@@ -1,8 +1,19 @@
 #pragma once
+#include <span>
+#include <vector>
+
 #include "sim/model/enums.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+// Digital buttons of the input. The game has none.
+enum class InputButtons : int32_t {};
+namespace InputButtons_ext {
+constexpr bool IsFlagSet(int32_t value, int32_t flag) { return (value & flag) == flag; }
+constexpr int32_t SetFlag(int32_t value, int32_t flag) { return value | flag; }
+constexpr int32_t ClearFlag(int32_t value, int32_t flag) { return value & ~flag; }
+} // namespace InputButtons_ext
 
 // What one player does in one tick: the attack control and both sticks.
 struct Input {
@@ -16,6 +27,12 @@ struct Input {
     void SetAttackDirection(FixedVector2 v) { ADirection = v; }
     FixedVector2 MoveDirection() const { return MDirection; }
     void SetMoveDirection(FixedVector2 v) { MDirection = v; }
+    bool IsDown(InputButtons) const { return false; }
+    bool WasPressed(InputButtons) const { return false; }
+
+    // As it travels, 36 bytes. No bytes: all zero.
+    std::vector<std::byte> ToByteArray() const;
+    static Input FromByteArray(std::span<const std::byte> data);
 };
 
 } // namespace sim

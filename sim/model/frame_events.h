@@ -1,0 +1,58 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "lockstep/frame/event.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/vector.h"
+#include "sim/model/enums.h"
+#include "sim/model/event_macros.h"
+
+namespace lockstep {
+class FrameCore;
+class HitList3D;
+} // namespace lockstep
+namespace sim {
+
+using namespace lockstep;
+
+struct Bullet;
+struct EffectInst;
+struct HarmInfo;
+struct PropDistributeData;
+struct ShakeInfo;
+#define EVENT(Id, Name, When, ...) class Event##Name;
+#include "sim/model/event_list.inc"
+
+// One kind of event.
+struct EventKind {
+    int32_t Id;
+    std::string_view Name; // "EventAvatarKill"
+    SimEventFlags Flags;
+    EventQueue::Factory Create;
+};
+
+// Raises events: frame.Events.AvatarKill(victim, killer, source). Simulation thread only; worker slices push into the
+// event buffer instead. Nothing is checked, and a synced event of a predicted frame is dropped (null).
+class FrameEvents {
+  public:
+    static constexpr int32_t EVENT_TYPE_COUNT = 81;
+
+    explicit FrameEvents(FrameCore& frame) : m_frame(&frame) {}
+    FrameEvents(const FrameEvents&) = delete; // a frame's own
+
+#define EVENT(Id, Name, When, ...) Event##Name* Name(EVENT_FIELDS(EVENT_PARAMETER, EVENT_COMMA, __VA_ARGS__)) const;
+#include "sim/model/event_list.inc"
+
+    static const EventKind& GetEventType(int32_t eventID);              // ArgumentOutOfRangeError("eventID")
+    static int32_t GetParentEventID(int32_t /*eventID*/) { return -1; } // no kind belongs to another
+    static std::vector<EventQueue::Factory> Factories();                // by id, for the session's context
+
+  private:
+    template <class E>
+    E* Begin() const;
+
+    FrameCore* m_frame;
+};
+
+} // namespace sim
