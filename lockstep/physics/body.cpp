@@ -3,18 +3,12 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "lockstep/math/root.h"
+
 namespace lockstep::physics {
 namespace {
 
-uint64_t Root(uint64_t n) {
-    uint64_t root = 0;
-    for (uint64_t bit = uint64_t(1) << 62; bit; bit >>= 2)
-        if (n >= root + bit)
-            n -= root + bit, root = (root >> 1) + bit;
-        else
-            root >>= 1;
-    return root;
-}
+using detail::Root;
 
 constexpr int64_t One30 = int64_t(1) << 30;
 constexpr int64_t Sum(const int64_t a[3], const int64_t b[3]) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
@@ -118,6 +112,15 @@ bool EnterCapsule(const Body& b, const Line& line, const int64_t start[3], int64
 }
 
 } // namespace
+
+bool Body::IsSound() const {
+    bool sound = Shape >= uint8_t(ColliderShape::Sphere) && Shape <= uint8_t(ColliderShape::Box) && Layer < 32;
+    for (int i = 0; i < 3; ++i) {
+        sound = sound && std::abs(int64_t(Center[i])) <= WorldReach && Half[i] >= 0 && Half[i] <= WorldReach;
+        for (int32_t part : Axes[i]) sound = sound && std::abs(int64_t(part)) <= One30;
+    }
+    return sound;
+}
 
 bool Place(Body& body, ColliderShape shape, int layer, FixedVector3 position, const FixedQuaternion& rotation,
            FixedVector3 center, FixedVector3 halfExtents, FixedNum radius, FixedNum height) {

@@ -20,6 +20,8 @@ struct Body {
     uint8_t Shape;      // ColliderShape
     uint8_t Layer;
     uint16_t Reserved;
+
+    bool IsSound() const; // for what comes from outside: holds nothing that a test couldn't take
 };
 static_assert(sizeof(Body) == 64);
 

@@ -1,37 +1,269 @@
 #include "lockstep/physics/physics.h"
 
 #include <array>
+#include <bit>
 #include <cstring>
 
 #include "common/format.h"
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/frame.h"
-#include "lockstep/physics/body.h"
+#include "lockstep/physics/grid.h"
 
 namespace lockstep {
 
 using physics::Body;
+using physics::Grid;
 using physics::Line;
 using physics::LineHit;
+using physics::WorldReach;
 
 namespace {
 
-// The entities' colliders as the last step placed them, by entity index: bodies, then their entities.
-struct Movers {
-    int32_t Count;
-    int32_t Reserved[15];
+bool Wants(QueryHitOptions options, QueryHitOptions kind) { return int(options) & int(kind); }
+bool OnLayers(const Body& body, int mask) { return uint32_t(mask) >> body.Layer & 1; }
 
-    Body* Bodies() { return reinterpret_cast<Body*>(this + 1); }
-    EntityHandle* Entities() { return reinterpret_cast<EntityHandle*>(Bodies() + Count); }
-    static uint32_t Bytes(int count) {
-        return uint32_t(sizeof(Movers) + size_t(count) * (sizeof(Body) + sizeof(EntityHandle)));
+// The entities' colliders as the last step placed them, by entity index, in the frame's block. Which of them reach into
+// a cell follows from two sets of bits, one for its column and one for its row: far less to copy than a set for each
+// cell.
+struct Movers {
+    struct Head {
+        int32_t Count, Words; // 64 movers a word
+    };
+    Head* Header;
+    uint64_t* Columns; // Words each
+    uint64_t* Rows;
+    Body* Bodies;
+    EntityHandle* Entities;
+
+    static size_t Bytes(const Grid& grid, int count) {
+        size_t words = size_t(count + 63) / 64;
+        return sizeof(Head) + size_t(grid.Columns() + grid.Rows()) * words * 8 +
+               size_t(count) * (sizeof(Body) + sizeof(EntityHandle));
+    }
+    Movers(std::byte* block, const Grid& grid) : Header(reinterpret_cast<Head*>(block)) { Arrange(grid); }
+    Movers(const FrameCore& frame, const Grid& grid) : Movers(frame.Store().Block(2), grid) {}
+
+    int Count() const { return Header->Count; }
+    int Words() const { return Header->Words; }
+    void Resize(FrameStore& store, const Grid& grid, int count) {
+        *Header = {count, (count + 63) / 64};
+        Arrange(grid);
+        store.SetLastBlockUsed(uint32_t(Bytes(grid, count)));
+    }
+    void EnterCells(const Grid& grid) {
+        std::memset(Columns, 0, size_t(grid.Columns() + grid.Rows()) * size_t(Words()) * 8);
+        for (int i = 0; i < Count(); ++i) {
+            const Body& body = Bodies[i];
+            int64_t extent[3];
+            Extent(body, extent);
+            uint64_t bit = uint64_t(1) << (i & 63);
+            int last = grid.ColumnOf(body.Center[0] + extent[0] + Grid::Slack);
+            for (int c = grid.ColumnOf(body.Center[0] - extent[0] - Grid::Slack); c <= last; ++c)
+                Columns[c * Words() + i / 64] |= bit;
+            last = grid.RowOf(body.Center[2] + extent[2] + Grid::Slack);
+            for (int r = grid.RowOf(body.Center[2] - extent[2] - Grid::Slack); r <= last; ++r)
+                Rows[r * Words() + i / 64] |= bit;
+        }
+    }
+
+  private:
+    void Arrange(const Grid& grid) {
+        Columns = reinterpret_cast<uint64_t*>(Header + 1);
+        Rows = Columns + size_t(grid.Columns()) * size_t(Words());
+        Bodies = reinterpret_cast<Body*>(Rows + size_t(grid.Rows()) * size_t(Words()));
+        Entities = reinterpret_cast<EntityHandle*>(Bodies + Count());
     }
 };
-static_assert(sizeof(Movers) == 64);
 
-Movers& MoversOf(const FrameCore& frame) { return *reinterpret_cast<Movers*>(frame.Store().Block(2)); }
+// What a query needs while it runs; grows to what the largest needed.
+struct Scratch {
+    std::vector<uint16_t> Ids = std::vector<uint16_t>(1024);
+    std::vector<uint64_t> Keys = std::vector<uint64_t>(256);
+    std::vector<uint64_t> Movers;
+    std::vector<uint64_t> Marks, MarkedWords; // a bit per static collider; a bit per word of those that isn't 0
 
-bool Wants(QueryHitOptions options, QueryHitOptions kind) { return int(options) & int(kind); }
+    static Scratch& Get() {
+        static thread_local Scratch t_scratch;
+        return t_scratch;
+    }
+};
+template <class T>
+void Reserve(std::vector<T>& scratch, size_t size) {
+    if (scratch.size() < size) [[unlikely]]
+        scratch.resize(size * 2);
+}
+
+// A hit as one number that sorts by distance, then by who was hit: the distance as a HitRecord3D has it (17 bits), who
+// (29), where the line enters (3), the rest of the distance (15). Colliders with flush fronts thus keep their order.
+uint64_t KeyOf(LineHit hit, uint32_t who) {
+    uint64_t part = uint64_t(hit.Part) + (1 << 14);
+    return part >> 15 << 47 | uint64_t(who) << 18 | uint64_t(hit.Entry) << 15 | (part & 0x7FFF);
+}
+uint32_t WhoOf(uint64_t key) { return uint32_t(key >> 18) & 0x1FFFFFFF; }
+LineHit HitOf(uint64_t key) { return {int64_t(key >> 47 << 15 | (key & 0x7FFF)) - (1 << 14), int(key >> 15 & 7)}; }
+
+// One walk of a line over the cells it crosses. The ids of all cells are gathered first, then those beside the line are
+// dropped, then the rest is tested: three plain loops, because what slows a cast down is branches that can't be
+// guessed.
+struct Caster {
+    const Grid& Static;
+    const Movers& Moving;
+    Line& Way;
+    int LayerMask;
+    Scratch& Temp;
+    size_t Ids = 0, Hits = 0; // in the scratch arrays
+    uint64_t Best = ~uint64_t(0);
+
+    template <bool First>
+    void Note(uint64_t key) {
+        if constexpr (First)
+            Best = std::min(Best, key);
+        else
+            Temp.Keys[Hits++] = key;
+    }
+
+    template <bool First>
+    void TestStatics() {
+        uint16_t* ids = Temp.Ids.data();
+        int64_t x = Way.Start[0], z = Way.Start[2], wx = Way.Way[0], wz = Way.Way[2];
+        int64_t low = std::min(Way.Start[1], Way.Start[1] + Way.Way[1]),
+                high = std::max(Way.Start[1], Way.Start[1] + Way.Way[1]);
+        int64_t slack = Grid::Slack * (std::abs(wx) + std::abs(wz));
+        size_t left = 0;
+        for (size_t i = 0; i < Ids; ++i) {
+            uint16_t id = ids[i];
+            const physics::Outline& o = Static.Outlines()[id];
+            int64_t side = std::abs((o.X - x) * wz - (o.Z - z) * wx);
+            int64_t reach = std::abs(o.AX * wz - o.AZ * wx) + std::abs(o.BX * wz - o.BZ * wx) + slack;
+            ids[left] = id;
+            left += size_t((side <= reach) & (o.Low <= high) & (o.High >= low));
+        }
+        if constexpr (!First) Reserve(Temp.Keys, Hits + left);
+        for (size_t i = 0; i < left; ++i) {
+            const Body& body = Static.Bodies()[ids[i]];
+            LineHit hit;
+            if (HitBody(body, Way, hit) && OnLayers(body, LayerMask)) Note<First>(KeyOf(hit, ids[i]));
+        }
+        Ids = 0;
+    }
+
+    template <bool First>
+    void TestMovers(int word, uint64_t bits) {
+        if constexpr (!First) Reserve(Temp.Keys, Hits + 64);
+        for (; bits; bits &= bits - 1) {
+            int i = word * 64 + std::countr_zero(bits);
+            LineHit hit;
+            if (OnLayers(Moving.Bodies[i], LayerMask) && HitBody(Moving.Bodies[i], Way, hit))
+                Note<First>(KeyOf(hit, uint32_t(Static.Bodies().size()) + uint32_t(i)));
+        }
+    }
+
+    template <bool First>
+    void Run(bool statics, bool movers) {
+        constexpr int64_t Never = std::numeric_limits<int64_t>::max();
+        const int shift = Static.Shift(), words = movers ? Moving.Words() : 0;
+        const int64_t endX = Way.Start[0] + Way.Way[0], endZ = Way.Start[2] + Way.Way[2];
+        int column = Static.ColumnOf(Way.Start[0]), row = Static.RowOf(Way.Start[2]);
+        int columns = Static.ColumnOf(endX) - column, rows = Static.RowOf(endZ) - row;
+        const int stepX = columns < 0 ? -1 : 1, stepZ = rows < 0 ? -1 : 1;
+        columns = std::abs(columns), rows = std::abs(rows);
+        // How far along the line the next border of each kind is, times both directions' lengths: no division.
+        const int64_t wayX = std::max<int64_t>(std::abs(Way.Way[0]), 1),
+                      wayZ = std::max<int64_t>(std::abs(Way.Way[2]), 1);
+        const int64_t addX = wayZ << shift, addZ = wayX << shift;
+        int64_t borderX = Static.MinX() + (int64_t(column + (stepX > 0)) << shift) - Way.Start[0];
+        int64_t borderZ = Static.MinZ() + (int64_t(row + (stepZ > 0)) << shift) - Way.Start[2];
+        int64_t nextX = columns ? borderX * stepX * wayZ : Never, nextZ = rows ? borderZ * stepZ * wayX : Never;
+        const int intoX = stepX > 0 ? Grid::Right : Grid::Left, intoZ = stepZ > 0 ? Grid::Up : Grid::Down;
+
+        uint64_t first = 0; // the movers of word 0; further words are rare
+        Temp.Movers.assign(size_t(words), 0);
+        uint64_t done = 0;
+        const uint16_t* lists = Static.Ids();
+        int into = Grid::Whole;
+        for (int left = columns + rows, cell = 1;; --left, ++cell) {
+            if (statics) {
+                const uint32_t* list = Static.Lists(column, row) + into;
+                size_t count = list[1] - list[0];
+                Reserve(Temp.Ids, Ids + count + Grid::Spare);
+                uint16_t* to = &Temp.Ids[Ids];
+                std::memcpy(to, lists + list[0], Grid::Spare * sizeof(uint16_t)); // nearly always enough
+                if (count > Grid::Spare) [[unlikely]]
+                    std::memcpy(to, lists + list[0], count * sizeof(uint16_t));
+                Ids += count;
+            }
+            if (words) {
+                const uint64_t *c = Moving.Columns + column * words, *r = Moving.Rows + row * words;
+                first |= c[0] & r[0];
+                for (int w = 1; w < words; ++w) Temp.Movers[size_t(w)] |= c[w] & r[w];
+            }
+            if (left == 0) break;
+            if constexpr (First) {
+                if (cell % 4 == 0) {
+                    TestStatics<true>();
+                    TestMovers<true>(0, first & ~done);
+                    done = first;
+                    // What lies beyond the next border is farther by more than one step of the distances that are
+                    // compared.
+                    int64_t most = int64_t(Best >> 47) + 1;
+                    if (words <= 1 && Best != ~uint64_t(0) && most * ((wayX * wayZ >> 16) + 1) < std::min(nextX, nextZ))
+                        return;
+                }
+            }
+            bool x = nextX <= nextZ;
+            column += x ? stepX : 0, row += x ? 0 : stepZ;
+            columns -= x, rows -= !x;
+            nextX = x ? (columns ? nextX + addX : Never) : nextX;
+            nextZ = x ? nextZ : (rows ? nextZ + addZ : Never);
+            into = x ? intoX : intoZ;
+        }
+        if (Ids) TestStatics<First>();
+        if (words) TestMovers<First>(0, first & ~done);
+        for (int w = 1; w < words; ++w) TestMovers<First>(w, Temp.Movers[size_t(w)]);
+    }
+};
+
+void SortKeys(uint64_t* keys, size_t count) {
+    if (count > 16) return std::sort(keys, keys + count);
+    for (size_t i = 1; i < count; ++i) {
+        uint64_t key = keys[i];
+        size_t at = i;
+        for (; at > 0 && keys[at - 1] > key; --at) keys[at] = keys[at - 1];
+        keys[at] = key;
+    }
+}
+
+bool InWorld(const FixedVector3& a, const FixedVector3& b) {
+    uint64_t all = 0;
+    for (FixedNum part : {a.X, a.Y, a.Z, b.X, b.Y, b.Z}) all |= uint64_t(part.Raw) + uint64_t(WorldReach);
+    return all < uint64_t(2 * WorldReach);
+}
+
+// The part of a line that lies within the world, from and to in parts of the line (40 bits). False: none.
+bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
+    using Wide = __int128;
+    FixedNum* a[3] = {&start.X, &start.Y, &start.Z};
+    FixedNum* b[3] = {&end.X, &end.Y, &end.Z};
+    constexpr int64_t Most = WorldReach - 1;
+    from = 0, to = int64_t(1) << 40;
+    for (int i = 0; i < 3; ++i) {
+        Wide way = Wide(b[i]->Raw) - a[i]->Raw;
+        if (way == 0) {
+            if (std::abs(a[i]->Raw) > Most) return false;
+            continue;
+        }
+        Wide in = ((Wide(way > 0 ? -Most : Most) - a[i]->Raw) << 40) / way,
+             out = ((Wide(way > 0 ? Most : -Most) - a[i]->Raw) << 40) / way;
+        if (in > to || out < from) return false;
+        from = std::max(from, int64_t(in)), to = std::min(to, int64_t(out));
+    }
+    for (int i = 0; i < 3; ++i) {
+        Wide way = Wide(b[i]->Raw) - a[i]->Raw, origin = a[i]->Raw;
+        a[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * from) >> 40), -Most, Most));
+        b[i]->Raw = int64_t(std::clamp<Wide>(origin + ((way * to) >> 40), -Most, Most));
+    }
+    return true;
+}
 
 } // namespace
 
@@ -43,15 +275,19 @@ struct PhysicsEngine3D::World {
         FixedQuaternion Rotation;
         int LayerMask;
         QueryHitOptions Options;
+        // The answer: a part of the list of the thread that gave it.
         int Thread;
         size_t First, Count;
     };
-    std::vector<Body> Statics;
-    std::vector<Query> Queries;
+    Grid Static;
+    int EntityCapacity = 0;
+    std::vector<Body> Bodies; // of the step that runs
+    std::vector<EntityHandle> Entities;
+
+    std::vector<Query> Queries; // of one tick
     bool Answered = false;
     int32_t Tick = 0;
-    std::array<HitList3D, MaxSliceThreads> Answers; // by thread
-    int EntityCapacity = 0;
+    std::array<HitList3D, MaxSliceThreads> Answers;
 
     int Add(FrameCore& frame, const Query& query) {
         if (Answered || Tick != frame.Number()) Queries.clear();
@@ -60,123 +296,250 @@ struct PhysicsEngine3D::World {
         Queries.push_back(query);
         return int(Queries.size()) - 1;
     }
+
+    void Describe(const Movers& movers, Line& line, uint64_t key, HitRecord3D& record) const {
+        uint32_t who = WhoOf(key), statics = uint32_t(Static.Bodies().size());
+        record.StaticIndex = who < statics ? int32_t(who) : -1;
+        record.Entity = who < statics ? EntityHandle{} : movers.Entities[who - statics];
+        physics::Describe(who < statics ? Static.Bodies()[who] : movers.Bodies[who - statics], line, HitOf(key),
+                          record);
+    }
+
+    template <bool First>
+    int Cast(const FrameCore& frame, const FixedVector3& start, const FixedVector3& end, HitList3D& hits, int layerMask,
+             QueryHitOptions options) const {
+        if (!InWorld(start, end)) [[unlikely]]
+            return CastClipped<First>(frame, start, end, hits, layerMask, options);
+        Movers movers(frame, Static);
+        Line line{{start.X.Raw, start.Y.Raw, start.Z.Raw},
+                  {end.X.Raw - start.X.Raw, end.Y.Raw - start.Y.Raw, end.Z.Raw - start.Z.Raw},
+                  {}};
+        Scratch& scratch = Scratch::Get();
+        Caster caster{Static, movers, line, layerMask, scratch};
+        caster.Run<First>(Wants(options, QueryHitOptions::Statics), Wants(options, QueryHitOptions::Kinematics));
+        if constexpr (First) {
+            if (caster.Best == ~uint64_t(0)) return 0;
+            Describe(movers, line, caster.Best, hits.Add());
+            return 1;
+        }
+        uint64_t* keys = scratch.Keys.data();
+        SortKeys(keys, caster.Hits);
+        int count = 0;
+        for (size_t i = 0; i < caster.Hits; ++i) {
+            if (i && keys[i] == keys[i - 1]) continue; // met twice on the way
+            Describe(movers, line, keys[i], hits.Add());
+            ++count;
+        }
+        return count;
+    }
+
+    template <bool First>
+    int CastClipped(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitList3D& hits, int layerMask,
+                    QueryHitOptions options) const {
+        int64_t from, to;
+        HitList3D found;
+        if (!Clip(start, end, from, to)) return 0;
+        Cast<First>(frame, start, end, found, layerMask, options);
+        for (HitRecord3D& hit : found)
+            hit.CastDistance.Raw = (from + (((to - from) * hit.CastDistance.Raw) >> 16)) >> 24;
+        found.SortByCastDistance();
+        for (const HitRecord3D& hit : found) hits.Add(hit);
+        return found.Count();
+    }
+
+    void Answer(FrameCore& frame, Query& query) {
+        query.Thread = ThreadIndex();
+        HitList3D& hits = Answers[size_t(query.Thread)];
+        query.First = size_t(hits.Count());
+        if (!query.IsLine)
+            Overlap(frame, query.Shape, query.Start, query.Rotation, hits, query.LayerMask, query.Options);
+        else if (query.FirstOnly)
+            Cast<true>(frame, query.Start, query.End, hits, query.LayerMask, query.Options);
+        else
+            Cast<false>(frame, query.Start, query.End, hits, query.LayerMask, query.Options);
+        query.Count = size_t(hits.Count()) - query.First;
+    }
+
+    void Overlap(const FrameCore& frame, const Shape3D& shape, const FixedVector3& position,
+                 const FixedQuaternion& rotation, HitList3D& hits, int layerMask, QueryHitOptions options) const;
 };
 
-PhysicsEngine3D::PhysicsEngine3D(const SimMap* map, int, int entityCapacity) : m_world(std::make_unique<World>()) {
-    m_world->EntityCapacity = (entityCapacity + 63) / 64 * 64;
-    if (!map) return;
-    for (const StaticCollider3D& c : map->StaticColliders) {
-        Body body;
-        if (!Place(body, c.Shape, c.LayerIndex, c.Position, c.Orientation, {}, c.HalfExtents, c.Radius, c.Height))
-            throw common::DataError(
-                common::Format("the map's collider \"{0}\" has no shape or reaches too far out", c.Name));
-        m_world->Statics.push_back(body);
+void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shape, const FixedVector3& position,
+                                     const FixedQuaternion& rotation, HitList3D& hits, int layerMask,
+                                     QueryHitOptions options) const {
+    Body around;
+    if (!Place(around, shape.Kind, 0, position, rotation, {}, shape.HalfExtents, shape.Radius, {})) return;
+    const bool box = shape.Kind == ColliderShape::Box, detailed = Wants(options, QueryHitOptions::Detailed);
+    const int64_t center[3] = {around.Center[0], around.Center[1], around.Center[2]};
+    const uint64_t reach = uint64_t(around.Half[0]) << 4;
+    auto test = [&](const Body& body, EntityHandle entity, int index) {
+        if (!OnLayers(body, layerMask) || !(box ? Touches(around, body) : Near(body, center, reach, nullptr))) return;
+        HitRecord3D& hit = hits.Add();
+        hit.Entity = entity, hit.StaticIndex = index;
+        if (detailed)
+            Near(body, center, physics::AnyDistance, &hit);
+        else
+            hit.Point = {FixedNum::FromRaw(body.Center[0]), FixedNum::FromRaw(body.Center[1]),
+                         FixedNum::FromRaw(body.Center[2])};
+    };
+    int64_t extent[3];
+    Extent(around, extent);
+    int left = Static.ColumnOf(center[0] - extent[0] - Grid::Slack),
+        right = Static.ColumnOf(center[0] + extent[0] + Grid::Slack);
+    int low = Static.RowOf(center[2] - extent[2] - Grid::Slack),
+        high = Static.RowOf(center[2] + extent[2] + Grid::Slack);
+
+    if (Wants(options, QueryHitOptions::Statics)) {
+        const uint16_t* ids = Static.Ids();
+        if (left == right && low == high) {
+            const uint32_t* list = Static.Lists(left, low);
+            for (uint32_t i = list[0]; i < list[1]; ++i) test(Static.Bodies()[ids[i]], {}, ids[i]);
+        } else {
+            // One bit per collider: they come out sorted and once each.
+            Scratch& scratch = Scratch::Get();
+            Reserve(scratch.Marks, Static.Bodies().size() / 64 + 1);
+            Reserve(scratch.MarkedWords, scratch.Marks.size() / 64 + 1);
+            for (int row = low; row <= high; ++row)
+                for (int column = left; column <= right; ++column) {
+                    const uint32_t* list = Static.Lists(column, row) + (row > low       ? Grid::Up
+                                                                        : column > left ? Grid::Right
+                                                                                        : Grid::Whole);
+                    for (uint32_t i = list[0]; i < list[1]; ++i) {
+                        uint32_t id = ids[i];
+                        scratch.Marks[id / 64] |= uint64_t(1) << (id & 63);
+                        scratch.MarkedWords[id / 4096] |= uint64_t(1) << (id / 64 & 63);
+                    }
+                }
+            for (size_t w = 0; w * 4096 < Static.Bodies().size(); ++w)
+                for (uint64_t& marked = scratch.MarkedWords[w]; marked; marked &= marked - 1) {
+                    size_t word = w * 64 + size_t(std::countr_zero(marked));
+                    for (uint64_t& bits = scratch.Marks[word]; bits; bits &= bits - 1) {
+                        size_t id = word * 64 + size_t(std::countr_zero(bits));
+                        test(Static.Bodies()[id], {}, int(id));
+                    }
+                }
+        }
     }
+    if (Wants(options, QueryHitOptions::Kinematics)) {
+        Movers movers(frame, Static);
+        for (int w = 0; w < movers.Words(); ++w) {
+            uint64_t columns = 0, rows = 0;
+            for (int c = left; c <= right; ++c) columns |= movers.Columns[c * movers.Words() + w];
+            for (int r = low; r <= high; ++r) rows |= movers.Rows[r * movers.Words() + w];
+            for (uint64_t bits = columns & rows; bits; bits &= bits - 1) {
+                int i = w * 64 + std::countr_zero(bits);
+                test(movers.Bodies[i], movers.Entities[i], -1);
+            }
+        }
+    }
+}
+
+PhysicsEngine3D::PhysicsEngine3D(const SimMap* map, int, int entityCapacity) : m_world(std::make_unique<World>()) {
+    World& world = *m_world;
+    world.EntityCapacity = (entityCapacity + 63) / 64 * 64;
+    std::vector<Body> bodies;
+    int64_t low[2] = {}, high[2] = {};
+    if (map) {
+        for (const StaticCollider3D& c : map->StaticColliders) {
+            Body body;
+            if (!Place(body, c.Shape, c.LayerIndex, c.Position, c.Orientation, {}, c.HalfExtents, c.Radius, c.Height))
+                throw common::DataError(
+                    common::Format("the map's collider \"{0}\" has no shape or reaches too far out", c.Name));
+            bodies.push_back(body);
+        }
+        if (bodies.size() > 0xFFFF) throw common::DataError("the map has more than 65535 colliders");
+        auto within = [](FixedNum n) { return std::clamp(n.Raw, -WorldReach, WorldReach); };
+        low[0] = within(map->Min.X), low[1] = within(map->Min.Z);
+        high[0] = std::max(low[0], within(map->Max.X)), high[1] = std::max(low[1], within(map->Max.Z));
+    }
+    world.Static.Build(std::move(bodies), low, high);
 }
 PhysicsEngine3D::~PhysicsEngine3D() = default;
 
-uint32_t PhysicsEngine3D::FrameBytes() const { return Movers::Bytes(m_world->EntityCapacity); }
+uint32_t PhysicsEngine3D::FrameBytes() const {
+    return uint32_t(Movers::Bytes(m_world->Static, m_world->EntityCapacity));
+}
 
 void PhysicsEngine3D::Initialize(FrameCore& frame) {
-    MoversOf(frame) = {};
-    frame.Store().SetLastBlockUsed(Movers::Bytes(0));
+    const Grid& grid = m_world->Static;
+    Movers(frame, grid).Resize(frame.Store(), grid, 0);
 }
 
 void PhysicsEngine3D::Serialize(FrameCore& frame, StateSerializer& s) {
-    Movers& movers = MoversOf(frame);
-    movers.Count = s.Count(movers.Count, (sizeof(Body) + sizeof(EntityHandle)) * 8);
-    if (movers.Count < 0 || movers.Count > m_world->EntityCapacity) {
-        movers.Count = 0;
-        throw common::DataError("a snapshot is damaged");
+    const Grid& grid = m_world->Static;
+    Movers movers(frame, grid);
+    int32_t count = s.Count(movers.Count(), (sizeof(Body) + sizeof(EntityHandle)) * 8);
+    if (s.Reading()) {
+        if (count < 0 || count > m_world->EntityCapacity) throw common::DataError("a snapshot is damaged");
+        movers.Resize(frame.Store(), grid, count);
     }
-    s.Raw(movers.Bodies(), size_t(movers.Count) * sizeof(Body));
-    s.Raw(movers.Entities(), size_t(movers.Count) * sizeof(EntityHandle));
-    if (s.Reading()) frame.Store().SetLastBlockUsed(Movers::Bytes(movers.Count));
+    s.Raw(movers.Bodies, size_t(count) * sizeof(Body));
+    s.Raw(movers.Entities, size_t(count) * sizeof(EntityHandle));
+    if (!s.Reading()) return;
+    for (int i = 0; i < count; ++i)
+        if (!movers.Bodies[i].IsSound() || uint32_t(movers.Entities[i].Index) >= uint32_t(frame.EntityCapacity())) {
+            movers.Resize(frame.Store(), grid, 0);
+            throw common::DataError("a snapshot is damaged");
+        }
+    movers.EnterCells(grid);
 }
 
 void PhysicsEngine3D::Step(FrameCore& frame) {
-    Movers& movers = MoversOf(frame);
-    std::vector<EntityHandle> entities;
-    int count = 0;
+    World& world = *m_world;
+    world.Bodies.clear(), world.Entities.clear();
     for (auto [entity, collider] : frame.All<PhysicsCollider3D>()) {
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);
-        if (!pose) continue;
-        if (!Place(movers.Bodies()[count], collider->Shape, collider->Layer, pose->Position, pose->Rotation,
-                   collider->Center, collider->HalfExtents, collider->Radius, collider->Height))
+        Body body;
+        if (!pose || !Place(body, collider->Shape, collider->Layer, pose->Position, pose->Rotation, collider->Center,
+                            collider->HalfExtents, collider->Radius, collider->Height))
             continue;
-        entities.push_back(entity);
-        ++count;
+        world.Bodies.push_back(body), world.Entities.push_back(entity);
     }
-    movers.Count = count;
-    std::copy(entities.begin(), entities.end(), movers.Entities());
-    frame.Store().SetLastBlockUsed(Movers::Bytes(count));
+    Movers movers(frame, world.Static);
+    movers.Resize(frame.Store(), world.Static, int(world.Bodies.size()));
+    std::copy(world.Bodies.begin(), world.Bodies.end(), movers.Bodies);
+    std::copy(world.Entities.begin(), world.Entities.end(), movers.Entities);
+    movers.EnterCells(world.Static);
 
-    World& world = *m_world;
     if (world.Answered || world.Tick != frame.Number()) world.Queries.clear();
     world.Answered = true;
     for (HitList3D& answers : world.Answers) answers.Reset();
-    for (World::Query& query : world.Queries) {
-        query.Thread = ThreadIndex();
-        HitList3D& hits = world.Answers[size_t(query.Thread)];
-        query.First = size_t(hits.Count());
-        if (HitRecord3D hit; query.IsLine && query.FirstOnly) {
-            if (LineCastFirst(frame, query.Start, query.End, hit, query.LayerMask, query.Options)) hits.Add(hit);
-        } else if (query.IsLine) {
-            LineCast(frame, query.Start, query.End, hits, query.LayerMask, query.Options);
-        } else {
-            Overlap(frame, query.Shape, query.Start, query.Rotation, hits, query.LayerMask, query.Options);
-        }
-        query.Count = size_t(hits.Count()) - query.First;
-    }
+    struct Job {
+        World& Engine;
+        FrameCore& Frame;
+    } job{world, frame};
+    constexpr size_t Slice = 64; // queries; fewer than a few of these aren't worth waking threads for
+    auto answer = [](void* context, int slice) {
+        auto [engine, frame] = *static_cast<Job*>(context);
+        size_t first = size_t(slice) * Slice;
+        for (size_t i = first; i < std::min(first + Slice, engine.Queries.size()); ++i)
+            engine.Answer(frame, engine.Queries[i]);
+    };
+    int slices = int((world.Queries.size() + Slice - 1) / Slice);
+    if (slices >= 4)
+        frame.Context().Slices().Run(slices, answer, &job);
+    else
+        for (int i = 0; i < slices; ++i) answer(&job, i);
 }
 
 void PhysicsEngine3D::LineCast(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitList3D& hits,
                                int layerMask, QueryHitOptions options) {
-    FixedVector3 way = end - start;
-    Line line{{start.X.Raw, start.Y.Raw, start.Z.Raw}, {way.X.Raw, way.Y.Raw, way.Z.Raw}, {}};
-    HitList3D found;
-    auto test = [&](const Body& body, EntityHandle entity, int index) {
-        LineHit hit;
-        if (!(uint32_t(layerMask) >> body.Layer & 1) || !HitBody(body, line, hit)) return;
-        HitRecord3D record{entity, index, 0, {}, {}, {}};
-        Describe(body, line, hit, record);
-        found.Add(record);
-    };
-    if (Wants(options, QueryHitOptions::Statics))
-        for (size_t i = 0; i < m_world->Statics.size(); ++i) test(m_world->Statics[i], {}, int(i));
-    Movers& movers = MoversOf(frame);
-    if (Wants(options, QueryHitOptions::Kinematics))
-        for (int i = 0; i < movers.Count; ++i) test(movers.Bodies()[i], movers.Entities()[i], -1);
-    found.SortByCastDistance();
-    for (const HitRecord3D& hit : found) hits.Add(hit);
+    m_world->Cast<false>(frame, start, end, hits, layerMask, options);
 }
 
 bool PhysicsEngine3D::LineCastFirst(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitRecord3D& hit,
                                     int layerMask, QueryHitOptions options) {
-    HitList3D hits;
-    LineCast(frame, start, end, hits, layerMask, options);
-    if (hits.Count()) hit = hits[0];
-    return hits.Count() > 0;
+    static thread_local HitList3D t_hits;
+    t_hits.Reset();
+    if (!m_world->Cast<true>(frame, start, end, t_hits, layerMask, options)) return false;
+    hit = t_hits[0];
+    return true;
 }
 
 void PhysicsEngine3D::Overlap(const FrameCore& frame, const Shape3D& shape, FixedVector3 position,
                               const FixedQuaternion& rotation, HitList3D& hits, int layerMask,
                               QueryHitOptions options) {
-    Body around;
-    if (!Place(around, shape.Kind, 0, position, rotation, {}, shape.HalfExtents, shape.Radius, {})) return;
-    bool box = shape.Kind == ColliderShape::Box;
-    int64_t center[3] = {around.Center[0], around.Center[1], around.Center[2]};
-    uint64_t reach = box ? physics::AnyDistance : uint64_t(around.Half[0]) << 4;
-    auto test = [&](const Body& body, EntityHandle entity, int index) {
-        if (!(uint32_t(layerMask) >> body.Layer & 1) || (box && !Touches(around, body))) return;
-        HitRecord3D record{entity, index, 0, {}, {}, {}};
-        if (Near(body, center, reach, &record)) hits.Add(record);
-    };
-    if (Wants(options, QueryHitOptions::Statics))
-        for (size_t i = 0; i < m_world->Statics.size(); ++i) test(m_world->Statics[i], {}, int(i));
-    Movers& movers = MoversOf(frame);
-    if (Wants(options, QueryHitOptions::Kinematics))
-        for (int i = 0; i < movers.Count; ++i) test(movers.Bodies()[i], movers.Entities()[i], -1);
+    m_world->Overlap(frame, shape, position, rotation, hits, layerMask, options);
 }
 
 int PhysicsEngine3D::AddLineQuery(FrameCore& frame, FixedVector3 start, FixedVector3 end, bool firstOnly, int layerMask,

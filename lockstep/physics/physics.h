@@ -17,7 +17,7 @@ enum class QueryHitOptions : int32_t {
     Dynamics = 4,
     Triggers = 8,
     All = 15,
-    Detailed = 1 << 15, // overlaps: fill in point and normal
+    Detailed = 1 << 15, // overlaps: fill in point and normal; without it the point is the collider's centre
 };
 constexpr QueryHitOptions operator|(QueryHitOptions a, QueryHitOptions b) { return QueryHitOptions(int(a) | int(b)); }
 
@@ -38,6 +38,7 @@ class HitList3D {
     int Count() const { return int(m_hits.size()); }
     void Reset() { m_hits.clear(); }
     void Add(const HitRecord3D& hit) { m_hits.push_back(hit); }
+    HitRecord3D& Add() { return m_hits.emplace_back(); }
     HitRecord3D& operator[](int i) { return m_hits[size_t(i)]; }
     const HitRecord3D& operator[](int i) const { return m_hits[size_t(i)]; }
     HitRecord3D* begin() { return m_hits.data(); }
