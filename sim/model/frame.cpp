@@ -1,0 +1,112 @@
+#include "sim/model/frame.h"
+
+#include <cstring>
+
+#include "sim/model/casting.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "sim/model/delete_flyer.h"
+#include "sim/model/events.h"
+#include "sim/model/falling.h"
+#include "sim/model/grassland.h"
+#include "sim/model/machine.h"
+#include "sim/model/npc_spawn.h"
+#include "sim/model/prop.h"
+#include "sim/model/register_components.h"
+#include "sim/model/scout.h"
+#include "sim/runtime/hit_list_pool.h"
+#include "sim/tables/birth_config.h"
+
+namespace sim {
+namespace {
+
+FrameSharedContext::Settings WithGlobals(FrameSharedContext::Settings settings) {
+    ComponentRegistry::Initialize(&RegisterComponents);
+    settings.GlobalsBytes = Frame::GlobalsBytes();
+    if (settings.Events.empty()) settings.Events = FrameEvents::Factories();
+    return settings;
+}
+
+} // namespace
+
+FrameContextUser::FrameContextUser(Settings settings)
+    : FrameSharedContext(WithGlobals(std::move(settings))),
+      m_hitLists(std::make_unique<HitListPools>(Slices().Threads())) {
+    CommandFactorySetup::AddCommandFactoriesUser(Commands());
+}
+FrameContextUser::~FrameContextUser() = default;
+
+uint32_t Frame::GlobalsBytes() { return sizeof(Globals); }
+
+Frame::Frame(FrameContextUser& context) : FrameCore(context), Events(*this) {}
+
+GameStatus Frame::GameStatus() const {
+    const _globals_& g = *Global();
+    if (g.GameInitTick == 0) return sim::GameStatus::UnInit;
+    if (g.MatchEndTick == 0) return sim::GameStatus::Matching;
+    if (g.GameBanInteractTick == 0) return sim::GameStatus::Waiting;
+    if (g.GameStartTick == 0) return sim::GameStatus::BanInteracting;
+    if (g.GameEndTick == 0) return sim::GameStatus::Gaming;
+    return sim::GameStatus::End;
+}
+
+int32_t Frame::ChallengeState() const {
+    return BirthConfig::GameModel1 == GameModel::Challenge ? Global()->ChallengeState : 0;
+}
+void Frame::SetChallengeState(int32_t state) {
+    Global()->ChallengeState = BirthConfig::GameModel1 == GameModel::Challenge ? state : 0;
+}
+
+void Frame::SetMainLinkData(int player, int64_t userId) {
+    MainLink& link = Global()->MainLink;
+    if (link.IsValid && link.UserId != userId) return;
+    link = {PlayerSlot(player), true, userId};
+}
+
+Input* Frame::GetPlayerInput(int player) const {
+    if (uint32_t(player) >= uint32_t(MaxPlayers)) throw common::ArgumentOutOfRangeError("player");
+    return &reinterpret_cast<Globals*>(GameGlobals())->Inputs[size_t(player)];
+}
+
+std::optional<RuntimePlayer> Frame::GetPlayerData(int player) const {
+    auto found = PlayerData().find(player);
+    if (found == PlayerData().end()) return std::nullopt;
+    return RuntimePlayer::FromByteArray(found->second->Data);
+}
+
+uint64_t Frame::CalculateChecksum() { return Global()->HashCode = Checksum(); }
+
+void Frame::SerializeGlobals(StateSerializer& s) {
+    auto& globals = *reinterpret_cast<Globals*>(GameGlobals());
+    lockstep::Serialize(s, globals.Record);
+    lockstep::Serialize(s, globals.Inputs);
+}
+
+void Frame::DumpGlobals(std::string& out) {
+    auto& globals = *reinterpret_cast<Globals*>(GameGlobals());
+    lockstep::Dump(out, "Globals", globals.Record, &Heap());
+    lockstep::Dump(out, "Input", globals.Inputs, &Heap());
+}
+
+void Frame::SetPlayerInput(int player, std::span<const std::byte> bytes) {
+    Input input;
+    if (!bytes.empty()) {
+        BitPacker stream(bytes);
+        try {
+            StateSerializer s(stream, &Heap());
+            lockstep::Serialize(s, input);
+        } catch (const std::exception& error) {
+            SimLog::Warn("Input of player {0} is dropped: {1}", player, error.what());
+            input = {};
+        }
+    }
+    *GetPlayerInput(player) = input;
+}
+
+void Frame::TakePlayerData(int, const RawPlayerData& data) {
+    // The sender's number stands behind the player's own sixteen bytes.
+    if (data.Data.size() < 20) throw common::DataError("join data are too short");
+    RuntimePlayer::FromByteArray(data.Data);
+}
+
+} // namespace sim

@@ -1,0 +1,108 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "sim/model/component_list.h"
+#include "sim/model/enums.h"
+#include "sim/model/frame_events.h"
+#include "sim/model/globals.h"
+#include "sim/model/input.h"
+#include "sim/model/runtime_player.h"
+
+// The simulation frame as the game sees it: the framework's frame with the match's globals, phases, counters and
+// results. Everything that must roll back lives in the globals or in components.
+namespace sim {
+
+class AIDataTable;
+class HitListPools;
+
+// What all frames of a session share, with the game's additions.
+class FrameContextUser : public FrameSharedContext {
+  public:
+    explicit FrameContextUser(Settings settings);
+    ~FrameContextUser() override;
+
+    // Hit lists by thread; see runtime/hit_list_pool.h.
+    HitListPools& HitLists() { return *m_hitLists; }
+    // Bots' settings by user id, set before an offline match and the same for all frames; may be absent.
+    std::shared_ptr<const AIDataTable> AIDataDict;
+
+  private:
+    std::unique_ptr<HitListPools> m_hitLists;
+};
+
+class Frame : public FrameCore {
+  public:
+    static constexpr int MaxPlayers = 22;
+
+    explicit Frame(FrameContextUser& context);
+    static uint32_t GlobalsBytes();
+
+    FrameContextUser& Context() const { return static_cast<FrameContextUser&>(FrameCore::Context()); }
+    _globals_* Global() const { return reinterpret_cast<_globals_*>(GameGlobals()); }
+    FrameEvents Events; // frame.Events.AvatarKill(...)
+
+    // The phase is never stored: it follows from the ticks at which phases began.
+    sim::GameStatus GameStatus() const;
+    int32_t MaxCount() const { return Global()->MaxCount; }
+    int32_t TeamPlayerNum() const { return Global()->TeamPlayerNum; }
+    int32_t SurvivalTeamCount() const { return Global()->SurvivalTeamCount; }
+    bool IsPickCost() const { return Global()->IsPickCost; }
+    int32_t ChallengeState() const; // 0 outside the challenge mode
+    void SetChallengeState(int32_t state);
+    bool HasMainLink() const { return Global()->MainLink.IsValid; }
+    // The first claim binds; afterwards only the same user may bind again.
+    void SetMainLinkData(int player, int64_t userId);
+
+    // Each call hands out the next id.
+    int32_t PropNodeId() { return ++Global()->CurPropNodeId; }
+    int32_t ScenePropInstId() { return ++Global()->CurScenePropInstId; }
+    int32_t PropBoxId() { return ++Global()->CurPropBoxId; }
+    int32_t ScoutInstId() { return ++Global()->ScoutInstId; }
+    int32_t DeleteFlyerInstId() { return ++Global()->DeleteFlyerInstId; }
+
+    // The frame's random generator. Simulation thread only: worker slices draw from their entity's own.
+    SessionRandom* RNG() { return &Rng(); }
+    int32_t RNGNext(int32_t min, int32_t max) { return Rng().Next(min, max); }
+    FixedNum RNGNext(FixedNum min, FixedNum max) { return Rng().Next(min, max); }
+    int32_t RNGNext() { return Rng().Next(0, INT32_MAX); }
+
+    // ArgumentOutOfRangeError("player") outside 0 to 21.
+    Input* GetPlayerInput(int player) const;
+    void SetPlayerInput(int player, const Input& input) { *GetPlayerInput(player) = input; }
+    std::optional<RuntimePlayer> GetPlayerData(int player) const; // none: no join data came
+    // Stored in the globals too, so it enters the next checksum: all peers call it at the same ticks.
+    uint64_t CalculateChecksum();
+
+    // Phases. Each begins once; a later call does nothing.
+    void InitData(int32_t maxCount, int32_t num);
+    void GameInit();
+    void GameMatchEnd();
+    void BanInteract();
+    void GameStart(bool force = false);
+    void GameEnd();
+
+    void ResetPropAndPropBox();
+    void CreatePropAndPropBox();
+    void InitRewardRank();
+    void UpdateResultData();
+    void UpdateTotalTeamNum();
+    void ResetSceneEnv(); // for a new training episode
+    void InitSceneEnv();
+
+  protected:
+    void SerializeGlobals(StateSerializer& s) override;
+    void DumpGlobals(std::string& out) override;
+    void SetPlayerInput(int player, std::span<const std::byte> input) override;
+    void TakePlayerData(int player, const RawPlayerData& data) override;
+
+  private:
+    // The game's block of the frame's memory.
+    struct Globals {
+        _globals_ Record;
+        std::array<Input, MaxPlayers> Inputs;
+    };
+    void RaiseGameStatus(sim::GameStatus status);
+};
+
+} // namespace sim

@@ -1,0 +1,46 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "lockstep/physics/physics.h"
+#include "sim/model/core.h"
+
+// Hit lists for queries, ten per thread, taken and given back in stack order.
+namespace sim {
+
+class HitListPools {
+  public:
+    static constexpr int PoolCont = 10;
+    explicit HitListPools(int threads) : m_threads(size_t(threads)) {}
+
+    // Empty. Past the tenth held at once a further one is made, and freed when it comes back.
+    HitList3D* Take(int thread);
+    // The list taken last.
+    void GiveBack(int thread);
+    int Taken(int thread) const { return m_threads[size_t(thread)].Taken; }
+
+  private:
+    struct Thread {
+        std::vector<std::unique_ptr<HitList3D>> Lists;
+        int Taken = 0;
+    };
+    std::vector<Thread> m_threads;
+};
+
+// A hit list for one query: HitListLease hits(frame); frame->Context().Physics().LineCast(*frame, a, b, *hits);
+class HitListLease {
+  public:
+    explicit HitListLease(ThreadFrameView frame);
+    ~HitListLease() { m_pools.GiveBack(m_thread); }
+    HitListLease(const HitListLease&) = delete;
+    HitListLease& operator=(const HitListLease&) = delete;
+    HitList3D& operator*() const { return *m_list; }
+    HitList3D* operator->() const { return m_list; }
+
+  private:
+    HitListPools& m_pools;
+    int m_thread;
+    HitList3D* m_list;
+};
+
+} // namespace sim
