@@ -56,18 +56,24 @@ struct NavWaypoint {
     RECORD(NavWaypoint, 347, Position)
 };
 
+// Idle: nowhere to go, or no way there. Searching: the next navigation step looks for a way. Arrived: the path is kept.
+// Failed: only within that step.
+enum class PathState : int32_t { Idle, Searching, Following, Arrived, Failed };
+
 // Follows a path over the navigation mesh. The framework never moves the entity: it reports the wanted direction.
 struct PathfinderComponent {
     static constexpr int MaxWaypoints = 32;
     int32_t Count = 0;     // waypoints of the path in hand
     int32_t Current = 0;   // the one walked to
-    int32_t State = 0;     // see nav/pathfinder.h
-    int32_t SearchTick = 0;
+    PathState State = PathState::Idle;
+    int32_t SearchTick = 0; // of the path in hand
+    int32_t Mesh = 0;       // which of the map's meshes
+    int32_t EndFlags = 0;   // WaypointFlags of the last waypoint; 0: the path was cut off there
     AssetRef<NavAgentSettings> Agent;
     lockstep::NavRegionMask RegionMask = lockstep::NavRegionMask::Default();
     FixedVector3 Target;
     std::array<FixedVector3, MaxWaypoints> Waypoints;
-    RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Agent, RegionMask, Target, Waypoints)
+    RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Mesh, EndFlags, Agent, RegionMask, Target, Waypoints)
 };
 struct SteeringComponent {
     FixedVector2 Velocity;
