@@ -13,7 +13,7 @@ struct NavPoint {
     bool operator==(const NavPoint&) const = default;
 };
 
-constexpr int64_t NavLimit = int64_t(1) << 29;
+constexpr int64_t NavLimit = int64_t(1) << 27;
 
 inline NavPoint ToNavPoint(FixedVector3 p) { return {p.X.Raw, p.Z.Raw}; }
 inline FixedVector3 FromNavPoint(NavPoint p) { return {FixedNum::FromRaw(p.X), 0, FixedNum::FromRaw(p.Y)}; }
@@ -38,12 +38,16 @@ struct NavMeshData {
         int32_t AX, AY, BX, BY;
         int32_t Twin;    // the same edge seen from the neighbour; -1: a wall
         int32_t Polygon; // the one it belongs to
+        int32_t VertexA, VertexB;
+        bool CornerA = false, CornerB = false; // a wall ends or turns away there, so that a way may bend round it
+        bool BorderA = false, BorderB = false; // regions meet there
         NavPoint A() const { return {AX, AY}; }
         NavPoint B() const { return {BX, BY}; }
     };
     struct Polygon {
         int32_t First, End; // edges
         int32_t Region;
+        int32_t Exits;        // edges that aren't walls
         int32_t Island;       // equal: one can be walked to from the other
         int32_t CellX, CellY; // the first cells it lies in
         int64_t Area;         // twice the area
@@ -51,6 +55,7 @@ struct NavMeshData {
     static constexpr int MaxCorners = 32; // of one polygon
     std::vector<Edge> Edges;
     std::vector<Polygon> Polygons;
+    size_t VertexCount = 0;
     uint64_t Regions = 0; // that occur
 
     // Which polygons lie in which square of the ground.

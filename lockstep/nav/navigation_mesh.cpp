@@ -18,6 +18,35 @@ int32_t CellOf(int64_t raw) { return int32_t(raw >> NavMeshData::CellBits); }
     throw common::DataError(common::Format("polygon {0}: {1}", int64_t(polygon), what));
 }
 
+// Where ways can bend, and how many ways lead out of each polygon.
+void MarkCorners(NavMeshData& data) {
+    std::vector<char> corner(data.VertexCount), border(data.VertexCount);
+    auto next = [&](int edge) { // round its polygon
+        const NavMeshData::Polygon& polygon = data.Polygons[size_t(data.Edges[size_t(edge)].Polygon)];
+        return edge + 1 == polygon.End ? polygon.First : edge + 1;
+    };
+    for (size_t e = 0; e < data.Edges.size(); ++e) {
+        const NavMeshData::Edge& edge = data.Edges[e];
+        if (edge.Twin >= 0) {
+            ++data.Polygons[size_t(edge.Polygon)].Exits;
+            if (data.Polygons[size_t(edge.Polygon)].Region != data.Polygons[size_t(data.Edges[size_t(edge.Twin)].Polygon)].Region)
+                border[size_t(edge.VertexA)] = border[size_t(edge.VertexB)] = 1;
+            continue;
+        }
+        int wall = next(int(e)); // the next wall round the end of this one
+        while (data.Edges[size_t(wall)].Twin >= 0) wall = next(data.Edges[size_t(wall)].Twin);
+        NavPoint a = edge.A(), b = edge.B(), c = data.Edges[size_t(wall)].B();
+        int64_t side = Side(a, b, c);
+        if (side < 0 || (side == 0 && Along(b, a, c) > 0)) corner[size_t(edge.VertexB)] = 1;
+    }
+    for (NavMeshData::Edge& edge : data.Edges) {
+        edge.CornerA = corner[size_t(edge.VertexA)];
+        edge.CornerB = corner[size_t(edge.VertexB)];
+        edge.BorderA = border[size_t(edge.VertexA)];
+        edge.BorderB = border[size_t(edge.VertexB)];
+    }
+}
+
 } // namespace
 
 NavPoint NavBetween(NavPoint a, NavPoint b, int64_t part, int64_t whole) {
@@ -132,13 +161,14 @@ void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std:
             } else if (!open.emplace(std::pair(v, w), edge).second) {
                 Fail(p, "lies over another one");
             }
-            data->Edges.push_back({int32_t(a.X), int32_t(a.Y), int32_t(b.X), int32_t(b.Y), twin, int32_t(p)});
+            data->Edges.push_back({int32_t(a.X), int32_t(a.Y), int32_t(b.X), int32_t(b.Y), twin, int32_t(p), v, w});
         }
         if (turns != 2) Fail(p, "not convex");
-        data->Polygons.push_back({first, int32_t(data->Edges.size()), polygons[p].Region, -1, 0, 0, std::abs(area)});
+        data->Polygons.push_back({first, int32_t(data->Edges.size()), polygons[p].Region, 0, -1, 0, 0, std::abs(area)});
         data->Regions |= uint64_t(1) << polygons[p].Region;
     }
-    if (data->Edges.size() >= 1u << 22) throw common::DataError("too many polygons");
+    data->VertexCount = points.size();
+    MarkCorners(*data);
 
     std::vector<int32_t> next;
     for (size_t p = 0, islands = 0; p < data->Polygons.size(); ++p) {

@@ -1,164 +1,212 @@
 #include <algorithm>
+#include <functional>
 
 #include "lockstep/nav/mesh_data.h"
 #include "lockstep/nav/navigation.h"
 
-// The search for a way: A* from edge to edge of the mesh, then a string pulled tight through the edges that were
-// crossed.
+// The search for the shortest way. A node is what can be seen from a root (the start, or a corner where the way turned)
+// through one edge of the mesh: a cone between two points. Best first, as in A*; each polygon behind the edge splits the
+// cone among its other edges, and at the corner of an obstacle a new root sees what the old one could not. Which edges a
+// cone meets is decided by exact cross products; only lengths are rounded.
 namespace lockstep {
 namespace {
 
-// Memory of the searches of one thread, used again and again. A node is the edge through which a polygon is entered.
-struct Search {
-    struct Node {
-        uint32_t Round; // of the search that wrote it
-        int32_t Parent; // the edge crossed before; -1: the start
-        int64_t Cost;   // of the way here
-        int64_t Total;  // with what is left at least
-        int32_t X, Y;   // where the edge is crossed
-    };
-    std::vector<Node> Nodes;
-    uint32_t Round = 0;
-    // Total, then edge, in one number: equal totals are taken in the order of the edges.
-    std::vector<uint64_t> Open;
-    std::vector<int32_t> Crossed; // edges, entered polygons' side
-    std::vector<NavPoint> Corners;
+using Edge = NavMeshData::Edge;
+using Polygon = NavMeshData::Polygon;
 
-    static constexpr int EdgeBits = 22;
-    static uint64_t Key(int64_t total, int32_t edge) { return uint64_t(total) << EdgeBits | uint32_t(edge); }
-    void Push(uint64_t key) {
-        Open.push_back(key);
-        std::push_heap(Open.begin(), Open.end(), std::greater<>());
-    }
-    uint64_t Pop() {
-        std::pop_heap(Open.begin(), Open.end(), std::greater<>());
-        uint64_t key = Open.back();
-        Open.pop_back();
-        return key;
-    }
-    void Start(size_t edges) {
-        if (Nodes.size() < edges) Nodes.resize(edges);
-        if (++Round == 0) {
-            std::fill(Nodes.begin(), Nodes.end(), Node{});
-            Round = 1;
-        }
-        Open.clear();
-    }
+struct ConeEnd {
+    NavPoint Point;
+    bool IsVertex; // it is the edge's own end; else the cone was narrowed before
 };
 
-// Where to cross the edge on the shortest way from p to goal: the mirror image of the goal tells when both lie on one
-// side.
-NavPoint Crossing(const NavMeshData::Edge& edge, NavPoint p, NavPoint goal) {
-    NavPoint a = edge.A(), b = edge.B();
-    int64_t p0 = std::abs(Side(a, b, p)), g0 = std::abs(Side(a, b, goal));
-    int64_t along = Along(a, b, p), goalAlong = Along(a, b, goal);
-    // along + (goalAlong - along) * p0 / (p0 + g0)
-    int64_t part = p0, whole = p0 + g0;
-    if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) part >>= spare, whole >>= spare;
-    if (whole > 0) along += (goalAlong - along) / 65536 * (part * 65536 / whole);
-    return NavBetween(a, b, along, Along(a, b, b));
-}
-
-// Whether the straight line stays on the mesh. May miss lines that run exactly through a corner.
-bool IsStraight(const NavMeshData& mesh, NavPoint from, int polygon, NavPoint to, int goal, uint64_t regions) {
-    int entered = -1;
-    for (size_t steps = 0; steps < mesh.Polygons.size(); ++steps) {
-        if (polygon == goal) return true;
-        int exit = -1;
-        for (int e = mesh.Polygons[size_t(polygon)].First; e < mesh.Polygons[size_t(polygon)].End; ++e)
-            if (e != entered && Side(from, to, mesh.Edges[size_t(e)].A()) <= 0 &&
-                Side(from, to, mesh.Edges[size_t(e)].B()) > 0)
-                exit = e;
-        if (exit < 0 || mesh.Edges[size_t(exit)].Twin < 0) return false;
-        entered = mesh.Edges[size_t(exit)].Twin;
-        polygon = mesh.Edges[size_t(entered)].Polygon;
-        if (!mesh.IsAllowed(polygon, regions)) return false;
-    }
-    return false;
-}
-
-// The edges to cross, in order; false: no way.
-bool FindCorridor(const NavMeshData& mesh, Search& search, NavPoint from, int start, NavPoint to, int goal,
-                  uint64_t regions) {
-    search.Start(mesh.Edges.size());
-    int best = -1; // the edge by which the goal's polygon is entered on the best way so far
-    int64_t bestTotal = INT64_MAX;
-    auto expand = [&](int polygon, int entered, NavPoint at, int64_t cost) {
-        for (int e = mesh.Polygons[size_t(polygon)].First; e < mesh.Polygons[size_t(polygon)].End; ++e) {
-            const NavMeshData::Edge& edge = mesh.Edges[size_t(e)];
-            if (edge.Twin < 0 || e == entered) continue;
-            int next = mesh.Edges[size_t(edge.Twin)].Polygon;
-            if (!mesh.IsAllowed(next, regions)) continue;
-            NavPoint crossing = Crossing(edge, at, to);
-            int64_t costThere = cost + NavDistance(at, crossing);
-            int64_t total = costThere + NavDistance(crossing, to);
-            Search::Node& node = search.Nodes[size_t(edge.Twin)];
-            if (total >= bestTotal || (node.Round == search.Round && node.Total <= total)) continue;
-            node = {search.Round, entered, costThere, total, int32_t(crossing.X), int32_t(crossing.Y)};
-            if (next == goal) {
-                best = edge.Twin;
-                bestTotal = total;
-            } else {
-                search.Push(Search::Key(total, edge.Twin));
-            }
+// Memory of the searches of one thread, used again and again.
+class Search {
+  public:
+    bool Find(const NavMeshData& mesh, NavPoint from, int start, NavPoint to, int goal, uint64_t regions) {
+        m_mesh = &mesh;
+        m_start = start;
+        m_goal = goal;
+        m_to = to;
+        m_regions = regions;
+        m_everywhere = (mesh.Regions & ~regions) == 0;
+        m_nodes.clear();
+        m_roots.clear();
+        m_open.clear();
+        if (m_reached.size() < mesh.VertexCount) m_reached.resize(mesh.VertexCount);
+        if (++m_round == 0) {
+            std::fill(m_reached.begin(), m_reached.end(), Reached{});
+            m_round = 1;
         }
+        m_roots.push_back({from, 0, -1, -1});
+        if (start == goal) return Finish(0), true;
+        SeeAll(start, -1, 0);
+        while (!m_open.empty()) {
+            std::pop_heap(m_open.begin(), m_open.end(), std::greater<>());
+            const Node node = m_nodes[m_open.back() & (MaxNodes - 1)];
+            m_open.pop_back();
+            const Root& root = m_roots[size_t(node.Root)];
+            if (node.Edge < 0) return Finish(node.Root), true;
+            if (root.Vertex < 0 || root.Cost <= m_reached[size_t(root.Vertex)].Cost) Expand(node);
+        }
+        return false;
+    }
+    std::vector<NavPoint> Corners;
+
+  private:
+    struct Root {
+        NavPoint Point;
+        int64_t Cost; // of the way here
+        int32_t Vertex;
+        int32_t Parent;
     };
-    expand(start, -1, from, 0);
-    while (!search.Open.empty()) {
-        uint64_t key = search.Pop();
-        int64_t total = int64_t(key >> Search::EdgeBits);
-        if (total >= bestTotal) break;
-        int edge = int(key & ((1u << Search::EdgeBits) - 1));
-        const Search::Node node = search.Nodes[size_t(edge)];
-        if (node.Total == total) expand(mesh.Edges[size_t(edge)].Polygon, edge, {node.X, node.Y}, node.Cost);
-    }
-    search.Crossed.clear();
-    for (int edge = best; edge >= 0; edge = search.Nodes[size_t(edge)].Parent) search.Crossed.push_back(edge);
-    std::reverse(search.Crossed.begin(), search.Crossed.end());
-    return best >= 0;
-}
+    struct Node {
+        int32_t Edge; // the entered polygon's; -1: the goal, in sight of the root
+        int32_t Root;
+        ConeEnd Left, Right;
+    };
+    struct Reached {
+        uint32_t Round = 0;
+        int32_t Root = 0;
+        int64_t Cost = 0;
+    };
+    static constexpr uint64_t MaxNodes = 1 << 22;
 
-// Pulls the string tight: the funnel between the last corner and the edges ahead narrows until it closes at a new
-// corner.
-void PullTight(const NavMeshData& mesh, Search& search, NavPoint from, NavPoint to) {
-    const std::vector<int32_t>& crossed = search.Crossed;
-    search.Corners = {from};
-    NavPoint apex = from, left = from, right = from;
-    size_t leftAt = 0, rightAt = 0; // the edges that set the sides
-    for (size_t i = 0; i <= crossed.size(); ++i) {
-        // Seen from the entered polygon the edge runs from the left to the right.
-        NavPoint l = i < crossed.size() ? mesh.Edges[size_t(crossed[i])].A() : to;
-        NavPoint r = i < crossed.size() ? mesh.Edges[size_t(crossed[i])].B() : to;
-        auto turn = [&](NavPoint corner, size_t at) {
-            if (corner != search.Corners.back()) search.Corners.push_back(corner);
-            apex = left = right = corner;
-            i = leftAt = rightAt = at;
+    void Push(int64_t total, const Node& node) {
+        if (m_nodes.size() == MaxNodes) return;
+        // Total, then age, in one number: equal totals are taken in the order in which they were found.
+        m_open.push_back(uint64_t(total) * MaxNodes | m_nodes.size());
+        std::push_heap(m_open.begin(), m_open.end(), std::greater<>());
+        m_nodes.push_back(node);
+    }
+
+    bool IsCorner(const Edge& edge, bool end) const {
+        return (end ? edge.CornerB : edge.CornerA) || (!m_everywhere && (end ? edge.BorderB : edge.BorderA));
+    }
+
+    // The way turns at a vertex; -1: there is a shorter way to it.
+    int Turn(int root, int vertex, NavPoint at) {
+        const int64_t cost = m_roots[size_t(root)].Cost + NavDistance(m_roots[size_t(root)].Point, at);
+        Reached& reached = m_reached[size_t(vertex)];
+        if (reached.Round == m_round && reached.Cost <= cost) return reached.Cost == cost ? reached.Root : -1;
+        reached = {m_round, int32_t(m_roots.size()), cost};
+        m_roots.push_back({at, cost, vertex, root});
+        return reached.Root;
+    }
+
+    void SeeGoal(int root) {
+        const Root& r = m_roots[size_t(root)];
+        Push(r.Cost + NavDistance(r.Point, m_to), {-1, root, {}, {}});
+    }
+
+    // Out of a polygon through one of its edges. The ends are as seen from the root.
+    void See(int out, int root, ConeEnd left, ConeEnd right) {
+        const Edge& edge = m_mesh->Edges[size_t(out)];
+        if (edge.Twin < 0) return;
+        const int polygon = m_mesh->Edges[size_t(edge.Twin)].Polygon;
+        if (!m_mesh->IsAllowed(polygon, m_regions)) return;
+        if (polygon != m_goal && m_mesh->Polygons[size_t(polygon)].Exits < 2) return;
+        const Root& r = m_roots[size_t(root)];
+        auto onEdge = [&](const ConeEnd& end) {
+            if (end.IsVertex) return end.Point;
+            const int64_t a = std::abs(Side(r.Point, end.Point, edge.A())), b = std::abs(Side(r.Point, end.Point, edge.B()));
+            return NavBetween(edge.A(), edge.B(), a, a + b);
         };
-        if (Side(apex, right, r) >= 0) {
-            if (apex == right || Side(apex, left, r) < 0) {
-                right = r;
-                rightAt = i;
-            } else {
-                turn(left, leftAt);
-                continue;
+        const NavPoint crossing = Crossing(onEdge(left), onEdge(right), r.Point);
+        Push(r.Cost + NavDistance(r.Point, crossing) + NavDistance(crossing, m_to), {edge.Twin, root, left, right});
+    }
+
+    // The whole polygon lies open to the root.
+    void SeeAll(int polygon, int entered, int root) {
+        if (polygon == m_goal) return SeeGoal(root);
+        const Polygon& p = m_mesh->Polygons[size_t(polygon)];
+        for (int e = p.First; e < p.End; ++e)
+            if (e != entered) See(e, root, {m_mesh->Edges[size_t(e)].B(), true}, {m_mesh->Edges[size_t(e)].A(), true});
+    }
+
+    void Expand(const Node& node) {
+        const Edge& entered = m_mesh->Edges[size_t(node.Edge)];
+        const NavPoint a = entered.A(), b = entered.B(), root = m_roots[size_t(node.Root)].Point;
+        if (Side(a, b, root) >= 0) { // the root lies on the edge or on its line
+            const int64_t along = Along(a, b, root);
+            int from = node.Root;
+            // The start lies in its polygon, or by rounding a little outside.
+            if (from != 0 || m_mesh->Edges[size_t(entered.Twin)].Polygon != m_start) {
+                if (along < 0) from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
+                if (along > Along(a, b, b)) from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
             }
+            if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
+            return;
         }
-        if (Side(apex, left, l) <= 0) {
-            if (apex == left || Side(apex, right, l) > 0) {
-                left = l;
-                leftAt = i;
-            } else {
-                turn(right, rightAt);
+        // The corners at both ends of the edge, once something behind them is met.
+        int leftRoot = -2, rightRoot = -2;
+        auto leftTurn = [&] {
+            if (leftRoot == -2) leftRoot = node.Left.IsVertex && IsCorner(entered, false) ? Turn(node.Root, entered.VertexA, a) : -1;
+            return leftRoot;
+        };
+        auto rightTurn = [&] {
+            if (rightRoot == -2) rightRoot = node.Right.IsVertex && IsCorner(entered, true) ? Turn(node.Root, entered.VertexB, b) : -1;
+            return rightRoot;
+        };
+        if (entered.Polygon == m_goal) {
+            const int seen = Side(root, node.Right.Point, m_to) < 0 ? rightTurn() : Side(root, node.Left.Point, m_to) > 0 ? leftTurn() : node.Root;
+            if (seen >= 0) SeeGoal(seen);
+            return;
+        }
+        // Round the polygon from the right end of the edge to its left end. Above 0: left of the cone's side.
+        const Polygon& polygon = m_mesh->Polygons[size_t(entered.Polygon)];
+        int64_t rightOfA = Side(root, node.Right.Point, b), leftOfA = Side(root, node.Left.Point, b);
+        for (int e = node.Edge + 1;; ++e) {
+            if (e == polygon.End) e = polygon.First;
+            if (e == node.Edge) break;
+            const Edge& edge = m_mesh->Edges[size_t(e)];
+            const int64_t rightOfB = Side(root, node.Right.Point, edge.B()), leftOfB = Side(root, node.Left.Point, edge.B());
+            if (edge.Twin >= 0) {
+                const ConeEnd left{edge.B(), true}, right{edge.A(), true};
+                if ((rightOfA < 0 || rightOfB < 0) && rightTurn() >= 0)
+                    See(e, rightRoot, rightOfB <= 0 ? left : ConeEnd{{2 * b.X - root.X, 2 * b.Y - root.Y}, false}, right);
+                if (rightOfB > 0 && leftOfA < 0)
+                    See(e, node.Root, leftOfB <= 0 ? left : ConeEnd{node.Left.Point, false}, rightOfA >= 0 ? right : ConeEnd{node.Right.Point, false});
+                else if ((rightOfA == 0 && rightOfB == 0) || (leftOfA == 0 && leftOfB == 0)) // seen from its end
+                    See(e, node.Root, left, right);
+                if ((leftOfA > 0 || leftOfB > 0) && leftTurn() >= 0)
+                    See(e, leftRoot, left, leftOfA >= 0 ? right : ConeEnd{{2 * a.X - root.X, 2 * a.Y - root.Y}, false});
             }
+            rightOfA = rightOfB;
+            leftOfA = leftOfB;
         }
     }
-    if (to != search.Corners.back() || search.Corners.size() == 1) search.Corners.push_back(to);
-}
+
+    // Where a to b is crossed on the shortest way from p to the goal; as if mirrored when both lie on one side.
+    NavPoint Crossing(NavPoint a, NavPoint b, NavPoint p) const {
+        int64_t part = std::abs(Side(a, b, p)), whole = part + std::abs(Side(a, b, m_to));
+        if (int spare = 33 - std::countl_zero(uint64_t(whole | 1)); spare > 0) part >>= spare, whole >>= spare;
+        int64_t along = Along(a, b, p);
+        if (whole > 0) along += (Along(a, b, m_to) - along) / 65536 * (part * 65536 / whole);
+        return NavBetween(a, b, along, Along(a, b, b));
+    }
+
+    void Finish(int root) {
+        Corners = {m_to};
+        for (; root >= 0; root = m_roots[size_t(root)].Parent)
+            if (m_roots[size_t(root)].Point != Corners.back() || Corners.size() == 1) Corners.push_back(m_roots[size_t(root)].Point);
+        std::reverse(Corners.begin(), Corners.end());
+    }
+
+    const NavMeshData* m_mesh = nullptr;
+    int m_start = 0, m_goal = 0;
+    NavPoint m_to{};
+    uint64_t m_regions = 0;
+    bool m_everywhere = true;
+    uint32_t m_round = 0;
+    std::vector<Node> m_nodes;
+    std::vector<Root> m_roots;
+    std::vector<uint64_t> m_open;
+    std::vector<Reached> m_reached; // by vertex
+};
 
 } // namespace
 
-void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask regions,
-                              std::vector<FixedVector3>& corners, int max) const {
+void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask regions, std::vector<FixedVector3>& corners, int max) const {
     corners.clear();
     const NavMeshData& mesh = *m_data;
     NavPoint a = ToNavPoint(from), b = ToNavPoint(to);
@@ -168,16 +216,9 @@ void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask 
     int goal = mesh.Find(b, regions.Bits);
     if (goal < 0) goal = mesh.FindNearest(b, SnapDistance.Raw, regions.Bits, mesh.Polygons[size_t(start)].Island);
     if (goal < 0 || mesh.Polygons[size_t(start)].Island != mesh.Polygons[size_t(goal)].Island) return;
-
     thread_local Search search;
-    if (IsStraight(mesh, a, start, b, goal, regions.Bits)) {
-        search.Corners = {a, b};
-    } else {
-        if (!FindCorridor(mesh, search, a, start, b, goal, regions.Bits)) return;
-        PullTight(mesh, search, a, b);
-    }
-    for (size_t i = 0; i < search.Corners.size() && int(i) < max; ++i)
-        corners.push_back(FromNavPoint(search.Corners[i]));
+    if (!search.Find(mesh, a, start, b, goal, regions.Bits)) return;
+    for (size_t i = 0; i < search.Corners.size() && int(i) < max; ++i) corners.push_back(FromNavPoint(search.Corners[i]));
 }
 
 } // namespace lockstep

@@ -86,7 +86,8 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
         circle.Points[circle.Count++] = {middle.X + inner * Cosines[i] / 65536,
                                          middle.Y + inner * Cosines[(i + 12) % Corners] / 65536};
     }
-    const int64_t surelyInside = reach * 64000 / 65536 - 8; // less than the way to the middle of a side
+    const int64_t inside = std::max<int64_t>(reach * 64000 / 65536 - 8, 0); // less than the way to the middle of a side
+    const int64_t surelyInside = inside * inside;
 
     const bool everywhere = (mesh.Regions & ~regions.Bits) == 0;
     thread_local std::vector<bool> reached;
@@ -113,7 +114,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
                     continue;
                 bool whole = true;
                 for (int e = polygon.First; e < polygon.End && whole; ++e)
-                    whole = NavDistance(middle, mesh.Edges[size_t(e)].A()) < surelyInside;
+                    whole = Along(middle, mesh.Edges[size_t(e)].A(), mesh.Edges[size_t(e)].A()) < surelyInside;
                 int64_t area = whole ? polygon.Area : CutToPolygon(mesh, polygon, circle).Area();
                 if (area <= 0) continue;
                 sum += area;
