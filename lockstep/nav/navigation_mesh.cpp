@@ -3,11 +3,23 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "lockstep/assets/read.h"
 #include "lockstep/nav/mesh_data.h"
 #include "lockstep/nav/navigation.h"
 
 namespace lockstep {
+
+REGISTER_ASSET(NavigationMesh);
+REGISTER_ASSET(NavAgentSettings);
+
 namespace {
+
+struct NavMeshFile {
+    std::vector<FixedVector2> Vertices; // x and z
+    std::vector<std::vector<int32_t>> Polygons;
+    std::vector<int32_t> Regions; // one for each polygon; none: all 0
+    RECORD(NavMeshFile, 0, Vertices, Polygons, Regions)
+};
 
 // A point counts as inside this far beyond an edge, so that rounded points on the border belong to the mesh.
 constexpr int64_t Slack = 4;
@@ -29,7 +41,8 @@ void MarkCorners(NavMeshData& data) {
         const NavMeshData::Edge& edge = data.Edges[e];
         if (edge.Twin >= 0) {
             ++data.Polygons[size_t(edge.Polygon)].Exits;
-            if (data.Polygons[size_t(edge.Polygon)].Region != data.Polygons[size_t(data.Edges[size_t(edge.Twin)].Polygon)].Region)
+            if (data.Polygons[size_t(edge.Polygon)].Region !=
+                data.Polygons[size_t(data.Edges[size_t(edge.Twin)].Polygon)].Region)
                 border[size_t(edge.VertexA)] = border[size_t(edge.VertexB)] = 1;
             continue;
         }
@@ -223,6 +236,23 @@ void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std:
     eachCell([&](size_t cell, int32_t polygon) { data->CellPolygons[size_t(at[cell]++)] = polygon; });
     m_data = std::move(data);
 }
+
+void NavigationMesh::Read(const common::JsonValue& json) {
+    NavMeshFile file;
+    ReadValue(json, file);
+    std::vector<NavPolygon> polygons;
+    for (std::vector<int32_t>& corners : file.Polygons) polygons.push_back({std::move(corners)});
+    if (!file.Regions.empty() && file.Regions.size() != polygons.size())
+        json.At("Regions").Fail("one number for each polygon is wanted");
+    for (size_t i = 0; i < file.Regions.size(); ++i) polygons[i].Region = file.Regions[i];
+    try {
+        Build(file.Vertices, polygons);
+    } catch (const common::DataError& error) {
+        json.Fail(error.what());
+    }
+}
+
+void NavAgentSettings::Read(const common::JsonValue& json) { ReadValue(json, *this); }
 
 bool NavigationMesh::Contains(FixedVector3 point, NavRegionMask regions) const {
     NavPoint p = ToNavPoint(point);

@@ -5,9 +5,9 @@
 #include "lockstep/nav/navigation.h"
 
 // The search for the shortest way. A node is what can be seen from a root (the start, or a corner where the way turned)
-// through one edge of the mesh: a cone between two points. Best first, as in A*; each polygon behind the edge splits the
-// cone among its other edges, and at the corner of an obstacle a new root sees what the old one could not. Which edges a
-// cone meets is decided by exact cross products; only lengths are rounded.
+// through one edge of the mesh: a cone between two points. Best first, as in A*; each polygon behind the edge splits
+// the cone among its other edges, and at the corner of an obstacle a new root sees what the old one could not. Which
+// edges a cone meets is decided by exact cross products; only lengths are rounded.
 namespace lockstep {
 namespace {
 
@@ -108,7 +108,8 @@ class Search {
         const Root& r = m_roots[size_t(root)];
         auto onEdge = [&](const ConeEnd& end) {
             if (end.IsVertex) return end.Point;
-            const int64_t a = std::abs(Side(r.Point, end.Point, edge.A())), b = std::abs(Side(r.Point, end.Point, edge.B()));
+            const int64_t a = std::abs(Side(r.Point, end.Point, edge.A())),
+                          b = std::abs(Side(r.Point, end.Point, edge.B()));
             return NavBetween(edge.A(), edge.B(), a, a + b);
         };
         const NavPoint crossing = Crossing(onEdge(left), onEdge(right), r.Point);
@@ -131,8 +132,10 @@ class Search {
             int from = node.Root;
             // The start lies in its polygon, or by rounding a little outside.
             if (from != 0 || m_mesh->Edges[size_t(entered.Twin)].Polygon != m_start) {
-                if (along < 0) from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
-                if (along > Along(a, b, b)) from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
+                if (along < 0)
+                    from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
+                if (along > Along(a, b, b))
+                    from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
             }
             if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
             return;
@@ -140,15 +143,19 @@ class Search {
         // The corners at both ends of the edge, once something behind them is met.
         int leftRoot = -2, rightRoot = -2;
         auto leftTurn = [&] {
-            if (leftRoot == -2) leftRoot = node.Left.IsVertex && IsCorner(entered, false) ? Turn(node.Root, entered.VertexA, a) : -1;
+            if (leftRoot == -2)
+                leftRoot = node.Left.IsVertex && IsCorner(entered, false) ? Turn(node.Root, entered.VertexA, a) : -1;
             return leftRoot;
         };
         auto rightTurn = [&] {
-            if (rightRoot == -2) rightRoot = node.Right.IsVertex && IsCorner(entered, true) ? Turn(node.Root, entered.VertexB, b) : -1;
+            if (rightRoot == -2)
+                rightRoot = node.Right.IsVertex && IsCorner(entered, true) ? Turn(node.Root, entered.VertexB, b) : -1;
             return rightRoot;
         };
         if (entered.Polygon == m_goal) {
-            const int seen = Side(root, node.Right.Point, m_to) < 0 ? rightTurn() : Side(root, node.Left.Point, m_to) > 0 ? leftTurn() : node.Root;
+            const int seen = Side(root, node.Right.Point, m_to) < 0  ? rightTurn()
+                             : Side(root, node.Left.Point, m_to) > 0 ? leftTurn()
+                                                                     : node.Root;
             if (seen >= 0) SeeGoal(seen);
             return;
         }
@@ -159,13 +166,16 @@ class Search {
             if (e == polygon.End) e = polygon.First;
             if (e == node.Edge) break;
             const Edge& edge = m_mesh->Edges[size_t(e)];
-            const int64_t rightOfB = Side(root, node.Right.Point, edge.B()), leftOfB = Side(root, node.Left.Point, edge.B());
+            const int64_t rightOfB = Side(root, node.Right.Point, edge.B()),
+                          leftOfB = Side(root, node.Left.Point, edge.B());
             if (edge.Twin >= 0) {
                 const ConeEnd left{edge.B(), true}, right{edge.A(), true};
                 if ((rightOfA < 0 || rightOfB < 0) && rightTurn() >= 0)
-                    See(e, rightRoot, rightOfB <= 0 ? left : ConeEnd{{2 * b.X - root.X, 2 * b.Y - root.Y}, false}, right);
+                    See(e, rightRoot, rightOfB <= 0 ? left : ConeEnd{{2 * b.X - root.X, 2 * b.Y - root.Y}, false},
+                        right);
                 if (rightOfB > 0 && leftOfA < 0)
-                    See(e, node.Root, leftOfB <= 0 ? left : ConeEnd{node.Left.Point, false}, rightOfA >= 0 ? right : ConeEnd{node.Right.Point, false});
+                    See(e, node.Root, leftOfB <= 0 ? left : ConeEnd{node.Left.Point, false},
+                        rightOfA >= 0 ? right : ConeEnd{node.Right.Point, false});
                 else if ((rightOfA == 0 && rightOfB == 0) || (leftOfA == 0 && leftOfB == 0)) // seen from its end
                     See(e, node.Root, left, right);
                 if ((leftOfA > 0 || leftOfB > 0) && leftTurn() >= 0)
@@ -188,7 +198,8 @@ class Search {
     void Finish(int root) {
         Corners = {m_to};
         for (; root >= 0; root = m_roots[size_t(root)].Parent)
-            if (m_roots[size_t(root)].Point != Corners.back() || Corners.size() == 1) Corners.push_back(m_roots[size_t(root)].Point);
+            if (m_roots[size_t(root)].Point != Corners.back() || Corners.size() == 1)
+                Corners.push_back(m_roots[size_t(root)].Point);
         std::reverse(Corners.begin(), Corners.end());
     }
 
@@ -206,7 +217,8 @@ class Search {
 
 } // namespace
 
-void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask regions, std::vector<FixedVector3>& corners, int max) const {
+void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask regions,
+                              std::vector<FixedVector3>& corners, int max) const {
     corners.clear();
     const NavMeshData& mesh = *m_data;
     NavPoint a = ToNavPoint(from), b = ToNavPoint(to);
@@ -218,7 +230,8 @@ void NavigationMesh::FindPath(FixedVector3 from, FixedVector3 to, NavRegionMask 
     if (goal < 0 || mesh.Polygons[size_t(start)].Island != mesh.Polygons[size_t(goal)].Island) return;
     thread_local Search search;
     if (!search.Find(mesh, a, start, b, goal, regions.Bits)) return;
-    for (size_t i = 0; i < search.Corners.size() && int(i) < max; ++i) corners.push_back(FromNavPoint(search.Corners[i]));
+    for (size_t i = 0; i < search.Corners.size() && int(i) < max; ++i)
+        corners.push_back(FromNavPoint(search.Corners[i]));
 }
 
 } // namespace lockstep
