@@ -188,7 +188,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void SendInputs() {
-        InputMessage message{m_epoch, m_contiguous, 1, {}};
+        InputMessage message{m_epoch, m_contiguous, std::max(m_newestReceived, m_contiguous), 1, {}};
         int first = std::max(m_contiguous, m_sentReliably) + 1;
         if (!m_sent.empty()) first = std::max(first, m_sent.front().Tick);
         message.First = first;
@@ -273,6 +273,7 @@ class OnlineSession final : public LockstepSession {
         if (!message.Ticks.empty() && message.Ticks[0].size() != size_t(m_config.PlayerCount))
             throw common::DataError("inputs of another session");
         m_newest = std::max(m_newest, message.Newest);
+        m_newestReceived = std::max(m_newestReceived, message.First + int(message.Ticks.size()) - 1);
         Steer(message.Lead);
         for (size_t i = 0; i < message.Ticks.size(); ++i) {
             int tick = message.First + int(i);
@@ -354,6 +355,7 @@ class OnlineSession final : public LockstepSession {
     TickInputs m_current;                  // of the last verified tick
     int m_contiguous;                      // all confirmed ticks up to here were received
     int m_newest;                          // the last one that the relay confirmed, as far as known
+    int m_newestReceived = 0;
     bool m_isMispredicted = false;
     int m_rollbacks = 0;
 

@@ -93,7 +93,7 @@ void JoinMessage::Serialize(BitPacker& s) {
 }
 
 void InputMessage::Serialize(BitPacker& s) {
-    s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(First);
+    s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(Newest), s.Serialize(First);
     Check(Acknowledged >= 0 && First >= 1 && First <= INT32_MAX - MaxTicksAhead);
     SerializeCount(s, Players, MaxSessionPlayers);
     const PlayerTickInput none;

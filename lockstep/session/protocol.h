@@ -82,7 +82,8 @@ struct InputMessage {
         std::vector<PlayerTickInput> Ticks; // from First on
     };
     uint8_t Epoch = 0; // counts the snapshots that the peer took: acknowledgements start anew with each
-    int32_t Acknowledged = 0;
+    int32_t Acknowledged = 0; // all confirmed ticks up to here have come
+    int32_t Newest = 0;       // and this is the newest one that has: between them some are missing
     int32_t First = 1;
     std::vector<Player> Players;
     void Serialize(BitPacker& s);

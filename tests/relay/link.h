@@ -1,0 +1,68 @@
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <random>
+#include <span>
+#include <vector>
+
+// Messages over datagrams that may come late, in another order or not at all: reliable ones arrive once and in order,
+// the others as luck has it. Time is handed in, so tests don't wait for a clock.
+namespace tests {
+
+using Bytes = std::vector<std::byte>;
+
+// One end of a pair. Receive returns false when nothing is there.
+class Datagrams {
+  public:
+    virtual ~Datagrams() = default;
+    virtual void Send(std::span<const std::byte> datagram) = 0;
+    virtual bool Receive(Bytes& datagram) = 0;
+};
+using DatagramPair = std::pair<std::unique_ptr<Datagrams>, std::unique_ptr<Datagrams>>;
+DatagramPair MakeMemoryPair();
+DatagramPair MakeUdpPair(); // two sockets on 127.0.0.1
+
+// What a wire does to the datagrams sent into it. Jitter brings them out of order.
+struct Faults {
+    int Delay = 0;  // ms
+    int Jitter = 0; // ms, on top
+    int Loss = 0;   // percent
+};
+
+class Link {
+  public:
+    using Handler = std::function<void(uint8_t code, std::span<const std::byte> message)>;
+    Link(std::unique_ptr<Datagrams> end, Faults faults, uint32_t seed) : m_end(std::move(end)), m_faults(faults), m_random(seed) {}
+
+    void Send(uint8_t code, std::span<const std::byte> message, bool reliable);
+    // Sends what is due and hands over what has come. The handler may send.
+    void Service(int64_t now, const Handler& handler); // microseconds
+    int RoundTripTime() const { return int(m_roundTrip / 1000); }
+    bool IsConnected() const { return m_heard >= 0 && m_now - m_heard < 1'500'000; }
+
+    bool IsCut = false; // nothing gets in or out
+
+  private:
+    enum class Kind : uint8_t { Plain, Reliable, Acknowledge, Ping, Pong };
+    struct Pending {
+        Bytes Datagram;
+        int64_t Sent;
+    };
+    void Put(Kind kind, uint64_t number, uint8_t code, std::span<const std::byte> message);
+    void Transmit(Bytes datagram);
+
+    std::unique_ptr<Datagrams> m_end;
+    Faults m_faults;
+    std::mt19937 m_random;
+    int64_t m_now = 0, m_heard = -1, m_pinged = -1'000'000, m_roundTrip = 50'000;
+    std::multimap<int64_t, Bytes> m_onTheWay; // by the time they leave the wire
+    uint64_t m_next = 1;                      // number of the next reliable message
+    std::map<uint64_t, Pending> m_unacknowledged;
+    uint64_t m_expected = 1;
+    std::map<uint64_t, Bytes> m_early; // reliable ones that came before their turn
+};
+
+} // namespace tests

@@ -1,0 +1,277 @@
+#include "tests/relay/session_relay.h"
+
+#include <algorithm>
+
+namespace tests {
+
+using namespace lockstep;
+
+namespace {
+constexpr int Redundancy = 3;          // ticks in each message
+constexpr int64_t RepairPause = 100'000; // microseconds
+constexpr int MessagesPerRepair = 16;
+constexpr int64_t TransferPause = 3'000'000;
+constexpr size_t ChecksumTicksKept = 8;
+} // namespace
+
+template <class M>
+void SessionRelay::Send(int connection, M message, bool reliable) {
+    std::vector<std::byte> bytes = EncodeMessage(message);
+    m_send(connection, M::Code, bytes, reliable || bytes.size() > MaxDatagram);
+}
+
+int SessionRelay::Connect(std::string user) {
+    m_users.push_back(std::move(user));
+    return int(m_users.size()) - 1;
+}
+
+SessionRelay::Peer* SessionRelay::PeerOf(int connection) {
+    for (const auto& peer : m_peers)
+        if (peer->Connection == connection) return peer.get();
+    return nullptr;
+}
+
+void SessionRelay::Refuse(int connection, RefusedMessage::Why reason) { Send(connection, RefusedMessage{reason}, true); }
+
+void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::byte> message) {
+    Peer* peer = PeerOf(connection);
+    try {
+        if (SessionMessage(code) == SessionMessage::Join) {
+            OnJoin(connection, DecodeMessage<JoinMessage>(message));
+            return;
+        }
+        if (!peer) throw common::DataError("a message before joining");
+        switch (SessionMessage(code)) {
+        case SessionMessage::Input: OnInput(*peer, DecodeMessage<InputMessage>(message)); break;
+        case SessionMessage::Checksum: OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message)); break;
+        case SessionMessage::Snapshot: OnSnapshot(*peer, DecodeMessage<SnapshotMessage>(message)); break;
+        default: throw common::DataError("a message that only a relay sends");
+        }
+        peer->Heard = m_now;
+        peer->IsPresent = true;
+    } catch (const common::NotSupportedError&) {
+        Refuse(connection, RefusedMessage::Why::Version);
+    } catch (const common::DataError&) {
+        ++Counts.Dropped;
+    }
+}
+
+void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
+    if (!m_setup) {
+        m_setup = m_options.Setup ? *m_options.Setup : message.Setup;
+        m_last.resize(m_setup->PlayerCount);
+    }
+    if (message.Setup != *m_setup) return Refuse(connection, RefusedMessage::Why::Setup);
+    if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
+    const std::string& user = m_users[size_t(connection)];
+    auto found = std::find_if(m_peers.begin(), m_peers.end(), [&](const auto& peer) { return peer->User == user; });
+    if (found == m_peers.end()) {
+        std::vector<uint8_t> free;
+        for (int slot = 0; slot < m_setup->PlayerCount; ++slot)
+            if (std::none_of(m_peers.begin(), m_peers.end(), [&](const auto& peer) {
+                    return std::find(peer->Slots.begin(), peer->Slots.end(), slot) != peer->Slots.end();
+                }))
+                free.push_back(uint8_t(slot));
+        if (message.Players > m_options.SlotsPerPeer || message.Players > free.size())
+            return Refuse(connection, RefusedMessage::Why::Full);
+        free.resize(message.Players);
+        auto peer = std::make_unique<Peer>();
+        peer->User = user;
+        peer->Actor = int(m_peers.size()) + 1;
+        peer->Pending.resize(free.size());
+        peer->Slots = std::move(free);
+        m_peers.push_back(std::move(peer));
+        found = m_peers.end() - 1;
+    }
+    Peer& peer = **found;
+    peer.Connection = connection;
+    peer.Heard = m_now;
+    peer.IsPresent = true;
+    peer.IsOnTime = false;
+    peer.Epoch = message.Epoch;
+    peer.Acknowledged = peer.NewestReceived = message.Tick;
+    // A transfer under way was for what ran on that device before.
+    const Peer* lastSource = nullptr;
+    for (const Transfer& each : m_transfers)
+        if (each.Target == &peer) lastSource = each.Source;
+    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Target == &peer || each.Source == &peer; });
+    peer.AwaitsSnapshot = false;
+    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(peer, 0, lastSource);
+    Send(connection, StartMessage{peer.Actor, m_tick, snapshot, peer.Slots}, true);
+}
+
+void SessionRelay::OnInput(Peer& peer, InputMessage message) {
+    // All of it is looked at before any of it counts.
+    std::vector<size_t> places;
+    for (const InputMessage::Player& player : message.Players) {
+        auto slot = std::find(peer.Slots.begin(), peer.Slots.end(), player.Slot);
+        if (slot == peer.Slots.end()) throw common::DataError("an input for another's player");
+        places.push_back(size_t(slot - peer.Slots.begin()));
+    }
+    if (message.Acknowledged > m_tick || message.Newest > m_tick) throw common::DataError("a tick acknowledged before it was");
+    if (message.Epoch != peer.Epoch) {
+        if (uint8_t(message.Epoch - peer.Epoch) > 100) return; // from before the snapshot
+        peer.Epoch = message.Epoch;
+        peer.Acknowledged = message.Acknowledged;
+        peer.AwaitsSnapshot = false;
+    }
+    peer.Acknowledged = std::max(peer.Acknowledged, message.Acknowledged);
+    peer.NewestReceived = std::max(peer.NewestReceived, message.Newest);
+    for (size_t i = 0; i < places.size(); ++i) {
+        for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
+            int tick = message.First + int(t);
+            if (tick <= m_tick || tick > m_tick + MaxTicksAhead) continue;
+            PlayerTickInput& input = message.Players[i].Ticks[t];
+            input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
+            AppendActor(input, peer.Actor);
+            peer.Pending[places[i]].try_emplace(tick, std::move(input));
+            peer.NewestInput = std::max(peer.NewestInput, tick);
+        }
+    }
+    if (!peer.AwaitsSnapshot && m_tick - peer.Acknowledged > m_options.SnapshotBehind && m_now >= peer.NextSnapshot)
+        RequestSnapshot(peer, 0, nullptr);
+}
+
+void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
+    if (message.Tick > m_tick || !m_setup->ChecksumInterval || message.Tick % m_setup->ChecksumInterval)
+        throw common::DataError("a checksum of a tick that has none");
+    if (peer.AwaitsSnapshot) return;
+    if (m_checksums.size() >= ChecksumTicksKept && message.Tick < m_checksums.begin()->first) return;
+    auto& values = m_checksums[message.Tick];
+    values[&peer] = message.Value;
+    if (m_checksums.size() > ChecksumTicksKept) m_checksums.erase(m_checksums.begin());
+
+    // What most peers have is right; between equals, what the first of them has.
+    std::map<uint64_t, int> votes;
+    for (const auto& [voter, value] : values) ++votes[value];
+    size_t expected = size_t(std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) { return p->IsPresent && !p->AwaitsSnapshot; }));
+    uint64_t right = 0;
+    int most = 0;
+    for (const auto& each : m_peers)
+        if (auto vote = values.find(each.get()); vote != values.end() && votes[vote->second] > most) most = votes[vote->second], right = vote->second;
+    if (values.size() < expected && size_t(most) * 2 <= expected) return;
+    for (const auto& [voter, value] : std::map(values)) {
+        if (value == right || voter->AwaitsSnapshot || m_now < voter->NextSnapshot) continue;
+        ++Counts.Mismatches;
+        Send(voter->Connection, MismatchMessage{message.Tick}, true);
+        RequestSnapshot(*voter, message.Tick, nullptr, [&](const Peer& p) {
+            auto vote = values.find(const_cast<Peer*>(&p));
+            return vote != values.end() && vote->second == right;
+        });
+    }
+}
+
+bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom, const std::function<bool(const Peer&)>& mayGive) {
+    // The search begins behind the one that was asked last.
+    size_t start = notFrom ? size_t(notFrom->Actor) : 0;
+    for (size_t i = 0; i < m_peers.size(); ++i) {
+        Peer& source = *m_peers[(start + i) % m_peers.size()];
+        if (&source == &target || &source == notFrom || !source.IsPresent || source.AwaitsSnapshot || m_tick - source.Acknowledged > 60) continue;
+        if (mayGive && !mayGive(source)) continue;
+        m_transfers.push_back({++m_lastTransfer, &source, &target, tick, 0, 0, m_now});
+        target.AwaitsSnapshot = true;
+        target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
+        Send(source.Connection, WantedMessage{m_lastTransfer, tick}, true);
+        return true;
+    }
+    return false;
+}
+
+void SessionRelay::Abandon(Transfer transfer) {
+    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Id == transfer.Id; });
+    transfer.Target->AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
+    RequestSnapshot(*transfer.Target, 0, transfer.Source);
+}
+
+void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
+    auto transfer = std::find_if(m_transfers.begin(), m_transfers.end(),
+                                 [&](const Transfer& each) { return each.Id == message.Transfer && each.Source == &peer; });
+    if (transfer == m_transfers.end()) return; // given up meanwhile
+    if (message.Total == 0) return Abandon(*transfer);
+    if (message.Offset != transfer->Offset || (message.Offset && message.Total != transfer->Total))
+        throw common::DataError("a snapshot in the wrong order");
+    transfer->Total = message.Total;
+    transfer->Offset += int(message.Data.size());
+    transfer->Moved = m_now;
+    Send(transfer->Target->Connection, message, true);
+    if (transfer->Offset < transfer->Total) return;
+    ++Counts.Snapshots;
+    m_transfers.erase(transfer);
+}
+
+int SessionRelay::ClockTick() const { return m_now < m_due ? m_tick : m_tick + 1 + int((m_now - m_due) / TickTime()); }
+
+bool SessionRelay::AreInputsIn(int tick) const {
+    for (const auto& peer : m_peers)
+        if (peer->IsPresent && peer->IsOnTime)
+            for (const auto& pending : peer->Pending)
+                if (!pending.contains(tick)) return false;
+    return true;
+}
+
+void SessionRelay::Advance(int64_t now) {
+    m_now = now;
+    for (const auto& peer : m_peers)
+        if (now - peer->Heard > m_options.Silence * 1000) peer->IsPresent = false;
+    for (const Transfer& transfer : std::vector(m_transfers))
+        if (now - transfer.Moved > TransferPause || !transfer.Source->IsPresent) Abandon(transfer);
+    if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
+        m_due = now; // the clock stands while nobody is there
+        return;
+    }
+    while (now >= m_due && (AreInputsIn(m_tick + 1) || now >= m_due + m_options.InputGrace * 1000)) Confirm();
+}
+
+void SessionRelay::Confirm() {
+    int tick = ++m_tick;
+    m_due += TickTime();
+    for (const auto& peer : m_peers) {
+        peer->IsOnTime = true;
+        for (size_t i = 0; i < peer->Slots.size(); ++i) {
+            PlayerTickInput& last = m_last[peer->Slots[i]];
+            auto& pending = peer->Pending[i];
+            auto input = pending.find(tick);
+            if (!peer->IsPresent) {
+                last = {};
+            } else if (input != pending.end()) {
+                last = std::move(input->second);
+            } else {
+                last = HasFlag(last.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}} : Repeated(last);
+                peer->IsOnTime = false;
+                ++Counts.StoodIn;
+            }
+            pending.erase(pending.begin(), pending.upper_bound(tick));
+        }
+    }
+    TicksMessage alone{0, tick, tick, {m_last}};
+    m_history.push_back(EncodeMessage(alone));
+    for (const auto& peer : m_peers) SendTicks(*peer);
+}
+
+SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
+    return DecodeMessage<TicksMessage>(m_history[size_t(tick - 2)]).Ticks[0];
+}
+
+void SessionRelay::SendTicks(Peer& peer) {
+    int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
+    TicksMessage message{int8_t(lead), m_tick, std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}), {}};
+    for (int tick = message.First; tick <= m_tick; ++tick) message.Ticks.push_back(TickAt(tick));
+    while (message.Ticks.size() > 1 && EncodeMessage(message).size() > MaxDatagram) {
+        message.Ticks.erase(message.Ticks.begin());
+        ++message.First;
+    }
+    Send(peer.Connection, message, false);
+
+    if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < RepairPause) return;
+    peer.Repaired = m_now;
+    int tick = std::max(2, peer.Acknowledged + 1);
+    for (int i = 0; i < MessagesPerRepair && tick < message.First; ++i) {
+        TicksMessage missing{TicksMessage::NoLead, m_tick, tick, {}};
+        for (; tick < message.First && missing.Ticks.size() < 64; ++tick) missing.Ticks.push_back(TickAt(tick));
+        missing.Fit();
+        tick = missing.First + int(missing.Ticks.size());
+        Send(peer.Connection, missing, false);
+    }
+}
+
+} // namespace tests
