@@ -141,7 +141,11 @@ class OnlineSession final : public LockstepSession {
 
     // Keeps this peer's inputs just early enough at the relay. Lead: by how many ticks the last ones were.
     void Steer(int lead) {
-        if (lead == TicksMessage::NoLead || m_newest < m_steerAgain) return;
+        if (lead == TicksMessage::NoLead) return;
+        if (m_leadsToSkip > 0) { // sent before the last correction could show
+            --m_leadsToSkip;
+            return;
+        }
         m_leastLead = std::min(m_leastLead, lead);
         if (++m_leadSamples < m_config.UpdateRate && lead >= 0) return;
         int error = TargetLead - m_leastLead;
@@ -156,7 +160,7 @@ class OnlineSession final : public LockstepSession {
             m_correction = error * m_tickMicroseconds;
             wait += std::abs(error) * 8;
         }
-        m_steerAgain = m_newest + wait;
+        m_leadsToSkip = wait;
     }
 
     void PollInputs() {
@@ -179,6 +183,7 @@ class OnlineSession final : public LockstepSession {
             }
             inputs.Decode(m_game.Context().Commands());
             m_sent.push_back(std::move(inputs));
+            if (m_sent.size() > MaxTicksAhead) m_sent.pop_front();
         }
     }
 
@@ -189,7 +194,7 @@ class OnlineSession final : public LockstepSession {
 
     void SendInputs() {
         InputMessage message{m_epoch, m_contiguous, std::max(m_newestReceived, m_contiguous), 1, {}};
-        int first = std::max(m_contiguous, m_sentReliably) + 1;
+        int first = std::max(m_newest, m_sentReliably) + 1; // what is confirmed needs no input any more
         if (!m_sent.empty()) first = std::max(first, m_sent.front().Tick);
         message.First = first;
         for (size_t i = 0; i < m_localPlayers.size(); ++i) {
@@ -362,7 +367,7 @@ class OnlineSession final : public LockstepSession {
     int m_head = 0;                        // the tick that the clock stands at, ahead of the relay's
     int64_t m_clock = 0, m_correction = 0; // microseconds
     bool m_isHeld = false;
-    int m_leastLead = INT32_MAX, m_leadSamples = 0, m_steerAgain = 0;
+    int m_leastLead = INT32_MAX, m_leadSamples = 0, m_leadsToSkip = 0;
 
     std::deque<TickInputs> m_sent; // by local player; one per tick without gaps, until it comes back confirmed
     std::deque<Unsettled> m_unsettled;

@@ -1,5 +1,7 @@
 #include "lockstep/session/protocol.h"
 
+#include <xxhash.h>
+
 #include <cstring>
 
 namespace lockstep {
@@ -81,6 +83,22 @@ void SerializeCount(BitPacker& s, std::vector<T>& list, size_t most) {
 }
 
 } // namespace
+
+std::vector<std::byte> SealMessage(std::vector<std::byte> message) {
+    uint32_t hash = XXH32(message.data(), message.size(), 0);
+    auto bytes = std::as_bytes(std::span(&hash, 1));
+    message.insert(message.end(), bytes.begin(), bytes.end());
+    return message;
+}
+
+std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed) {
+    uint32_t hash = 0;
+    Check(sealed.size() >= sizeof hash);
+    auto message = sealed.first(sealed.size() - sizeof hash);
+    std::memcpy(&hash, sealed.data() + message.size(), sizeof hash);
+    Check(hash == XXH32(message.data(), message.size(), 0));
+    return message;
+}
 
 void JoinMessage::Serialize(BitPacker& s) {
     s.Serialize(Version);

@@ -81,7 +81,7 @@ struct InputMessage {
         uint8_t Slot = 0;
         std::vector<PlayerTickInput> Ticks; // from First on
     };
-    uint8_t Epoch = 0; // counts the snapshots that the peer took: acknowledgements start anew with each
+    uint8_t Epoch = 0;        // counts the snapshots that the peer took: acknowledgements start anew with each
     int32_t Acknowledged = 0; // all confirmed ticks up to here have come
     int32_t Newest = 0;       // and this is the newest one that has: between them some are missing
     int32_t First = 1;
@@ -146,16 +146,20 @@ struct RefusedMessage {
     void Serialize(BitPacker& s);
 };
 
+// A hash behind the message: what was damaged on its way is dropped whole.
+std::vector<std::byte> SealMessage(std::vector<std::byte> message);
+std::span<const std::byte> OpenMessage(std::span<const std::byte> sealed);
+
 template <class M>
 std::vector<std::byte> EncodeMessage(M& message) {
     BitPacker stream;
     message.Serialize(stream);
-    return stream.Take();
+    return SealMessage(stream.Take());
 }
 // DataError unless the bytes are exactly one sound message.
 template <class M>
 M DecodeMessage(std::span<const std::byte> bytes) {
-    BitPacker stream(bytes);
+    BitPacker stream(OpenMessage(bytes));
     M message;
     message.Serialize(stream);
     if (stream.BitsLeft() >= 8) throw common::DataError("a session message is longer than it should be");

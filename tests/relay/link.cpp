@@ -43,9 +43,12 @@ class UdpDatagrams final : public Datagrams {
         sockaddr_in address{};
         socklen_t size = sizeof address;
         getsockname(other.m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-        if (connect(m_socket, reinterpret_cast<sockaddr*>(&address), size) != 0) throw std::runtime_error("can't connect");
+        if (connect(m_socket, reinterpret_cast<sockaddr*>(&address), size) != 0)
+            throw std::runtime_error("can't connect");
     }
-    void Send(std::span<const std::byte> datagram) override { (void)!send(m_socket, datagram.data(), datagram.size(), 0); }
+    void Send(std::span<const std::byte> datagram) override {
+        (void)!send(m_socket, datagram.data(), datagram.size(), 0);
+    }
     bool Receive(Bytes& datagram) override {
         datagram.resize(65536);
         ssize_t size = recv(m_socket, datagram.data(), datagram.size(), 0);
@@ -106,7 +109,9 @@ void Link::Service(int64_t now, const Handler& handler) {
         std::memcpy(&number, &datagram[1], 8);
         auto message = std::span<const std::byte>(datagram).subspan(HeadBytes);
         switch (Kind(datagram[0])) {
-        case Kind::Plain: handler(uint8_t(datagram[9]), message); break;
+        case Kind::Plain:
+            handler(uint8_t(datagram[9]), message);
+            break;
         case Kind::Reliable:
             if (number >= m_expected && number < m_expected + Window) m_early.emplace(number, datagram);
             while (!m_early.empty() && m_early.begin()->first == m_expected) {
@@ -117,9 +122,15 @@ void Link::Service(int64_t now, const Handler& handler) {
             }
             Put(Kind::Acknowledge, m_expected, 0, {});
             break;
-        case Kind::Acknowledge: m_unacknowledged.erase(m_unacknowledged.begin(), m_unacknowledged.lower_bound(number)); break;
-        case Kind::Ping: Put(Kind::Pong, number, 0, {}); break;
-        case Kind::Pong: m_roundTrip = (m_roundTrip + now - int64_t(number)) / 2; break;
+        case Kind::Acknowledge:
+            m_unacknowledged.erase(m_unacknowledged.begin(), m_unacknowledged.lower_bound(number));
+            break;
+        case Kind::Ping:
+            Put(Kind::Pong, number, 0, {});
+            break;
+        case Kind::Pong:
+            m_roundTrip = (m_roundTrip + now - int64_t(number)) / 2;
+            break;
         }
     }
     if (now - m_pinged >= 250'000) {

@@ -35,7 +35,8 @@ struct Faults {
 class Link {
   public:
     using Handler = std::function<void(uint8_t code, std::span<const std::byte> message)>;
-    Link(std::unique_ptr<Datagrams> end, Faults faults, uint32_t seed) : m_end(std::move(end)), m_faults(faults), m_random(seed) {}
+    Link(std::unique_ptr<Datagrams> end, Faults faults, uint32_t seed)
+        : m_end(std::move(end)), m_faults(faults), m_random(seed) {}
 
     void Send(uint8_t code, std::span<const std::byte> message, bool reliable);
     // Sends what is due and hands over what has come. The handler may send.

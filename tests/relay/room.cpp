@@ -11,7 +11,8 @@ struct RelayRoom::Connection {
 
 class RelayRoom::Communicator final : public SessionCommunicator {
   public:
-    Communicator(RelayRoom& room, std::shared_ptr<Connection> connection) : m_room(room), m_connection(std::move(connection)) {}
+    Communicator(RelayRoom& room, std::shared_ptr<Connection> connection)
+        : m_room(room), m_connection(std::move(connection)) {}
     int RoundTripTime() const override { return m_connection->Peer.RoundTripTime(); }
     void Service() override {
         m_connection->Peer.Service(m_room.Now, [this](uint8_t code, std::span<const std::byte> message) {
@@ -21,7 +22,8 @@ class RelayRoom::Communicator final : public SessionCommunicator {
         });
     }
     void OnDestroy() override { m_connection->Peer.IsCut = true; }
-    void RaiseEvent(uint8_t code, std::span<const std::byte> message, bool reliable, std::span<const int32_t>) override {
+    void RaiseEvent(uint8_t code, std::span<const std::byte> message, bool reliable,
+                    std::span<const int32_t>) override {
         if (IsConnected()) m_connection->Peer.Send(code, message, reliable);
     }
     void AddEventListener(Listener listener) override { m_listener = std::move(listener); }

@@ -7,7 +7,7 @@ namespace tests {
 using namespace lockstep;
 
 namespace {
-constexpr int Redundancy = 3;          // ticks in each message
+constexpr int Redundancy = 3;            // ticks in each message
 constexpr int64_t RepairPause = 100'000; // microseconds
 constexpr int MessagesPerRepair = 16;
 constexpr int64_t TransferPause = 3'000'000;
@@ -31,7 +31,9 @@ SessionRelay::Peer* SessionRelay::PeerOf(int connection) {
     return nullptr;
 }
 
-void SessionRelay::Refuse(int connection, RefusedMessage::Why reason) { Send(connection, RefusedMessage{reason}, true); }
+void SessionRelay::Refuse(int connection, RefusedMessage::Why reason) {
+    Send(connection, RefusedMessage{reason}, true);
+}
 
 void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::byte> message) {
     Peer* peer = PeerOf(connection);
@@ -42,10 +44,17 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
         }
         if (!peer) throw common::DataError("a message before joining");
         switch (SessionMessage(code)) {
-        case SessionMessage::Input: OnInput(*peer, DecodeMessage<InputMessage>(message)); break;
-        case SessionMessage::Checksum: OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message)); break;
-        case SessionMessage::Snapshot: OnSnapshot(*peer, DecodeMessage<SnapshotMessage>(message)); break;
-        default: throw common::DataError("a message that only a relay sends");
+        case SessionMessage::Input:
+            OnInput(*peer, DecodeMessage<InputMessage>(message));
+            break;
+        case SessionMessage::Checksum:
+            OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message));
+            break;
+        case SessionMessage::Snapshot:
+            OnSnapshot(*peer, DecodeMessage<SnapshotMessage>(message));
+            break;
+        default:
+            throw common::DataError("a message that only a relay sends");
         }
         peer->Heard = m_now;
         peer->IsPresent = true;
@@ -108,7 +117,8 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
         if (slot == peer.Slots.end()) throw common::DataError("an input for another's player");
         places.push_back(size_t(slot - peer.Slots.begin()));
     }
-    if (message.Acknowledged > m_tick || message.Newest > m_tick) throw common::DataError("a tick acknowledged before it was");
+    if (message.Acknowledged > m_tick || message.Newest > m_tick)
+        throw common::DataError("a tick acknowledged before it was");
     if (message.Epoch != peer.Epoch) {
         if (uint8_t(message.Epoch - peer.Epoch) > 100) return; // from before the snapshot
         peer.Epoch = message.Epoch;
@@ -120,12 +130,12 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
     for (size_t i = 0; i < places.size(); ++i) {
         for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
             int tick = message.First + int(t);
+            peer.NewestInput = std::max(peer.NewestInput, std::min(tick, m_tick + MaxTicksAhead)); // late ones too
             if (tick <= m_tick || tick > m_tick + MaxTicksAhead) continue;
             PlayerTickInput& input = message.Players[i].Ticks[t];
             input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
             AppendActor(input, peer.Actor);
             peer.Pending[places[i]].try_emplace(tick, std::move(input));
-            peer.NewestInput = std::max(peer.NewestInput, tick);
         }
     }
     if (!peer.AwaitsSnapshot && m_tick - peer.Acknowledged > m_options.SnapshotBehind && m_now >= peer.NextSnapshot)
@@ -144,11 +154,13 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     // What most peers have is right; between equals, what the first of them has.
     std::map<uint64_t, int> votes;
     for (const auto& [voter, value] : values) ++votes[value];
-    size_t expected = size_t(std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) { return p->IsPresent && !p->AwaitsSnapshot; }));
+    size_t expected = size_t(std::count_if(m_peers.begin(), m_peers.end(),
+                                           [](const auto& p) { return p->IsPresent && !p->AwaitsSnapshot; }));
     uint64_t right = 0;
     int most = 0;
     for (const auto& each : m_peers)
-        if (auto vote = values.find(each.get()); vote != values.end() && votes[vote->second] > most) most = votes[vote->second], right = vote->second;
+        if (auto vote = values.find(each.get()); vote != values.end() && votes[vote->second] > most)
+            most = votes[vote->second], right = vote->second;
     if (values.size() < expected && size_t(most) * 2 <= expected) return;
     for (const auto& [voter, value] : std::map(values)) {
         if (value == right || voter->AwaitsSnapshot || m_now < voter->NextSnapshot) continue;
@@ -161,12 +173,15 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     }
 }
 
-bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom, const std::function<bool(const Peer&)>& mayGive) {
+bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
+                                   const std::function<bool(const Peer&)>& mayGive) {
     // The search begins behind the one that was asked last.
     size_t start = notFrom ? size_t(notFrom->Actor) : 0;
     for (size_t i = 0; i < m_peers.size(); ++i) {
         Peer& source = *m_peers[(start + i) % m_peers.size()];
-        if (&source == &target || &source == notFrom || !source.IsPresent || source.AwaitsSnapshot || m_tick - source.Acknowledged > 60) continue;
+        if (&source == &target || &source == notFrom || !source.IsPresent || source.AwaitsSnapshot ||
+            m_tick - source.Acknowledged > 60)
+            continue;
         if (mayGive && !mayGive(source)) continue;
         m_transfers.push_back({++m_lastTransfer, &source, &target, tick, 0, 0, m_now});
         target.AwaitsSnapshot = true;
@@ -184,8 +199,9 @@ void SessionRelay::Abandon(Transfer transfer) {
 }
 
 void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
-    auto transfer = std::find_if(m_transfers.begin(), m_transfers.end(),
-                                 [&](const Transfer& each) { return each.Id == message.Transfer && each.Source == &peer; });
+    auto transfer = std::find_if(m_transfers.begin(), m_transfers.end(), [&](const Transfer& each) {
+        return each.Id == message.Transfer && each.Source == &peer;
+    });
     if (transfer == m_transfers.end()) return; // given up meanwhile
     if (message.Total == 0) return Abandon(*transfer);
     if (message.Offset != transfer->Offset || (message.Offset && message.Total != transfer->Total))
@@ -236,7 +252,8 @@ void SessionRelay::Confirm() {
             } else if (input != pending.end()) {
                 last = std::move(input->second);
             } else {
-                last = HasFlag(last.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}} : Repeated(last);
+                last = HasFlag(last.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}}
+                                                                   : Repeated(last);
                 peer->IsOnTime = false;
                 ++Counts.StoodIn;
             }
@@ -254,7 +271,8 @@ SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
 
 void SessionRelay::SendTicks(Peer& peer) {
     int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
-    TicksMessage message{int8_t(lead), m_tick, std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}), {}};
+    TicksMessage message{
+        int8_t(lead), m_tick, std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}), {}};
     for (int tick = message.First; tick <= m_tick; ++tick) message.Ticks.push_back(TickAt(tick));
     while (message.Ticks.size() > 1 && EncodeMessage(message).size() > MaxDatagram) {
         message.Ticks.erase(message.Ticks.begin());

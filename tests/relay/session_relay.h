@@ -10,21 +10,23 @@
 
 #include "lockstep/session/protocol.h"
 
-// The relay's half of the session protocol. It knows no sockets and no clock: whoever hosts it hands in messages and time.
+// The relay's half of the session protocol. It knows no sockets and no clock: whoever hosts it hands in messages and
+// time.
 namespace tests {
 
 struct RelayOptions {
-    int InputGrace = 60;       // ms that a due tick waits for a peer that was in time before
-    int Silence = 2000;        // ms without a message after which a peer counts as gone
-    int SnapshotBehind = 300;  // ticks from which on a snapshot is better than the ticks themselves
-    int ResyncPause = 3000;    // ms between two snapshots for the same peer
+    int InputGrace = 60;      // ms that a due tick waits for a peer that was in time before
+    int Silence = 2000;       // ms without a message after which a peer counts as gone
+    int SnapshotBehind = 300; // ticks from which on a snapshot is better than the ticks themselves
+    int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
     std::optional<lockstep::SessionSetup> Setup; // none: the first peer's
 };
 
 class SessionRelay {
   public:
-    using Sender = std::function<void(int connection, lockstep::SessionMessage code, std::span<const std::byte> message, bool reliable)>;
+    using Sender = std::function<void(int connection, lockstep::SessionMessage code, std::span<const std::byte> message,
+                                      bool reliable)>;
     SessionRelay(RelayOptions options, Sender send) : m_options(std::move(options)), m_send(std::move(send)) {}
 
     // A connection whose user the transport has made sure of. A later one of the same user takes its place.
@@ -80,7 +82,8 @@ class SessionRelay {
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
     TickPlayers TickAt(int tick) const;
     // Asks another peer for a snapshot. False when there is none that could give one.
-    bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom, const std::function<bool(const Peer&)>& mayGive = {});
+    bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
+                         const std::function<bool(const Peer&)>& mayGive = {});
     void Abandon(Transfer transfer); // tries the next source
 
     RelayOptions m_options;
@@ -89,7 +92,7 @@ class SessionRelay {
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
-    int m_tick = 1; // the tick on which frames start
+    int m_tick = 1;                                // the tick on which frames start
     std::vector<std::vector<std::byte>> m_history; // tick 2 and on, each as a message of its own
     TickPlayers m_last;
     std::map<int, std::map<Peer*, uint64_t>> m_checksums; // by tick

@@ -1,0 +1,274 @@
+#include <gtest/gtest.h>
+
+#include "common/log.h"
+#include "tests/lockstep/session_game.h"
+#include "tests/relay/room.h"
+
+// Whole sessions over a faulty network, on a clock of their own.
+namespace tests {
+namespace {
+
+struct Peer {
+    std::string User;
+    int Period; // ms between two updates
+    std::unique_ptr<SimGame> Game;
+    std::mt19937 Random;
+    int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
+    bool Plays = true; // moves and jumps
+
+    GameFrame& Frame() { return static_cast<GameFrame&>(*Game->VerifiedFrame()); }
+    std::map<int, uint64_t>& States() { return GameFrame::Done.States[&Game->Context()]; }
+};
+
+class SessionOnline : public testing::Test {
+  protected:
+    void SetUp() override {
+        GameFrame::Done = {};
+        common::SimLog::Init(
+            {}, [this](std::string_view line) { Warnings.emplace_back(line); },
+            [this](std::string_view line) { Errors.emplace_back(line); },
+            [this](std::string_view line) { Errors.emplace_back(line); });
+        SimEventDispatcher::Subscribe<InputPollCallback>(this, [this](InputPollCallback& poll) {
+            Peer& peer =
+                *std::find_if(Peers.begin(), Peers.end(), [&](auto& p) { return p->Game.get() == &poll.Game; })->get();
+            if (peer.Plays && peer.Random() % 10 == 0)
+                peer.X = int(peer.Random() % 7) - 3, peer.Y = int(peer.Random() % 7) - 3;
+            poll.SetInput(InputBytes(peer.X, peer.Y), TickInputFlags::Repeatable);
+        });
+        SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback& resync) {
+            for (auto& peer : Peers) peer->Resyncs += peer->Game.get() == &resync.Game;
+        });
+    }
+    void TearDown() override {
+        SimEventDispatcher::UnsubscribeAll(this);
+        common::SimLog::Reset();
+    }
+
+    Peer& Join(std::string user, Faults faults = {}, LockstepSessionConfig config = GameConfig()) {
+        auto peer = std::make_unique<Peer>();
+        peer->User = user;
+        peer->Period = 15 + int(Peers.size()) % 3 * 10;
+        peer->Random.seed(uint32_t(Peers.size()) + 1);
+        peer->Game = std::make_unique<SimGame>(MakeGameContext(config), MakeGameFrame);
+        peer->Game->SetSession(
+            CreateOnlineSession(*peer->Game, config, 1, {std::byte(1)}, 0, Room->Connect(user, faults)));
+        peer->States().clear(); // of an earlier context at the same address
+        Peers.push_back(std::move(peer));
+        return *Peers.back();
+    }
+    void Leave(Peer& peer) {
+        Left.push_back(peer.States());
+        std::erase_if(Peers, [&](auto& p) { return p.get() == &peer; });
+    }
+
+    void Run(int milliseconds) {
+        for (int end = Time + milliseconds; Time < end; Time += 5) {
+            Room->Advance(5000);
+            for (auto& peer : Peers) {
+                if (Time % peer->Period) continue;
+                peer->Game->Update(peer->Period * 1000);
+                Act(*peer);
+            }
+        }
+    }
+    void Act(Peer& peer) {
+        LockstepSession& session = *peer.Game->Session();
+        peer.Stalls += session.IsStalling();
+        peer.MostPredicted = std::max(peer.MostPredicted, session.Statistics().Predicted);
+        if (session.IsPaused() || peer.Game->LocalPlayers().empty()) return;
+        PlayerSlot self = peer.Game->LocalPlayers()[0];
+        if (!peer.Frame().PlayerData().contains(self.Index())) {
+            if (Time % 1000 < peer.Period) peer.Game->SendPlayerData(self, std::as_bytes(std::span("join data", 9)));
+            return;
+        }
+        if (peer.Plays && peer.Random() % 40 == 0) {
+            CommandJump jump;
+            jump.Height = int(peer.Random() % 9) + 1;
+            peer.Game->SendCommand(jump);
+            ++peer.JumpsSent;
+        }
+    }
+
+    // Every tick that two peers have both verified is the same for them.
+    void ExpectAgreement(int fromTick, int minTick) {
+        auto& first = Peers[0]->States();
+        for (auto& peer : Peers) {
+            EXPECT_GE(peer->Game->Session()->VerifiedTick(), minTick) << peer->User;
+            int different = 0, same = 0;
+
+            for (auto [tick, state] : peer->States())
+                if (auto other = first.find(tick); other != first.end() && tick >= fromTick)
+                    ++(other->second == state ? same : different);
+            EXPECT_EQ(different, 0) << peer->User;
+            EXPECT_GT(same, 50) << peer->User;
+        }
+    }
+
+    std::unique_ptr<RelayRoom> Room = std::make_unique<RelayRoom>();
+    std::vector<std::unique_ptr<Peer>> Peers;
+    std::vector<std::map<int, uint64_t>> Left;
+    std::vector<std::string> Warnings, Errors;
+    int Time = 0; // ms
+};
+
+struct NetworkCase {
+    const char* Name;
+    RelayRoom::Wire Wire;
+    Faults All;
+    Faults Worst; // of one peer
+    int MinTicks; // verified in 22 seconds
+    int MaxPredicted;
+};
+class SessionNetwork : public SessionOnline, public testing::WithParamInterface<NetworkCase> {};
+
+TEST_P(SessionNetwork, PeersAgreeAndLoseNoCommand) {
+    const NetworkCase& c = GetParam();
+    Room = std::make_unique<RelayRoom>(RelayOptions(), c.Wire);
+    for (auto name : {"ann", "bob", "cem", "dia"}) Join(name, std::string_view(name) == "dia" ? c.Worst : c.All);
+    Run(20000);
+    for (auto& peer : Peers) peer->Plays = false;
+    Run(2000);
+    ExpectAgreement(0, c.MinTicks);
+    int sent = 0;
+    for (auto& peer : Peers) {
+        sent += peer->JumpsSent;
+        EXPECT_EQ(peer->Frame().Globals().Scores.Players, 4);
+        if (c.All.Delay) {
+            EXPECT_GT(peer->MostPredicted, 2) << peer->User;
+            EXPECT_GT(peer->Game->Session()->Statistics().Rollbacks, 10) << peer->User;
+        }
+        EXPECT_LT(peer->MostPredicted, c.MaxPredicted) << peer->User;
+    }
+    EXPECT_GT(sent, 50);
+    EXPECT_EQ(Peers[0]->Frame().Globals().Scores.Jumps, sent);
+    EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
+    EXPECT_EQ(Room->Relay.Counts.Dropped, 0);
+    EXPECT_TRUE(Errors.empty()) << Errors[0];
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Wires, SessionNetwork,
+    testing::Values(NetworkCase{"Clean", RelayRoom::Wire::Memory, {}, {}, 640, 4},
+                    NetworkCase{"Phones", RelayRoom::Wire::Memory, {40, 20, 3}, {90, 60, 10}, 630, 20},
+                    NetworkCase{"Terrible", RelayRoom::Wire::Memory, {100, 80, 20}, {250, 150, 30}, 600, 61},
+                    NetworkCase{"Udp", RelayRoom::Wire::Udp, {40, 20, 3}, {90, 60, 10}, 630, 20}),
+    [](const auto& info) { return info.param.Name; });
+
+// A battle that has begun goes on for whoever comes late, comes back, or comes back to an empty place.
+TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
+    Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+    Run(15000);
+    Peer& late = Join("cem", {60, 30, 5});
+    Run(10000);
+    EXPECT_EQ(late.Resyncs, 1);
+    EXPECT_EQ(Room->Relay.Counts.Snapshots, 1);
+    EXPECT_GT(late.States().begin()->first, 400);
+    EXPECT_EQ(late.Frame().PlayerData().size(), 3u);
+    ExpectAgreement(0, 700);
+}
+
+TEST_F(SessionOnline, ALonePeerReturnsToItsOwnBattle) {
+    Peer& first = Join("ann", {40, 20, 3});
+    Run(20000);
+    int tick = Room->Relay.Tick();
+    Leave(first); // the program ended: nobody has the state any more
+    Run(10000);
+    EXPECT_LT(Room->Relay.Tick(), tick + 100); // the battle waits for it
+    Peer& again = Join("ann", {40, 20, 3});
+    Run(5000);
+    EXPECT_EQ(again.Game->LocalPlayers(), std::vector{PlayerSlot(0)});
+    EXPECT_GE(again.Game->Session()->VerifiedTick(), tick);
+    EXPECT_FALSE(again.Game->Session()->IsStalling());
+    for (auto [t, state] : Left[0]) ASSERT_EQ(again.States().at(t), state) << t;
+}
+
+TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
+    struct Case {
+        int Away; // ms
+        int Snapshots;
+    };
+    for (Case c : {Case{1000, 0}, Case{5000, 0}, Case{30000, 1}}) {
+        SCOPED_TRACE(c.Away);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
+        Peer& lost = Join("cem", {40, 20, 3});
+        Run(5000);
+        int tick = Room->Relay.Tick(), others = Peers[0]->Stalls;
+        Room->SetCut("cem", true);
+        Run(c.Away);
+        EXPECT_NEAR(Room->Relay.Tick() - tick, c.Away * 30 / 1000, 4);
+        EXPECT_EQ(Peers[0]->Stalls, others);
+        EXPECT_NEAR(lost.Game->Session()->VerifiedTick(), tick, 5);
+        EXPECT_EQ(lost.Game->Session()->IsStalling(), c.Away > 2500); // out of ticks that it may predict
+        EXPECT_EQ(Peers[0]->Frame().Core().PlayerLastConnectionState.IsSet(2), c.Away < 2000);
+        Room->SetCut("cem", false);
+        Run(5000);
+        EXPECT_TRUE(Peers[0]->Frame().Core().PlayerLastConnectionState.IsSet(2));
+        EXPECT_FALSE(lost.Game->Session()->IsStalling());
+        EXPECT_GT(lost.Game->Session()->VerifiedTick(), Room->Relay.Tick() - 10);
+        EXPECT_EQ(Room->Relay.Counts.Snapshots, c.Snapshots);
+        EXPECT_EQ(lost.Resyncs, c.Snapshots);
+        ExpectAgreement(0, 150);
+    }
+}
+
+// One wrong bit in a frame is found, named and mended.
+TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
+    for (size_t players : {2, 3}) {
+        SCOPED_TRACE(players);
+        Peers.clear();
+        Errors.clear();
+        Room = std::make_unique<RelayRoom>();
+        for (size_t i = 0; i < players; ++i) Join(std::string(1, char('a' + i)), {40, 20, 3});
+        Run(5000);
+        Peer& wrong = *Peers[1];
+        wrong.Frame().Globals().Scores.Jumps ^= 4096;
+        Run(5000);
+        EXPECT_EQ(wrong.Resyncs, 1);
+        EXPECT_EQ(Room->Relay.Counts.Mismatches, 1);
+        ASSERT_EQ(Errors.size(), 2u);
+        EXPECT_NE(Errors[1].find("Jumps"), std::string::npos) << Errors[1];
+        int tick = Room->Relay.Tick();
+        Run(3000);
+        ExpectAgreement(tick, tick + 60);
+    }
+}
+
+// Damaged messages count as lost.
+TEST_F(SessionOnline, DamagedMessagesAreSurvived) {
+    std::mt19937 random(7);
+    Room->Meddle = [&](const std::string&, bool, uint8_t code, Bytes& message) {
+        // A reliable one would not be sent again.
+        if ((code != uint8_t(SessionMessage::Input) && code != uint8_t(SessionMessage::Ticks)) || random() % 5)
+            return true;
+        message[random() % message.size()] ^= std::byte(1 << random() % 8);
+        if (random() % 4 == 0) message.resize(random() % message.size());
+        return true;
+    };
+    for (auto name : {"ann", "bob", "cem"}) Join(name, {40, 20, 3});
+    Run(10000);
+    Join("dia", {40, 20, 3});
+    Run(20000);
+    EXPECT_GT(Room->Relay.Counts.Dropped, 100);
+    EXPECT_GT(Warnings.size(), 100u);
+    EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
+    ExpectAgreement(0, 850);
+}
+
+TEST_F(SessionOnline, PeersThatDontFitAreRefused) {
+    Join("ann");
+    Run(1000);
+    LockstepSessionConfig other = GameConfig();
+    other.ChecksumInterval = 7;
+    EXPECT_FALSE(Join("bob", {}, other).Game->Session()->HasStarted());
+    for (auto name : {"c", "d", "e", "f", "g", "h"}) Join(name);
+    Run(2000);
+    EXPECT_EQ(std::count_if(Peers.begin(), Peers.end(), [](auto& peer) { return peer->Game->Session()->HasStarted(); }),
+              6);
+    EXPECT_EQ(Errors, (std::vector<std::string>{"The session refused this peer: the session was set up differently",
+                                                "The session refused this peer: no place is free"}));
+}
+
+} // namespace
+} // namespace tests
