@@ -137,6 +137,14 @@ class OnlineSession final : public LockstepSession {
         int limit = m_newest + std::max(m_config.RollbackWindow, m_config.UpdateRate);
         m_isHeld = m_head > limit;
         m_head = std::min(m_head, limit);
+        if (m_head + m_config.InputDelay <= m_newest) m_head = HeadFor(m_newest);
+    }
+
+    // Where to stand when the relay is known to be at a tick: the news took half a round trip, the inputs will take the
+    // rest.
+    int HeadFor(int relayTick) const {
+        int way = m_communicator->RoundTripTime() * 1000 / int(m_tickMicroseconds);
+        return relayTick + std::max(way + 1 + TargetLead - m_config.InputDelay, 0);
     }
 
     // Keeps this peer's inputs just early enough at the relay. Lead: by how many ticks the last ones were.
@@ -268,7 +276,7 @@ class OnlineSession final : public LockstepSession {
         m_localPlayers = std::move(slots);
         m_actor = message.Actor;
         m_newest = std::max(m_newest, message.Tick);
-        int head = message.Tick + m_communicator->RoundTripTime() * 500 / int(m_tickMicroseconds) + TargetLead;
+        int head = HeadFor(message.Tick);
         if (m_state == State::Connecting || std::abs(head - m_head) > MaxSmoothTicks) m_head = m_polled = head;
         m_state = message.Snapshot ? State::AwaitsSnapshot : State::Playing;
     }
