@@ -26,6 +26,10 @@
 //     vectors and arrays        [ ... ]
 //     maps                      {"Key": value, ...}, or [{"Key": key, "Value": value}, ...]
 // Another type joins by a function ReadValue(const common::JsonValue&, T&) declared beside it.
+namespace common {
+template <class K, class V>
+class OrderedMap;
+}
 namespace lockstep {
 
 using common::JsonValue;
@@ -74,10 +78,21 @@ template <class T>
 void ReadErased(const JsonValue& json, void* value) {
     ReadValue(json, *static_cast<T*>(value));
 }
+// What a map's entry is set by.
 template <class T>
-concept IsMap = requires(T& map, const typename T::key_type& key) {
-    typename T::mapped_type;
-    map[key];
+struct MapOf : std::false_type {};
+template <class T>
+requires requires { typename T::mapped_type; }
+struct MapOf<T> : std::true_type {
+    using Key = typename T::key_type;
+    static auto& At(T& map, const Key& key) { return map[key]; }
+    static void Clear(T& map) { map.clear(); }
+};
+template <class K, class V>
+struct MapOf<common::OrderedMap<K, V>> : std::true_type {
+    using Key = K;
+    static V& At(common::OrderedMap<K, V>& map, const K& key) { return map.GetOrAdd(key); }
+    static void Clear(common::OrderedMap<K, V>& map) { map.Clear(); }
 };
 template <class T>
 constexpr bool IsStdVector = false;
@@ -131,25 +146,23 @@ void ReadValue(const JsonValue& json, T& value) {
     } else if constexpr (detail::IsStdArray<T>) {
         detail::CheckArrayLength(json, value.size());
         for (size_t i = 0; i < value.size() && i < json.Count(); ++i) ReadValue(json[i], value[i]);
-    } else if constexpr (detail::IsMap<T>) {
-        using Key = typename T::key_type;
-        value.clear();
+    } else if constexpr (detail::MapOf<T>::value) {
+        using Map = detail::MapOf<T>;
+        using Key = typename Map::Key;
+        Map::Clear(value);
+        if (!json.IsList()) json.AsObject();
         for (const JsonValue& entry : json) {
             Key key{};
-            if (json.IsList()) {
+            if (json.IsList())
                 ReadValue(entry.At("Key"), key);
-                ReadValue(entry.At("Value"), value[key]);
-                continue;
-            }
-            if constexpr (std::is_integral_v<Key>)
+            else if constexpr (std::is_integral_v<Key>)
                 key = Key(detail::ReadIntKey(entry, std::numeric_limits<Key>::min(), std::numeric_limits<Key>::max()));
             else if constexpr (std::is_same_v<Key, std::string>)
                 key = entry.Name();
             else
                 json.AsList();
-            ReadValue(entry, value[key]);
+            ReadValue(json.IsList() ? entry.At("Value") : entry, Map::At(value, key));
         }
-        if (!json.IsList()) json.AsObject();
     } else if constexpr (requires { T::Length, T::HashSeed, value.Words; }) {
         detail::ReadBits(json, value.Words, T::Length);
     } else {
