@@ -100,6 +100,8 @@ EntityTemplate::~EntityTemplate() = default;
 
 void EntityTemplate::Read(const JsonValue& json) {
     const ComponentRegistry& types = ComponentRegistry::Get();
+    if (types.Count() < FirstGameComponent)
+        throw common::InvalidOperationError("component types must be registered before templates load");
     for (const JsonValue& member : json)
         if (!member.Taken() && member.Name() != "Components") member.Fail("there is no such field");
     for (const JsonValue& component : json.At("Components").AsObject()) {

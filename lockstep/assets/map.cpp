@@ -46,8 +46,15 @@ void CheckParts(const SimMap& map, const std::vector<T>& parts, const JsonValue*
         std::string fault = FaultOf(map, parts[i]);
         if (fault.empty()) continue;
         if (list) (*list)[i].Fail(fault);
-        throw common::DataError(map.Path + ": " + fault);
+        throw common::ArgumentError(fault);
     }
+}
+
+// Links that the map holds as paths: what they name must be there, and loads with the map.
+void CheckLinks(const JsonValue* list, std::string_view field) {
+    if (!list) return;
+    for (const JsonValue& part : *list)
+        if (const JsonValue* link = part.Find(field)) detail::ReadLink(*link, true);
 }
 
 } // namespace
@@ -60,10 +67,12 @@ void SimMap::Read(const common::JsonValue& json) {
     if (std::string fault = FaultOf(*this); !fault.empty()) json.Fail(fault);
     CheckParts(*this, StaticColliders, json.Find("StaticColliders"));
     CheckParts(*this, Entities, json.Find("Entities"));
+    CheckLinks(json.Find("Entities"), "Template");
+    CheckLinks(json.Find("NavMeshes"), "Path");
 }
 
 void SimMap::Loaded(AssetRegistry& assets) {
-    if (std::string fault = FaultOf(*this); !fault.empty()) throw common::DataError(Path + ": " + fault);
+    if (std::string fault = FaultOf(*this); !fault.empty()) throw common::ArgumentError(fault);
     CheckParts(*this, StaticColliders, nullptr);
     CheckParts(*this, Entities, nullptr);
     for (StaticCollider3D& collider : StaticColliders) {
@@ -72,16 +81,16 @@ void SimMap::Loaded(AssetRegistry& assets) {
     }
     m_navMeshes.clear();
     for (const MapNavMesh& mesh : NavMeshes) {
-        if (FindNavMesh(mesh.Name)) throw common::DataError(Path + ": two navigation meshes are named " + mesh.Name);
+        if (FindNavMesh(mesh.Name)) throw common::ArgumentError("two navigation meshes are named " + mesh.Name);
         const auto* found = assets.Find<NavigationMesh>(mesh.Path);
-        if (!found) throw common::DataError(Path + ": there is no navigation mesh " + mesh.Path);
+        if (!found) throw common::ArgumentError("there is no navigation mesh " + mesh.Path);
         m_navMeshes.emplace_back(mesh.Name, found);
     }
     m_templates.clear();
     for (const MapEntity& entity : Entities) {
         const EntityTemplate* found = entity.Template.empty() ? nullptr : assets.Find<EntityTemplate>(entity.Template);
         if (!found && !entity.Template.empty())
-            throw common::DataError(Path + ": there is no entity template " + entity.Template);
+            throw common::ArgumentError("there is no entity template " + entity.Template);
         m_templates.push_back(found);
     }
 }

@@ -131,13 +131,13 @@ void ReadValue(const JsonValue& json, T& value) {
     } else if constexpr (detail::IsAssetRef<T>) {
         value.Id = detail::ReadLink(json, detail::LoadsLink(&value));
     } else if constexpr (common::IsRecord<T>) {
-        static const auto fields = std::apply(
-            [&](auto... field) {
-                return std::array<detail::FieldReader, sizeof...(field)>{
-                    detail::FieldReader{field.Name, detail::OffsetOf(&value, &(value.*field.Member)),
-                                        &detail::ReadErased<typename decltype(field)::Type>}...};
-            },
-            T::Fields());
+        static const std::vector<detail::FieldReader> fields = [&] {
+            std::vector<detail::FieldReader> list;
+            common::ForEachField(value, [&]<class F>(std::string_view name, F& field) {
+                list.push_back({name, detail::OffsetOf(&value, &field), &detail::ReadErased<F>});
+            });
+            return list;
+        }();
         detail::ReadFields(json, &value, fields);
     } else if constexpr (detail::IsStdVector<T>) {
         value.clear();
