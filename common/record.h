@@ -3,7 +3,6 @@
 #include <concepts>
 #include <cstdint>
 #include <string_view>
-#include <tuple>
 #include <type_traits>
 
 // One line per record says which fields it has; everything generic (serializer, checksum, value hash, templates, text
@@ -46,11 +45,6 @@ constexpr void ForEachField(R& record, F&& f) {
 
 #define REC_FIELD(f) \
     ::common::Field<Rec, decltype(Rec::f)> { #f, &Rec::f }
-#define REC_AS_TUPLE(Type)                                                  \
-    template <class Rec = Type>                                             \
-    static constexpr auto Fields() {                                        \
-        return Rec::WithFields([](auto... f) { return std::tuple{f...}; }); \
-    }
 // Templates, so that a file pays only for the records that it walks.
 #define RECORD(Type, Seed, ...)                         \
     using Self = Type;                                  \
@@ -59,8 +53,7 @@ constexpr void ForEachField(R& record, F&& f) {
     template <class F, class Rec = Type>                \
     static constexpr auto WithFields(F&& f) {           \
         return f(REC_EACH(REC_FIELD, __VA_ARGS__));     \
-    }                                                   \
-    REC_AS_TUPLE(Type)
+    }
 // For a class that adds fields to its base: the base's come first.
 #define RECORD_OF(Base, Type, Seed, ...)                                                                     \
     using Self = Type;                                                                                       \
@@ -69,5 +62,4 @@ constexpr void ForEachField(R& record, F&& f) {
     template <class F, class Rec = Type>                                                                     \
     static constexpr auto WithFields(F&& f) {                                                                \
         return Base::WithFields([&](auto... base) { return f(base..., REC_EACH(REC_FIELD, __VA_ARGS__)); }); \
-    }                                                                                                        \
-    REC_AS_TUPLE(Type)
+    }
