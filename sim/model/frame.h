@@ -72,7 +72,7 @@ class Frame : public FrameCore {
     void SetPlayerInput(int player, const Input& input) { *GetPlayerInput(player) = input; }
     std::optional<RuntimePlayer> GetPlayerData(int player) const; // none: no join data came
     // Stored in the globals too, so it enters the next checksum: all peers call it at the same ticks.
-    uint64_t CalculateChecksum();
+    uint64_t CalculateChecksum() override;
 
     // Phases. Each begins once; a later call does nothing.
     void InitData(int32_t maxCount, int32_t num);
