@@ -24,7 +24,6 @@ class Search {
   public:
     bool Find(const NavMeshData& mesh, NavPoint from, int start, NavPoint to, int goal, uint64_t regions) {
         m_mesh = &mesh;
-        m_start = start;
         m_goal = goal;
         m_to = to;
         m_regions = regions;
@@ -128,15 +127,12 @@ class Search {
         const Edge& entered = m_mesh->Edges[size_t(node.Edge)];
         const NavPoint a = entered.A(), b = entered.B(), root = m_roots[size_t(node.Root)].Point;
         if (Side(a, b, root) >= 0) { // the root lies on the edge or on its line
-            const int64_t along = Along(a, b, root);
+            const int64_t along = Along(a, b, root), slack = 64 * (std::abs(b.X - a.X) + std::abs(b.Y - a.Y));
             int from = node.Root;
-            // The start lies in its polygon, or by rounding a little outside.
-            if (from != 0 || m_mesh->Edges[size_t(entered.Twin)].Polygon != m_start) {
-                if (along < 0)
-                    from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
-                if (along > Along(a, b, b))
-                    from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
-            }
+            if (along < -slack)
+                from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
+            else if (along > Along(a, b, b) + slack)
+                from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
             if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
             return;
         }
@@ -204,7 +200,7 @@ class Search {
     }
 
     const NavMeshData* m_mesh = nullptr;
-    int m_start = 0, m_goal = 0;
+    int m_goal = 0;
     NavPoint m_to{};
     uint64_t m_regions = 0;
     bool m_everywhere = true;
