@@ -230,6 +230,7 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
         common::ProfilerScope scope(system->Name);
         Guard(*system, [&] { system->Run(*this); });
     }
+    OnTickEnd();
     m_inputs = nullptr;
 }
 

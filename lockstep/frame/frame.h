@@ -27,12 +27,12 @@ class SystemBase;
 // What a session is started with, beside the game's own configuration.
 struct LockstepSessionConfig {
     int PlayerCount = 22;
-    int UpdateRate = 30;        // ticks per second
-    int ChecksumInterval = 30;  // ticks; 0: never
-    int RollbackWindow = 60;    // ticks that may be predicted ahead
-    int InputDelay = 2;         // ticks between polling an input and using it
-    int PredictionAge = 10;     // ticks after which a prediction starts anew although every input was right; 0: never
-    int Threads = 1;            // for worker slices, the simulation thread included
+    int UpdateRate = 30;       // ticks per second
+    int ChecksumInterval = 30; // ticks; 0: never
+    int RollbackWindow = 60;   // ticks that may be predicted ahead
+    int InputDelay = 2;        // ticks between polling an input and using it
+    int PredictionAge = 10;    // ticks after which a prediction starts anew although every input was right; 0: never
+    int Threads = 1;           // for worker slices, the simulation thread included
 };
 
 // Handlers of one system. A handler is left empty when the system has none.
@@ -63,20 +63,25 @@ class SystemBase {
     SignalHandlers Signals;
 
   protected:
-    // Lets a handler name the game's own frame class: HandleAdded<Knapsack>([](Frame& f, EntityHandle e, Knapsack& k) {...});
+    // Lets a handler name the game's own frame class: HandleAdded<Knapsack>([](Frame& f, EntityHandle e, Knapsack& k)
+    // {...});
     struct AnyFrame {
         FrameCore& Core;
         template <class F>
-        operator F&() const { return static_cast<F&>(Core); }
+        operator F&() const {
+            return static_cast<F&>(Core);
+        }
     };
     template <class T, class Fn>
     void HandleAdded(Fn fn) {
-        Signals.Added.emplace_back(ComponentId<T>, [fn](FrameCore& f, EntityHandle e, void* c) { fn(AnyFrame{f}, e, *static_cast<T*>(c)); });
+        Signals.Added.emplace_back(
+            ComponentId<T>, [fn](FrameCore& f, EntityHandle e, void* c) { fn(AnyFrame{f}, e, *static_cast<T*>(c)); });
     }
     // Runs before the component goes: it and its collections can still be read, and are freed here by their owner.
     template <class T, class Fn>
     void HandleRemoved(Fn fn) {
-        Signals.Removed.emplace_back(ComponentId<T>, [fn](FrameCore& f, EntityHandle e, void* c) { fn(AnyFrame{f}, e, *static_cast<T*>(c)); });
+        Signals.Removed.emplace_back(
+            ComponentId<T>, [fn](FrameCore& f, EntityHandle e, void* c) { fn(AnyFrame{f}, e, *static_cast<T*>(c)); });
     }
     void LogFailure(FrameCore& frame, EntityHandle entity, const std::exception& error) const;
 };
@@ -132,14 +137,14 @@ class FrameSharedContext {
 
 // The framework's half of the frame's globals.
 struct CoreGlobals {
-    int32_t Number;                      // the tick; above 0 on every frame that systems see
-    int32_t MapLoaded;                   // the map's entities were made
+    int32_t Number;    // the tick; above 0 on every frame that systems see
+    int32_t MapLoaded; // the map's entities were made
     AssetRef<SimMap> Map;
-    BitSet22 PlayerLastConnectionState;  // connected at the last check
+    BitSet22 PlayerLastConnectionState; // connected at the last check
     FixedNum DeltaTime;
     NavRegionMask NavMeshRegions;
     SessionRandom Rng;
-    BitSet1024 Systems;                  // enabled, by runtime index
+    BitSet1024 Systems; // enabled, by runtime index
     RECORD(CoreGlobals, 401, Number, MapLoaded, Map, PlayerLastConnectionState, DeltaTime, NavMeshRegions, Rng, Systems)
 };
 
@@ -172,21 +177,29 @@ class FrameCore {
     CoreGlobals& Core() const { return *reinterpret_cast<CoreGlobals*>(m_store.Block(0)); }
 
     // Entities.
-    EntityHandle Create() { return m_store.Create(); }
+    EntityHandle Create() {
+        EntityHandle e = m_store.Create();
+        OnEntityCreated(e);
+        return e;
+    }
     // Materialises the template's components. ArgumentNullError for none.
     EntityHandle Create(const EntityTemplate* entityTemplate);
     bool Exists(EntityHandle e) const { return m_store.Exists(e); }
-    // At once: handlers of the removed components run, which may destroy further entities. An entity that is destroyed by a
-    // handler of its own goes when that removal is done.
+    // At once: handlers of the removed components run, which may destroy further entities. An entity that is destroyed
+    // by a handler of its own goes when that removal is done.
     void Destroy(EntityHandle e);
     EntityHandle EntityAt(int index) const { return m_store.HandleAt(index); }
     int EntityCapacity() const { return m_store.Capacity(); }
 
     // Components. Pointers stay valid until the component goes.
     template <class T>
-    bool Has(EntityHandle e) const { return Exists(e) && m_store.Has(ComponentId<T>, e.Index); }
+    bool Has(EntityHandle e) const {
+        return Exists(e) && m_store.Has(ComponentId<T>, e.Index);
+    }
     template <class T>
-    T* TryGet(EntityHandle e) const { return Has<T>(e) ? m_store.DataOf<T>(e.Index) : nullptr; }
+    T* TryGet(EntityHandle e) const {
+        return Has<T>(e) ? m_store.DataOf<T>(e.Index) : nullptr;
+    }
     template <class T>
     T& Get(EntityHandle e) const { // InvalidOperationError when it isn't there
         if (T* component = TryGet<T>(e)) return *component;
@@ -194,23 +207,30 @@ class FrameCore {
     }
     // Simulation thread only. Added: whether the component was new.
     template <class T>
-    bool Set(EntityHandle e, const T& value) { return SetComponent(ComponentId<T>, e, &value); }
+    bool Set(EntityHandle e, const T& value) {
+        return SetComponent(ComponentId<T>, e, &value);
+    }
     template <class T>
     T* Add(EntityHandle e) { // zeroed; the one that is there when there is one; null for a stale handle
         if (!Has<T>(e)) SetComponent(ComponentId<T>, e, nullptr);
         return TryGet<T>(e);
     }
     template <class T>
-    bool Remove(EntityHandle e) { return RemoveComponent(ComponentId<T>, e); }
+    bool Remove(EntityHandle e) {
+        return RemoveComponent(ComponentId<T>, e);
+    }
     bool SetComponent(int type, EntityHandle e, const void* value);
     bool RemoveComponent(int type, EntityHandle e);
     template <class T>
-    int CountOf() const { return m_store.CountOf(ComponentId<T>); }
+    int CountOf() const {
+        return m_store.CountOf(ComponentId<T>);
+    }
     // The first entity with T, for components that a frame holds once; null: none.
     template <class T>
     T* Singleton() const {
         for (int w = 0; w < m_store.HighWords(); ++w)
-            if (uint64_t bits = m_store.Row(ComponentId<T>)[w]) return m_store.DataOf<T>(w * 64 + std::countr_zero(bits));
+            if (uint64_t bits = m_store.Row(ComponentId<T>)[w])
+                return m_store.DataOf<T>(w * 64 + std::countr_zero(bits));
         return nullptr;
     }
 
@@ -218,7 +238,9 @@ class FrameCore {
     template <class T>
     class Range;
     template <class T>
-    Range<T> All() const { return Range<T>(m_store); }
+    Range<T> All() const {
+        return Range<T>(m_store);
+    }
     // Every entity, by index.
     template <class Fn>
     void ForEachEntity(Fn&& f) const {
@@ -229,17 +251,29 @@ class FrameCore {
     // Collections on the heap.
     FrameHeap& Heap() const { return m_store.Heap(); }
     template <class T>
-    FrameList<T> Resolve(FrameListRef<T> ref) const { return FrameList<T>(&m_store.Heap(), ref.Ptr); }
+    FrameList<T> Resolve(FrameListRef<T> ref) const {
+        return FrameList<T>(&m_store.Heap(), ref.Ptr);
+    }
     template <class K, class V>
-    FrameDictionary<K, V> Resolve(FrameDictionaryRef<K, V> ref) const { return FrameDictionary<K, V>(&m_store.Heap(), ref.Ptr); }
+    FrameDictionary<K, V> Resolve(FrameDictionaryRef<K, V> ref) const {
+        return FrameDictionary<K, V>(&m_store.Heap(), ref.Ptr);
+    }
     template <class T>
-    FrameListRef<T> AllocateList(int capacity = 8) { return {FrameList<T>::Allocate(m_store.Heap(), capacity)}; }
+    FrameListRef<T> AllocateList(int capacity = 8) {
+        return {FrameList<T>::Allocate(m_store.Heap(), capacity)};
+    }
     template <class K, class V>
-    FrameDictionaryRef<K, V> AllocateDictionary(int capacity = 8) { return {FrameDictionary<K, V>::Allocate(m_store.Heap(), capacity)}; }
+    FrameDictionaryRef<K, V> AllocateDictionary(int capacity = 8) {
+        return {FrameDictionary<K, V>::Allocate(m_store.Heap(), capacity)};
+    }
     template <class T>
-    void Allocate(FrameListRef<T>& ref, int capacity = 8) { ref = AllocateList<T>(capacity); }
+    void Allocate(FrameListRef<T>& ref, int capacity = 8) {
+        ref = AllocateList<T>(capacity);
+    }
     template <class K, class V>
-    void Allocate(FrameDictionaryRef<K, V>& ref, int capacity = 8) { ref = AllocateDictionary<K, V>(capacity); }
+    void Allocate(FrameDictionaryRef<K, V>& ref, int capacity = 8) {
+        ref = AllocateDictionary<K, V>(capacity);
+    }
     // Frees what is there and sets the reference to none.
     template <class T>
     void Free(FrameListRef<T>& ref) {
@@ -277,7 +311,8 @@ class FrameCore {
     template <class Member, class... Args>
     void Raise(Member SignalHandlers::*signal, Args&&... args) {
         for (const auto& system : m_context.Systems())
-            if (system->Signals.*signal && SystemIsEnabledInHierarchy(*system)) Guard(*system, [&] { (system->Signals.*signal)(*this, args...); });
+            if (system->Signals.*signal && SystemIsEnabledInHierarchy(*system))
+                Guard(*system, [&] { (system->Signals.*signal)(*this, args...); });
     }
 
     // Events to the view: stamps the tick and queues it.
@@ -299,8 +334,8 @@ class FrameCore {
     void CopyFrom(const FrameCore& other);
     // Over globals and all components; stores nothing.
     uint64_t Checksum();
-    // What the session calls on every verified tick that its interval divides, in every kind of session. A game may store
-    // the result in its globals.
+    // What the session calls on every verified tick that its interval divides, in every kind of session. A game may
+    // store the result in its globals.
     virtual uint64_t CalculateChecksum() { return Checksum(); }
     std::vector<std::byte> Serialize(); // compressed snapshot
     // DataError for anything unsound; use a scratch frame: what it held is gone either way.
@@ -319,7 +354,9 @@ class FrameCore {
     virtual void SetPlayerInput(int /*player*/, std::span<const std::byte> /*input*/) {}
     // Decodes join data and keeps what the game needs of them; throws for data that can't be taken.
     virtual void TakePlayerData(int /*player*/, const RawPlayerData&) {}
-    virtual void OnTickStart() {} // before the systems
+    virtual void OnTickStart() {}                 // before the systems
+    virtual void OnTickEnd() {}                   // after the last one
+    virtual void OnEntityCreated(EntityHandle) {} // before it has any component
     std::byte* GameGlobals() const { return m_store.Block(1); }
 
     // Runs one step; an error is logged and the tick goes on, alike on every peer.

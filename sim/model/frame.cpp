@@ -12,8 +12,10 @@
 #include "sim/model/machine.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/model/prop.h"
+#include "sim/model/qrandom.h"
 #include "sim/model/register_components.h"
 #include "sim/model/scout.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/runtime/hit_list_pool.h"
 #include "sim/tables/birth_config.h"
 
@@ -108,5 +110,11 @@ void Frame::TakePlayerData(int, const RawPlayerData& data) {
     if (data.Data.size() < 20) throw common::DataError("join data are too short");
     RuntimePlayer::FromByteArray(data.Data);
 }
+
+// Handlers of the last system may still have pushed events: nothing waits for another tick.
+void Frame::OnTickEnd() { EntityCommandBufferSystem::ExecuteEntityEventCommandBuffers(*this); }
+
+// Worker slices draw from their entity's own generator and can't add one, so there always is one.
+void Frame::OnEntityCreated(EntityHandle entity) { Set(entity, QRandom::SeedFor(*this, entity)); }
 
 } // namespace sim

@@ -95,6 +95,8 @@ class Frame : public FrameCore {
     void DumpGlobals(std::string& out) override;
     void SetPlayerInput(int player, std::span<const std::byte> input) override;
     void TakePlayerData(int player, const RawPlayerData& data) override;
+    void OnTickEnd() override;
+    void OnEntityCreated(EntityHandle entity) override;
 
   private:
     // The game's block of the frame's memory.

@@ -75,7 +75,6 @@ PENDING(ParamSystem)
 PENDING(RewardSystem)
 PENDING(VersusSystem)
 PENDING(StateDevMainSystem)
-PENDING(EntityCommandBufferSystem)
 PENDING(RemoveSystem)
 #undef PENDING
 
@@ -84,15 +83,6 @@ PENDING(RemoveSystem)
         throw common::NotSupportedError(#Name " is not written yet"); \
     }
 PENDING(bool, StateDevInst::IsEnd, (Frame&, EntityHandle))
-PENDING(QRandom, QRandom::Create, (Frame&))
-PENDING(QRandom, QRandom::Create, (EntityHandle))
-PENDING(QRandom, QRandom::CreateTemp, (int32_t))
-PENDING(FixedVector2, QRandom::NextVector2, ())
-PENDING(FixedVector3, QRandom::NextVector3, ())
-PENDING(FixedVector2, QRandom::InsideUnitCircle, ())
-PENDING(FixedVector2, QRandom::InsideUnitCircleSkipNormalize, ())
-PENDING(FixedVector3, QRandom::InsideUnitSphere, ())
-PENDING(bool, QRandom::Check, (ThreadFrameView, EntityHandle, QRandom*&))
 PENDING(AICommand, AICommand::CreateAICommandAttack, (FixedVector2))
 PENDING(AICommand, AICommand::CreateAICommandSpell, (FixedVector2))
 PENDING(AICommand, AICommand::CreateAICommandPickProp, (int32_t, int32_t))

@@ -26,6 +26,7 @@ struct QRandom {
     FixedVector2 InsideUnitCircleSkipNormalize(); // a point of the square from -1 to 1
     FixedVector3 InsideUnitSphere();
 
+    static QRandom SeedFor(const Frame& frame, EntityHandle entity); // from session, place and tick: no draw
     // The entity's generator; null when there is none. True when it was there.
     static bool Check(ThreadFrameView frame, EntityHandle entity, QRandom*& random);
 };

@@ -1,0 +1,18 @@
+#pragma once
+#include <span>
+
+#include "sim/model/core.h"
+#include "sim/model/enums.h"
+
+// Effects for the view, raised through the event buffer.
+namespace sim::EffectUtil {
+
+// followType 1: goes with the entity; -1: stays. No coordinate: where the entity is. An effect id of 0 is an error.
+void DispatchEvent(ThreadFrameView frame, EntityHandle entity, int32_t effectId, int32_t skinId,
+                   EffectEventType eventType, int32_t srcInstId, int32_t followType, EffectVisibleType visibleType,
+                   FixedVector3 direction, FixedVector3 coordinate, EntityHandle target);
+void DispatchEvent(ThreadFrameView frame, EntityHandle entity, std::span<const FixedNum> effects,
+                   EffectEventType eventType, int32_t srcInstId, int32_t followType, FixedVector3 direction,
+                   FixedVector3 coordinate, EntityHandle target);
+
+} // namespace sim::EffectUtil

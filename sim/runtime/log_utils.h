@@ -1,0 +1,61 @@
+#pragma once
+#include <atomic>
+#include <functional>
+#include <span>
+
+#include "common/format.h"
+
+// The game's own log lines, in two channels: the game's and the bots'. The client installs where they go; without that,
+// nothing is written and nothing is formatted. Callable from worker slices.
+namespace sim::LogUtils {
+
+using Sink = std::function<void(std::span<const common::FormatArg>)>;
+using ExceptionSink = std::function<void(const std::exception&)>;
+
+// Each may be empty. Only while no simulation runs.
+void Init(Sink info, Sink warn, Sink error, ExceptionSink exn);
+void InitAI(Sink info, Sink warn, Sink error, ExceptionSink exn);
+
+extern std::atomic<bool> EnableInfo, EnableWarn, EnableError;
+bool EnableAIInfo();
+
+enum class Line { Info, Warn, Error, AIInfo, AIWarn, AIError };
+void Write(Line line, std::span<const common::FormatArg> values);
+void Exn(const std::exception& error);
+void AIExn(const std::exception& error);
+bool IsOn(Line line);
+
+template <Line L, class... Values>
+void WriteValues(const Values&... values) {
+    if (!IsOn(L)) return;
+    const common::FormatArg list[] = {common::FormatArg(values)..., common::FormatArg(0)};
+    Write(L, std::span(list, sizeof...(values)));
+}
+template <class... Values>
+void Info(const Values&... values) {
+    WriteValues<Line::Info>(values...);
+}
+template <class... Values>
+void Warn(const Values&... values) {
+    WriteValues<Line::Warn>(values...);
+}
+template <class... Values>
+void Error(const Values&... values) {
+    WriteValues<Line::Error>(values...);
+}
+template <class... Values>
+void AIInfo(const Values&... values) {
+    WriteValues<Line::AIInfo>(values...);
+}
+template <class... Values>
+void AIWarn(const Values&... values) {
+    WriteValues<Line::AIWarn>(values...);
+}
+template <class... Values>
+void AIError(const Values&... values) {
+    WriteValues<Line::AIError>(values...);
+}
+
+std::string Addr(const void* object); // "0x7F001234"
+
+} // namespace sim::LogUtils

@@ -1,0 +1,46 @@
+#pragma once
+#include <span>
+
+#include "sim/model/core.h"
+
+// Draws by weight, with or without repetition.
+namespace sim {
+
+template <class T>
+struct RandomWeightOf {
+    T Value{};
+    int32_t Weight = 0;
+    bool IsPicked = false; // a draw has returned it
+};
+using RandomWeight = RandomWeightOf<int32_t>;
+
+namespace RandomWeightUtil {
+
+// A place in the weights: one draw from the entity's generator, or from the frame's without an entity (simulation
+// thread only). -1 and no draw when the weights sum below 1. Entries that are picked count only when independent.
+int Draw(ThreadFrameView frame, EntityHandle entity, int32_t total);
+
+template <class T>
+T GetRandomWeightValue(ThreadFrameView frame, EntityHandle entity, std::span<RandomWeightOf<T>> weights,
+                       bool independent, T none = {}) {
+    int32_t total = 0;
+    for (const auto& w : weights)
+        if (independent || !w.IsPicked) total += w.Weight;
+    if (total < 1) return none;
+    int32_t r = Draw(frame, entity, total), sum = 0;
+    for (auto& w : weights) {
+        if (!independent && w.IsPicked) continue;
+        sum += w.Weight;
+        if (r >= sum) continue;
+        w.IsPicked = true;
+        return w.Value;
+    }
+    return weights[0].Value;
+}
+inline int32_t GetRandomWeightValue(ThreadFrameView frame, EntityHandle entity, std::span<RandomWeight> weights,
+                                    bool independent) {
+    return GetRandomWeightValue<int32_t>(frame, entity, weights, independent, -1);
+}
+
+} // namespace RandomWeightUtil
+} // namespace sim

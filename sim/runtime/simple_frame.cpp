@@ -1,0 +1,189 @@
+#include "sim/runtime/simple_frame.h"
+
+#include <chrono>
+#include <memory>
+
+#include "sim/model/frame.h"
+
+namespace sim {
+namespace {
+
+int64_t NowMicros() {
+    return std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+}
+
+} // namespace
+
+std::string ToText(const SimpleFrame& f) {
+    return common::Format("[{0}]IsVerified:{1}, Success:{2}, Position:{3}, Rotation:{4}, IsHardSync:{5}", f.Number,
+                          f.IsVerified, f.Success, f.Position, f.Rotation, f.IsHardSync);
+}
+
+void SimpleFrameBuffer::Reset() {
+    Index = -1;
+    Count = Verified = 0;
+    Data.assign(Data.size(), {});
+}
+
+void SimpleFrameBuffer::Resize(int count) {
+    if (Capacity() < count) Data.resize(size_t(count));
+}
+
+int SimpleFrameBuffer::PushSimpleFrame(SimpleFrame frame, int32_t entityIndex, bool isShowNewFrame) {
+    int slot = frame.Number % Capacity();
+    SimpleFrame& present = (*this)[slot];
+    bool isEmpty = present.Number == 0 && present.Position == FixedVector3() && present.Rotation == FixedQuaternion{};
+    int result = 0;
+    if ((frame.Number > present.Number && present.IsVerified) || isEmpty) {
+        frame.Success = frame.IsVerified;
+        present = frame;
+        if (Count == 0) Index = slot;
+        ++Count;
+        Verified += frame.IsVerified;
+        result = 1;
+    } else if (frame.Number == present.Number && present.IsVerified && frame.IsVerified) {
+        frame.Success = present.Success;
+        present = frame;
+        result = 3;
+    } else if (frame.Number == present.Number && !present.IsVerified) {
+        bool same = present.IsSameValue(frame);
+        frame.Success = same && frame.IsVerified;
+        present = frame;
+        Verified += frame.IsVerified;
+        result = same ? 2 : 1;
+    }
+    if (isShowNewFrame)
+        SimLog::Info("[Entity_{0}]SimpleFrameBuffer[{1}] Add New Frame:[{2}] ret:[{3}]", entityIndex, Count, frame,
+                     result);
+    return result;
+}
+
+int SimpleFrameBuffer::RemoveSimpleFrame(int count) {
+    if (count <= 0) return count;
+    Count -= count;
+    Index = (Index + count) % Capacity();
+    return count;
+}
+
+bool SimpleFrameBuffer::PopSimpleFrame(SimpleFrame& frame) {
+    frame = {};
+    if (Count < 1) return false;
+    frame = (*this)[Index];
+    Index = (Index + 1) % Capacity();
+    --Count;
+    Verified -= frame.IsVerified;
+    return true;
+}
+
+void SimpleFrameBuffer::CopyTo(SimpleFrameBuffer& buffer) const {
+    if (buffer.Capacity() < Capacity()) throw common::IndexOutOfRangeError();
+    buffer.Index = Index, buffer.Count = Count, buffer.Verified = Verified;
+    std::copy(Data.begin(), Data.end(), buffer.Data.begin());
+}
+
+void SimpleFrameBuffer::DumpBufferNumbers() const {
+    std::string text = common::Format("[{0}]SimpleFrameBuffer->{{", Capacity());
+    for (int slot = 0; slot < Capacity(); ++slot) {
+        if (slot == Index) text += "Head->";
+        if (Count > 0 && slot == Tail()) text += "tail->";
+        text += common::Format("[{0}]", Data[size_t(slot)].Number);
+    }
+    SimLog::Info("{0}", text + "}");
+}
+
+void SimpleFrameBuffer::DumpBufferNumbers(int count) const {
+    std::string frames;
+    for (int i = 0, slot = Count > 0 ? Tail() : 0; i < std::min(count, Capacity());
+         ++i, slot = (slot + Capacity() - 1) % Capacity()) {
+        const SimpleFrame& f = Data[size_t(slot)];
+        frames = common::Format("[{0}|{1}|{2}|{3}]", f.Number, f.IsVerified, f.Success, f.Position) + frames;
+    }
+    SimLog::Info("{0}", common::Format("[{0}]SimpleFrameBuffer->{{", count) + frames + "}");
+}
+
+std::string SimpleFrameBuffer::ToString() const {
+    std::string text = "{";
+    for (int slot = 0; slot < Capacity(); ++slot) {
+        const SimpleFrame& f = Data[size_t(slot)];
+        if (slot == Index) text += "Head->";
+        if (Count > 0 && slot == Tail()) text += "tail->";
+        text += common::Format("[{0}|{1}|{2}|{3}|{4}|{5}]", f.Number, f.IsVerified, f.Success, f.Position, f.Rotation,
+                               f.IsHardSync);
+    }
+    return text + "}";
+}
+
+namespace SimpleFrameUtils {
+namespace {
+
+// By entity index. Only views add to it, between ticks; slices just look up.
+std::vector<std::unique_ptr<SimpleFrameBuffer>> g_buffers;
+std::atomic<bool> g_simulateWaits{false};
+bool g_viewWaits = false;
+int64_t g_measureStart = 0;
+
+SimpleFrameBuffer* Find(EntityHandle entity) {
+    return size_t(entity.Index) < g_buffers.size() ? g_buffers[size_t(entity.Index)].get() : nullptr;
+}
+
+} // namespace
+
+int32_t InputFrame = 0;
+int64_t Input2SimulateLag = 0, Input2ViewLag = 0;
+
+SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count) {
+    if (size_t(entity.Index) >= g_buffers.size()) g_buffers.resize(size_t(entity.Index) + 1);
+    auto& buffer = g_buffers[size_t(entity.Index)];
+    if (!buffer) buffer = std::make_unique<SimpleFrameBuffer>(count);
+    buffer->Resize(count);
+    return *buffer;
+}
+
+void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isShowFrame) {
+    if (SimpleFrameBuffer* buffer = Find(entity)) buffer->PushSimpleFrame(frame, entity.Index, isShowFrame);
+    bool waits = true;
+    if (g_simulateWaits.load(std::memory_order_relaxed) && frame.Number == InputFrame &&
+        g_simulateWaits.compare_exchange_strong(waits, false))
+        Input2SimulateLag = (NowMicros() - g_measureStart) / 1000;
+}
+
+void InsertPose(ThreadFrameView frame, EntityHandle entity) {
+    if (const Pose3D* pose = frame->TryGet<Pose3D>(entity))
+        InsertSimpleFrame(entity, {frame->Number(), pose->Position, pose->Rotation, true, false});
+}
+
+void RemoveSimpleFrame(EntityHandle entity, int count) {
+    if (SimpleFrameBuffer* buffer = Find(entity)) buffer->RemoveSimpleFrame(count);
+}
+
+void ClearSimpleFrame(EntityHandle entity) {
+    if (SimpleFrameBuffer* buffer = Find(entity)) buffer->Reset();
+}
+
+void Reset() {
+    g_buffers.clear();
+    g_simulateWaits = g_viewWaits = false;
+    InputFrame = 0;
+}
+
+void BeginInputMeasure(int32_t tick) {
+    if (InputFrame != 0) return;
+    InputFrame = tick;
+    g_measureStart = NowMicros();
+    g_simulateWaits = g_viewWaits = true;
+}
+
+void EndViewMeasure(int32_t shownTick) {
+    if (!g_viewWaits || shownTick < InputFrame) return;
+    InputFrame = 0;
+    g_viewWaits = false;
+    Input2ViewLag = (NowMicros() - g_measureStart) / 1000;
+}
+
+} // namespace SimpleFrameUtils
+
+StopwatchBlock::StopwatchBlock(std::string_view blockName) : m_start(NowMicros()), m_name(blockName) {}
+StopwatchBlock::~StopwatchBlock() { SimLog::Info("{0}: {1} ms", m_name, double(NowMicros() - m_start) / 1000); }
+
+} // namespace sim
