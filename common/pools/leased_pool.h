@@ -151,7 +151,10 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     T GetItem(const P&... param, int32_t valid = ValidTick) {
         return GetItemRef(param..., ObjectPoolItemType::Temporary, valid)->Item;
     }
-    // The same with the asynchronous constructor. The lease runs from the call on.
+    // One more, whatever is free. It joins the pool when it comes back, or when its lease ends and there is room.
+    ItemRef GetOutOfRangeItem(const P&... param, ObjectPoolItemType itemType = ObjectPoolItemType::Temporary,
+                              int32_t valid = REF_IDLE, bool isAsync = false);
+    // As GetItemRef and GetItem, with the asynchronous constructor. The lease runs from the call on.
     Task<ItemRef> GetItemRefAsync(P... param, ObjectPoolItemType itemType, int32_t valid = ValidTick);
     Task<T> GetItemAsync(P... param, int32_t valid = ValidTick) {
         ItemRef ref = co_await GetItemRefAsync(param..., ObjectPoolItemType::Temporary, valid);
@@ -232,7 +235,6 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     ItemRef Take(const P&... param, ObjectPoolItemType itemType, int32_t valid, bool isAsync);
     ItemRef GetTemporaryItem(const P&... param, int32_t valid, bool isAsync);
     ItemRef GetPersistentItem(const P&... param, bool isAsync);
-    ItemRef GetOutOfRangeItem(const P&... param, ObjectPoolItemType itemType, int32_t valid, bool isAsync);
     ItemRef GetOrCreateItemRef(const P&... param, Slots& slots, int index, ObjectPoolItemType itemType, int32_t valid,
                                bool isAsync);
     static Task<> Build(ItemRef itemRef, ObjectCtorAsync ctor, ObjectDispose dispose, P... param);

@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "common/errors.h"
+#include "common/format.h"
+#include "common/value.h"
+#include "tests/common/log_capture.h"
+
+using namespace common;
+
+namespace tests {
+
+enum class Fruit { Apple, Pear };
+std::string ToText(Fruit fruit) { return fruit == Fruit::Pear ? "Pear" : "Apple"; }
+
+struct Point {
+    int X = 0;
+};
+Value ToValue(const Point& point) { return Value::Handle{uint64_t(point.X)}; }
+void FromValue(const Value& value, Point& point) { point.X = int(value.As<Value::Handle>().Raw); }
+
+} // namespace tests
+
+TEST(Format, FillsPlaces) {
+    const std::pair<std::string, std::string> cases[] = {
+        {Format("{1}-{0}-{1}", "a", std::string("b")), "b-a-b"},
+        {Format("{{{0}}}", 5), "{5}"},
+        {Format("{0:D2}:{1:D2}", 7, -7), "07:-07"},
+        {Format("{0:X4} {1}", 255, true), "00FF True"},
+        {Format("{0} {1}", std::numeric_limits<int64_t>::min(), std::numeric_limits<uint64_t>::max()),
+         "-9223372036854775808 18446744073709551615"},
+        {Format("{0} {1} {2}", 1.5f, 1.0 / 3, 1e20), "1.5 0.333333333333333 1E+20"},
+        {Format("{0:F1} {1:F2} {2:F0}", 2.26, 3, 0.6), "2.3 3.00 1"},
+        {Format("{0:N4} {1:N0} {2:N1}", -1234567.891, 999, 1000), "-1,234,567.8910 999 1,000.0"},
+        {Format("{0} {1}", tests::Fruit::Pear, Value(3)), "Pear 3"},
+    };
+    for (const auto& [got, expected] : cases) EXPECT_EQ(got, expected);
+    for (const char* broken : {"{1}", "{0", "}", "{}", "{a}", "{-1}", "{0:Q}"})
+        EXPECT_THROW(Format(broken, 1), FormatError) << broken;
+}
+
+TEST(Log, NeverThrowsAndMayBeReentered) {
+    LogCapture log;
+    SimLog::Error("{0} {1}", 1); // one value too few
+    SimLog::Error("as {it} stands");
+    EXPECT_EQ(log.Errors, (std::vector<std::string>{"{0} {1}", "as {it} stands"}));
+
+    std::vector<std::string> lines;
+    auto receiver = [&](std::string_view line) {
+        lines.emplace_back(line);
+        if (lines.size() == 1) SimLog::Warn("again");
+    };
+    SimLog::Init(nullptr, receiver, receiver, receiver);
+    SimLog::Error("once");
+    EXPECT_EQ(lines, (std::vector<std::string>{"once", "again"}));
+}
+
+TEST(Value, KeepsItsKind) {
+    auto object = std::make_shared<tests::Point>();
+    Value list = Value::List{3, 2.75, "text", true, tests::Point{9}, object, nullptr};
+    const Value::List& items = list.AsList();
+    EXPECT_EQ(items[0].As<int>(), 3);
+    EXPECT_EQ(items[0].As<float>(), 3.0f);
+    EXPECT_EQ(items[1].As<int>(), 2);
+    EXPECT_EQ(items[2].As<std::string>(), "text");
+    EXPECT_TRUE(items[3].As<bool>());
+    EXPECT_EQ(items[4].As<tests::Point>().X, 9);
+    EXPECT_EQ(items[5].As<std::shared_ptr<tests::Point>>(), object);
+    EXPECT_EQ(items[6].As<std::shared_ptr<tests::Point>>(), nullptr);
+    EXPECT_THROW(items[2].As<int>(), InvalidCastError);
+    EXPECT_THROW(items[0].As<std::string>(), InvalidCastError);
+    EXPECT_THROW(items[5].As<std::shared_ptr<int>>(), InvalidCastError);
+}
