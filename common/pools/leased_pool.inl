@@ -269,10 +269,11 @@ bool ObjectPoolInst<T, P...>::TryRecycleOutRangeItem(const ItemRef& itemRef) {
 template <class T, class... P>
 void ObjectPoolInst<T, P...>::CheckTemporaryListValid() {
     ThreadTables& tables = Tables();
+    std::vector<ItemRef>& list = tables.Temporary;
+    if (list.empty()) return;
     if (tables.CheckTick > 0 && ObjectPoolUtil::GetTickCountDiff(ObjectPoolUtil::GetTickCount(), tables.CheckTick) < 0)
         return;
-    std::vector<ItemRef>& list = tables.Temporary;
-    if (!list.empty()) SimLog::Info("m_TemporaryList.Count: {0}", list.size());
+    SimLog::Info("m_TemporaryList.Count: {0}", list.size());
     for (size_t i = 0; i < list.size();) {
         ItemRef itemRef = list[i];
         if (!itemRef->IsIdle() || itemRef->IsBuilding()) {
