@@ -274,15 +274,15 @@ class FrameCore {
     void Allocate(FrameDictionaryRef<K, V>& ref, int capacity = 8) {
         ref = AllocateDictionary<K, V>(capacity);
     }
-    // Frees what is there and sets the reference to none.
+    // Frees what is there, unless that was done already, and sets the reference to none.
     template <class T>
     void Free(FrameListRef<T>& ref) {
-        if (ref) FrameList<T>::Free(m_store.Heap(), ref.Ptr);
+        if (detail::IsLive<FrameListHeader>(m_store.Heap(), ref.Ptr)) FrameList<T>::Free(m_store.Heap(), ref.Ptr);
         ref = {};
     }
     template <class K, class V>
     void Free(FrameDictionaryRef<K, V>& ref) {
-        if (ref) FrameDictionary<K, V>::Free(m_store.Heap(), ref.Ptr);
+        if (detail::IsLive<FrameDictionaryHeader>(m_store.Heap(), ref.Ptr)) FrameDictionary<K, V>::Free(m_store.Heap(), ref.Ptr);
         ref = {};
     }
 

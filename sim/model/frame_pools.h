@@ -20,11 +20,7 @@ struct QDictPool : FramePool {
     static constexpr int Capacity = 8;
 
     FrameDictionaryRef<K, V> GetDictPtr(FrameCore& frame) const { return frame.AllocateDictionary<K, V>(Capacity); }
-    // Sets the reference to none. One that names no collection of this frame is left alone.
-    void RecycleItem(FrameDictionaryRef<K, V>& item, FrameCore& frame) const {
-        if (item && frame.Resolve(item).Header()->Tag == FrameDictionaryHeader::DictionaryTag) frame.Free(item);
-        item = {};
-    }
+    void RecycleItem(FrameDictionaryRef<K, V>& item, FrameCore& frame) const { frame.Free(item); }
 };
 
 template <class T>
@@ -32,10 +28,7 @@ struct QListPool : FramePool {
     static constexpr int Capacity = 8;
 
     FrameListRef<T> GetListPtr(FrameCore& frame) const { return frame.AllocateList<T>(Capacity); }
-    void RecycleItem(FrameListRef<T>& item, FrameCore& frame) const {
-        if (item && frame.Heap().At<FrameListHeader>(item.Ptr)->Tag == FrameListHeader::ListTag) frame.Free(item);
-        item = {};
-    }
+    void RecycleItem(FrameListRef<T>& item, FrameCore& frame) const { frame.Free(item); }
 };
 
 namespace StateDev {
