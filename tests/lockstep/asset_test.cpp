@@ -238,6 +238,40 @@ TEST_F(AssetTest, RefusesAWrongMap) {
     }
 }
 
+// Whatever happened to a file, it is loaded whole or refused.
+TEST_F(AssetTest, SurvivesDamage) {
+    ComponentRegistry::Initialize(nullptr);
+    std::mt19937 random(3);
+    std::map<std::string, std::string> files;
+    for (const char* name : {"Maps/Small.json", "Templates/Framework.json", "Settings.json"}) {
+        std::ifstream in(std::string(TEST_CONTENT_DIR "/") + name);
+        files[name] = std::string(std::istreambuf_iterator<char>(in), {});
+    }
+    int loaded = 0;
+    for (int round = 0; round < 500; ++round) {
+        for (const auto& [name, text] : files) {
+            std::string damaged = text;
+            for (uint32_t changes = random() % 3; changes > 0; --changes) {
+                size_t from = random() % damaged.size(), to = random() % damaged.size(), size = random() % 12;
+                if (random() % 2)
+                    damaged.replace(to, size, damaged, from, size);
+                else
+                    damaged[to] = "0\"{}[],:-9e."[random() % 12];
+            }
+            Write(name, damaged);
+        }
+        AssetRegistry assets;
+        for (const char* path : {"Maps/Small", "Settings"}) try {
+                size_t before = assets.All().size();
+                bool found = assets.Find(path) != nullptr;
+                loaded += found;
+                EXPECT_EQ(found, assets.All().size() > before);
+            } catch (const common::DataError&) {
+            }
+    }
+    EXPECT_GT(loaded, 100);
+}
+
 TEST(SmallMap, IsComplete) {
     SetContentFolder(TEST_CONTENT_DIR);
     ComponentRegistry::Initialize(nullptr);
