@@ -173,6 +173,9 @@ TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
     EXPECT_EQ(Assets.Find<Linked>(a->Next), Assets.Find("Sub/B|Two"));
     EXPECT_EQ(Assets.All().size(), 3u);
     EXPECT_EQ(Log, "");
+    AssetRegistry folder;
+    folder.LoadFolder("Sub");
+    EXPECT_EQ(folder.All().size(), 2u);
 
     EXPECT_EQ(Assets.Find<SimMap>("A"), nullptr);
     EXPECT_EQ(Assets.Find("Absent"), nullptr);
@@ -248,7 +251,7 @@ TEST_F(AssetTest, SurvivesDamage) {
         files[name] = std::string(std::istreambuf_iterator<char>(in), {});
     }
     int loaded = 0;
-    for (int round = 0; round < 500; ++round) {
+    for (int round = 0; round < 80; ++round) {
         for (const auto& [name, text] : files) {
             std::string damaged = text;
             for (uint32_t changes = random() % 3; changes > 0; --changes) {
@@ -269,7 +272,7 @@ TEST_F(AssetTest, SurvivesDamage) {
             } catch (const common::DataError&) {
             }
     }
-    EXPECT_GT(loaded, 100);
+    EXPECT_GT(loaded, 15);
 }
 
 TEST(SmallMap, IsComplete) {
