@@ -75,6 +75,34 @@ ENUM_NAMES(FilterType, Harm, Recover, Avatar, Weapon, SdVar, Tac, PickCost)
 enum class SpellStatus : uint8_t { Pause, Notice, Running, Effect, Finish };
 ENUM_NAMES(SpellStatus, Pause, Notice, Running, Effect, Finish)
 
+// Sets of combat states: bit n stands for state n.
+enum class ICombatState : int32_t {
+    None = 0,
+    Idle = 1 << 0,
+    Aim = 1 << 1,
+    Attack = 1 << 2,
+    Reload = 1 << 3,
+    Throwing = 1 << 4,
+    Switch = 1 << 5,
+    ReplenishBlood = 1 << 6,
+    Pick = 1 << 7,
+    Spell = 1 << 8,
+    Fall = 1 << 9,
+    Death = 1 << 10,
+    PreSpell = 1 << 11,
+    Ghost = 1 << 12,
+};
+ENUM_NAMES(ICombatState, None, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
+           PreSpell, Ghost)
+SIM_FLAGS(ICombatState)
+enum class SwitchWeaponType : int32_t { In, Out };
+ENUM_NAMES(SwitchWeaponType, In, Out)
+enum class ReplenishBloodState : int32_t { Start, Success, End };
+ENUM_NAMES(ReplenishBloodState, Start, Success, End)
+// How state graphs and buffs compare: equal, less, greater, less or equal, greater or equal, not equal.
+enum class SdBranchOp : int32_t { E, LT, GT, LTE, GTE, NOE };
+ENUM_NAMES(SdBranchOp, E, LT, GT, LTE, GTE, NOE)
+
 // Characters and what stands around.
 enum class BotType : uint8_t { None, GOAP, Training };
 ENUM_NAMES(BotType, None, GOAP, Training)

@@ -1,0 +1,340 @@
+#pragma once
+#include <atomic>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/enum_names.h"
+#include "common/record.h"
+#include "sim/model/core.h"
+
+// What every node of a state graph is made of. A node class stands in its .cpp, in `namespace sim::nodes { namespace
+// {`:
+//
+//     struct SdChangeAbilityCDRate : SdAction {
+//         int32_t Val = 0;             // what designers set
+//         SdIn<SdPortInt> InputVal;    // a value, or another node's output
+//         SdIn<SdPortEntity> Target;
+//         SD_NODE(SdChangeAbilityCDRate, SdAction, Val, InputVal, Target)
+//
+//         void Execute(const SdContext& context) override {
+//             ProfilerScope scope("SdChangeAbilityCDRate Execute");
+//             AbilityUtils::ChangeStartCoolDownTick(context.F, Target.Or(context.Entity), InputVal.Or(Val));
+//             SdAction::Execute(context); // runs Next
+//         }
+//     };
+//
+// The SD_NODE line lists the fields that a graph's file may name and enters the class into the closed list of classes
+// that it may use; reading, copying and event keys all go by it. Fields beyond the line are a node's scratch space: a
+// node keeps nothing from one run to the next, since peers run different numbers of copies. What must last goes into
+// the graph's variables.
+namespace lockstep {
+struct HitRecord3D;
+}
+namespace sim {
+
+struct StateDevInst;
+struct SdContext;
+struct SdNode;
+
+// A value on its way between nodes. One node writes it, any number read it; before that it has the constant that the
+// file gives, or zero. Every run starts from there.
+template <class T>
+struct SdPort {
+    using Type = T;
+    T Value{};
+};
+using SdPortInt = SdPort<int32_t>;
+using SdPortLong = SdPort<int64_t>;
+using SdPortFP = SdPort<FixedNum>;
+using SdPortBool = SdPort<bool>;
+using SdPortEntity = SdPort<EntityHandle>;
+using SdPortV2 = SdPort<FixedVector2>;
+using SdPortV3 = SdPort<FixedVector3>;
+template <class T> // HarmInfo, RecoverInfo, AIEvent; std::string_view for texts
+using SdPortObj = SdPort<T>;
+
+// A list of one kind, or none yet. The lists belong to the port, so a producer fills them in place:
+//     std::vector<EntityHandle>& found = Entities.Fill<EntityHandle>();
+struct SdPortList {
+    enum class Kind : uint8_t { None, Entities, Ints, Numbers, Hits };
+
+    SdPortList();
+    ~SdPortList();
+    template <class T>
+    std::vector<T>* Get() { // null: no list, or one of another kind
+        auto [list, kind] = Of<T>();
+        return Holds == kind ? list : nullptr;
+    }
+    template <class T>
+    std::vector<T>& Fill() { // empty, and of that kind from now on
+        auto [list, kind] = Of<T>();
+        Holds = kind;
+        list->clear();
+        return *list;
+    }
+
+    Kind Holds = Kind::None;
+    std::vector<EntityHandle> Entities;
+    std::vector<int32_t> Ints;
+    std::vector<FixedNum> Numbers;
+    std::vector<HitRecord3D> Hits;
+
+  private:
+    template <class T>
+    std::pair<std::vector<T>*, Kind> Of() {
+        if constexpr (std::is_same_v<T, EntityHandle>) return {&Entities, Kind::Entities};
+        if constexpr (std::is_same_v<T, int32_t>) return {&Ints, Kind::Ints};
+        if constexpr (std::is_same_v<T, FixedNum>) return {&Numbers, Kind::Numbers};
+        if constexpr (std::is_same_v<T, HitRecord3D>) return {&Hits, Kind::Hits};
+    }
+};
+
+namespace sd {
+// What a file's value is read as.
+enum class SdValueKind : uint8_t { None, Int, Long, Bool, Text, Number, Vector2, Vector3, Enum, Key };
+struct SdPortType {
+    uint32_t Size, Align;
+    bool IsList;
+    SdValueKind Constant; // None: a file can't give one
+};
+template <class P>
+constexpr SdValueKind ConstantOf() {
+    if constexpr (requires { typename P::Type; }) {
+        using T = typename P::Type;
+        if constexpr (std::is_same_v<T, int32_t>) return SdValueKind::Int;
+        if constexpr (std::is_same_v<T, int64_t>) return SdValueKind::Long;
+        if constexpr (std::is_same_v<T, bool>) return SdValueKind::Bool;
+        if constexpr (std::is_same_v<T, FixedNum>) return SdValueKind::Number;
+        if constexpr (std::is_same_v<T, FixedVector2>) return SdValueKind::Vector2;
+        if constexpr (std::is_same_v<T, FixedVector3>) return SdValueKind::Vector3;
+    }
+    return SdValueKind::None;
+}
+// One object per kind of port: two ports fit when theirs is the same.
+template <class P>
+inline constexpr SdPortType PortTypeOf{sizeof(P), alignof(P), std::is_same_v<P, SdPortList>, ConstantOf<P>()};
+} // namespace sd
+
+// An input. Unwired, it reads as zero.
+template <class P>
+class SdIn {
+  public:
+    using Port = P;
+    using T = typename P::Type;
+    explicit operator bool() const { return m_port != nullptr; } // wired
+    T Value() const { return m_port ? m_port->Value : T{}; }
+    T Or(const T& unwired) const { return m_port ? m_port->Value : unwired; }
+    // For entities: the other one for the null handle too.
+    T OrIfNone(const T& none) const { return m_port && m_port->Value ? m_port->Value : none; }
+
+  private:
+    P* m_port = nullptr;
+};
+template <>
+class SdIn<SdPortList> {
+  public:
+    using Port = SdPortList;
+    explicit operator bool() const { return m_port != nullptr; }
+    template <class T>
+    std::vector<T>* Get() const { // null: unwired, no list or one of another kind
+        return m_port ? m_port->Get<T>() : nullptr;
+    }
+
+  private:
+    SdPortList* m_port = nullptr;
+};
+// An input without which a graph is refused.
+template <class P>
+class SdNeeded : public SdIn<P> {};
+
+// An output. Unwired, what is written is dropped: Count = found.size();
+template <class P>
+class SdOut {
+  public:
+    using Port = P;
+    using T = typename P::Type;
+    SdOut() = default;
+    SdOut(const SdOut&) = default;
+    SdOut& operator=(const SdOut&) = delete;
+    explicit operator bool() const { return m_port != nullptr; }
+    void operator=(const T& value) const {
+        if (m_port) m_port->Value = value;
+    }
+
+  private:
+    P* m_port = nullptr;
+};
+template <>
+class SdOut<SdPortList> {
+  public:
+    using Port = SdPortList;
+    explicit operator bool() const { return m_port != nullptr; }
+    SdPortList* operator->() const { return m_port; } // test first: if (Entities) ...
+
+  private:
+    SdPortList* m_port = nullptr;
+};
+
+// The flow to another node; nothing happens when there is none.
+class SdLink {
+  public:
+    explicit operator bool() const { return m_node != nullptr; }
+    void Execute(const SdContext& context) const {
+        if (m_node) Run(*m_node, context);
+    }
+    // Counts how deep and how long an event's chains run: what never ends is stopped with an error.
+    static void Run(SdNode& node, const SdContext& context);
+
+  private:
+    SdNode* m_node = nullptr;
+};
+
+// The name of a graph variable, timer or the like, with its key in the graph table.
+class SdVarKey {
+  public:
+    SdVarKey() = default;
+    SdVarKey(const SdVarKey& other) : Name(other.Name), m_key(other.m_key.load(std::memory_order_relaxed)) {}
+    int32_t Key() const { // -1: there is no such name
+        int32_t key = m_key.load(std::memory_order_relaxed);
+        return key > 0 ? key : Find();
+    }
+    std::string Name;
+
+  private:
+    int32_t Find() const;
+    mutable std::atomic<int32_t> m_key{-1};
+};
+
+// Whom a chain runs for. Handed to every node.
+struct SdContext {
+    SdContext(Frame& frame, EntityHandle entity, const StateDevInst& inst);
+    Frame& F;
+    EntityHandle Entity; // whose graph runs: what nodes act on unless a port names another
+    int32_t InstId;      // the graph instance on that entity
+    int32_t Id;          // the graph
+    int32_t KeyId;       // its place in the graph table
+    int32_t CreatedAt;   // the tick at which the instance started
+};
+
+class SdFieldList;
+
+struct SdNode {
+    virtual ~SdNode() = default;
+    // Once per graph, when it has been read: what a node prepares from its fields, for all copies.
+    virtual void Init() {}
+    // Does the node's own work, then runs the links that it chooses, `Next` last.
+    virtual void Execute(const SdContext&) {}
+    virtual void ListFields(SdFieldList&) {}
+};
+// Does something. A derived node ends with SdAction::Execute(context).
+struct SdAction : SdNode {
+    SdLink Next;
+    void Execute(const SdContext& context) override { Next.Execute(context); }
+    void ListFields(SdFieldList& list) override;
+};
+// Computes values; stands in the flow like an action.
+struct SdValue : SdAction {};
+// Where a chain begins. Raised through sim/graphs/sd_events.h.
+struct SdEvent : SdAction {};
+// Gives constants; never part of the flow.
+struct SdDefinition : SdNode {};
+
+// A class of nodes, known to files as "Vorlan.<Name>" or just by its name.
+class SdNodeClass {
+  public:
+    struct Field {
+        enum class Kind : uint8_t { Value, Link, Links, In, Needed, Out };
+        std::string_view Name;
+        uint32_t Offset;
+        Kind What;
+        sd::SdValueKind Value{}; // of a plain field
+        uint8_t Size = 0;        // of an enumeration
+        common::EnumNameList Names{};
+        const sd::SdPortType* Port = nullptr;
+    };
+
+    template <class T>
+    static SdNodeClass& Of(std::string_view name) {
+        static SdNodeClass instance(
+            name, sizeof(T), alignof(T), [](void* at) -> SdNode* { return new (at) T; },
+            [](void* at, const SdNode& from) -> SdNode* { return new (at) T(static_cast<const T&>(from)); });
+        return instance;
+    }
+    static const SdNodeClass* Find(std::string_view name); // null: there is no such class
+    static std::vector<const SdNodeClass*> All();          // by name
+
+    // The position of "Vorlan.<Name>" among the graph table's events; -1: not listed, so never raised.
+    int32_t EventKey() const {
+        int32_t key = m_eventKey.load(std::memory_order_relaxed);
+        return key != 0 ? key : FindEventKey();
+    }
+    const Field* FindField(std::string_view name) const;
+
+    std::string_view Name;
+    uint32_t Size, Align;
+    std::vector<Field> Fields;
+    SdNode* (*Make)(void* at);
+    SdNode* (*Copy)(void* at, const SdNode& from);
+
+  private:
+    SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
+                SdNode* (*copy)(void*, const SdNode&));
+    int32_t FindEventKey() const;
+    mutable std::atomic<int32_t> m_eventKey{0};
+};
+
+// Takes a class's fields, in the order of its SD_NODE line.
+class SdFieldList {
+  public:
+    explicit SdFieldList(const void* node, std::vector<SdNodeClass::Field>& fields) : m_node(node), m_fields(fields) {}
+
+    void Add(std::string_view name, const int32_t& field) { AddValue(name, &field, sd::SdValueKind::Int); }
+    void Add(std::string_view name, const int64_t& field) { AddValue(name, &field, sd::SdValueKind::Long); }
+    void Add(std::string_view name, const bool& field) { AddValue(name, &field, sd::SdValueKind::Bool); }
+    void Add(std::string_view name, const std::string& field) { AddValue(name, &field, sd::SdValueKind::Text); }
+    void Add(std::string_view name, const FixedNum& field) { AddValue(name, &field, sd::SdValueKind::Number); }
+    void Add(std::string_view name, const FixedVector2& field) { AddValue(name, &field, sd::SdValueKind::Vector2); }
+    void Add(std::string_view name, const FixedVector3& field) { AddValue(name, &field, sd::SdValueKind::Vector3); }
+    void Add(std::string_view name, const SdVarKey& field) { AddValue(name, &field, sd::SdValueKind::Key); }
+    template <class E>
+    requires std::is_enum_v<E>
+    void Add(std::string_view name, const E& field) {
+        AddValue(name, &field, sd::SdValueKind::Enum, sizeof(E), EnumNames(field));
+    }
+    void Add(std::string_view name, const SdLink& field) { AddLink(name, &field, SdNodeClass::Field::Kind::Link); }
+    void Add(std::string_view name, const std::vector<SdLink>& field) {
+        AddLink(name, &field, SdNodeClass::Field::Kind::Links);
+    }
+    template <class P>
+    void Add(std::string_view name, const SdIn<P>& field) {
+        AddPort(name, &field, SdNodeClass::Field::Kind::In, &sd::PortTypeOf<P>);
+    }
+    template <class P>
+    void Add(std::string_view name, const SdNeeded<P>& field) {
+        AddPort(name, &field, SdNodeClass::Field::Kind::Needed, &sd::PortTypeOf<P>);
+    }
+    template <class P>
+    void Add(std::string_view name, const SdOut<P>& field) {
+        AddPort(name, &field, SdNodeClass::Field::Kind::Out, &sd::PortTypeOf<P>);
+    }
+
+  private:
+    void AddValue(std::string_view name, const void* field, sd::SdValueKind kind, size_t size = 0,
+                  common::EnumNameList names = {});
+    void AddLink(std::string_view name, const void* field, SdNodeClass::Field::Kind kind);
+    void AddPort(std::string_view name, const void* field, SdNodeClass::Field::Kind kind, const sd::SdPortType* port);
+
+    const void* m_node;
+    std::vector<SdNodeClass::Field>& m_fields;
+};
+
+#define SD_FIELD(f) list.Add(#f, f)
+#define SD_NODE(Type, Base, ...)                                           \
+    static inline const SdNodeClass& Class = SdNodeClass::Of<Type>(#Type); \
+    void ListFields(SdFieldList& list) override {                          \
+        Base::ListFields(list);                                            \
+        REC_EACH(SD_FIELD, __VA_ARGS__);                                   \
+    }
+
+} // namespace sim
