@@ -62,10 +62,10 @@ class FrameList {
     FrameList(FrameHeap* heap, uint32_t ptr) : m_heap(heap), m_head(detail::HeaderAt<FrameListHeader>(heap, ptr)) {}
 
     static uint32_t Allocate(FrameHeap& heap, int capacity) {
-        uint32_t ptr = heap.Allocate(sizeof(FrameListHeader));
         capacity = std::max(capacity, 1);
-        *heap.At<FrameListHeader>(ptr) = {0, capacity, heap.Allocate(size_t(capacity) * sizeof(T)),
-                                          FrameListHeader::LiveTag};
+        uint32_t items = heap.Allocate(size_t(capacity) * sizeof(T));
+        uint32_t ptr = heap.Allocate(sizeof(FrameListHeader));
+        *heap.At<FrameListHeader>(ptr) = {0, capacity, items, FrameListHeader::LiveTag};
         return ptr;
     }
     static void Free(FrameHeap& heap, uint32_t ptr) {
@@ -141,8 +141,7 @@ struct FrameDictionaryHeader {
     int32_t Slots;     // slots ever used; the free ones among them are chained
     int32_t Capacity;  // of both arrays; a power of two
     int32_t FirstFree; // slot, or -1
-    uint32_t Buckets;  // int32 slot + 1 per bucket
-    uint32_t Entries;
+    uint32_t Entries;  // behind them an int32 per bucket: its first slot + 1
     uint32_t Tag;
     static constexpr uint32_t LiveTag = 0x44494354;
 };
@@ -192,23 +191,16 @@ class FrameDictionary {
         : m_heap(heap), m_head(detail::HeaderAt<FrameDictionaryHeader>(heap, ptr)) {}
 
     static uint32_t Allocate(FrameHeap& heap, int capacity) {
-        uint32_t ptr = heap.Allocate(sizeof(FrameDictionaryHeader));
         capacity = PowerOf2(capacity);
-        auto* head = heap.At<FrameDictionaryHeader>(ptr);
-        *head = {0,
-                 0,
-                 capacity,
-                 -1,
-                 heap.Allocate(size_t(capacity) * 4),
-                 heap.Allocate(size_t(capacity) * sizeof(Entry)),
-                 FrameDictionaryHeader::LiveTag};
-        std::memset(heap.At(head->Buckets), 0, size_t(capacity) * 4);
+        uint32_t entries = heap.Allocate(BytesFor(capacity));
+        uint32_t ptr = heap.Allocate(sizeof(FrameDictionaryHeader));
+        *heap.At<FrameDictionaryHeader>(ptr) = {0, 0, capacity, -1, entries, FrameDictionaryHeader::LiveTag};
+        FrameDictionary(&heap, ptr).Rehash();
         return ptr;
     }
     static void Free(FrameHeap& heap, uint32_t ptr) {
         auto* head = heap.At<FrameDictionaryHeader>(ptr);
-        heap.Free(head->Buckets, size_t(head->Capacity) * 4);
-        heap.Free(head->Entries, size_t(head->Capacity) * sizeof(Entry));
+        heap.Free(head->Entries, BytesFor(head->Capacity));
         head->Tag = 0;
         heap.Free(ptr, sizeof(FrameDictionaryHeader));
     }
@@ -288,7 +280,8 @@ class FrameDictionary {
         if (capacity > 1 << 28) throw std::bad_alloc();
         return int(std::bit_ceil(uint32_t(std::max(capacity, 4))));
     }
-    int32_t* Buckets() const { return m_heap->At<int32_t>(m_head->Buckets); }
+    static size_t BytesFor(int capacity) { return size_t(capacity) * (sizeof(Entry) + 4); }
+    int32_t* Buckets() const { return reinterpret_cast<int32_t*>(Entries() + m_head->Capacity); }
     uint32_t BucketOf(const K& key) const {
         uint64_t bits = 0;
         static_assert(sizeof(K) <= 8 && std::has_unique_object_representations_v<K>);
@@ -323,13 +316,10 @@ class FrameDictionary {
         return e.Value;
     }
     void Grow(int capacity) {
-        uint32_t entries = m_heap->Allocate(size_t(capacity) * sizeof(Entry));
-        uint32_t buckets = m_heap->Allocate(size_t(capacity) * 4);
+        uint32_t entries = m_heap->Allocate(BytesFor(capacity));
         std::memcpy(m_heap->At(entries), m_heap->At(m_head->Entries), size_t(m_head->Slots) * sizeof(Entry));
-        m_heap->Free(m_head->Entries, size_t(m_head->Capacity) * sizeof(Entry));
-        m_heap->Free(m_head->Buckets, size_t(m_head->Capacity) * 4);
+        m_heap->Free(m_head->Entries, BytesFor(m_head->Capacity));
         m_head->Entries = entries;
-        m_head->Buckets = buckets;
         m_head->Capacity = capacity;
         Rehash();
     }
