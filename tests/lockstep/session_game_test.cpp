@@ -1,0 +1,249 @@
+#include "tests/lockstep/session_game.h"
+
+#include <gtest/gtest.h>
+
+#include "common/log.h"
+#include "lockstep/session/network.h"
+#include "lockstep/session/runner.h"
+
+// The game driver fed tick by tick, and runners.
+namespace tests {
+namespace {
+
+// Says exactly which ticks are verified and predicted with which inputs of player 0.
+class ScriptedSession : public LockstepSession {
+  public:
+    explicit ScriptedSession(SimGame& game) : LockstepSession(game, GameConfig()) { m_localPlayers = {PlayerSlot(0)}; }
+    void Advance(int64_t) override {}
+    const TickInputs* NextVerified() override {
+        if (Due.empty()) return nullptr;
+        PlayerTickInput input = Due.front();
+        Due.pop_front();
+        Fill(++m_verified, input);
+        return &m_inputs;
+    }
+    int PredictTo() const override { return m_verified + Ahead; }
+    const TickInputs& Predict(int tick) override {
+        Fill(tick, {TickInputFlags::Repeatable, InputBytes(Guess), {}});
+        return m_inputs;
+    }
+    bool TakeMisprediction() override { return std::exchange(Wrong, false); }
+
+    // Verifies ticks in which player 0 moved as given.
+    void Verify(std::initializer_list<int> moves) {
+        for (int x : moves) Due.push_back({TickInputFlags::Repeatable, InputBytes(x), {}});
+    }
+
+    std::deque<PlayerTickInput> Due;
+    int Ahead = 0, Guess = 0;
+    bool Wrong = false;
+
+  private:
+    void Fill(int tick, PlayerTickInput input) {
+        m_inputs.Tick = tick;
+        m_inputs.Players.assign(size_t(m_config.PlayerCount), {});
+        m_inputs.Players[0] = std::move(input);
+        m_inputs.Decode(m_game.Context().Commands());
+    }
+    TickInputs m_inputs;
+};
+
+class SessionGame : public testing::Test {
+  protected:
+    void SetUp() override {
+        LockstepSessionConfig config = GameConfig();
+        config.PredictionAge = 0;
+        Game = std::make_unique<SimGame>(MakeGameContext(config), MakeGameFrame);
+        auto session = std::make_unique<ScriptedSession>(*Game);
+        Session = session.get();
+        Game->SetSession(std::move(session));
+        PlayerTickInput join{TickInputFlags::None, {}, std::vector<std::byte>(8)};
+        Session->Due.push_back(join);
+        Game->Update(0);
+        SimEventDispatcher::Subscribe<EventStep>(this, [this](EventStep& e) { Heard.push_back({e.Tick, e.Value}); });
+        SimEventDispatcher::Subscribe<EventJump>(this, [this](EventJump& e) {
+            Heard.push_back({e.Tick, 100 + e.Value});
+        });
+        GameFrame::Done = {};
+    }
+    void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }
+    std::vector<std::pair<int, int>> Update() { // the events that it brought: tick and value
+        Heard.clear();
+        Game->Update(0);
+        return Heard;
+    }
+    void Jump(int times) {
+        CommandJump jump;
+        jump.Height = 5;
+        std::vector<CommandBase*> commands(size_t(times), &jump);
+        Session->Due.push_back({TickInputFlags::Command, {}, Game->Context().Commands().Encode(commands)});
+    }
+
+    std::unique_ptr<SimGame> Game;
+    ScriptedSession* Session;
+    std::vector<std::pair<int, int>> Heard;
+    using Events = std::vector<std::pair<int, int>>;
+};
+
+TEST_F(SessionGame, RollbackCostsItsTicksAndOneCopy) {
+    Session->Ahead = 10;
+    Update();
+    EXPECT_EQ(GameFrame::Done.Predicted, 10);
+    EXPECT_EQ(GameFrame::Done.Copies, 1);
+
+    GameFrame::Done = {}; // guessed rightly: each tick once verified, one more predicted
+    for (int i = 0; i < 5; ++i) Session->Verify({0}), Update();
+    EXPECT_EQ(GameFrame::Done.Verified, 5);
+    EXPECT_EQ(GameFrame::Done.Predicted, 5);
+    EXPECT_EQ(GameFrame::Done.Copies, 0);
+
+    GameFrame::Done = {}; // several wrong ticks at once: one rollback
+    Session->Verify({2, 3, 2});
+    Session->Guess = 2;
+    Session->Wrong = true;
+    Update();
+    EXPECT_EQ(GameFrame::Done.Verified, 3);
+    EXPECT_EQ(GameFrame::Done.Predicted, 10);
+    EXPECT_EQ(GameFrame::Done.Copies, 1);
+    auto x = [](FrameCore* frame) { return frame->Get<Pose3D>(frame->EntityAt(0)).Position.X; };
+    EXPECT_EQ(x(Game->VerifiedFrame()), FixedNum(2) / 30 * 2 + FixedNum(3) / 30);
+    EXPECT_EQ(x(Game->PredictedFrame()), FixedNum(2) / 30 * 12 + FixedNum(3) / 30);
+
+    Session->Ahead = 0;
+    Update();
+    EXPECT_EQ(Game->PredictedFrame(), nullptr);
+}
+
+TEST_F(SessionGame, EventsReachTheViewOnce) {
+    Session->Ahead = 2;
+    EXPECT_EQ(Update(), (Events{{3, 0}, {4, 0}}));
+    Session->Verify({0}); // as predicted: nothing new but the further tick
+    EXPECT_EQ(Update(), (Events{{5, 0}}));
+    Session->Verify({3}); // tick 4 was another: what was shown stays, the truth comes too
+    Session->Guess = 3;
+    Session->Wrong = true;
+    EXPECT_EQ(Update(), (Events{{4, 3}, {5, 3}, {6, 3}}));
+    Session->Ahead = 0;
+    Jump(2); // synced: two equal ones are two; the equal others of the tick are one
+    EXPECT_EQ(Update(), (Events{{5, 105}, {5, 105}}));
+}
+
+TEST_F(SessionGame, HandlersMayFailLeaveAndJoin) {
+    int second = 0, third = 0, own = 0;
+    int listeners[3];
+    common::SimLog::Init({}, {}, {}, {});
+    SimEventDispatcher::Subscribe<EventStep>(&listeners[0], [&](EventStep& e) {
+        EXPECT_EQ(&e.Game(), Game.get());
+        ++own;
+        SimEventDispatcher::Unsubscribe<EventStep>(&listeners[0]);
+        SimEventDispatcher::UnsubscribeAll(&listeners[1]);
+        SimEventDispatcher::Subscribe<EventStep>(&listeners[2], [&](EventStep&) { ++third; });
+        throw std::runtime_error("a handler that fails");
+    });
+    SimEventDispatcher::Subscribe<EventStep>(&listeners[1], [&](EventStep&) { ++second; });
+    Session->Verify({1, 2, 3});
+    EXPECT_EQ(Update().size(), 3u);
+    EXPECT_EQ(own, 1);
+    EXPECT_EQ(second, 0);
+    EXPECT_EQ(third, 2);
+    SimEventDispatcher::UnsubscribeAll(&listeners[2]);
+    common::SimLog::Reset();
+}
+
+class SessionRunnerTest : public testing::Test {
+  protected:
+    void TearDown() override {
+        SessionRunner::ShutdownAll(true);
+        SimEventDispatcher::UnsubscribeAll(this);
+    }
+    static SessionRunner* Start(int players = 1) {
+        SessionStartParameters parameters;
+        parameters.GameMode = SessionGameMode::Local;
+        parameters.PlayerCount = 6;
+        parameters.LocalPlayerCount = players;
+        parameters.MakeContext = [](const SessionStartParameters& p) { return MakeGameContext(p.SessionConfig); };
+        parameters.MakeFrame = MakeGameFrame;
+        return SessionRunner::Start("1", std::move(parameters));
+    }
+};
+
+TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
+    std::vector<std::pair<int, int>> polls;
+    std::vector<int> views;
+    int started = 0;
+    SimEventDispatcher::Subscribe<GameStartCallback>(this, [&](GameStartCallback& start) {
+        ++started;
+        EXPECT_EQ(SessionRunner::Default()->Game(), &start.Game);
+        for (int i = 0; i < 3; ++i)
+            start.Game.SendPlayerData(PlayerSlot(i), std::vector<std::byte>(4)); // one is no local player
+    });
+    SimEventDispatcher::Subscribe<InputPollCallback>(this, [&](InputPollCallback& poll) {
+        polls.push_back({poll.Frame, poll.Player.Index()});
+        poll.SetInput(InputBytes(poll.Player.Index() + 1), TickInputFlags::Repeatable);
+    });
+    SimEventDispatcher::Subscribe<UpdateViewCallback>(
+        this, [&](UpdateViewCallback& view) { views.push_back(view.Game.VerifiedFrame()->Number()); });
+    SessionRunner* runner = Start(2);
+    SimGame& game = *runner->Game();
+    for (int i = 0; i < 4; ++i) SessionRunner::UpdateLocalRunners(0.025);
+    EXPECT_EQ(started, 1);
+    EXPECT_EQ(views, (std::vector{1, 2, 3, 4}));
+    EXPECT_EQ(polls, (std::vector<std::pair<int, int>>{{2, 0}, {2, 1}, {3, 0}, {3, 1}, {4, 0}, {4, 1}}));
+    EXPECT_EQ(game.VerifiedFrame()->PlayerData().size(), 3u);
+    EXPECT_EQ(game.PredictedFrame(), nullptr);
+
+    // Paused, nothing moves, and commands wait; time that passed meanwhile is not caught up.
+    runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
+    EXPECT_TRUE(game.Session()->IsPaused());
+    CommandJump jump;
+    game.SendCommand(PlayerSlot(1), jump), game.SendCommand(PlayerSlot(1), jump);
+    SessionRunner::UpdateLocalRunners(1);
+    EXPECT_EQ(game.VerifiedFrame()->Number(), 4);
+    EXPECT_EQ(views.size(), 5u);
+    runner->SetUpdateTimeMode(UpdateTimeMode::EngineTime);
+    EXPECT_FALSE(game.Session()->IsPaused());
+    SessionRunner::UpdateLocalRunners(0.034);
+    EXPECT_EQ(game.VerifiedFrame()->Number(), 5);
+    EXPECT_EQ(static_cast<GameFrame*>(game.VerifiedFrame())->Globals().Scores.Jumps, 2);
+
+    EXPECT_TRUE(runner->IsStalling()); // at the beginning too
+    for (int i = 0; i < 20; ++i) SessionRunner::UpdateLocalRunners(0.001);
+    EXPECT_FALSE(runner->IsStalling());
+}
+
+TEST_F(SessionRunnerTest, RunnersEndAtOnceOrAtTheirNextUpdate) {
+    int destroyed = 0;
+    SimEventDispatcher::Subscribe<GameDestroyedCallback>(this, [&](GameDestroyedCallback& end) {
+        ++destroyed;
+        EXPECT_GT(end.Game.VerifiedFrame()->Number(), 0);
+    });
+    SessionRunner* first = Start();
+    // A restart from inside a tick: the old runner goes at its next update, the new one is the default from here on.
+    SessionRunner* second = nullptr;
+    SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [&](UpdateViewCallback&) {
+        if (second) return;
+        SessionRunner::ShutdownAll(false);
+        second = Start();
+    });
+    first->Update(0.05);
+    EXPECT_EQ(destroyed, 0);
+    EXPECT_EQ(SessionRunner::Default(), second);
+    SessionRunner::UpdateLocalRunners(0.05);
+    EXPECT_EQ(destroyed, 1);
+    EXPECT_EQ(SessionRunner::Default(), second);
+    EXPECT_EQ(second->Game()->VerifiedFrame()->Number(), 2);
+
+    // Leaving from inside a tick: nobody finds the runner any more, and no further tick runs.
+    int ticks = 0;
+    SimEventDispatcher::Subscribe<InputPollCallback>(this, [&](InputPollCallback&) {
+        ++ticks;
+        SessionRunner::ShutdownAll(true);
+        EXPECT_EQ(SessionRunner::Default(), nullptr);
+    });
+    second->Update(0.3);
+    EXPECT_EQ(ticks, 1);
+    EXPECT_EQ(destroyed, 2);
+}
+
+} // namespace
+} // namespace tests

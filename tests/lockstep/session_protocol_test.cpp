@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "tests/relay/session_relay.h"
+
+namespace tests {
+namespace {
+
+using namespace lockstep;
+
+std::vector<std::byte> RandomBytes(std::mt19937& random, size_t count) {
+    std::vector<std::byte> bytes(count);
+    int kind = int(random() % 3); // small numbers in wide fields, their negatives, anything
+    for (size_t i = 0; i < count; ++i) bytes[i] = std::byte(kind == 2 || i % 8 < 2 ? random() : kind ? 0xFF : 0);
+    return bytes;
+}
+
+TEST(SessionProtocol, TicksComeBackAsTheyWere) {
+    std::mt19937 random(3);
+    for (int round = 0; round < 300; ++round) {
+        TicksMessage sent{int8_t(random() % 20), 1000, int(random() % 900) + 1, {}};
+        size_t players = random() % 22 + 1;
+        for (size_t tick = random() % 8; tick > 0; --tick) {
+            std::vector<PlayerTickInput> inputs =
+                sent.Ticks.empty() ? std::vector<PlayerTickInput>(players) : sent.Ticks.back();
+            for (PlayerTickInput& input : inputs) {
+                input.Data.clear();
+                input.Flags = TickInputFlags(uint8_t(input.Flags) & 3);
+                if (random() % 2) continue;
+                input = {TickInputFlags(random() % 3), RandomBytes(random, random() % 50), {}};
+                if (random() % 10 == 0)
+                    input.Data = RandomBytes(random, random() % 300 + 1), input.Flags = TickInputFlags::Command;
+            }
+            sent.Ticks.push_back(inputs);
+        }
+        std::vector<std::byte> bytes = EncodeMessage(sent);
+        TicksMessage back = DecodeMessage<TicksMessage>(bytes);
+        EXPECT_EQ(back.First, sent.First);
+        ASSERT_EQ(back.Ticks, sent.Ticks) << round;
+        // Damage that the hash doesn't see must still be decoded safely.
+        for (int i = 0; i < 20; ++i) {
+            std::vector<std::byte> damaged(bytes.begin(), bytes.end() - 4);
+            damaged[random() % damaged.size()] ^= std::byte(1 << random() % 8);
+            if (random() % 2) damaged.resize(random() % damaged.size());
+            try {
+                DecodeMessage<TicksMessage>(SealMessage(damaged));
+            } catch (const common::DataError&) {
+            }
+        }
+    }
+}
+
+// 22 players who all move: the usual message of a full battle stays within a datagram.
+TEST(SessionProtocol, AFullBattleFitsADatagram) {
+    std::mt19937 random(3);
+    TicksMessage message{1, 1000, 999, {2, std::vector<PlayerTickInput>(22)}};
+    for (auto& tick : message.Ticks)
+        for (PlayerTickInput& input : tick) {
+            int64_t record[5] = {1}; // kind, then two directions
+            for (int i = 1; i < 5; ++i) record[i] = int64_t(random() % 131072) - 65536;
+            auto bytes = std::as_bytes(std::span(record));
+            input = {TickInputFlags::Repeatable, {bytes.begin(), bytes.end()}, {}};
+        }
+    EXPECT_LT(EncodeMessage(message).size(), MaxDatagram);
+}
+
+class RelayTrust : public testing::Test {
+  protected:
+    RelayTrust()
+        : Relay({}, [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
+              if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
+              if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
+          }) {}
+    template <class M>
+    void Say(int connection, M message) {
+        Relay.Receive(connection, uint8_t(M::Code), EncodeMessage(message));
+    }
+    int Join(std::string user) {
+        int connection = Relay.Connect(std::move(user));
+        Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {6, 30, 30, {}}});
+        return connection;
+    }
+    static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
+
+    SessionRelay Relay;
+    TicksMessage Confirmed;
+    std::vector<std::pair<int, StartMessage>> Started;
+};
+
+TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
+    int ann = Join("ann"), bob = Join("bob");
+    ASSERT_EQ(Started.size(), 2u);
+    EXPECT_EQ(Started[1].second.Slots, std::vector<uint8_t>{1});
+    Relay.Advance(0);
+    int tick = Relay.Tick() + 1;
+    struct Case {
+        const char* What;
+        InputMessage Message;
+    };
+    PlayerTickInput good = Data(TickInputFlags::Command);
+    for (const Case& c : {Case{"another's slot", {0, 1, 1, tick, {{1, {good}}, {0, {good}}}}},
+                          Case{"a slot that isn't there", {0, 1, 1, tick, {{200, {good}}}}},
+                          Case{"ticks that never were", {0, 500, 500, tick, {{1, {good}}}}}}) {
+        int dropped = Relay.Counts.Dropped;
+        Say(bob, c.Message);
+        EXPECT_EQ(Relay.Counts.Dropped, dropped + 1) << c.What;
+    }
+    Relay.Receive(Relay.Connect("eve"), uint8_t(SessionMessage::Input),
+                  EncodeMessage(*std::make_unique<InputMessage>())); // never joined
+    EXPECT_EQ(Relay.Counts.Dropped, 4);
+
+    // Of the bad messages nothing counted; join data carry the sender's true number.
+    Say(ann, InputMessage{0, 1, 1, tick, {{0, {Data(TickInputFlags::None)}}}});
+    Relay.Advance(34'000);
+    const auto& players = Confirmed.Ticks[size_t(tick - Confirmed.First)];
+    EXPECT_TRUE(players[1].Data.empty());
+    ASSERT_EQ(players[0].Data.size(), 9u);
+    EXPECT_EQ(players[0].Data[5], std::byte(Started[0].second.Actor));
+
+    // Who connects again under the same name takes the old connection's place.
+    int again = Join("ann");
+    EXPECT_EQ(Started.back().second.Slots, std::vector<uint8_t>{0});
+    int dropped = Relay.Counts.Dropped;
+    Say(ann, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
+    EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
+    Say(again, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
+    EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
+}
+
+} // namespace
+} // namespace tests
