@@ -340,6 +340,8 @@ class FrameCore {
     std::vector<std::byte> Serialize(); // compressed snapshot
     // DataError for anything unsound; use a scratch frame: what it held is gone either way.
     void Deserialize(std::span<const std::byte> snapshot);
+    // The verified frame took over a snapshot: what the game keeps outside its frames is stale.
+    virtual void OnResync() {}
     std::string DumpFrame();
     // The first field in which two frames differ, as "entity component.field: a | b"; empty: none.
     std::string FirstDifference(FrameCore& other);

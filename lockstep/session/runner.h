@@ -11,6 +11,8 @@
 // the running game. Everything here runs on the thread that advances the session.
 namespace lockstep {
 
+class ReplayProvider;
+class ResourceManagerOverride;
 class SessionCommunicator;
 class SessionNetworkClient;
 
@@ -18,11 +20,18 @@ enum class SessionGameMode : int32_t { Multiplayer = 0, Local = 1 };
 enum class SessionQuitBehaviour : int32_t { LeaveRoom = 0, None = 1 };
 enum class UpdateTimeMode : int32_t { EngineTime = 0, Paused = 1 };
 
+struct ReplaySnapshotSettings {
+    int32_t TicksBetween = 0;
+    int32_t MaxSnapshots = 0;
+    static constexpr ReplaySnapshotSettings Default() { return {300, 120}; }
+    bool operator==(const ReplaySnapshotSettings&) const = default;
+};
+
 struct SessionStartParameters {
     std::vector<std::byte> RuntimeConfig; // the game's own, serialized; all peers of a session must have the same
     LockstepSessionConfig SessionConfig;
     SessionGameMode GameMode = SessionGameMode::Multiplayer;
-    int InitialFrame = 0;
+    int InitialFrame = 0;             // the tick of FrameData; 0: whichever it has
     std::vector<std::byte> FrameData; // snapshot to start from; empty: none
     std::string RunnerId;
     SessionQuitBehaviour QuitBehaviour = SessionQuitBehaviour::LeaveRoom;
@@ -31,6 +40,16 @@ struct SessionStartParameters {
     SessionNetworkClient* NetworkClient = nullptr;
     int StartTimeout = 0; // ms until a server must have answered; 0: none
     std::string MapName;
+
+    // Carried for tools that record and replay; a session reads none of these.
+    ReplayProvider* Replay = nullptr;
+    ResourceManagerOverride* Resources = nullptr;
+    int RecordingFlags = 0;
+    ReplaySnapshotSettings ReplaySettings;
+    int HeapExtraCount = 0;
+    std::shared_ptr<AssetRegistry> InitialDynamicAssets;
+    bool IsRejoin = false;
+    bool IsInterpolated = false;
 
     // What the game gives: the context with its systems, and frames over it.
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;

@@ -11,6 +11,7 @@ SimGame::SimGame(std::unique_ptr<FrameSharedContext> context, FrameFactory makeF
     m_verified->Start();
     if (snapshot.empty()) return;
     m_verified->Deserialize(snapshot);
+    m_verified->OnResync();
     DropEvents();
 }
 
@@ -143,6 +144,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot) {
             common::SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(),
                                   difference);
     m_verified->CopyFrom(*loaded);
+    m_verified->OnResync();
     m_isPredicting = false;
     m_hasJumped = true;
     // Ticks after the snapshot may run a second time here. Their events are delivered again: what this peer showed for

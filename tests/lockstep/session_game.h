@@ -53,7 +53,7 @@ struct EventJump : SimEventBase {
 
 // What all frames did since a test set it to nothing.
 struct Work {
-    int Verified = 0, Predicted = 0, Copies = 0;                         // ticks, ticks, frames
+    int Verified = 0, Predicted = 0, Copies = 0, Resyncs = 0;            // ticks, ticks, frames
     std::map<const FrameSharedContext*, std::map<int, uint64_t>> States; // checksum at the start of each verified tick
 };
 
@@ -72,6 +72,8 @@ class GameFrame : public FrameCore {
         event->Value = value;
         AddEvent(event);
     }
+
+    void OnResync() override { ++Done.Resyncs; }
 
   protected:
     void SerializeGlobals(StateSerializer& s) override {

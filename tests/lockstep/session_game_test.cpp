@@ -156,8 +156,10 @@ class SessionRunnerTest : public testing::Test {
         SessionRunner::ShutdownAll(true);
         SimEventDispatcher::UnsubscribeAll(this);
     }
-    static SessionRunner* Start(int players = 1) {
+    static SessionRunner* Start(int players = 1, int tick = 0, std::vector<std::byte> snapshot = {}) {
         SessionStartParameters parameters;
+        parameters.InitialFrame = tick;
+        parameters.FrameData = std::move(snapshot);
         parameters.GameMode = SessionGameMode::Local;
         parameters.PlayerCount = 6;
         parameters.LocalPlayerCount = players;
@@ -209,6 +211,18 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
     EXPECT_TRUE(runner->IsStalling()); // at the beginning too
     for (int i = 0; i < 20; ++i) SessionRunner::UpdateLocalRunners(0.001);
     EXPECT_FALSE(runner->IsStalling());
+}
+
+TEST_F(SessionRunnerTest, SessionsContinueFromASnapshot) {
+    SessionRunner* first = Start();
+    first->Update(0.3);
+    int tick = first->Game()->VerifiedFrame()->Number();
+    std::vector<std::byte> snapshot = first->Game()->VerifiedFrame()->Serialize();
+    SessionRunner* second = Start(1, tick, snapshot);
+    first->Update(0.2), second->Update(0.2);
+    EXPECT_GT(second->Game()->VerifiedFrame()->Number(), tick);
+    EXPECT_EQ(second->Game()->VerifiedFrame()->Checksum(), first->Game()->VerifiedFrame()->Checksum());
+    EXPECT_THROW(Start(1, tick + 1, snapshot), common::DataError);
 }
 
 TEST_F(SessionRunnerTest, RunnersEndAtOnceOrAtTheirNextUpdate) {

@@ -161,6 +161,7 @@ TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
     Peer& late = Join("cem", {60, 30, 5});
     Run(10000);
     EXPECT_EQ(late.Resyncs, 1);
+    EXPECT_EQ(GameFrame::Done.Resyncs, 1);
     EXPECT_EQ(Room->Relay.Counts.Snapshots, 1);
     EXPECT_GT(late.States().begin()->first, 400);
     EXPECT_EQ(late.Frame().PlayerData().size(), 3u);
