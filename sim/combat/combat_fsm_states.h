@@ -1,0 +1,108 @@
+#pragma once
+#include "sim/combat/combat_fsm_system.h"
+
+// The states of the combat machine. Each has a handler, Deal, that runs once per tick and names the next state; checks
+// whether it may begin; and entries that set its counters. A state that ends calls CombatFsmIdle::CheckAndInIdle, which
+// tries what may follow.
+namespace sim {
+
+struct HarmInfo;
+struct WeaponData;
+struct WeaponInst;
+
+namespace CombatFsmIdle {
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+CombatState CheckAndInIdle(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmIdle
+
+// Single-shot weapons: the stick aims, a command fires.
+namespace CombatFsmAim {
+bool CheckAim(Frame& frame, const CombatCharacter& c);
+CombatState InAim(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmAim
+
+namespace CombatFsmAttack {
+bool CheckInAttack(Frame& frame, const CombatCharacter& c);
+CombatState InAttack(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+int32_t GetPostRock(const std::vector<int32_t>& harmTicks); // the last one; 0 without any
+// One landing; a swing may have several, and the first takes the bullets.
+void Attack(Frame& frame, const CombatCharacter& c, const WeaponData& weaponData, bool isAttackFirstTick);
+bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponData, FixedNum range, FixedNum angle,
+                  const WeaponInst& weaponInst);
+bool OtherAttack(Frame& frame, EntityHandle entity, const WeaponData& weaponData, FixedNum range, FixedNum angle,
+                 const WeaponInst& weaponInst);
+} // namespace CombatFsmAttack
+
+namespace CombatFsmReload {
+bool CanReloadBullet(Frame& frame, EntityHandle entity);
+bool CheckAutoReloadBullet(Frame& frame, const CombatCharacter& c);
+bool CheckAndReloadBullet(Frame& frame, const CombatCharacter& c, bool checkAuto);
+CombatState ChangeToReload(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmReload
+
+namespace ComBatFsmSwitch {
+bool CanSwitchWeapon(Frame& frame, EntityHandle entity);
+bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c); // notes the slot that the command names
+bool CheckInSwitchWeapon(Frame& frame, const CombatCharacter& c);  // only while drawing
+CombatState ChangeToSwitch(Frame& frame, const CombatCharacter& c);
+void SwitchOut(Frame& frame, const CombatCharacter& c);
+void SwitchWeapon(Frame& frame, const CombatCharacter& c);
+void SwitchIn(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+} // namespace ComBatFsmSwitch
+
+namespace CombatFsmThrowing {
+bool CheckInThrowing(Frame& frame, const CombatCharacter& c);
+CombatState ToThrowing(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+CombatState LeaveThrowing(Frame& frame, const CombatCharacter& c);
+CombatState ToTacState(Frame& frame, const CombatCharacter& c); // uses a tactical prop, whatever the state
+} // namespace CombatFsmThrowing
+
+// Healing from the bottle.
+namespace ComBatFsmReplenishBlood {
+bool CheckReplenishBlood(Frame& frame, const CombatCharacter& c);
+CombatState ToReplenishBlood(Frame& frame, const CombatCharacter& c);
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+bool ReplenishBlood(Frame& frame, EntityHandle entity); // one step; false: nothing to heal or the bottle is used up
+bool CheckOutReplenishBlood(Frame& frame, const CombatCharacter& c);
+bool ReplenishBloodEnd(Frame& frame, EntityHandle entity);
+} // namespace ComBatFsmReplenishBlood
+
+namespace CombatFsmSpell {
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+CombatState ToSpellState(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmSpell
+
+namespace CombatFsmPreSpell {
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+CombatState ToPreSpellState(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmPreSpell
+
+// Downed.
+namespace CombatFsmFall {
+enum class Rescue { None, Running, Done };
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+Rescue BeTreated(Frame& frame, const CombatCharacter& c);
+void FallHealth(Frame& frame, const CombatCharacter& c); // bleeds
+void CheckBeTreated(Frame& frame, const CombatCharacter& c);
+void FallToIdle(Frame& frame, EntityHandle entity);
+bool IsEnd(Frame& frame); // after a death: no two squads are left to rank
+} // namespace CombatFsmFall
+
+namespace CombatFsmDeath {
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmDeath
+
+namespace CombatFsmGhost {
+CombatState Deal(Frame& frame, const CombatCharacter& c);
+} // namespace CombatFsmGhost
+
+namespace CombatFsmPick {
+CombatState Deal(Frame& frame, const CombatCharacter& c); // NotSupportedError: picking up runs beside the machine
+} // namespace CombatFsmPick
+
+} // namespace sim

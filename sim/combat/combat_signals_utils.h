@@ -1,0 +1,19 @@
+#pragma once
+#include "sim/model/core.h"
+#include "sim/model/enums.h"
+
+// Tells the state graphs of those involved what happened in combat.
+namespace sim {
+
+struct HarmInfo;
+
+namespace CombatSignalsUtils {
+
+void OnBulletHit(Frame& frame, EntityHandle bullet, EntityHandle target);
+void OnMeleeHit(Frame& frame, EntityHandle source, EntityHandle target, int32_t weaponId, bool chargeAttack,
+                const HarmInfo& harmInfo, FixedVector2 direction);
+void OnSwitchWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, SwitchWeaponType type);
+void OnFsmStateChange(Frame& frame, EntityHandle entity, CombatState previousState, CombatState state);
+
+} // namespace CombatSignalsUtils
+} // namespace sim
