@@ -108,6 +108,7 @@ constexpr SdValueKind ConstantOf() {
         if constexpr (std::is_same_v<T, FixedNum>) return SdValueKind::Number;
         if constexpr (std::is_same_v<T, FixedVector2>) return SdValueKind::Vector2;
         if constexpr (std::is_same_v<T, FixedVector3>) return SdValueKind::Vector3;
+        if constexpr (std::is_same_v<T, std::string_view>) return SdValueKind::Text;
     }
     return SdValueKind::None;
 }
@@ -246,12 +247,12 @@ class SdNodeClass {
     struct Field {
         enum class Kind : uint8_t { Value, Link, Links, In, Needed, Out };
         std::string_view Name;
-        uint32_t Offset;
         Kind What;
-        sd::SdValueKind Value{}; // of a plain field
-        uint8_t Size = 0;        // of an enumeration
+        sd::SdValueKind Value{};              // of a plain field
+        const sd::SdPortType* Port = nullptr; // of an input or output
+        uint32_t Size = 0;                    // of an enumeration
         common::EnumNameList Names{};
-        const sd::SdPortType* Port = nullptr;
+        uint32_t Offset = 0;
     };
 
     template <class T>
@@ -286,47 +287,46 @@ class SdNodeClass {
 
 // Takes a class's fields, in the order of its SD_NODE line.
 class SdFieldList {
-  public:
-    explicit SdFieldList(const void* node, std::vector<SdNodeClass::Field>& fields) : m_node(node), m_fields(fields) {}
+    using Field = SdNodeClass::Field;
+    using Kind = Field::Kind;
+    using Value = sd::SdValueKind;
 
-    void Add(std::string_view name, const int32_t& field) { AddValue(name, &field, sd::SdValueKind::Int); }
-    void Add(std::string_view name, const int64_t& field) { AddValue(name, &field, sd::SdValueKind::Long); }
-    void Add(std::string_view name, const bool& field) { AddValue(name, &field, sd::SdValueKind::Bool); }
-    void Add(std::string_view name, const std::string& field) { AddValue(name, &field, sd::SdValueKind::Text); }
-    void Add(std::string_view name, const FixedNum& field) { AddValue(name, &field, sd::SdValueKind::Number); }
-    void Add(std::string_view name, const FixedVector2& field) { AddValue(name, &field, sd::SdValueKind::Vector2); }
-    void Add(std::string_view name, const FixedVector3& field) { AddValue(name, &field, sd::SdValueKind::Vector3); }
-    void Add(std::string_view name, const SdVarKey& field) { AddValue(name, &field, sd::SdValueKind::Key); }
+  public:
+    SdFieldList(const void* node, std::vector<Field>& fields) : m_node(node), m_fields(fields) {}
+
+    void Add(std::string_view name, const int32_t& at) { Add({name, Kind::Value, Value::Int}, &at); }
+    void Add(std::string_view name, const int64_t& at) { Add({name, Kind::Value, Value::Long}, &at); }
+    void Add(std::string_view name, const bool& at) { Add({name, Kind::Value, Value::Bool}, &at); }
+    void Add(std::string_view name, const std::string& at) { Add({name, Kind::Value, Value::Text}, &at); }
+    void Add(std::string_view name, const FixedNum& at) { Add({name, Kind::Value, Value::Number}, &at); }
+    void Add(std::string_view name, const FixedVector2& at) { Add({name, Kind::Value, Value::Vector2}, &at); }
+    void Add(std::string_view name, const FixedVector3& at) { Add({name, Kind::Value, Value::Vector3}, &at); }
+    void Add(std::string_view name, const SdVarKey& at) { Add({name, Kind::Value, Value::Key}, &at); }
     template <class E>
     requires std::is_enum_v<E>
-    void Add(std::string_view name, const E& field) {
-        AddValue(name, &field, sd::SdValueKind::Enum, sizeof(E), EnumNames(field));
+    void Add(std::string_view name, const E& at) {
+        Add({name, Kind::Value, Value::Enum, nullptr, sizeof(E), EnumNames(at)}, &at);
     }
-    void Add(std::string_view name, const SdLink& field) { AddLink(name, &field, SdNodeClass::Field::Kind::Link); }
-    void Add(std::string_view name, const std::vector<SdLink>& field) {
-        AddLink(name, &field, SdNodeClass::Field::Kind::Links);
+    void Add(std::string_view name, const SdLink& at) { Add({name, Kind::Link}, &at); }
+    void Add(std::string_view name, const std::vector<SdLink>& at) { Add({name, Kind::Links}, &at); }
+    template <class P>
+    void Add(std::string_view name, const SdIn<P>& at) {
+        Add({name, Kind::In, Value::None, &sd::PortTypeOf<P>}, &at);
     }
     template <class P>
-    void Add(std::string_view name, const SdIn<P>& field) {
-        AddPort(name, &field, SdNodeClass::Field::Kind::In, &sd::PortTypeOf<P>);
+    void Add(std::string_view name, const SdNeeded<P>& at) {
+        Add({name, Kind::Needed, Value::None, &sd::PortTypeOf<P>}, &at);
     }
     template <class P>
-    void Add(std::string_view name, const SdNeeded<P>& field) {
-        AddPort(name, &field, SdNodeClass::Field::Kind::Needed, &sd::PortTypeOf<P>);
-    }
-    template <class P>
-    void Add(std::string_view name, const SdOut<P>& field) {
-        AddPort(name, &field, SdNodeClass::Field::Kind::Out, &sd::PortTypeOf<P>);
+    void Add(std::string_view name, const SdOut<P>& at) {
+        Add({name, Kind::Out, Value::None, &sd::PortTypeOf<P>}, &at);
     }
 
   private:
-    void AddValue(std::string_view name, const void* field, sd::SdValueKind kind, size_t size = 0,
-                  common::EnumNameList names = {});
-    void AddLink(std::string_view name, const void* field, SdNodeClass::Field::Kind kind);
-    void AddPort(std::string_view name, const void* field, SdNodeClass::Field::Kind kind, const sd::SdPortType* port);
+    void Add(Field field, const void* at);
 
     const void* m_node;
-    std::vector<SdNodeClass::Field>& m_fields;
+    std::vector<Field>& m_fields;
 };
 
 #define SD_FIELD(f) list.Add(#f, f)

@@ -58,6 +58,10 @@ template <class E, class Accepts, class Write>
 void ExecuteEvent(Frame& frame, EntityHandle entity, const Accepts& accepts, const Write& write) {
     ExecuteEvent(frame, entity, detail::Functions<E, Accepts, Write>{accepts, write}.Call());
 }
+template <class E>
+bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId) {
+    return ExecuteSdNode(frame, entity, instId, SdEventCall{E::Class});
+}
 template <class E, class Write>
 bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const Write& write) {
     detail::Nothing all;

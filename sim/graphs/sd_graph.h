@@ -20,36 +20,51 @@
 //     }
 //
 // - A node stands under its name and says its class. Fields left out keep the class's default.
-// - A flow field ("Next", "True", ...) names the node that runs then; a list of such fields takes a list of names.
-// - An input is a value (a number, true, or [x, y, z]) or "Node.Output". Outputs aren't written; they exist when some
-//   input names them. A node's outputs hold their values from when it ran, so it must stand earlier in the flow.
+// - A flow field ("Next", "True", ...) names the node that runs then; "Children" and the like take a list of names.
+// - An input is a value (a number, true, [x, y, z]) or "Node.Output": what that node wrote when it ran, so it must run
+//   earlier in the flow. Outputs aren't written down; an input that names one makes it.
 // - The order of the nodes counts where several hear the same event.
 //
 // In place of "Nodes" a file may have "Buffer": the same in the compact form that Pack makes. A graph is refused, with
-// file, line and field, when a class, field, node or output doesn't exist, a value doesn't fit, or `Next` leads back.
+// file, line and field, when a class, field, node or output doesn't exist, a value doesn't fit, an input that is needed
+// is missing, or Next leads back to where it came from.
 namespace sim {
 
-// A graph's nodes and ports in one block of memory, ready to run. Copies are made by copying the objects and moving the
-// pointers between them; no file is read again.
+// A graph's nodes and ports in one block of memory, ready to run.
 class SdNodes {
   public:
-    struct Layout;
+    // Where everything lies in the block: plain ports first, then lists, then nodes.
+    struct Layout {
+        struct Node {
+            const SdNodeClass* Class;
+            uint32_t Offset;
+            std::string Name;
+        };
+        std::vector<Node> Nodes;
+        std::vector<uint32_t> Lists;
+        std::vector<std::unique_ptr<std::string>> Texts; // that text ports show
+        uint32_t PortBytes = 0;
+        uint32_t Size = 0;
+    };
 
-    explicit SdNodes(std::shared_ptr<const Layout> layout); // nothing wired yet
+    explicit SdNodes(std::shared_ptr<const Layout> layout); // nothing wired, nothing set
+    // Copies the objects and moves the pointers between them; no file is read again.
     SdNodes(const SdNodes& master);
     SdNodes& operator=(const SdNodes&) = delete;
     ~SdNodes();
 
-    int Count() const;
-    SdNode& operator[](int index) const; // the node of that position in the file
-    const SdNodeClass& ClassAt(int index) const;
-    // Gives all ports the values of a new copy. Without this, peers that ran other things before would differ.
+    int Count() const { return int(m_layout->Nodes.size()); }
+    SdNode& operator[](int index) const { return *At<SdNode>(m_layout->Nodes[size_t(index)].Offset); }
+    const SdNodeClass& ClassAt(int index) const { return *m_layout->Nodes[size_t(index)].Class; }
+    const Layout& GetLayout() const { return *m_layout; }
+    template <class T>
+    T* At(uint32_t offset) const {
+        return reinterpret_cast<T*>(m_memory.get() + offset);
+    }
+    // Gives all ports the values of a new copy: peers whose copies ran other things before would differ otherwise.
     void ResetPorts(const SdNodes& master);
 
   private:
-    friend struct SdGraphReader;
-    std::byte* At(uint32_t offset) const { return m_memory.get() + offset; }
-
     std::shared_ptr<const Layout> m_layout;
     std::unique_ptr<std::byte[]> m_memory;
 };
@@ -61,47 +76,41 @@ class SdGraph : public SimAsset {
     std::string_view ClassName() const override { return "SdGraph"; }
     void Read(const common::JsonValue& json) override;
 
-    int32_t ID = 0;    // by which tables, nodes and code name it; never 0
+    int32_t ID = 0;    // by which tables, nodes and code name it; from 1
     int32_t KeyId = 0; // its place in the graph table, from 1; the table sets it
 
-    // The graph as read: never run, and the same for everybody.
-    const SdNodes& Nodes() const { return *m_nodes; }
-    std::string_view NameOf(int node) const { return m_names[size_t(node)]; }
+    const SdNodes& Nodes() const { return *m_nodes; } // as read; never run
 
     // The nodes that hear events, in file order. Only once the graph table is loaded.
     struct Listener {
         int32_t EventKey;
         int32_t Node;
-        int32_t DelayTime; // of a delayed node; -1: another
     };
     std::span<const Listener> Listeners() const;
 
     // The compact form of a file's "Nodes", for "Buffer".
     static std::string Pack(const common::JsonValue& nodes);
 
-    // A copy for one run, back in its pool when this object goes. Nested runs of a graph have copies of their own.
+    // A copy for one run. It goes back when this object does, on every way out; nested runs have copies of their own.
     class Lease {
       public:
         explicit Lease(const SdGraph& graph);
         ~Lease();
         Lease(const Lease&) = delete;
-        SdNodes* operator->() const { return m_nodes.get(); }
         SdNodes& operator*() const { return *m_nodes; }
 
       private:
         const SdGraph& m_graph;
         std::unique_ptr<SdNodes> m_nodes;
     };
-    // Makes copies ahead of use; returns how many lie ready.
-    int Preload(int count) const;
+    int Preload(int count) const; // makes copies ahead of use; returns how many there are
+    size_t CopiesInBytes() const;
 
   private:
-    friend struct SdGraphReader;
-    struct Pool;
+    struct Shared; // what runs share: the copies that wait, the listeners
 
     std::unique_ptr<SdNodes> m_nodes;
-    std::vector<std::string> m_names;
-    std::unique_ptr<Pool> m_pool;
+    std::unique_ptr<Shared> m_shared;
 };
 
 } // namespace sim

@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "sim/model/core.h"
 
 // The graphs that run on entities, their variables and timers. An entity runs graphs through its StateDevContainer;

@@ -3,7 +3,6 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/qrandom.h"
-#include "sim/model/state_dev.h"
 
 // Makers of systems, and operations of records, that are not written yet: each gives way to the real one, wherever it
 // stands.
@@ -30,7 +29,6 @@ PENDING(PhysicsQuerySystem)
 PENDING(EnvInfoSystem)
 PENDING(SquadFlagSystem)
 PENDING(MainSystem)
-PENDING(StateDevRemoveSystem)
 PENDING(NpcSpawnSystem)
 PENDING(InteractionMainSystem)
 PENDING(InteractionSystem)
@@ -47,7 +45,6 @@ PENDING(AbilityMainSystem)
 PENDING(BuffThreadSystem)
 PENDING(BuffMainSystem)
 PENDING(FilterSystem)
-PENDING(StateDevSystem)
 PENDING(PoisonCircleSystem)
 PENDING(KdaRecordSystem)
 PENDING(CreateAvatarSystem)
@@ -73,7 +70,6 @@ PENDING(UnitTestSystem)
 PENDING(FallingSystem)
 PENDING(RewardSystem)
 PENDING(VersusSystem)
-PENDING(StateDevMainSystem)
 PENDING(RemoveSystem)
 #undef PENDING
 
@@ -81,7 +77,6 @@ PENDING(RemoveSystem)
     __attribute__((weak)) Result Name __VA_ARGS__ {                   \
         throw common::NotSupportedError(#Name " is not written yet"); \
     }
-PENDING(bool, StateDevInst::IsEnd, (Frame&, EntityHandle))
 PENDING(AICommand, AICommand::CreateAICommandAttack, (FixedVector2))
 PENDING(AICommand, AICommand::CreateAICommandSpell, (FixedVector2))
 PENDING(AICommand, AICommand::CreateAICommandPickProp, (int32_t, int32_t))

@@ -1,0 +1,116 @@
+#include "sim/graphs/sd_core.h"
+
+#include <map>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "lockstep/physics/physics.h"
+#include "sim/graphs/sd_run.h"
+#include "sim/model/state_dev.h"
+#include "sim/tables/sd_graph_config.h"
+
+namespace sim {
+namespace {
+
+constexpr std::string_view Prefix = "Vorlan.";
+// Far beyond what a sound graph needs, and the same everywhere: every peer stops at the same node.
+constexpr int MaxDepth = 800;
+constexpr int MaxSteps = 1'000'000;
+
+std::map<std::string_view, const SdNodeClass*>& Classes() {
+    static std::map<std::string_view, const SdNodeClass*> classes;
+    return classes;
+}
+
+struct EndlessChainError : common::InvalidOperationError {
+    using InvalidOperationError::InvalidOperationError;
+};
+// How far the chains of the outermost event have come on this thread.
+struct Progress {
+    int Depth = 0;
+    int Steps = 0;
+};
+thread_local Progress t_progress;
+
+} // namespace
+
+SdPortList::SdPortList() = default;
+SdPortList::~SdPortList() = default;
+
+SdContext::SdContext(Frame& frame, EntityHandle entity, const StateDevInst& inst)
+    : F(frame), Entity(entity), InstId(inst.InstId), Id(inst.Id), KeyId(inst.KeyId), CreatedAt(inst.CreatedAt) {}
+
+void SdLink::Run(SdNode& node, const SdContext& context) {
+    Progress& progress = t_progress;
+    if (progress.Depth >= MaxDepth || ++progress.Steps > MaxSteps)
+        throw EndlessChainError(common::Format(
+            "SdGraph {0}: a chain of nodes never ends, it is stopped after {1} nodes", context.Id, progress.Steps));
+    struct Level {
+        int& Depth;
+        ~Level() { --Depth; }
+    } level{++progress.Depth};
+    node.Execute(context);
+}
+
+void sd::RunEvent(SdNode& node, const SdContext& context) {
+    if (t_progress.Depth > 0) return SdLink::Run(node, context);
+    t_progress.Steps = 0;
+    try {
+        SdLink::Run(node, context);
+    } catch (const EndlessChainError& error) {
+        // Whoever raised the event has done nothing wrong and goes on.
+        SimLog::Error(error.what());
+    }
+}
+
+int32_t SdVarKey::Find() const {
+    int32_t key = SdGraphConfig::GetVarKey(Name);
+    m_key.store(key, std::memory_order_relaxed);
+    return key;
+}
+
+SdNodeClass::SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
+                         SdNode* (*copy)(void*, const SdNode&))
+    : Name(name), Size(uint32_t(size)), Align(uint32_t(align)), Make(make), Copy(copy) {
+    auto memory = std::make_unique<std::byte[]>(size);
+    SdNode* sample = Make(memory.get());
+    SdFieldList list(memory.get(), Fields);
+    sample->ListFields(list);
+    sample->~SdNode();
+    if (!Classes().emplace(name, this).second)
+        throw common::ArgumentError("two node classes are named " + std::string(name));
+}
+
+const SdNodeClass* SdNodeClass::Find(std::string_view name) {
+    if (name.starts_with(Prefix)) name.remove_prefix(Prefix.size());
+    auto found = Classes().find(name);
+    return found == Classes().end() ? nullptr : found->second;
+}
+
+std::vector<const SdNodeClass*> SdNodeClass::All() {
+    std::vector<const SdNodeClass*> all;
+    for (const auto& [name, nodeClass] : Classes()) all.push_back(nodeClass);
+    return all;
+}
+
+int32_t SdNodeClass::FindEventKey() const {
+    if (SdGraphConfig::Count == 0) return -1; // asked again when the table is loaded
+    int32_t key = SdGraphConfig::GetEventKey(std::string(Prefix) + std::string(Name));
+    m_eventKey.store(key, std::memory_order_relaxed);
+    return key;
+}
+
+const SdNodeClass::Field* SdNodeClass::FindField(std::string_view name) const {
+    for (const Field& field : Fields)
+        if (field.Name == name) return &field;
+    return nullptr;
+}
+
+void SdAction::ListFields(SdFieldList& list) { list.Add("Next", Next); }
+
+void SdFieldList::Add(SdNodeClass::Field field, const void* at) {
+    field.Offset = uint32_t(static_cast<const std::byte*>(at) - static_cast<const std::byte*>(m_node));
+    m_fields.push_back(field);
+}
+
+} // namespace sim

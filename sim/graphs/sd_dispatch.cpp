@@ -1,0 +1,84 @@
+#include "sim/graphs/sd_dispatch.h"
+
+#include <optional>
+
+#include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_run.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/frame.h"
+#include "sim/model/state_dev.h"
+#include "sim/tables/sd_graph_config.h"
+
+namespace sim::StateDevSystem {
+namespace {
+
+// Chains may do anything to the frame, so the collections are asked for anew after each, and the walk ends when the
+// entity's container has gone.
+struct Walk {
+    Frame& F;
+    EntityHandle Entity;
+    const StateDevContainer* Container;
+    FrameDictionaryRef<int32_t, StateEventInst> EventDict = Container->EventDict;
+
+    bool IsAlive() const {
+        return F.TryGet<StateDevContainer>(Entity) == Container && Container->EventDict == EventDict;
+    }
+
+    // False: the walk ends.
+    bool RunNodes(const StateDevInst& inst, FrameListRef<int32_t> nodeIndexes, const SdEventCall& call) const {
+        const SdGraph& graph = SdGraphConfig::GetSdGraph(inst.Id);
+        const SdNodes& master = graph.Nodes();
+        std::optional<SdGraph::Lease> copy;
+        FrameList<int32_t> indexes = F.Resolve(nodeIndexes);
+        for (int i = 0; i < indexes.Count(); ++i) {
+            int index = indexes[i];
+            if (uint32_t(index) >= uint32_t(master.Count()) || &master.ClassAt(index) != &call.Class) continue;
+            if (call.Accepts && !call.Accepts(call.Functions, (copy ? **copy : master)[index])) continue;
+            if (!copy) copy.emplace(graph);
+            SdNode& node = (**copy)[index];
+            if (call.Write) call.Write(call.Functions, node);
+            sd::RunEvent(node, SdContext(F, Entity, inst));
+            if (!IsAlive()) return false;
+        }
+        return true;
+    }
+};
+
+} // namespace
+
+void ExecuteEvent(Frame& frame, EntityHandle entity, const SdEventCall& call) {
+    const auto* container = frame.TryGet<StateDevContainer>(entity);
+    if (!container) return;
+    int32_t key = call.Class.EventKey();
+    if (key < 1) return;
+    const StateEventInst* listeners = frame.Resolve(container->EventDict).TryGet(key);
+    if (!listeners) return;
+    if (!call.IsForce)
+        if (const auto* fsm = frame.TryGet<CombatFsm>(entity); fsm && fsm->IsDeath) return;
+
+    ProfilerScope scope("StateDevSystem ExecuteEvent");
+    Walk walk{frame, entity, container};
+    FrameDictionary<int32_t, EventNode> nodeDict = frame.Resolve(listeners->NodeDict);
+    for (auto [instId, eventNode] : nodeDict) {
+        const StateDevInst* inst = frame.Resolve(container->StateDevDict).TryGet(instId);
+        if (!inst || inst->IsDone) continue;
+        if (!walk.RunNodes(StateDevInst(*inst), eventNode.NodeIndexes, call)) return;
+    }
+}
+
+bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const SdEventCall& call) {
+    const auto* container = frame.TryGet<StateDevContainer>(entity);
+    if (!container) return false;
+    int32_t key = call.Class.EventKey();
+    const StateDevInst* inst = frame.Resolve(container->StateDevDict).TryGet(instId);
+    if (key < 1 || !inst) return false;
+    if (inst->IsDone) return true;
+
+    ProfilerScope scope("StateDevSystem ExecuteSdNode");
+    const StateEventInst* listeners = frame.Resolve(container->EventDict).TryGet(key);
+    const EventNode* nodes = listeners ? frame.Resolve(listeners->NodeDict).TryGet(instId) : nullptr;
+    if (nodes) Walk{frame, entity, container}.RunNodes(StateDevInst(*inst), nodes->NodeIndexes, call);
+    return true;
+}
+
+} // namespace sim::StateDevSystem
