@@ -11,7 +11,7 @@
 // inputs; a graph none of whose nodes accept costs no copy.
 namespace sim::StateDevSystem {
 
-// A function object without its type, so that the dispatch is compiled once.
+// An event and its two functions without their types, so that the dispatch is compiled once.
 struct SdEventCall {
     const SdNodeClass& Class;
     const void* Functions = nullptr;
@@ -23,49 +23,37 @@ void ExecuteEvent(Frame& frame, EntityHandle entity, const SdEventCall& call);
 // Only in one graph instance, dead entities included. False: there is no such instance, or no graph knows the event.
 bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const SdEventCall& call);
 
-namespace detail {
-struct Nothing {};
 template <class E, class Accepts, class Write>
-struct Functions {
+struct SdEventFunctions {
     const Accepts& AcceptsFn;
     const Write& WriteFn;
 
     SdEventCall Call(bool isForce = false) const {
         SdEventCall call{E::Class, this, nullptr, nullptr, isForce};
-        if constexpr (!std::is_same_v<Accepts, Nothing>)
+        if constexpr (!std::is_null_pointer_v<Accepts>)
             call.Accepts = [](const void* functions, const SdNode& node) -> bool {
-                return static_cast<const Functions*>(functions)->AcceptsFn(static_cast<const E&>(node));
+                return static_cast<const SdEventFunctions*>(functions)->AcceptsFn(static_cast<const E&>(node));
             };
-        if constexpr (!std::is_same_v<Write, Nothing>)
+        if constexpr (!std::is_null_pointer_v<Write>)
             call.Write = [](const void* functions, SdNode& node) {
-                static_cast<const Functions*>(functions)->WriteFn(static_cast<E&>(node));
+                static_cast<const SdEventFunctions*>(functions)->WriteFn(static_cast<E&>(node));
             };
         return call;
     }
 };
-} // namespace detail
 
-template <class E>
-void ExecuteEvent(Frame& frame, EntityHandle entity) {
-    ExecuteEvent(frame, entity, SdEventCall{E::Class});
+template <class E, class Write = std::nullptr_t>
+void ExecuteEvent(Frame& frame, EntityHandle entity, const Write& write = {}) {
+    ExecuteEvent(frame, entity, SdEventFunctions<E, std::nullptr_t, Write>{nullptr, write}.Call());
 }
-template <class E, class Write>
-void ExecuteEvent(Frame& frame, EntityHandle entity, const Write& write) {
-    detail::Nothing all;
-    ExecuteEvent(frame, entity, detail::Functions<E, detail::Nothing, Write>{all, write}.Call());
+template <class E, class Accepts, class Write = std::nullptr_t>
+void ExecuteEventIf(Frame& frame, EntityHandle entity, const Accepts& accepts, const Write& write = {},
+                    bool isForce = false) {
+    ExecuteEvent(frame, entity, SdEventFunctions<E, Accepts, Write>{accepts, write}.Call(isForce));
 }
-template <class E, class Accepts, class Write>
-void ExecuteEvent(Frame& frame, EntityHandle entity, const Accepts& accepts, const Write& write) {
-    ExecuteEvent(frame, entity, detail::Functions<E, Accepts, Write>{accepts, write}.Call());
-}
-template <class E>
-bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId) {
-    return ExecuteSdNode(frame, entity, instId, SdEventCall{E::Class});
-}
-template <class E, class Write>
-bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const Write& write) {
-    detail::Nothing all;
-    return ExecuteSdNode(frame, entity, instId, detail::Functions<E, detail::Nothing, Write>{all, write}.Call());
+template <class E, class Write = std::nullptr_t>
+bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const Write& write = {}) {
+    return ExecuteSdNode(frame, entity, instId, SdEventFunctions<E, std::nullptr_t, Write>{nullptr, write}.Call());
 }
 
 } // namespace sim::StateDevSystem

@@ -45,9 +45,9 @@ SD_EVENT(SdEnhancedCardChangeEvent, ExecuteEvent, EntityHandle entity, int32_t i
 SD_EVENT(SdAddBuffToEvent, On, EntityHandle source, int32_t buffId, EntityHandle target)
 SD_EVENT(SdAddedBuffRemoveEvent, On, EntityHandle source, int32_t buffId, EntityHandle target)
 // Only in the buff's own graph instance on its holder. False: that doesn't run, or no graph knows the event.
-#define SD_BUFF_EVENT(Name)                                                     \
-    namespace Name {                                                            \
-    bool ExecuteEvent(Frame& frame, EntityHandle holder, const BuffInst& buff); \
+#define SD_BUFF_EVENT(Name)                                              \
+    namespace Name {                                                     \
+    bool ExecuteEvent(Frame& frame, EntityHandle holder, BuffInst buff); \
     }
 SD_BUFF_EVENT(SdBuffAddEvent)
 SD_BUFF_EVENT(SdBuffRefreshEvent)
@@ -62,24 +62,24 @@ SD_EVENT(SdPrepareAttackEvent, PrepareAttack, EntityHandle entity, EntityHandle 
 SD_EVENT(SdOnMeleeAttackEvent, ExecuteEvent, EntityHandle entity, int32_t weaponId, FixedVector2 direction,
          bool isChargeAttack)
 SD_EVENT(SdOnOtherAttackEvent, ExecuteEvent, EntityHandle entity, FixedNum range, FixedNum angle, FixedNum width,
-         FixedVector2 direction, const HarmInfo& harmInfo, FixedVector3 launchPoint, FixedNum repelForce,
-         int32_t weaponId, bool isChargeAttack)
+         FixedVector2 direction, HarmInfo harmInfo, FixedVector3 launchPoint, FixedNum repelForce, int32_t weaponId,
+         bool isChargeAttack)
 SD_EVENT(SdHitEvent, ExecuteEvent, EntityHandle entity, EntityHandle target, EntityHandle projectile)
 SD_EVENT(SdCommonHitEvent, ExecuteEvent, EntityHandle entity, bool isBullet, EntityHandle target, int32_t weaponId,
-         bool chargeAttack, const HarmInfo& harmInfo, FixedVector2 direction)
+         bool chargeAttack, HarmInfo harmInfo, FixedVector2 direction)
 SD_EVENT(SdMeleeHitEvent, ExecuteEvent, EntityHandle entity, EntityHandle target, int32_t weaponId, bool chargeAttack,
-         const HarmInfo& harmInfo, FixedVector2 direction)
+         HarmInfo harmInfo, FixedVector2 direction)
 SD_EVENT(SdBeingMeleeHitEvent, ExecuteEvent, EntityHandle entity, EntityHandle source, int32_t weaponId,
-         bool chargeAttack, const HarmInfo& harmInfo, FixedVector2 direction)
+         bool chargeAttack, HarmInfo harmInfo, FixedVector2 direction)
 SD_EVENT(SdBeingHitEvent, ExecuteEvent, EntityHandle projectile, EntityHandle target) // on the target
 SD_EVENT(SdCastSpellEvent, OnCastSpell, EntityHandle entity, EntityHandle target, FixedVector3 targetPos)
 SD_EVENT(SdSpellObjEffectEvent, OnSpellObjEffect, EntityHandle entity, EntityHandle target, FixedVector3 targetPos)
 SD_EVENT(SdThreatChanged, OnThreatChanged, EntityHandle entity, int32_t last, int32_t count)
 
 // Harm, death and rescue.
-SD_EVENT(SdReceiveHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, const HarmInfo& harmInfo)
+SD_EVENT(SdReceiveHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source, HarmInfo harmInfo)
 SD_EVENT(SdSufferHarmEvent, ExecuteEvent, EntityHandle target, EntityHandle source,
-         const HarmInfo& harmInfo)                                     // on the source
+         HarmInfo harmInfo)                                            // on the source
 SD_EVENT(SdHealthChangeEvent, Execute, EntityHandle entity, int32_t t) // 0 health, 1 reply health, 2 armour
 SD_EVENT(SdBaseArmorChangeEvent, OnBaseArmorChange, EntityHandle entity)
 SD_EVENT(SdKillEvent, ExecuteEvent, EntityHandle source, EntityHandle target)
@@ -142,10 +142,10 @@ SD_EVENT(OnScoutEvent, ExecuteEvent, EntityHandle entity, EntityHandle source, i
 SD_EVENT(OnScoutTargetsEvent, ExecuteEvent, EntityHandle source, const std::vector<EntityHandle>& list, int32_t key,
          FixedVector3 v3)
 SD_EVENT(SdOnCastingEnd, On, EntityHandle entity, int32_t id, bool isFinish)
-SD_EVENT(OnAddDeleteFlyerEvent, ExecuteEvent, EntityHandle entity, const DeleteFlyerData& data, bool isRefresh)
+SD_EVENT(OnAddDeleteFlyerEvent, ExecuteEvent, EntityHandle entity, DeleteFlyerData data, bool isRefresh)
 SD_EVENT(OnDeleteFlyerEvent, ExecuteEvent, EntityHandle entity, EntityHandle target, FixedVector3 v3,
-         const DeleteFlyerData& data)
-SD_EVENT(OnRemoveDeleteFlyerEvent, ExecuteEvent, EntityHandle entity, const DeleteFlyerData& data)
+         DeleteFlyerData data)
+SD_EVENT(OnRemoveDeleteFlyerEvent, ExecuteEvent, EntityHandle entity, DeleteFlyerData data)
 SD_EVENT(OnPickPropEvent, ExecuteEvent, EntityHandle entity, int32_t id, int32_t level)
 SD_EVENT(OnStealPropEvent, ExecuteEvent, EntityHandle entity, int32_t id)
 

@@ -61,8 +61,7 @@ namespace StateDevSystem {
 void LoopEvent(Frame& frame, EntityHandle entity) {
     ProfilerScope scope("StateDevSystem LoopEvent Start");
     int32_t tick = frame.Number();
-    ExecuteEvent<nodes::SdLoopEvent>(
-        frame, entity, [&](const auto& node) { return node.IsDue(tick); }, [](auto&) {});
+    ExecuteEventIf<nodes::SdLoopEvent>(frame, entity, [&](const auto& node) { return node.IsDue(tick); });
 }
 
 void TimerEvent(Frame& frame, EntityHandle entity) {
@@ -74,8 +73,8 @@ void TimerEvent(Frame& frame, EntityHandle entity) {
     for (auto [timerKey, isOpen] : frame.Resolve(timers->TimeKeyDict)) {
         int32_t key = timerKey;
         if (isOpen != 1 || key < 1) continue; // no name stands for a key below 1
-        ExecuteEvent<nodes::OnSdOnceTimerEvent>(
-            frame, entity, [&](const auto& node) { return node.KeyName.Key() == key; }, [](auto&) {});
+        ExecuteEventIf<nodes::OnSdOnceTimerEvent>(frame, entity,
+                                                  [&](const auto& node) { return node.KeyName.Key() == key; });
         if (!frame.Has<StateDevContainer>(entity)) return;
     }
 }
