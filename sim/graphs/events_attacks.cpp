@@ -1,3 +1,4 @@
+#include "sim/combat/weapon_utils.h"
 #include "sim/graphs/events_plain.h"
 #include "sim/model/bullet.h"
 #include "sim/model/frame.h"
@@ -161,11 +162,7 @@ void SdHitEvent::ExecuteEvent(Frame& frame, EntityHandle entity, EntityHandle ta
             return bullet && weapons && (!node.IsCurrWeapon || weapons->CurIndex == bullet->WeaponIndex);
         },
         [&](auto& node) {
-            const auto& weapons = frame.Get<WeaponContainer>(entity);
-            const WeaponInst& held = weapons.CurIndex == 1   ? weapons.First
-                                     : weapons.CurIndex == 2 ? weapons.Second
-                                                             : weapons.Default;
-            node.WeaponId = held.WeaponId;
+            node.WeaponId = WeaponUtils::Weapon(frame, entity).WeaponId;
             node.HitTarget = target;
             node.HarmInfo = frame.Get<Bullet>(projectile).HarmInfo;
         });
