@@ -6,6 +6,7 @@
 namespace sim {
 
 enum class RandomProbType : int32_t { Invalid, CastSpell, Tactical, RunAway, Ambush };
+ENUM_NAMES(RandomProbType, Invalid, CastSpell, Tactical, RunAway, Ambush)
 
 struct AILevelData {
     int32_t Level = 0;

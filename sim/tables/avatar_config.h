@@ -106,6 +106,7 @@ class AvatarConfig : public SimAsset {
     TABLE(AvatarConfig, MoveData, SignalRotate, m_ForceAIManaged, RotateSpeed, RepelTime, GraphId, RescuedDistance,
           MaxSpeed, CueInterval, CueShowTime, HeadIconMaxCount, HeadFrameMaxCount, HarmKeepTick, PlaneId, Avatars)
 
+    static inline sim::MoveData MoveData1; // the character controller's settings
     static inline FixedNum MaxSpeed1;
     static inline FixedNum RescuedDistance1;
     static inline int32_t CueInterval1 = 0;
@@ -119,7 +120,6 @@ class AvatarConfig : public SimAsset {
     static bool ForceAIManaged();
 
     static void InitConfig(FrameCore& f);
-    static void InitConfig(AvatarConfig& asset);
     static const AvatarData& GetAvatarData(int32_t id);
     static const std::vector<AvatarData>& RoleDict(); // all records, in table order
     static const std::vector<int32_t>& AvatarIds();

@@ -30,6 +30,9 @@ enum class AvatarPropertyType : int32_t {
     MaxBloodBValue = 100,
     BloodUnitValue = 101
 };
+ENUM_NAMES(AvatarPropertyType, Health, ViewRadius, MoveSpeed, ViewHeight, ScoutDistance, SeparationDistance,
+           AbilityCoolDown, RangeThreshold, Vigor, RunSpeed, ViewBlockRadius, BattleTick, TacVolumeMax, AbilityMaxLayer,
+           AbilityRange, BaseArmor, Armor, ReplyHealth, Mass, PickRange, MaxBloodBValue, BloodUnitValue)
 
 struct AvatarFilter {
     int32_t Id = 0;

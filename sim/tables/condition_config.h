@@ -6,6 +6,7 @@
 namespace sim {
 
 enum class ConditionOverlapType : int32_t { None, Rect, Circular };
+ENUM_NAMES(ConditionOverlapType, None, Rect, Circular)
 
 struct ConditionData {
     int32_t Id = 0;

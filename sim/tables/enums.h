@@ -5,9 +5,11 @@
 namespace sim {
 
 enum class UseState : int32_t { Any, Create, Receive };
+ENUM_NAMES(UseState, Any, Create, Receive)
 
 // Which weapons a level's damage bonus is for.
 enum class WeaponIlk : int32_t { Default, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun };
+ENUM_NAMES(WeaponIlk, Default, Pistol, ShotGun, SubmachineGun, Rifle, SniperGun)
 
 // The model a weapon is held as.
 enum class WeaponType : uint8_t {
@@ -24,7 +26,10 @@ enum class WeaponType : uint8_t {
     Gatling,
     None = 255
 };
+ENUM_NAMES(WeaponType, Fist, Pistol, Rifle, ShotGun, SniperGun, ArcGun, LongKnife, LongStick, SubmachineGun, Bazooka,
+           Gatling, None)
 
 enum class SdVarType : int32_t { Set, Get };
+ENUM_NAMES(SdVarType, Set, Get)
 
 } // namespace sim

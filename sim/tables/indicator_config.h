@@ -6,16 +6,27 @@
 namespace sim {
 
 enum class CastRangeType : uint8_t { Default, ThrowDistance, AbilityRange };
+ENUM_NAMES(CastRangeType, Default, ThrowDistance, AbilityRange)
 enum class RenderType : uint8_t { None, Point, Sector, Rect, Model };
+ENUM_NAMES(RenderType, None, Point, Sector, Rect, Model)
 enum class AnchorType : uint8_t { Center, Edge };
+ENUM_NAMES(AnchorType, Center, Edge)
 enum class HeightType : uint8_t { Default, LaunchPoint };
+ENUM_NAMES(HeightType, Default, LaunchPoint)
 enum class EffectRangeType : uint8_t { Default, BulletRange, DamageRange, AbilityRange };
+ENUM_NAMES(EffectRangeType, Default, BulletRange, DamageRange, AbilityRange)
 enum class EffectWidthType : uint8_t { Default, BulletWidth, AssistWidth };
+ENUM_NAMES(EffectWidthType, Default, BulletWidth, AssistWidth)
 enum class EffectAngleType : uint8_t { Default, CurrentAngle, OffsetAngle };
+ENUM_NAMES(EffectAngleType, Default, CurrentAngle, OffsetAngle)
 enum class LocusHeightType : uint8_t { Default, MaxHeight };
+ENUM_NAMES(LocusHeightType, Default, MaxHeight)
 enum class LocusVelocityType : uint8_t { Default, HorizontalSpeed };
+ENUM_NAMES(LocusVelocityType, Default, HorizontalSpeed)
 enum class LocusCheckType : uint8_t { None, Throw, Placement };
+ENUM_NAMES(LocusCheckType, None, Throw, Placement)
 enum class EffectCheckType : uint8_t { None, Bullet, Sector };
+ENUM_NAMES(EffectCheckType, None, Bullet, Sector)
 
 struct IndicatorData {
     int32_t Id = 0;

@@ -7,8 +7,10 @@ namespace sim {
 struct GNpcSpawn;
 
 enum class SpawnType : uint8_t { GameStart, MapCreate, PlayerAction };
+ENUM_NAMES(SpawnType, GameStart, MapCreate, PlayerAction)
 // A set of them.
 enum class ESpawnType : int32_t { None = 0, GameStart = 1, MapCreate = 2, PlayerAction = 4, All = 255 };
+ENUM_NAMES(ESpawnType, None, GameStart, MapCreate, PlayerAction, All)
 constexpr ESpawnType operator|(ESpawnType a, ESpawnType b) { return ESpawnType(int32_t(a) | int32_t(b)); }
 
 enum class ActionType : int32_t {
@@ -21,6 +23,7 @@ enum class ActionType : int32_t {
     Battle = 103,
     Poison = 104
 };
+ENUM_NAMES(ActionType, Aim, Reload, ReplenishBlood, Idle, Grass, Transfer, Battle, Poison)
 
 struct RandomWeight {
     int32_t Value = 0;

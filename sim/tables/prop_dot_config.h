@@ -8,6 +8,7 @@
 namespace sim {
 
 enum class PropDotCreateType : int32_t { OnlyGaming, OnlyMatching, All };
+ENUM_NAMES(PropDotCreateType, OnlyGaming, OnlyMatching, All)
 
 struct PropDotData {
     int32_t ResourceId = 0;

@@ -62,8 +62,8 @@ class PrototypeConfig : public SimAsset {
     static const EntityTemplate* GetPrototype(std::string_view key);
     static const EntityTemplate* GetPrototype(int32_t id); // id: see GetPrototypeId
     static int32_t GetPrototypeId(std::string_view key);
-    // Of a training agent's model number.
-    static const EntityTemplate* GetAgentPrototype(int32_t model);
+    // Of a training agent's model number. Simulation thread only.
+    static const EntityTemplate* GetAgentPrototype(FrameCore& f, int32_t model);
 };
 
 } // namespace sim

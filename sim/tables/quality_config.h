@@ -6,7 +6,11 @@
 // Loot qualities: weighted lists of props. Draws take the frame's generator: simulation thread only.
 namespace sim {
 
-struct PropInfo;
+// A prop and how much of it.
+struct PropInfo {
+    int32_t Id = 0;
+    int32_t Val = 0;
+};
 
 struct QualityData {
     int32_t Id = 0;

@@ -18,12 +18,15 @@ struct ExtraHarmKeyData {
 
 class SdGraphConfig : public SimAsset {
   public:
-    std::vector<std::string> SdGraphs; // paths
+    std::vector<AssetRef<SdGraph>> SdGraphs;
     std::vector<ExtraHarmKeyData> ExtraHarmKeys;
     std::vector<std::string> VarKeys;
     std::vector<std::string> EventKeys; // full class names of event nodes
     std::vector<std::string> NewbieKeys;
     TABLE(SdGraphConfig, SdGraphs, ExtraHarmKeys, VarKeys, EventKeys, NewbieKeys)
+
+    // Numbers the graphs.
+    void Loaded(AssetRegistry& assets) override;
 
     // Graphs plus 1: their KeyIds run from 1. 0 before loading.
     static inline int32_t Count = 0;
@@ -40,6 +43,9 @@ class SdGraphConfig : public SimAsset {
     static int32_t GetNewbieKey(std::string_view name);
     static const std::string& GetNewbieKey(int32_t key); // empty: none
     static const std::vector<ExtraHarmKeyData>& GetExtraHarmKeys();
+
+  private:
+    std::vector<SdGraph*> m_graphs;
 };
 
 } // namespace sim

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "common/enum_names.h"
 #include "common/record.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/math/vector.h"

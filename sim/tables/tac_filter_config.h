@@ -6,6 +6,7 @@
 namespace sim {
 
 enum class TacPropertyType : int32_t { CoolDown, ThrowDistance };
+ENUM_NAMES(TacPropertyType, CoolDown, ThrowDistance)
 
 struct TacFilter {
     int32_t Id = 0;

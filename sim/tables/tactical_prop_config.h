@@ -6,7 +6,9 @@
 namespace sim {
 
 enum class CurveType : int32_t { Parabola, Line };
+ENUM_NAMES(CurveType, Parabola, Line)
 enum class TacticalType : int32_t { Normal, Throw, Drink, Aim };
+ENUM_NAMES(TacticalType, Normal, Throw, Drink, Aim)
 
 struct TacticalPropData {
     int32_t Id = 0;

@@ -5,6 +5,7 @@
 namespace sim {
 
 enum class PathType : int32_t { Commute, Loop };
+ENUM_NAMES(PathType, Commute, Loop)
 
 struct WayPointData {
     int32_t Id = 0; // its place in the table

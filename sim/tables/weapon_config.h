@@ -10,7 +10,9 @@ namespace sim {
 struct WeaponInst;
 
 enum class WeaponOptType : int32_t { Continuation, Single };
+ENUM_NAMES(WeaponOptType, Continuation, Single)
 enum class AttackType : int32_t { Bullet = 0, Other = 3 };
+ENUM_NAMES(AttackType, Bullet, Other)
 
 struct WeaponData {
     int32_t Id = 0;

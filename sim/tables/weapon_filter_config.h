@@ -33,6 +33,10 @@ enum class WeaponPropertyType : int32_t {
     ViewHeight = 23,
     RangeThreshold = 24
 };
+ENUM_NAMES(WeaponPropertyType, PreheatTime, HarmVal, RepelForce, BulletRange, BulletExtraRange, BulletWidth,
+           BulletSpeed, ClipSize, ReloadTime, SwitchInTime, SwitchOutTime, AttackInterval, OffsetAngle, ReduceSpeed,
+           MoveOffsetAngle, AttackOffsetAngle, MaxAttackOffsetAngle, DelayReduceAttackTick, ReduceAttackOffsetAngle,
+           ReloadReduceSpeed, AssistWidth, ConsumeBulletNum, ViewHeight, RangeThreshold)
 
 struct WeaponFilter {
     int32_t Id = 0;

@@ -1,0 +1,100 @@
+#include "sim/tables/birth_config.h"
+
+#include <numeric>
+
+#include "lockstep/assets/map.h"
+#include "sim/model/frame.h"
+#include "sim/model/poison_circle.h"
+#include "sim/tables/config_utils.h"
+#include "sim/tables/table_load.h"
+#include "sim/tables/weights.h"
+
+namespace sim {
+namespace {
+
+std::string s_sceneName; // the map that the table is of
+std::shared_ptr<const BirthConfig> s_table;
+TableIndex<BirthGroupData> s_dict;
+using Config = BirthConfig;
+TableStatics s_statics(TableStatics::Of::Scene, s_sceneName, s_table, s_dict, Config::Length1, Config::GameModel1,
+                       Config::WaitTime1, Config::BanInteractTime1, Config::BanWaitTime1, Config::RebirthInterval1,
+                       Config::RebirthType1, Config::IsAITraining);
+
+// One draw among what isn't used yet; all of it counts again once everything was used. -1: there is nothing at all.
+int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_t>& used) {
+    std::vector<int32_t> left;
+    for (int32_t each : all)
+        if (std::find(used.begin(), used.end(), each) == used.end()) left.push_back(each);
+    if (left.empty()) {
+        used.clear();
+        left = all;
+    }
+    return left.empty() ? -1 : left[size_t(f.RNGNext(0, int32_t(left.size())))];
+}
+
+} // namespace
+
+TABLE_ASSET(BirthConfig)
+
+void BirthConfig::InitConfig(FrameCore& f) {
+    std::string map = f.Settings() ? f.Settings()->MapName : std::string();
+    if (s_table && s_sceneName == map) return;
+    auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
+    s_dict = BuildIndex(table, table->Groups, &BirthGroupData::Id);
+    s_table = table;
+    s_sceneName = map;
+    Length1 = table->Length;
+    GameModel1 = table->GameModel;
+    WaitTime1 = table->WaitTime;
+    BanInteractTime1 = table->BanInteractTime;
+    BanWaitTime1 = table->BanWaitTime;
+    RebirthInterval1 = table->RebirthInterval;
+    RebirthType1 = table->RebirthType;
+    IsAITraining = table->m_IsAITraining;
+}
+
+const std::vector<BirthGroupData>& BirthConfig::AllGroups() { return RecordsOf(s_table, &BirthConfig::Groups); }
+const BirthGroupData& BirthConfig::GetData(int32_t groupId) { return s_dict.GetOrEmpty(groupId); }
+
+FixedVector2 BirthConfig::GetPoint(int32_t groupId, int32_t index) {
+    const BirthGroupData* group = s_dict.Find(groupId);
+    if (!group) return {};
+    if (index < 0 || index >= int32_t(group->Points.size())) throw common::ArgumentOutOfRangeError("index");
+    return group->Points[size_t(index)];
+}
+
+bool BirthConfig::GetGroups(Frame& f, std::vector<const BirthGroupData*>& list, bool safe) {
+    FixedVector2 center;
+    FixedNum limit = FixedNum::Max();
+    if (safe) {
+        EntityHandle entity = f.Global()->PoisonCircleEntity;
+        if (!f.Exists(entity)) return false;
+        center = f.Get<Pose3D>(entity).Position.XZ();
+        limit = f.Get<PoisonCircle>(entity).CurrRadius;
+    }
+    for (const BirthGroupData& group : AllGroups())
+        if (Distance(group.Center, center) <= limit) list.push_back(&group);
+    return true;
+}
+
+int32_t BirthConfig::GetRandomGroupId(Frame& f, std::vector<int32_t>& used,
+                                      const std::vector<const BirthGroupData*>* candidates) {
+    std::vector<int32_t> ids;
+    if (candidates && !candidates->empty())
+        for (const BirthGroupData* group : *candidates) ids.push_back(group->Id);
+    else
+        for (const BirthGroupData& group : AllGroups()) ids.push_back(group.Id);
+    int32_t id = DrawUnused(f, ids, used);
+    if (id < 0) LogNothingToDraw("GetRandomGroupId");
+    return std::max(0, id);
+}
+
+int32_t BirthConfig::GetRandomPointIndex(Frame& f, std::vector<int32_t>& used, int32_t groupId) {
+    std::vector<int32_t> indexes(GetData(groupId).Points.size());
+    std::iota(indexes.begin(), indexes.end(), 0);
+    int32_t index = DrawUnused(f, indexes, used);
+    if (index < 0) LogNothingToDraw("GetRandomPointIndex");
+    return index;
+}
+
+} // namespace sim

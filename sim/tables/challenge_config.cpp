@@ -1,0 +1,22 @@
+#include "sim/tables/challenge_config.h"
+
+#include "sim/tables/birth_config.h"
+#include "sim/tables/table_load.h"
+
+namespace sim {
+namespace {
+
+TableStatics s_statics(TableStatics::Of::Scene, ChallengeConfig::LevelId, ChallengeConfig::ShowKillNum);
+
+} // namespace
+
+TABLE_ASSET(ChallengeConfig)
+
+void ChallengeConfig::InitConfig(FrameCore& f) {
+    if (BirthConfig::GameModel1 != GameModel::Challenge) return;
+    auto table = FindSceneTable<ChallengeConfig>(f);
+    LevelId = table->levelId;
+    ShowKillNum = table->showKillNum;
+}
+
+} // namespace sim

@@ -1,0 +1,17 @@
+#include "sim/tables/filter_terms.h"
+
+namespace sim {
+
+FixedNum FilterTerms::Apply(FixedNum value) const {
+    if (IsZero()) return value;
+    return Max(0, CorrectedValue + (value + FixedValue) * (Ratio + FixedNum(1000)) / FixedNum(1000));
+}
+
+int32_t FilterTerms::Apply(int32_t value) const { return IsZero() ? value : Apply(FixedNum(value)).ToInt(); }
+
+FixedNum FilterTerms::ApplyFactor(FixedNum value) const {
+    if (IsZero()) return value;
+    return Max(0, CorrectedValue + (value + FixedValue) * (Ratio / FixedNum(1000) + FixedNum(1)));
+}
+
+} // namespace sim

@@ -1,0 +1,70 @@
+#pragma once
+#include <span>
+
+#include "lockstep/math/quaternion.h"
+#include "sim/model/core.h"
+#include "sim/model/effect.h"
+#include "sim/model/weapon.h"
+#include "sim/tables/npc_spawn_config.h"
+
+// What the tables call of rooms that are still being built. Each line gives way to an include of the real header.
+namespace sim {
+
+struct PoisonCircle;
+struct PoisonCircleData;
+struct NpcData;
+
+namespace WeaponUtils {
+WeaponInst Weapon(ThreadFrameView f, EntityHandle entity, int32_t index = -1);
+}
+namespace SquadUtils {
+int32_t Flag(ThreadFrameView f, EntityHandle entity);
+}
+namespace CombatUtils {
+FixedVector2 GetDirection(FixedNum angle, FixedVector2 direction);
+int32_t GetFrameValBySecond(FixedNum seconds);
+} // namespace CombatUtils
+namespace TransformUtils {
+FixedVector2 Forward(ThreadFrameView f, EntityHandle entity);
+void Rotation(Frame& f, EntityHandle entity, FixedVector2 direction);
+} // namespace TransformUtils
+namespace PoisonCircleEx {
+PoisonCircle* GetPoisonCircle(ThreadFrameView f);
+const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);
+} // namespace PoisonCircleEx
+namespace AvatarEx {
+FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
+                                FixedNum maxRange, bool correct, bool log);
+}
+namespace AvatarUtils {
+void InitPersonalize(Frame& f, EntityHandle entity, int32_t deathBoxSkinId, int32_t killEffectId,
+                     std::span<const int32_t> propSkinIds);
+void InitEquipment(Frame& f, EntityHandle entity, std::span<const int32_t> equipmentIds);
+} // namespace AvatarUtils
+namespace KnapsackUtils {
+bool AddProp(Frame& f, EntityHandle entity, int32_t propId, int32_t value, int32_t skinId, bool sceneCreate);
+}
+namespace StateDevSystem {
+int32_t AddStateDev(Frame& f, EntityHandle entity, int32_t graphId, int32_t duration);
+}
+namespace AICoreSystem {
+void EnableAIManage(Frame& f, EntityHandle entity, const NpcData& data);
+}
+namespace NpcSpawnSystem {
+void InsertEliteNpcRecord(Frame& f, EntityHandle entity);
+}
+namespace LogUtils {
+bool EnableAIInfo();
+void AIInfo(const std::string& line);
+} // namespace LogUtils
+namespace RandomWeightUtil {
+int32_t GetRandomWeightValue(Frame& f, EntityHandle entity, std::vector<RandomWeight>& weights, bool independent);
+}
+namespace ParamUtils {
+int32_t GetWallPenetrateBullet(Frame& f, EntityHandle entity);
+int32_t GetPlayerPenetrateBullet(Frame& f, EntityHandle entity);
+int32_t ChangeWallPenetrateBullet(Frame& f, EntityHandle entity, int32_t value, bool isAdd);
+int32_t ChangePlayerPenetrateBullet(Frame& f, EntityHandle entity, int32_t value, bool isAdd);
+} // namespace ParamUtils
+
+} // namespace sim

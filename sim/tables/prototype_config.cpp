@@ -1,0 +1,99 @@
+#include "sim/tables/prototype_config.h"
+
+#include "lockstep/assets/entity_template.h"
+#include "sim/tables/table_load.h"
+
+namespace sim {
+namespace {
+
+struct Keyed {
+    std::string Key;
+    const EntityTemplate* Template;
+};
+std::shared_ptr<PrototypeConfig> s_table;
+std::vector<Keyed> s_keyed; // in table order
+std::unordered_map<std::string_view, int32_t> s_prototypeIdDict;
+FixedNum s_modelLimitY;
+FixedNum s_maxSpeed;
+int32_t s_updateFps = 60;
+int32_t s_delayChangeFsm = 5;
+using Config = PrototypeConfig;
+TableStatics s_statics(TableStatics::Of::Process, s_table, s_keyed, s_prototypeIdDict, s_modelLimitY, s_maxSpeed,
+                       s_updateFps, s_delayChangeFsm, Config::UpdateResultInterval, Config::OpenLogAI1,
+                       Config::DisengageBattleTime1, Config::BattleDistance1, Config::FallingPropTime1,
+                       Config::GeneralPrototype, Config::BulletPrototype, Config::StateDevBulletPrototype,
+                       Config::AvatarPrototype, Config::NpcPrototype, Config::BossPrototype,
+                       Config::PoisonCirclePrototype, Config::MissilePrototype, Config::TurretPrototype);
+
+} // namespace
+
+TABLE_ASSET(PrototypeConfig)
+
+void PrototypeConfig::InitConfig(FrameCore& f) {
+    if (s_table) return;
+    auto table = FindInvariantTable<PrototypeConfig>(f, "PrototypeConfig");
+    auto find = [&](const std::string& path) -> const EntityTemplate* { return f.Assets().Find<EntityTemplate>(path); };
+    const std::string* paths[] = {&table->GeneralPath,      &table->BulletPath,  &table->StateDevBulletPath,
+                                  &table->AvatarPath,       &table->NpcPath,     &table->BossPath,
+                                  &table->PoisonCirclePath, &table->MissilePath, &table->TurretPath};
+    const EntityTemplate* found[std::size(paths)];
+    for (size_t i = 0; i < std::size(paths); ++i) found[i] = find(*paths[i]);
+
+    std::vector<Keyed> keyed;
+    std::unordered_map<std::string_view, int32_t> ids;
+    for (const ProtoTypeData& data : table->ProtoTypes) {
+        if (!ids.emplace(data.key, int32_t(keyed.size())).second)
+            throw common::ArgumentError(table->Path + ": two records have the key " + data.key);
+        keyed.push_back({data.key, find(data.Path)});
+    }
+
+    const EntityTemplate** fixed[] = {&GeneralPrototype,      &BulletPrototype,  &StateDevBulletPrototype,
+                                      &AvatarPrototype,       &NpcPrototype,     &BossPrototype,
+                                      &PoisonCirclePrototype, &MissilePrototype, &TurretPrototype};
+    for (size_t i = 0; i < std::size(fixed); ++i) *fixed[i] = found[i];
+    s_keyed = std::move(keyed);
+    s_prototypeIdDict = std::move(ids);
+    s_table = table;
+    UpdateResultInterval = table->UpdateInterval;
+    s_modelLimitY = table->ModelLimitY;
+    s_maxSpeed = table->MaxSpeed;
+    s_delayChangeFsm = table->DelayChangeFsm;
+    s_updateFps = f.UpdateRate();
+    OpenLogAI1 = table->OpenLogAI;
+    DisengageBattleTime1 = table->DisengageBattleTime;
+    BattleDistance1 = table->BattleDistance;
+    FallingPropTime1 = std::max(1, table->FallingPropTime);
+}
+
+FixedNum PrototypeConfig::GetMaxSpeed(bool isSecond) { return isSecond ? s_maxSpeed * s_updateFps : s_maxSpeed; }
+FixedNum PrototypeConfig::GetModelLimitY() { return s_modelLimitY; }
+int32_t PrototypeConfig::UpdateFPS() { return s_updateFps; }
+int32_t PrototypeConfig::GetDelayChangeFsm() { return s_delayChangeFsm; }
+
+const EntityTemplate* PrototypeConfig::GetPrototype(std::string_view key) {
+    auto found = s_prototypeIdDict.find(key);
+    if (found == s_prototypeIdDict.end()) FailWithKey("PrototypeConfig__GetPrototype__NotFound__", key);
+    return s_keyed[size_t(found->second)].Template;
+}
+
+const EntityTemplate* PrototypeConfig::GetPrototype(int32_t id) {
+    if (id < 0 || id >= int32_t(s_keyed.size())) FailWithKey("PrototypeConfig__GetPrototype__NotFound__", KeyText(id));
+    return s_keyed[size_t(id)].Template;
+}
+
+int32_t PrototypeConfig::GetPrototypeId(std::string_view key) {
+    auto found = s_prototypeIdDict.find(key);
+    if (found == s_prototypeIdDict.end()) FailWithKey("PrototypeConfig__GetPrototypeId__NotFound__", key);
+    return found->second;
+}
+
+const EntityTemplate* PrototypeConfig::GetAgentPrototype(FrameCore& f, int32_t model) {
+    int32_t index = model % 100;
+    if (!s_table || index < 0 || index >= int32_t(s_table->m_AgentConfigs.size()))
+        throw common::IndexOutOfRangeError("There is no training agent for the model " + std::to_string(model));
+    AgentConfig& agent = s_table->m_AgentConfigs[size_t(index)];
+    if (!agent.Prototype) agent.Prototype = f.Assets().Find<EntityTemplate>(agent.Path);
+    return agent.Prototype;
+}
+
+} // namespace sim

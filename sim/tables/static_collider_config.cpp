@@ -1,0 +1,31 @@
+#include "sim/tables/static_collider_config.h"
+
+#include "sim/tables/table_load.h"
+
+namespace sim {
+namespace {
+
+std::vector<bool> s_staticColliders; // by index, up to the last one listed
+TableStatics s_statics(TableStatics::Of::Scene, s_staticColliders);
+
+} // namespace
+
+TABLE_ASSET(StaticColliderConfig)
+
+void StaticColliderConfig::InitConfig(FrameCore& f) {
+    auto table = FindSceneTable<StaticColliderConfig>(f);
+    std::vector<bool> listed;
+    for (int32_t index : table->StaticColliders) {
+        if (index < 0 || index >= 1 << 20)
+            throw common::DataError(table->Path + ": there is no static collider " + std::to_string(index));
+        if (size_t(index) >= listed.size()) listed.resize(size_t(index) + 1);
+        listed[size_t(index)] = true;
+    }
+    s_staticColliders = std::move(listed);
+}
+
+bool StaticColliderConfig::IsNotResist(int32_t index) {
+    return index >= 0 && size_t(index) < s_staticColliders.size() && s_staticColliders[size_t(index)];
+}
+
+} // namespace sim

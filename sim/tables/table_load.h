@@ -1,0 +1,126 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <tuple>
+#include <unordered_map>
+
+#include "common/errors.h"
+#include "lockstep/assets/read.h"
+#include "lockstep/frame/frame.h"
+#include "sim/tables/table.h"
+
+// What the tables' loads have in common. For their own sources only.
+namespace sim {
+
+// One line per table: how its file is read, and that content may name it.
+#define TABLE_ASSET(Type) \
+    REGISTER_ASSET(Type); \
+    void Type::Read(const common::JsonValue& json) { ReadValue(json, *this); }
+
+// The table with a path; DataError when there is none. It keeps the assets it came with.
+template <class T>
+std::shared_ptr<T> FindTable(FrameCore& f, const std::string& path) {
+    T* table = f.Assets().Find<T>(path);
+    if (!table) throw common::DataError("There is no table " + path);
+    return {f.Context().Config().Assets, table};
+}
+template <class T>
+std::shared_ptr<T> FindInvariantTable(FrameCore& f, std::string_view name) {
+    return FindTable<T>(f, "Resources/DB/Combat/Invariant/" + std::string(name));
+}
+// The table of that class for the scene of the frame's map.
+template <class T>
+std::shared_ptr<T> FindSceneTable(FrameCore& f);
+std::string ScenePath(FrameCore& f, std::string_view name);
+template <class T>
+std::shared_ptr<T> FindSceneTable(FrameCore& f) {
+    return FindTable<T>(f, ScenePath(f, T::TypeName));
+}
+
+// Inside a catch block: throws the same kind of error again, with the table and the record in front of its text.
+[[noreturn]] void FailInRecord(const SimAsset& table, std::string_view record);
+[[noreturn]] void FailWithKey(std::string_view message, std::string_view key); // KeyNotFoundError
+
+inline std::string KeyText(int32_t key) { return std::to_string(key); }
+inline const std::string& KeyText(const std::string& key) { return key; }
+
+// The records of a table by a key of theirs. False until it is built; it keeps the table.
+template <class T, class K = int32_t>
+class TableIndex {
+  public:
+    TableIndex() = default;
+    explicit TableIndex(std::shared_ptr<const SimAsset> table) : m_table(std::move(table)) {}
+
+    explicit operator bool() const { return m_table != nullptr; }
+    void Add(const K& key, const T& record) {
+        if (!m_records.emplace(key, &record).second)
+            throw common::ArgumentError("An item with the same key has already been added. Key: " + KeyText(key));
+    }
+    bool TryAdd(const K& key, const T& record) { return m_records.emplace(key, &record).second; }
+    void Set(const K& key, const T& record) { m_records[key] = &record; }
+    const T* Find(const K& key) const { // null: none
+        auto found = m_records.find(key);
+        return found == m_records.end() ? nullptr : found->second;
+    }
+    // KeyNotFoundError with the message and the key behind it.
+    const T& Get(const K& key, std::string_view message) const {
+        if (const T* found = Find(key)) return *found;
+        FailWithKey(message, KeyText(key));
+    }
+    // For tables that answer an empty record.
+    const T& GetOrEmpty(const K& key) const {
+        static const T empty{};
+        const T* found = Find(key);
+        return found ? *found : empty;
+    }
+
+  private:
+    std::shared_ptr<const SimAsset> m_table;
+    std::unordered_map<K, const T*> m_records;
+};
+
+// Prepares each record and enters it under its key; a key that comes twice fails.
+template <class T, class K, class R, class Fn>
+TableIndex<T, K> BuildIndex(std::shared_ptr<const SimAsset> table, std::vector<T>& records, K R::*key, Fn&& prepare) {
+    TableIndex<T, K> index(table);
+    for (T& record : records) try {
+            prepare(record);
+            index.Add(record.*key, record);
+        } catch (const common::Error&) {
+            FailInRecord(*table, KeyText(record.*key));
+        }
+    return index;
+}
+template <class T, class K, class R>
+TableIndex<T, K> BuildIndex(std::shared_ptr<const SimAsset> table, std::vector<T>& records, K R::*key) {
+    return BuildIndex(std::move(table), records, key, [](T&) {});
+}
+
+// A list of a loaded table; an empty one before that.
+template <class Table, class T>
+const std::vector<T>& RecordsOf(const std::shared_ptr<const Table>& table, std::vector<T> Table::*records) {
+    static const std::vector<T> none;
+    return table ? (*table).*records : none;
+}
+
+// Everything static that a table's load writes. The tables of a scene change together or not at all, and a test can put
+// all of it back to what it was before any load.
+class TableStatics {
+  public:
+    enum class Of { Process, Scene };
+    using Restore = std::function<void()>;
+
+    template <class... T>
+    explicit TableStatics(Of of, T&... statics) {
+        Enter(of, [&statics...]() -> Restore {
+            return [&statics..., values = std::tuple<T...>(statics...)] { std::tie(statics...) = values; };
+        });
+    }
+    static std::vector<Restore> KeepScene();
+    static void ResetAll();
+
+  private:
+    static void Enter(Of of, std::function<Restore()> keep);
+};
+
+} // namespace sim
