@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "common/record.h"
 #include "sim/model/core.h"
 
 // Draws by weight, with or without repetition.
@@ -11,6 +12,7 @@ struct RandomWeightOf {
     T Value{};
     int32_t Weight = 0;
     bool IsPicked = false; // a draw has returned it
+    RECORD(RandomWeightOf, 0, Value, Weight)
 };
 using RandomWeight = RandomWeightOf<int32_t>;
 

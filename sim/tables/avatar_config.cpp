@@ -1,5 +1,6 @@
 #include "sim/tables/avatar_config.h"
 
+#include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/damageable.h"
 #include "sim/model/frame.h"

@@ -5,6 +5,8 @@
 #include "lockstep/physics/physics.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
+#include "sim/runtime/log_utils.h"
+#include "sim/runtime/transform_utils.h"
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/neighbours.h"
 #include "sim/tables/static_collider_config.h"
@@ -168,6 +170,9 @@ AimResult ConditionConfig::GetConditionV2(ThreadFrameView f, EntityHandle entity
     }
 
     int32_t flag = SquadUtils::Flag(f, entity);
+    if (LogUtils::EnableInfo)
+        LogUtils::Info("GetConditionV2", FromXZ(caster, height), FromXZ(target, height), dir, result.CoDir,
+                       result.Forward, distance, flag);
     bool hasAim = sq >= Tiny;
     if (distance >= Tiny && hasAim && !data.IsPenetrate) {
         FixedVector3 origin = FromXZ(caster, height);

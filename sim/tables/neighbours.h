@@ -24,10 +24,6 @@ namespace CombatUtils {
 FixedVector2 GetDirection(FixedNum angle, FixedVector2 direction);
 int32_t GetFrameValBySecond(FixedNum seconds);
 } // namespace CombatUtils
-namespace TransformUtils {
-FixedVector2 Forward(ThreadFrameView f, EntityHandle entity);
-void Rotation(Frame& f, EntityHandle entity, FixedVector2 direction);
-} // namespace TransformUtils
 namespace PoisonCircleEx {
 PoisonCircle* GetPoisonCircle(ThreadFrameView f);
 const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);
@@ -44,27 +40,11 @@ void InitEquipment(Frame& f, EntityHandle entity, std::span<const int32_t> equip
 namespace KnapsackUtils {
 bool AddProp(Frame& f, EntityHandle entity, int32_t propId, int32_t value, int32_t skinId, bool sceneCreate);
 }
-namespace StateDevSystem {
-int32_t AddStateDev(Frame& f, EntityHandle entity, int32_t graphId, int32_t duration);
-}
 namespace AICoreSystem {
 void EnableAIManage(Frame& f, EntityHandle entity, const NpcData& data);
 }
 namespace NpcSpawnSystem {
 void InsertEliteNpcRecord(Frame& f, EntityHandle entity);
 }
-namespace LogUtils {
-bool EnableAIInfo();
-void AIInfo(const std::string& line);
-} // namespace LogUtils
-namespace RandomWeightUtil {
-int32_t GetRandomWeightValue(Frame& f, EntityHandle entity, std::vector<RandomWeight>& weights, bool independent);
-}
-namespace ParamUtils {
-int32_t GetWallPenetrateBullet(Frame& f, EntityHandle entity);
-int32_t GetPlayerPenetrateBullet(Frame& f, EntityHandle entity);
-int32_t ChangeWallPenetrateBullet(Frame& f, EntityHandle entity, int32_t value, bool isAdd);
-int32_t ChangePlayerPenetrateBullet(Frame& f, EntityHandle entity, int32_t value, bool isAdd);
-} // namespace ParamUtils
 
 } // namespace sim

@@ -17,6 +17,7 @@
 #include "sim/model/patrol.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/state_dev.h"
+#include "sim/runtime/log_utils.h"
 #include "sim/tables/neighbours.h"
 #include "sim/tables/npc_spawn_config.h"
 #include "sim/tables/prototype_config.h"

@@ -6,8 +6,8 @@
 #include "sim/model/npc_spawn.h"
 #include "sim/model/poison_circle.h"
 #include "sim/model/qrandom.h"
+#include "sim/runtime/sort_util.h"
 #include "sim/tables/airdrop_config.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/npc_config.h"
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/table_load.h"
@@ -93,6 +93,17 @@ void NpcSpawnConfig::SpawnMapNpc(Frame& f) {
             FixedVector3 position;
             SpawnNpc(f, spawn, &position);
         });
+}
+
+void NpcSpawnConfig::InitNpcSpawn(Frame& f) {
+    std::vector<const NpcSpawnData*> list;
+    GetNpcSpawnData(ESpawnType::GameStart | ESpawnType::PlayerAction, list);
+    FrameList<GNpcSpawn> spawns = f.Resolve(f.Global()->NpcSpawnList);
+    for (const NpcSpawnData* data : list)
+        ForEachSpawn(f, *data, true, [&](const GNpcSpawn& spawn) { spawns.Add(spawn); });
+    SortUtil::Sort(spawns, SortNpcSpawn);
+    SortUtil::Sort(f.Resolve(f.Global()->NpcSpawnCheckPoints),
+                   [](const int32_t& a, const int32_t& b) { return a - b; });
 }
 
 int32_t NpcSpawnConfig::SortNpcSpawn(const GNpcSpawn& a, const GNpcSpawn& b) {

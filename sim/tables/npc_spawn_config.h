@@ -1,4 +1,5 @@
 #pragma once
+#include "sim/runtime/random_weight_util.h"
 #include "sim/tables/table.h"
 
 // Which NPCs a scene has, how many, when and where. Simulation thread only, but for the look-ups.
@@ -24,13 +25,6 @@ enum class ActionType : int32_t {
     Poison = 104
 };
 ENUM_NAMES(ActionType, Aim, Reload, ReplenishBlood, Idle, Grass, Transfer, Battle, Poison)
-
-struct RandomWeight {
-    int32_t Value = 0;
-    int32_t Weight = 0;
-    bool IsPicked = false; // by a pick without repeats
-    RECORD(RandomWeight, 0, Value, Weight)
-};
 
 struct NpcSpawnData {
     int32_t Id = 0;

@@ -1,11 +1,14 @@
 #include "common/errors.h"
 #include "lockstep/math/fixed_math.h"
+#include "sim/graphs/sd_events.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/movable.h"
 #include "sim/model/obstacle.h"
 #include "sim/model/poison_circle.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/squad_flag.h"
+#include "sim/runtime/param_utils.h"
 #include "sim/tables/neighbours.h"
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/prototype_config.h"
@@ -22,9 +25,6 @@ namespace {
 } // namespace
 
 #define WEAK __attribute__((weak))
-
-WEAK void NpcSpawnConfig::InitNpcSpawn(Frame&) { Pending("NpcSpawnConfig::InitNpcSpawn"); }
-WEAK void WeaponShots::GenerateBullet(Frame&, const BulletRequest&) { Pending("WeaponShots::GenerateBullet"); }
 
 // Of other rooms.
 WEAK WeaponInst WeaponUtils::Weapon(ThreadFrameView f, EntityHandle entity, int32_t index) {
@@ -44,12 +44,6 @@ WEAK FixedVector2 CombatUtils::GetDirection(FixedNum angle, FixedVector2 d) {
 }
 WEAK int32_t CombatUtils::GetFrameValBySecond(FixedNum seconds) {
     return (seconds * PrototypeConfig::UpdateFPS()).ToInt();
-}
-WEAK FixedVector2 TransformUtils::Forward(ThreadFrameView f, EntityHandle entity) {
-    const Movable* movable = f->TryGet<Movable>(entity);
-    if (movable && !(movable->Forward == FixedVector2())) return movable->Forward;
-    const Pose3D* pose = f->TryGet<Pose3D>(entity);
-    return pose ? pose->Forward().XZ().Normalized() : FixedVector2{0, 1};
 }
 WEAK PoisonCircle* PoisonCircleEx::GetPoisonCircle(ThreadFrameView f) {
     return f->TryGet<PoisonCircle>(f->Global()->PoisonCircleEntity);
@@ -71,28 +65,21 @@ WEAK void AvatarUtils::InitEquipment(Frame&, EntityHandle, std::span<const int32
 WEAK bool KnapsackUtils::AddProp(Frame&, EntityHandle, int32_t, int32_t, int32_t, bool) {
     Pending("KnapsackUtils::AddProp");
 }
-WEAK int32_t StateDevSystem::AddStateDev(Frame&, EntityHandle, int32_t graphId, int32_t) {
-    return graphId == 0 ? 0 : throw common::NotSupportedError("StateDevSystem::AddStateDev is not written yet");
-}
 WEAK void AICoreSystem::EnableAIManage(Frame&, EntityHandle, const NpcData&) {
     Pending("AICoreSystem::EnableAIManage");
 }
 WEAK void NpcSpawnSystem::InsertEliteNpcRecord(Frame&, EntityHandle) {
     Pending("NpcSpawnSystem::InsertEliteNpcRecord");
 }
-WEAK bool LogUtils::EnableAIInfo() { return false; }
-WEAK void LogUtils::AIInfo(const std::string&) {}
-WEAK int32_t RandomWeightUtil::GetRandomWeightValue(Frame&, EntityHandle, std::vector<RandomWeight>&, bool) {
-    Pending("RandomWeightUtil::GetRandomWeightValue");
+
+WEAK int32_t StateDevSystem::AddStateDev(Frame&, EntityHandle, int32_t graphId, int32_t) {
+    return graphId == 0 ? 0 : throw common::NotSupportedError("StateDevSystem::AddStateDev is not written yet");
 }
-WEAK QRandom QRandom::Create(Frame& frame) { return CreateTemp(int32_t(frame.Rng().Next())); }
-WEAK QRandom QRandom::CreateTemp(int32_t seed) {
-    QRandom random{SessionRandom::FromSeed(seed)};
-    random.RNG.Next();
-    return random;
-}
-WEAK bool QRandom::Check(ThreadFrameView frame, EntityHandle entity, QRandom*& random) {
-    return (random = frame->TryGet<QRandom>(entity)) != nullptr;
-}
+WEAK void SdConsumeWallPenetrateBulletEvent::ExecuteEvent(Frame&, EntityHandle) {}
+WEAK void SdConsumePlayerPenetrateBulletEvent::ExecuteEvent(Frame&, EntityHandle) {}
+WEAK int32_t ParamUtils::GetWallPenetrateBullet(ThreadFrameView, EntityHandle) { return 0; }
+WEAK int32_t ParamUtils::GetPlayerPenetrateBullet(ThreadFrameView, EntityHandle) { return 0; }
+WEAK int32_t ParamUtils::ChangeWallPenetrateBullet(ThreadFrameView, EntityHandle, int32_t, bool) { return 0; }
+WEAK int32_t ParamUtils::ChangePlayerPenetrateBullet(ThreadFrameView, EntityHandle, int32_t, bool) { return 0; }
 
 } // namespace sim

@@ -38,10 +38,11 @@ TABLE_ASSET(SdGraphConfig)
 void SdGraphConfig::Loaded(AssetRegistry& assets) {
     m_graphs.clear();
     for (const AssetRef<SdGraph>& link : SdGraphs) {
-        SdGraph* graph = assets.Find<SdGraph>(link);
-        if (!graph) throw common::DataError("a state graph is missing or is none");
-        m_graphs.push_back(graph);
-        graph->KeyId = int32_t(m_graphs.size());
+        SimAsset* asset = assets.Find(link.Id);
+        if (!asset || asset->ClassName() != "SdGraph")
+            throw common::ArgumentError("a state graph is missing or is none");
+        m_graphs.push_back(static_cast<SdGraph*>(asset));
+        m_graphs.back()->KeyId = int32_t(m_graphs.size());
     }
 }
 

@@ -3,6 +3,8 @@
 #include "common/errors.h"
 #include "lockstep/math/fixed_math.h"
 #include "lockstep/physics/physics.h"
+#include "sim/graphs/sd_events.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/bullet.h"
 #include "sim/model/create_container.h"
@@ -11,6 +13,10 @@
 #include "sim/model/model_container.h"
 #include "sim/model/movable.h"
 #include "sim/model/obstacle.h"
+#include "sim/runtime/entity_command_buffer_system.h"
+#include "sim/runtime/param_utils.h"
+#include "sim/runtime/simple_frame.h"
+#include "sim/runtime/transform_utils.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/neighbours.h"
 #include "sim/tables/prop_config.h"
@@ -28,6 +34,16 @@ bool StopsShot(ThreadFrameView f, const HitRecord3D& hit, int32_t flag) {
     if (obstacle && obstacle->type != ObstacleType::Wall) return false;
     const FactorExcludeCollision* exclude = f->TryGet<FactorExcludeCollision>(hit.Entity);
     return !(exclude && exclude->Enabled && (exclude->Flag == 0 || exclude->Flag == flag));
+}
+
+// A shot that isn't made to pass through may use up one of the shooter's charges for it.
+bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(ThreadFrameView, EntityHandle),
+                int32_t (*change)(ThreadFrameView, EntityHandle, int32_t, bool), void (*tell)(Frame&, EntityHandle)) {
+    if (always) return true;
+    if (charges(f, shooter) < 1) return false;
+    change(f, shooter, -1, true);
+    tell(f, shooter);
+    return true;
 }
 
 } // namespace
@@ -88,6 +104,62 @@ FixedVector2 WeaponShots::ForecastBulletAttack(ThreadFrameView f, EntityHandle s
         AvatarConfig::GetLaunchPoint(f->Get<Avatar>(shooter).AvatarId, weapon.WeaponId) + data.LaunchPoint;
     FixedVector2 point = f->Get<Pose3D>(shooter).TransformPoint(offset).XZ() + GetBulletPreV2(f, shooter);
     return ForecastAttack(f, point, target, weapon.BulletSpeed, dir);
+}
+
+void WeaponShots::GenerateBullet(Frame& f, const BulletRequest& request) {
+    // Found before anything is made or spent.
+    int32_t bulletId = request.BulletId;
+    if (bulletId == 0 && request.IsNodeCreate) throw common::Error("节点创建子弹必须指定子弹id");
+    if (bulletId == 0) bulletId = PropConfig::GetPropDataById(request.WeaponId).SkinId;
+
+    EntityHandle entity = f.Create(request.BulletGraphId == 0 ? PrototypeConfig::BulletPrototype
+                                                              : PrototypeConfig::StateDevBulletPrototype);
+    f.Get<Obstacle>(entity).Val = SquadUtils::Flag(f, request.Shooter);
+    f.Get<ModelContainer>(entity).ModelId = request.WeaponId;
+    CreateContainer created;
+    created.Initiator = request.Shooter;
+    created.Tick = f.Number();
+    f.Set(entity, created);
+    Bullet* bullet = f.TryGet<Bullet>(entity);
+    if (!bullet) return;
+
+    bullet->IsPenetrateWall =
+        Penetrates(f, request.Shooter, request.IsPenetrateWall, ParamUtils::GetWallPenetrateBullet,
+                   ParamUtils::ChangeWallPenetrateBullet, SdConsumeWallPenetrateBulletEvent::ExecuteEvent);
+    bullet->IsPenetrate =
+        Penetrates(f, request.Shooter, request.IsPenetrate, ParamUtils::GetPlayerPenetrateBullet,
+                   ParamUtils::ChangePlayerPenetrateBullet, SdConsumePlayerPenetrateBulletEvent::ExecuteEvent);
+    bullet->IsPenetrateNPC = request.IsPenetrateNpc;
+    bullet->IsPenetrateDamageable = request.IsPenetrateDamageable;
+    bullet->WeaponIndex = request.Index;
+    bullet->HarmKey = request.HarmKey;
+    bullet->CauseHarm = request.CauseHarm;
+    bullet->RayNum = std::max(request.RayNum, 1);
+    bullet->WeaponId = request.WeaponId;
+    bullet->IsNodeCreate = request.IsNodeCreate;
+    bullet->BulletId = bulletId;
+    bullet->Initiator = request.Shooter;
+    bullet->Speed = request.Speed;
+    bullet->Width = request.Width;
+    bullet->Range = request.Range;
+    bullet->RepelForce = request.RepelForce;
+    bullet->HarmInfo = request.HarmInfo;
+    bullet->StartPoint = bullet->TempPoint = request.StartPoint;
+    bullet->RangeInst = -2;
+    bullet->RemoveType = ProjectileRemoveType::OutOfRange;
+    bullet->HarmDuration = (request.Range / request.Speed + FixedNum(3)).ToInt();
+    if (const WeaponContainer* weapons = f.TryGet<WeaponContainer>(request.Shooter)) bullet->AimTime = weapons->AimTime;
+
+    FixedVector2 flight = CombatUtils::GetDirection(request.Angle, request.Direction);
+    bullet->WeaponDirection = request.Direction.Normalized();
+    bullet->MoveDirection = flight.Normalized();
+    TransformUtils::Rotation(f, entity, flight);
+    f.Get<Pose3D>(entity).Position = request.StartPoint;
+
+    if (request.BulletGraphId != 0) StateDevSystem::AddStateDev(f, entity, request.BulletGraphId, 0);
+    EntityCommandBufferSystem::PushEvent<EventBulletEvent>(f, entity, Bool32(true), *bullet, request.Shooter,
+                                                           EntityHandle(), request.StartPoint);
+    SimpleFrameUtils::InsertPose(f, entity);
 }
 
 } // namespace sim
