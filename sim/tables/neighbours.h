@@ -2,6 +2,8 @@
 #include <span>
 
 #include "lockstep/math/quaternion.h"
+#include "sim/combat/combat_utils.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/core.h"
 #include "sim/model/effect.h"
 #include "sim/model/weapon.h"
@@ -14,16 +16,9 @@ struct PoisonCircle;
 struct PoisonCircleData;
 struct NpcData;
 
-namespace WeaponUtils {
-WeaponInst Weapon(ThreadFrameView f, EntityHandle entity, int32_t index = -1);
-}
 namespace SquadUtils {
 int32_t Flag(ThreadFrameView f, EntityHandle entity);
 }
-namespace CombatUtils {
-FixedVector2 GetDirection(FixedNum angle, FixedVector2 direction);
-int32_t GetFrameValBySecond(FixedNum seconds);
-} // namespace CombatUtils
 namespace PoisonCircleEx {
 PoisonCircle* GetPoisonCircle(ThreadFrameView f);
 const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);

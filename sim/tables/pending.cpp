@@ -27,11 +27,12 @@ namespace {
 #define WEAK __attribute__((weak))
 
 // Of other rooms.
-WEAK WeaponInst WeaponUtils::Weapon(ThreadFrameView f, EntityHandle entity, int32_t index) {
+WEAK const WeaponInst& WeaponUtils::Weapon(ThreadFrameView f, EntityHandle entity, int32_t index) {
+    static const WeaponInst none;
     const WeaponContainer* weapons = f->TryGet<WeaponContainer>(entity);
-    if (!weapons) return {};
+    if (!weapons) return none;
     if (index == -1) index = weapons->CurIndex;
-    return index == 0 ? weapons->Default : index == 1 ? weapons->First : index == 2 ? weapons->Second : WeaponInst();
+    return index == 0 ? weapons->Default : index == 1 ? weapons->First : index == 2 ? weapons->Second : none;
 }
 WEAK int32_t SquadUtils::Flag(ThreadFrameView f, EntityHandle entity) {
     if (const sim::SquadFlag* squad = f->TryGet<sim::SquadFlag>(entity)) return squad->Flag;
@@ -71,15 +72,5 @@ WEAK void AICoreSystem::EnableAIManage(Frame&, EntityHandle, const NpcData&) {
 WEAK void NpcSpawnSystem::InsertEliteNpcRecord(Frame&, EntityHandle) {
     Pending("NpcSpawnSystem::InsertEliteNpcRecord");
 }
-
-WEAK int32_t StateDevSystem::AddStateDev(Frame&, EntityHandle, int32_t graphId, int32_t) {
-    return graphId == 0 ? 0 : throw common::NotSupportedError("StateDevSystem::AddStateDev is not written yet");
-}
-WEAK void SdConsumeWallPenetrateBulletEvent::ExecuteEvent(Frame&, EntityHandle) {}
-WEAK void SdConsumePlayerPenetrateBulletEvent::ExecuteEvent(Frame&, EntityHandle) {}
-WEAK int32_t ParamUtils::GetWallPenetrateBullet(ThreadFrameView, EntityHandle) { return 0; }
-WEAK int32_t ParamUtils::GetPlayerPenetrateBullet(ThreadFrameView, EntityHandle) { return 0; }
-WEAK int32_t ParamUtils::ChangeWallPenetrateBullet(ThreadFrameView, EntityHandle, int32_t, bool) { return 0; }
-WEAK int32_t ParamUtils::ChangePlayerPenetrateBullet(ThreadFrameView, EntityHandle, int32_t, bool) { return 0; }
 
 } // namespace sim
