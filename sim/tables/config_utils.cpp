@@ -99,7 +99,8 @@ void ConfigUtils::InitConfig(FrameCore& f) {
 }
 
 void ConfigUtils::InitSceneConfig(FrameCore& f) {
-    const std::string& guid = MapOf(f).SceneGuid;
+    const SimMap& map = MapOf(f);
+    const std::string& guid = map.SceneGuid.empty() ? map.SceneName : map.SceneGuid;
     if (guid == s_tempSceneGuid) return;
     std::vector<TableStatics::Restore> kept = TableStatics::KeepScene();
     try {

@@ -36,10 +36,6 @@ class SdGraphConfig : public SimAsset {
     static int32_t GetVarKey(std::string_view name);
     static const std::string& GetVarKey(int32_t key);       // empty: none
     static int32_t GetEventKey(std::string_view className); // "Vorlan.SdLoopEvent"
-    template <class Event>
-    static int32_t GetEventKey() {
-        return GetEventKey("Vorlan." + std::string(Event::TypeName));
-    }
     static int32_t GetNewbieKey(std::string_view name);
     static const std::string& GetNewbieKey(int32_t key); // empty: none
     static const std::vector<ExtraHarmKeyData>& GetExtraHarmKeys();
