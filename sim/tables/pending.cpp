@@ -73,4 +73,9 @@ WEAK void NpcSpawnSystem::InsertEliteNpcRecord(Frame&, EntityHandle) {
     Pending("NpcSpawnSystem::InsertEliteNpcRecord");
 }
 
+WEAK void Frame::GameInit() {}
+namespace AIMainSystem {
+WEAK void OnAbilityEndEvent(ThreadFrameView, EntityHandle, bool) {}
+} // namespace AIMainSystem
+
 } // namespace sim
