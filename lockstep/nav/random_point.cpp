@@ -126,7 +126,7 @@ bool NavigationMesh::FindRandomPoint(FixedVector3 centre, FixedNum radius, Sessi
     size_t at = 0;
     while (candidates[at].End <= chosen) ++at;
     const NavMeshData::Polygon& polygon = mesh.Polygons[size_t(candidates[at].Polygon)];
-    Piece piece;
+    Piece piece{};
     if (candidates[at].Whole)
         for (int e = polygon.First; e < polygon.End; ++e) piece.Points[piece.Count++] = mesh.Edges[size_t(e)].A();
     else
