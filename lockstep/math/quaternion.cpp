@@ -19,15 +19,14 @@ FixedNum Round(int64_t value) { return FixedNum::FromRaw((value + (1 << 13)) >> 
 SinCos HalfOf(int64_t y, int64_t x) {
     if (y == 0) return x < 0 ? SinCos{One, 0} : SinCos{0, One};
     detail::FitTo31Bits(x, y);
-    uint64_t height = detail::Magnitude(y), width = detail::Magnitude(x);
-    uint64_t length = detail::Root(height * height + width * width);
-    // (length + x, y) points along half the angle; for x < 0 the same, written without a difference of near values.
-    uint64_t along = x < 0 ? height : length + width, across = x < 0 ? length + width : height;
-    along >>= 2, across >>= 2;
-    uint64_t size = detail::Root(along * along + across * across);
-    if (size == 0) return {0, One};
-    auto sin = int64_t((across << 30) / size), cos = int64_t((along << 30) / size);
-    return {y < 0 ? -sin : sin, cos};
+    auto length = int64_t(detail::Root(uint64_t(x * x + y * y)));
+    // (length + x, y) points along half the angle. So does (|y|, length - x), which for x < 0 is no difference of near
+    // values. Either way it is these two, in one order or the other.
+    int64_t high = length + int64_t(detail::Magnitude(x)), low = int64_t(detail::Magnitude(y));
+    detail::FitTo31Bits(high, low);
+    detail::ToUnit(30, high, low);
+    int64_t sine = x < 0 ? high : low, sign = y >> 63;
+    return {(sine ^ sign) - sign, x < 0 ? low : high};
 }
 
 struct Matrix {
@@ -43,8 +42,11 @@ Matrix ToMatrix(const FixedQuaternion& q) {
     int spare = std::countl_zero(all) - 47;
     if (spare < 0) x >>= -spare, y >>= -spare, z >>= -spare, w >>= -spare;
     if (spare > 2) x <<= spare, y <<= spare, z <<= spare, w <<= spare;
-    uint64_t inverse = (uint64_t(1) << 63) / uint64_t(x * x + y * y + z * z + w * w);
-    auto part = [inverse](int64_t v) { return int64_t(((__int128)v * int64_t(inverse) + (int64_t(1) << 32)) >> 33); };
+    int64_t square = x * x + y * y + z * z + w * w, over = square - (int64_t(1) << 32);
+    // 2^62 / square. For a length of nearly 1, which is the rule, a series takes the division's place.
+    int64_t inverse = detail::Magnitude(over) >> 20 == 0 ? One - ((over - (over * over >> 32) + 2) >> 2)
+                                                         : (int64_t(1) << 62) / square;
+    auto part = [inverse](int64_t v) { return (v * inverse + (int64_t(1) << 31)) >> 32; };
     return {{{part(w * w + x * x - y * y - z * z), part(2 * (x * y - w * z)), part(2 * (x * z + w * y))},
              {part(2 * (x * y + w * z)), part(w * w - x * x + y * y - z * z), part(2 * (y * z - w * x))},
              {part(2 * (x * z - w * y)), part(2 * (y * z + w * x)), part(w * w - x * x - y * y + z * z)}}};
@@ -113,11 +115,15 @@ FixedQuaternion operator*(const FixedQuaternion& a, const FixedQuaternion& b) {
 
 FixedVector3 operator*(const FixedQuaternion& rotation, FixedVector3 v) {
     Matrix m = ToMatrix(rotation);
-    auto row = [&](int i) {
-        __int128 sum = (__int128)m.M[i][0] * v.X.Raw + (__int128)m.M[i][1] * v.Y.Raw + (__int128)m.M[i][2] * v.Z.Raw;
-        return FixedNum::FromRaw(int64_t((sum + One / 2) >> 30));
+    auto rotate = [&](auto x, auto y, auto z) {
+        auto row = [&](int i) {
+            return FixedNum::FromRaw(int64_t((m.M[i][0] * x + m.M[i][1] * y + m.M[i][2] * z + One / 2) >> 30));
+        };
+        return FixedVector3{row(0), row(1), row(2)};
     };
-    return {row(0), row(1), row(2)};
+    if ((detail::Magnitude(v.X.Raw) | detail::Magnitude(v.Y.Raw) | detail::Magnitude(v.Z.Raw)) >> 31 == 0)
+        return rotate(v.X.Raw, v.Y.Raw, v.Z.Raw);
+    return rotate(__int128(v.X.Raw), __int128(v.Y.Raw), __int128(v.Z.Raw));
 }
 
 std::string ToText(const FixedQuaternion& value) {

@@ -58,7 +58,24 @@ void FitTo31Bits(Raw&... v) {
     if (spare >= 0)
         ((v = int64_t(uint64_t(v) << spare)), ...);
     else
-        ((v >>= -spare), ...);
+        ((v = v < 0 ? -int64_t(Magnitude(v) >> -spare) : v >> -spare), ...);
+}
+
+// Divides the values by the root of the sum of their squares, to `bits` behind the point, rounded to the nearest. The
+// largest must have 31 bits.
+template <class... Raw>
+void ToUnit(int bits, Raw&... v) {
+    uint64_t sum = (uint64_t(v * v) + ...);
+    int shift = std::countl_zero(sum) & ~1;
+    uint64_t inverse = InverseRoot(sum << shift) >> 9;
+    int point = 63 - bits - shift / 2;
+    uint64_t half = uint64_t(1) << (point - 1);
+    auto part = [=](int64_t raw) {
+        auto unit = int64_t((Magnitude(raw) * inverse + half) >> point);
+        int64_t sign = raw >> 63; // no branch: signs can't be foretold
+        return (unit ^ sign) - sign;
+    };
+    ((v = part(v)), ...);
 }
 
 } // namespace lockstep::detail

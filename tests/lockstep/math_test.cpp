@@ -305,7 +305,7 @@ TEST(Math, SameBitsEverywhere) {
             Atan2(a.X, a.Z), Asin(unit.X), Sqrt(a.X), a.X * b.X, a.X / b.Y, turned.X, turned.Y, turned.Z, euler.X,
             euler.Y, euler.Z);
     }
-    EXPECT_EQ(hash, 6816917866795959991u);
+    EXPECT_EQ(hash, 18038399856004858250u);
 }
 
 } // namespace
