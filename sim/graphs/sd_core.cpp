@@ -8,6 +8,7 @@
 #include "sim/graphs/sd_run.h"
 #include "sim/model/state_dev.h"
 #include "sim/tables/sd_graph_config.h"
+#include "sim/tables/table_load.h"
 
 namespace sim {
 namespace {
@@ -71,7 +72,7 @@ int32_t SdVarKey::Find() const {
 
 SdNodeClass::SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
                          SdNode* (*copy)(void*, const SdNode&))
-    : Name(name), Size(uint32_t(size)), Align(uint32_t(align)), Make(make), Copy(copy) {
+    : Name(name), Size(uint32_t(size)), Align(uint32_t(align)), Make(make), Copy(copy), m_index(Classes().size()) {
     auto memory = std::make_unique<std::byte[]>(size);
     SdNode* sample = Make(memory.get());
     SdFieldList list(memory.get(), Fields);
@@ -93,11 +94,15 @@ std::vector<const SdNodeClass*> SdNodeClass::All() {
     return all;
 }
 
+std::vector<int32_t> SdNodeClass::EventKeys;
+static TableStatics s_statics(TableStatics::Of::Process, SdNodeClass::EventKeys);
+
 int32_t SdNodeClass::FindEventKey() const {
-    if (SdGraphConfig::Count == 0) return -1; // asked again when the table is loaded
-    int32_t key = SdGraphConfig::GetEventKey(std::string(Prefix) + std::string(Name));
-    m_eventKey.store(key, std::memory_order_relaxed);
-    return key;
+    if (SdGraphConfig::Count == 0) return -1; // the table isn't loaded yet
+    EventKeys.resize(Classes().size());
+    for (const auto& [name, each] : Classes())
+        EventKeys[each->m_index] = SdGraphConfig::GetEventKey(std::string(Prefix) + std::string(name));
+    return EventKeys[m_index];
 }
 
 const SdNodeClass::Field* SdNodeClass::FindField(std::string_view name) const {

@@ -266,10 +266,8 @@ class SdNodeClass {
     static std::vector<const SdNodeClass*> All();          // by name
 
     // The position of "Vorlan.<Name>" among the graph table's events; -1: not listed, so never raised.
-    int32_t EventKey() const {
-        int32_t key = m_eventKey.load(std::memory_order_relaxed);
-        return key != 0 ? key : FindEventKey();
-    }
+    int32_t EventKey() const { return m_index < EventKeys.size() ? EventKeys[m_index] : FindEventKey(); }
+    static std::vector<int32_t> EventKeys; // of all classes; empty until the graph table is loaded
     const Field* FindField(std::string_view name) const;
 
     std::string_view Name;
@@ -282,7 +280,7 @@ class SdNodeClass {
     SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
                 SdNode* (*copy)(void*, const SdNode&));
     int32_t FindEventKey() const;
-    mutable std::atomic<int32_t> m_eventKey{0};
+    size_t m_index; // in EventKeys
 };
 
 // Takes a class's fields, in the order of its SD_NODE line.

@@ -35,6 +35,8 @@ FixedVector3 SetKeepV3(Frame& frame, EntityHandle entity, int32_t key, FixedVect
 // Makes copies of a graph before a battle needs them; returns how many lie ready.
 int32_t PreloadSdGraph(const SdGraph& graph);
 
+std::unique_ptr<lockstep::SystemBase> Create(); // loops and timers
+
 } // namespace StateDevSystem
 
 namespace StateDevMainSystem {
@@ -43,5 +45,11 @@ namespace StateDevMainSystem {
 void OpenOnceTimer(Frame& frame, EntityHandle entity, int32_t key, int32_t time);
 void CloseOnceTimer(Frame& frame, EntityHandle entity, int32_t key); // every pending one of that key
 
+std::unique_ptr<lockstep::SystemBase> Create(); // delays, first graphs, and the end of instances
+
 } // namespace StateDevMainSystem
+
+namespace StateDevRemoveSystem {
+std::unique_ptr<lockstep::SystemBase> Create(); // clears up behind a container
+}
 } // namespace sim
