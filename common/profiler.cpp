@@ -80,6 +80,7 @@ void Begin(std::string_view name) {
 
 void End() {
     Node* node = t_current;
+    if (!node || !node->Parent) return; // nothing is open
     int64_t spent = std::chrono::nanoseconds(Clock::now() - node->Start).count();
     Node::Add(node->Calls, 1);
     Node::Add(node->Total, spent);

@@ -13,8 +13,8 @@
 
 // One argument of any kind, for what is passed on by name: global events, scripts, texts with places.
 //     Value args[] = {entity, 3, "Fire"};   int count = args[1].As<int>();
-// Types of other folders join by two functions found beside them: Value ToValue(const T&) and void FromValue(const
-// Value&, T&).
+// Types of other folders join by two functions found beside them:
+//     Value ToValue(const Point& point);   void FromValue(const Value& value, Point& point);
 namespace common {
 
 template <class T>

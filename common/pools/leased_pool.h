@@ -133,8 +133,7 @@ class ObjectPoolInst : public IObjectPoolInst<P...> {
     ObjectPoolInst& SetMaxCount(int count) { return m_maxCount = count, *this; } // slots of each kind
     ObjectPoolInst& SetTickCount(int32_t tickCount) { return TickCount = tickCount, *this; }
     ObjectPoolInst& SetDebug(bool debug) { return m_debug = debug, *this; }
-    // Leases never end by themselves, and no item is lent twice: a full pool builds one more. Set before the first
-    // take.
+    // No lease ends by itself and no item is lent twice: a full pool builds one more. Set before the first take.
     ObjectPoolInst& SetHold(bool hold) { return m_hold = hold, *this; }
 
     int Priority() const override { return m_poolIndex; }
@@ -267,9 +266,14 @@ class Leased {
         : m_pool(pool), m_itemRef(pool.GetItemRef(param..., ObjectPoolItemType::Persistent)), m_param(param...) {}
     Leased(const Leased&) = delete;
     ~Leased() {
-        std::apply(
-            [this](const P&... param) { m_pool.RecycleItem(m_itemRef, param..., ObjectPoolItemType::Persistent); },
-            m_param);
+        auto giveBack = [this](const P&... param) {
+            m_pool.RecycleItem(m_itemRef, param..., ObjectPoolItemType::Persistent);
+        };
+        try {
+            std::apply(giveBack, m_param);
+        } catch (const std::exception& error) { // from what releases an item beyond the maximum
+            SimLog::Exception(error);
+        }
     }
     const T& operator*() const { return m_itemRef->Item; }
     const T& operator->() const { return m_itemRef->Item; }
