@@ -24,8 +24,10 @@ void Direction(const int64_t v[3], int64_t unit[3]) {
     int shift = 30 - int(std::bit_width(most));
     int64_t scaled[3];
     for (int i = 0; i < 3; ++i) scaled[i] = shift >= 0 ? v[i] << shift : v[i] >> -shift;
-    int64_t length = int64_t(Root(Squares(scaled)));
-    for (int i = 0; i < 3; ++i) unit[i] = length ? (scaled[i] << 30) / length : 0;
+    uint64_t square = Squares(scaled);
+    int up = std::countl_zero(square | 1) & ~1;
+    int64_t inverse = most ? int64_t(detail::InverseRoot(square << up) >> 10) : 0;
+    for (int i = 0; i < 3; ++i) unit[i] = (scaled[i] * inverse) >> (32 - up / 2);
 }
 
 FixedVector3 FromUnit(const int64_t unit[3]) {
@@ -59,6 +61,12 @@ void AxesOf(const FixedQuaternion& rotation, int32_t axes[3][3]) {
     auto [x, y, z, w] = q;
     int64_t square = x * x + y * y + z * z + w * w;
     auto part = [&](int64_t product) { return int32_t((product << 30) / square); };
+    if (x == 0 && z == 0) { // upright, as nearly all are
+        int32_t c = part(w * w - y * y), sine = part(2 * w * y);
+        int32_t rows[3][3] = {{c, 0, -sine}, {0, One30, 0}, {sine, 0, c}};
+        std::memcpy(axes, rows, sizeof rows);
+        return;
+    }
     int32_t rows[3][3] = {{part(w * w + x * x - y * y - z * z), part(2 * (x * y + w * z)), part(2 * (x * z - w * y))},
                           {part(2 * (x * y - w * z)), part(w * w - x * x + y * y - z * z), part(2 * (y * z + w * x))},
                           {part(2 * (x * z + w * y)), part(2 * (y * z - w * x)), part(w * w - x * x - y * y + z * z)}};
@@ -154,7 +162,7 @@ bool Place(Body& body, ColliderShape shape, int layer, FixedVector3 position, co
     }
     body.Shape = uint8_t(shape);
     body.Layer = uint8_t(layer & 31);
-    AxesOf(rotation, body.Axes);
+    if (shape != ColliderShape::Sphere || center != FixedVector3::Zero()) AxesOf(rotation, body.Axes);
     for (int i = 0; i < 3; ++i) {
         at[i] += (body.Axes[0][i] * off[0] + body.Axes[1][i] * off[1] + body.Axes[2][i] * off[2] + One30 / 2) >> 30;
         if (!fits(at[i])) return false;

@@ -66,9 +66,11 @@ inline bool HitBox(const Body& b, const Line& line, LineHit& hit) {
     // Held to the line, so that the products below fit.
     int64_t in[3], out[3];
     for (int i = 0; i < 3; ++i) in[i] = std::max<int64_t>(near[i], 0), out[i] = std::min(far[i], way[i]);
-    if (in[0] * way[1] > out[1] * way[0] || in[0] * way[2] > out[2] * way[0] || in[1] * way[0] > out[0] * way[1] ||
-        in[1] * way[2] > out[2] * way[1] || in[2] * way[0] > out[0] * way[2] || in[2] * way[1] > out[1] * way[2])
-        return false;
+    // All at once: none of these alone can be guessed.
+    bool past = (in[0] * way[1] > out[1] * way[0]) | (in[0] * way[2] > out[2] * way[0]) |
+                (in[1] * way[0] > out[0] * way[1]) | (in[1] * way[2] > out[2] * way[1]) |
+                (in[2] * way[0] > out[0] * way[2]) | (in[2] * way[1] > out[1] * way[2]);
+    if (past) return false;
     hit = {0, Inside};
     int64_t top = 0, bottom = 0;
     for (int i = 0; i < 3; ++i) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 #include "common/format.h"
 #include "lockstep/assets/map.h"
@@ -104,14 +105,14 @@ LineHit HitOf(uint64_t key) { return {int64_t(key >> 47 << 15 | (key & 0x7FFF)) 
 
 // One walk of a line over the cells it crosses. The ids of all cells are gathered first, then those beside the line are
 // dropped, then the rest is tested: three plain loops, because what slows a cast down is branches that can't be
-// guessed.
+// guessed. What the loops use is held in locals: a store could otherwise have changed it.
 struct Caster {
     const Grid& Static;
     const Movers& Moving;
     Line& Way;
     int LayerMask;
     Scratch& Temp;
-    size_t Ids = 0, Hits = 0; // in the scratch arrays
+    size_t Hits = 0; // in the scratch array
     uint64_t Best = ~uint64_t(0);
 
     template <bool First>
@@ -123,32 +124,33 @@ struct Caster {
     }
 
     template <bool First>
-    void TestStatics() {
-        uint16_t* ids = Temp.Ids.data();
-        int64_t x = Way.Start[0], z = Way.Start[2], wx = Way.Way[0], wz = Way.Way[2];
-        int64_t low = std::min(Way.Start[1], Way.Start[1] + Way.Way[1]),
-                high = std::max(Way.Start[1], Way.Start[1] + Way.Way[1]);
-        int64_t slack = Grid::Slack * (std::abs(wx) + std::abs(wz));
+    void TestStatics(uint16_t* ids, size_t count) {
+        const int64_t x = Way.Start[0], y = Way.Start[1], z = Way.Start[2], wx = Way.Way[0], wy = Way.Way[1],
+                      wz = Way.Way[2];
+        const int64_t low = std::min(y, y + wy), high = std::max(y, y + wy),
+                      slack = Grid::Slack * (std::abs(wx) + std::abs(wz));
+        const physics::Outline* outlines = Static.Outlines();
         size_t left = 0;
-        for (size_t i = 0; i < Ids; ++i) {
+        for (size_t i = 0; i < count; ++i) {
             uint16_t id = ids[i];
-            const physics::Outline& o = Static.Outlines()[id];
+            const physics::Outline& o = outlines[id];
             int64_t side = std::abs((o.X - x) * wz - (o.Z - z) * wx);
             int64_t reach = std::abs(o.AX * wz - o.AZ * wx) + std::abs(o.BX * wz - o.BZ * wx) + slack;
             ids[left] = id;
             left += size_t((side <= reach) & (o.Low <= high) & (o.High >= low));
         }
         if constexpr (!First) Reserve(Temp.Keys, Hits + left);
+        const Body* bodies = Static.Bodies().data();
         for (size_t i = 0; i < left; ++i) {
-            const Body& body = Static.Bodies()[ids[i]];
+            const Body& body = bodies[ids[i]];
             LineHit hit;
             if (HitBody(body, Way, hit) && OnLayers(body, LayerMask)) Note<First>(KeyOf(hit, ids[i]));
         }
-        Ids = 0;
     }
 
     template <bool First>
     void TestMovers(int word, uint64_t bits) {
+        if (!bits) return;
         if constexpr (!First) Reserve(Temp.Keys, Hits + 64);
         for (; bits; bits &= bits - 1) {
             int i = word * 64 + std::countr_zero(bits);
@@ -162,63 +164,69 @@ struct Caster {
     void Run(bool statics, bool movers) {
         constexpr int64_t Never = std::numeric_limits<int64_t>::max();
         const int shift = Static.Shift(), words = movers ? Moving.Words() : 0;
-        const int64_t endX = Way.Start[0] + Way.Way[0], endZ = Way.Start[2] + Way.Way[2];
-        int column = Static.ColumnOf(Way.Start[0]), row = Static.RowOf(Way.Start[2]);
-        int columns = Static.ColumnOf(endX) - column, rows = Static.RowOf(endZ) - row;
+        const int64_t x = Way.Start[0], z = Way.Start[2], wx = Way.Way[0], wz = Way.Way[2];
+        const int column = Static.ColumnOf(x), row = Static.RowOf(z);
+        int columns = Static.ColumnOf(x + wx) - column, rows = Static.RowOf(z + wz) - row; // still to cross
         const int stepX = columns < 0 ? -1 : 1, stepZ = rows < 0 ? -1 : 1;
         columns = std::abs(columns), rows = std::abs(rows);
         // How far along the line the next border of each kind is, times both directions' lengths: no division.
-        const int64_t wayX = std::max<int64_t>(std::abs(Way.Way[0]), 1),
-                      wayZ = std::max<int64_t>(std::abs(Way.Way[2]), 1);
-        const int64_t addX = wayZ << shift, addZ = wayX << shift;
-        int64_t borderX = Static.MinX() + (int64_t(column + (stepX > 0)) << shift) - Way.Start[0];
-        int64_t borderZ = Static.MinZ() + (int64_t(row + (stepZ > 0)) << shift) - Way.Start[2];
-        int64_t nextX = columns ? borderX * stepX * wayZ : Never, nextZ = rows ? borderZ * stepZ * wayX : Never;
-        const int intoX = stepX > 0 ? Grid::Right : Grid::Left, intoZ = stepZ > 0 ? Grid::Up : Grid::Down;
+        const int64_t sideX = std::max<int64_t>(std::abs(wx), 1), sideZ = std::max<int64_t>(std::abs(wz), 1);
+        const int64_t addX = sideZ << shift, addZ = sideX << shift;
+        const int64_t borderX = Static.MinX() + (int64_t(column + (stepX > 0)) << shift) - x;
+        const int64_t borderZ = Static.MinZ() + (int64_t(row + (stepZ > 0)) << shift) - z;
+        int64_t nextX = columns ? borderX * stepX * sideZ : Never, nextZ = rows ? borderZ * stepZ * sideX : Never;
 
-        uint64_t first = 0; // the movers of word 0; further words are rare
-        Temp.Movers.assign(size_t(words), 0);
-        uint64_t done = 0;
-        const uint16_t* lists = Static.Ids();
+        // A step changes where the cell's lists are, by which of them it is entered, and the movers' column or row.
+        const uint32_t* list = Static.Lists(column, row);
+        const int64_t listX = stepX * Grid::Ways, listZ = int64_t(stepZ) * Static.Columns() * Grid::Ways;
+        const int intoX = stepX > 0 ? Grid::Right : Grid::Left, intoZ = stepZ > 0 ? Grid::Up : Grid::Down;
         int into = Grid::Whole;
+        const uint64_t *inColumn = Moving.Columns + column * words, *inRow = Moving.Rows + row * words;
+        const int64_t moversX = stepX * words, moversZ = stepZ * words;
+
+        const uint16_t* all = Static.Ids();
+        uint16_t* ids = Temp.Ids.data();
+        size_t room = Temp.Ids.size() - Grid::Spare, count = 0;
+        uint64_t near = 0; // of the first 64 movers; more are rare
+        if (words > 1) Temp.Movers.assign(size_t(words), 0);
         for (int left = columns + rows, cell = 1;; --left, ++cell) {
             if (statics) {
-                const uint32_t* list = Static.Lists(column, row) + into;
-                size_t count = list[1] - list[0];
-                Reserve(Temp.Ids, Ids + count + Grid::Spare);
-                uint16_t* to = &Temp.Ids[Ids];
-                std::memcpy(to, lists + list[0], Grid::Spare * sizeof(uint16_t)); // nearly always enough
-                if (count > Grid::Spare) [[unlikely]]
-                    std::memcpy(to, lists + list[0], count * sizeof(uint16_t));
-                Ids += count;
+                uint32_t from = list[into], more = list[into + 1] - from;
+                if (count + more > room) [[unlikely]] {
+                    Reserve(Temp.Ids, count + more + Grid::Spare);
+                    ids = Temp.Ids.data(), room = Temp.Ids.size() - Grid::Spare;
+                }
+                std::memcpy(ids + count, all + from, Grid::Spare * sizeof(uint16_t)); // nearly always enough
+                if (more > Grid::Spare) [[unlikely]]
+                    std::memcpy(ids + count, all + from, more * sizeof(uint16_t));
+                count += more;
             }
             if (words) {
-                const uint64_t *c = Moving.Columns + column * words, *r = Moving.Rows + row * words;
-                first |= c[0] & r[0];
-                for (int w = 1; w < words; ++w) Temp.Movers[size_t(w)] |= c[w] & r[w];
+                near |= *inColumn & *inRow;
+                for (int w = 1; w < words; ++w) Temp.Movers[size_t(w)] |= inColumn[w] & inRow[w];
             }
             if (left == 0) break;
             if constexpr (First) {
                 if (cell % 4 == 0) {
-                    TestStatics<true>();
-                    TestMovers<true>(0, first & ~done);
-                    done = first;
-                    // What lies beyond the next border is farther by more than one step of the distances that are
-                    // compared.
+                    TestStatics<true>(ids, count);
+                    TestMovers<true>(0, near);
+                    for (int w = 1; w < words; ++w) TestMovers<true>(w, std::exchange(Temp.Movers[size_t(w)], 0));
+                    count = 0, near = 0;
+                    // What lies beyond the next border is farther by more than one step of the distances compared.
                     int64_t most = int64_t(Best >> 47) + 1;
-                    if (words <= 1 && Best != ~uint64_t(0) && most * ((wayX * wayZ >> 16) + 1) < std::min(nextX, nextZ))
-                        return;
+                    if (Best != ~uint64_t(0) && most * ((sideX * sideZ >> 16) + 1) < std::min(nextX, nextZ)) return;
                 }
             }
-            bool x = nextX <= nextZ;
-            column += x ? stepX : 0, row += x ? 0 : stepZ;
-            columns -= x, rows -= !x;
-            nextX = x ? (columns ? nextX + addX : Never) : nextX;
-            nextZ = x ? nextZ : (rows ? nextZ + addZ : Never);
-            into = x ? intoX : intoZ;
+            const bool alongX = nextX <= nextZ;
+            columns -= alongX, rows -= !alongX;
+            list += alongX ? listX : listZ;
+            into = alongX ? intoX : intoZ;
+            inColumn += alongX ? moversX : 0, inRow += alongX ? 0 : moversZ;
+            const int64_t afterX = columns ? nextX + addX : Never, afterZ = rows ? nextZ + addZ : Never;
+            nextX = alongX ? afterX : nextX, nextZ = alongX ? nextZ : afterZ;
         }
-        if (Ids) TestStatics<First>();
-        if (words) TestMovers<First>(0, first & ~done);
+        TestStatics<First>(ids, count);
+        TestMovers<First>(0, near);
         for (int w = 1; w < words; ++w) TestMovers<First>(w, Temp.Movers[size_t(w)]);
     }
 };
@@ -234,9 +242,8 @@ void SortKeys(uint64_t* keys, size_t count) {
 }
 
 bool InWorld(const FixedVector3& a, const FixedVector3& b) {
-    uint64_t all = 0;
-    for (FixedNum part : {a.X, a.Y, a.Z, b.X, b.Y, b.Z}) all |= uint64_t(part.Raw) + uint64_t(WorldReach);
-    return all < uint64_t(2 * WorldReach);
+    auto part = [](FixedNum n) { return uint64_t(n.Raw) + uint64_t(WorldReach); };
+    return (part(a.X) | part(a.Y) | part(a.Z) | part(b.X) | part(b.Y) | part(b.Z)) < uint64_t(2 * WorldReach);
 }
 
 // The part of a line that lies within the world, from and to in parts of the line (40 bits). False: none.
@@ -249,7 +256,7 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
     for (int i = 0; i < 3; ++i) {
         Wide way = Wide(b[i]->Raw) - a[i]->Raw;
         if (way == 0) {
-            if (std::abs(a[i]->Raw) > Most) return false;
+            if (a[i]->Raw < -Most || a[i]->Raw > Most) return false;
             continue;
         }
         Wide in = ((Wide(way > 0 ? -Most : Most) - a[i]->Raw) << 40) / way,
@@ -371,16 +378,17 @@ void PhysicsEngine3D::World::Overlap(const FrameCore& frame, const Shape3D& shap
     if (!Place(around, shape.Kind, 0, position, rotation, {}, shape.HalfExtents, shape.Radius, {})) return;
     const bool box = shape.Kind == ColliderShape::Box, detailed = Wants(options, QueryHitOptions::Detailed);
     const int64_t center[3] = {around.Center[0], around.Center[1], around.Center[2]};
-    const uint64_t reach = uint64_t(around.Half[0]) << 4;
+    const uint64_t reach = box ? physics::AnyDistance : uint64_t(around.Half[0]) << 4;
     auto test = [&](const Body& body, EntityHandle entity, int index) {
-        if (!OnLayers(body, layerMask) || !(box ? Touches(around, body) : Near(body, center, reach, nullptr))) return;
-        HitRecord3D& hit = hits.Add();
+        HitRecord3D hit;
+        if (!OnLayers(body, layerMask) || (box && !Touches(around, body)) ||
+            !Near(body, center, reach, detailed ? &hit : nullptr))
+            return;
         hit.Entity = entity, hit.StaticIndex = index;
-        if (detailed)
-            Near(body, center, physics::AnyDistance, &hit);
-        else
+        if (!detailed)
             hit.Point = {FixedNum::FromRaw(body.Center[0]), FixedNum::FromRaw(body.Center[1]),
                          FixedNum::FromRaw(body.Center[2])};
+        hits.Add(hit);
     };
     int64_t extent[3];
     Extent(around, extent);

@@ -543,7 +543,7 @@ TEST(Physics, SameBitsFromEveryBuild) {
                          turn()));
     }
     EXPECT_GT(count, 10000);
-    EXPECT_EQ(hash, 13493146244553889964u);
+    EXPECT_EQ(hash, 5486723737079069120u);
 }
 
 } // namespace
