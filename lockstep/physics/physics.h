@@ -6,6 +6,7 @@
 
 // Queries against the map's static colliders and the entities' colliders, in fixed point. A query reads only the frame
 // it is asked on: entities stand where the last physics step of that frame put them. Nothing here moves or pushes.
+// The world reaches 1,024 units from the origin on each axis: a map with more is refused, an entity beyond isn't there.
 namespace lockstep {
 
 class FrameCore;
