@@ -275,16 +275,21 @@ bool Clip(FixedVector3& start, FixedVector3& end, int64_t& from, int64_t& to) {
 } // namespace
 
 struct PhysicsEngine3D::World {
+    // Written by the simulation thread and read by others, so it is kept to one cache line.
     struct Query {
-        bool IsLine, FirstOnly;
-        Shape3D Shape;
-        FixedVector3 Start, End; // or position
-        FixedQuaternion Rotation;
-        int LayerMask;
+        static constexpr int32_t AllHits = -1, FirstHit = -2;
+        FixedVector3 Start, End; // a shape: where it is
+        int32_t LayerMask;
         QueryHitOptions Options;
-        // The answer: a part of the list of the thread that gave it.
-        int Thread;
-        size_t First, Count;
+        int32_t Kind; // one of these, or which of the shapes
+    };
+    struct QueryShape {
+        Shape3D Shape;
+        FixedQuaternion Rotation;
+    };
+    struct Answer { // a part of the list of the thread that gave it
+        int32_t Thread, Count;
+        size_t First;
     };
     Grid Static;
     int EntityCapacity = 0;
@@ -292,14 +297,22 @@ struct PhysicsEngine3D::World {
     std::vector<EntityHandle> Entities;
 
     std::vector<Query> Queries; // of one tick
+    std::vector<QueryShape> Shapes;
+    std::vector<Answer> Answers;
+    struct alignas(128) ThreadHits { // apart, or the threads would wait for each other's cache lines
+        HitList3D List;
+    };
+    std::array<ThreadHits, MaxSliceThreads> Hits;
     bool Answered = false;
     int32_t Tick = 0;
-    std::array<HitList3D, MaxSliceThreads> Answers;
 
-    int Add(FrameCore& frame, const Query& query) {
-        if (Answered || Tick != frame.Number()) Queries.clear();
+    // Forgets what was asked before this tick.
+    void Open(const FrameCore& frame) {
+        if (Answered || Tick != frame.Number()) Queries.clear(), Shapes.clear();
         Answered = false;
         Tick = frame.Number();
+    }
+    int Add(const Query& query) {
         Queries.push_back(query);
         return int(Queries.size()) - 1;
     }
@@ -354,17 +367,21 @@ struct PhysicsEngine3D::World {
         return found.Count();
     }
 
-    void Answer(FrameCore& frame, Query& query) {
-        query.Thread = ThreadIndex();
-        HitList3D& hits = Answers[size_t(query.Thread)];
-        query.First = size_t(hits.Count());
-        if (!query.IsLine)
-            Overlap(frame, query.Shape, query.Start, query.Rotation, hits, query.LayerMask, query.Options);
-        else if (query.FirstOnly)
-            Cast<true>(frame, query.Start, query.End, hits, query.LayerMask, query.Options);
-        else
-            Cast<false>(frame, query.Start, query.End, hits, query.LayerMask, query.Options);
-        query.Count = size_t(hits.Count()) - query.First;
+    void AnswerQueries(const FrameCore& frame, size_t first, size_t last) {
+        int thread = ThreadIndex();
+        HitList3D& hits = Hits[size_t(thread)].List;
+        for (size_t i = first; i < last; ++i) {
+            const Query& q = Queries[i];
+            size_t before = size_t(hits.Count());
+            if (q.Kind == Query::AllHits)
+                Cast<false>(frame, q.Start, q.End, hits, q.LayerMask, q.Options);
+            else if (q.Kind == Query::FirstHit)
+                Cast<true>(frame, q.Start, q.End, hits, q.LayerMask, q.Options);
+            else
+                Overlap(frame, Shapes[size_t(q.Kind)].Shape, q.Start, Shapes[size_t(q.Kind)].Rotation, hits,
+                        q.LayerMask, q.Options);
+            Answers[i] = {thread, int32_t(size_t(hits.Count()) - before), before};
+        }
     }
 
     void Overlap(const FrameCore& frame, const Shape3D& shape, const FixedVector3& position,
@@ -509,22 +526,22 @@ void PhysicsEngine3D::Step(FrameCore& frame) {
     std::copy(world.Entities.begin(), world.Entities.end(), movers.Entities);
     movers.EnterCells(world.Static);
 
-    if (world.Answered || world.Tick != frame.Number()) world.Queries.clear();
+    world.Open(frame);
     world.Answered = true;
-    for (HitList3D& answers : world.Answers) answers.Reset();
+    world.Answers.resize(world.Queries.size());
+    for (auto& hits : world.Hits) hits.List.Reset();
     struct Job {
         World& Engine;
         FrameCore& Frame;
     } job{world, frame};
-    constexpr size_t Slice = 64; // queries; fewer than a few of these aren't worth waking threads for
+    constexpr size_t Slice = 64; // queries; waking threads costs as much as a few hundred of them
     auto answer = [](void* context, int slice) {
         auto [engine, frame] = *static_cast<Job*>(context);
         size_t first = size_t(slice) * Slice;
-        for (size_t i = first; i < std::min(first + Slice, engine.Queries.size()); ++i)
-            engine.Answer(frame, engine.Queries[i]);
+        engine.AnswerQueries(frame, first, std::min(first + Slice, engine.Queries.size()));
     };
     int slices = int((world.Queries.size() + Slice - 1) / Slice);
-    if (slices >= 4)
+    if (slices >= 8)
         frame.Context().Slices().Run(slices, answer, &job);
     else
         for (int i = 0; i < slices; ++i) answer(&job, i);
@@ -552,19 +569,22 @@ void PhysicsEngine3D::Overlap(const FrameCore& frame, const Shape3D& shape, Fixe
 
 int PhysicsEngine3D::AddLineQuery(FrameCore& frame, FixedVector3 start, FixedVector3 end, bool firstOnly, int layerMask,
                                   QueryHitOptions options) {
-    return m_world->Add(frame, {true, firstOnly, {}, start, end, {}, layerMask, options, 0, 0, 0});
+    m_world->Open(frame);
+    return m_world->Add({start, end, layerMask, options, firstOnly ? World::Query::FirstHit : World::Query::AllHits});
 }
 
 int PhysicsEngine3D::AddOverlapQuery(FrameCore& frame, const Shape3D& shape, FixedVector3 position,
                                      const FixedQuaternion& rotation, int layerMask, QueryHitOptions options) {
-    return m_world->Add(frame, {false, false, shape, position, {}, rotation, layerMask, options, 0, 0, 0});
+    m_world->Open(frame);
+    m_world->Shapes.push_back({shape, rotation});
+    return m_world->Add({position, {}, layerMask, options, int32_t(m_world->Shapes.size()) - 1});
 }
 
 std::span<const HitRecord3D> PhysicsEngine3D::Hits(int query) const {
     const World& world = *m_world;
-    if (!world.Answered || query < 0 || size_t(query) >= world.Queries.size()) return {};
-    const World::Query& q = world.Queries[size_t(query)];
-    return {world.Answers[size_t(q.Thread)].begin() + q.First, q.Count};
+    if (!world.Answered || query < 0 || size_t(query) >= world.Answers.size()) return {};
+    const World::Answer& answer = world.Answers[size_t(query)];
+    return {world.Hits[size_t(answer.Thread)].List.begin() + answer.First, size_t(answer.Count)};
 }
 
 } // namespace lockstep
