@@ -13,6 +13,9 @@ struct WeaponInst;
 namespace CombatFsmIdle {
 CombatState Deal(Frame& frame, const CombatCharacter& c);
 CombatState CheckAndInIdle(Frame& frame, const CombatCharacter& c);
+// Enters the first of the states whose check passes.
+enum class FollowUp { Aim, Attack, Reload, ReloadByCommand, Throwing, Switch, ReplenishBlood };
+bool Follow(Frame& frame, const CombatCharacter& c, std::initializer_list<FollowUp> states, CombatState& entered);
 } // namespace CombatFsmIdle
 
 // Single-shot weapons: the stick aims, a command fires.
