@@ -1,0 +1,124 @@
+#pragma once
+#include <map>
+
+#include "lockstep/assets/map.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/avatar.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/model/register_components.h"
+#include "sim/model/system_setup.h"
+#include "sim/tables/config_utils.h"
+#include "sim/tables/damageable_config.h"
+#include "sim/tables/prototype_config.h"
+
+namespace sim::tests {
+
+// A battle under way on the small test map, with the tables of tests/content. Characters stand where the test puts them
+// and have what it gives them.
+//     Battle b;
+//     EntityHandle shooter = b.Character(0, 1), target = b.Character(1, 2, {0, 0, 5});
+//     b.Inputs[0].Type = InputType::Attack;   // held until changed
+//     b.Send<CommandSwitch>(0).Index = 1;     // in the next tick only
+//     b.Run(3);
+//     EXPECT_EQ(b.Raised<EventTriggerAttack>().size(), 1u);
+class Battle {
+  public:
+    using Maker = std::unique_ptr<lockstep::SystemBase> (*)();
+
+    // Without makers: all systems of the game.
+    explicit Battle(std::initializer_list<Maker> makers = {}, int threads = 1)
+        : Context(Settings(makers, threads)), Frame(Context) {
+        ConfigUtils::Reset();
+        ConfigUtils::InitConfig(Frame);
+        Frame.Core().Number = 100; // so that 0 means "long ago", as in a match
+        Frame.Core().Rng = SessionRandom::FromSeed(1);
+        _globals_& g = *Frame.Global();
+        g.GameInitTick = g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 1;
+        Frame.Start();
+    }
+    ~Battle() { ConfigUtils::Reset(); }
+
+    FrameContextUser Context;
+    sim::Frame Frame;
+    std::array<Input, Frame::MaxPlayers> Inputs{};
+
+    // player -1: nobody steers it.
+    EntityHandle Character(int player, int32_t squad, FixedVector3 position = {}) {
+        EntityHandle e = Frame.Create(PrototypeConfig::AvatarPrototype);
+        Frame.Get<Pose3D>(e).Position = position;
+        AddAll<InputLink, Damageable, Movable, BuffContainer, WeaponContainer, ExtraWeaponContainer, AbilityContainer,
+               CombatFsm, Forbidden, Knapsack, Avatar, Obstacle, KdaRecord, SquadFlag, StateDevContainer, AvatarRecover,
+               AvatarInteraction, AvatarTacticalProp, AvatarInvisible, AvatarDeath, CreateContainer, FilterContainer,
+               AvatarBeTreated, PropNodePicker, ReplenishBlood, ParamContainer, Transfer, Personalize, NodeContainer,
+               AIAgent, EffectContainer>(e);
+        InputLink& link = Frame.Get<InputLink>(e);
+        if (player >= 0) link.Player = PlayerSlot(player);
+        link.IsInit = player >= 0;
+        Frame.Get<AIAgent>(e).AIType = AvatarAIType::Unmanaged;
+        Frame.Get<Avatar>(e).AvatarId = 1;
+        Frame.Get<SquadFlag>(e).Flag = squad;
+        const DamageableData& health = DamageableConfig::GetData(1);
+        Damageable& d = Frame.Get<Damageable>(e);
+        d.Id = health.Id;
+        d.Health = d.MaxHealth = health.Health;
+        d.ReplyHealth = d.MaxReplyHealth = health.ReplyHealth;
+        return e;
+    }
+
+    template <class Command>
+    Command& Send(int player) {
+        auto command = std::make_shared<Command>();
+        m_commands[size_t(player)].push_back(command);
+        return *command;
+    }
+    void Run(int ticks = 1, bool predicted = false) {
+        for (; ticks > 0; --ticks) {
+            TickInputs inputs;
+            inputs.Tick = Frame.Number() + 1;
+            for (const Input& input : Inputs) inputs.Players.push_back({TickInputFlags::None, input.ToByteArray(), {}});
+            inputs.Commands = std::exchange(m_commands, Commands(Frame::MaxPlayers));
+            Frame.Simulate(inputs, predicted);
+        }
+    }
+
+    // The events of that kind since the last call for it.
+    template <class Event>
+    std::vector<const Event*> Raised() {
+        for (SimEventBase* e = Context.Events().TakeAll(); e; e = e->Next) m_events[e->Id].push_back(e);
+        std::vector<const Event*> found;
+        for (const SimEventBase* e : std::exchange(m_events[Event::ID], {}))
+            found.push_back(static_cast<const Event*>(e));
+        return found;
+    }
+
+  private:
+    using Commands = std::vector<std::vector<std::shared_ptr<const CommandBase>>>;
+
+    template <class... T>
+    void AddAll(EntityHandle e) {
+        (Frame.Add<T>(e), ...);
+    }
+    static FrameSharedContext::Settings Settings(std::initializer_list<Maker> makers, int threads) {
+        SetContentFolder(TEST_CONTENT_DIR);
+        ComponentRegistry::Initialize(&RegisterComponents);
+        FrameSharedContext::Settings settings;
+        for (Maker make : makers) settings.Systems.push_back(make());
+        if (makers.size() == 0) settings.Systems = SystemSetup::CreateSystems();
+        settings.Assets = std::make_shared<AssetRegistry>();
+        settings.Map = settings.Assets->Find<SimMap>("Maps/Small");
+        auto* simulation = settings.Assets->Find<SimulationSettings>("Settings");
+        simulation->MapName = "Small";
+        settings.Simulation = simulation;
+        settings.Events = FrameEvents::Factories();
+        settings.Session.Threads = threads;
+        return settings;
+    }
+
+    Commands m_commands = Commands(Frame::MaxPlayers);
+    std::map<int32_t, std::vector<SimEventBase*>> m_events; // never released: a test raises few
+};
+
+} // namespace sim::tests
