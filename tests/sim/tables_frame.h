@@ -6,35 +6,37 @@
 
 namespace sim::tests {
 
-// A frame of the game on the small test map, with every table below tests/content/DB loaded and without systems.
+// A frame of the game on the small test map, with every table below tests/content/DB loaded and without systems:
 //     TableFrame t;
 //     EntityHandle e = t.Frame.Create();
+// Tables are the process's: a test that loads others begins with ConfigUtils::Reset(), gives an AssetRegistry with its
+// own tables added, and ends with ConfigUtils::Reset().
 struct TableFrame {
     std::shared_ptr<AssetRegistry> Assets;
     FrameContextUser Context;
     sim::Frame Frame;
 
-    explicit TableFrame(bool loadTables = true) : TableFrame(LoadAssets(), loadTables) {}
+    explicit TableFrame(std::shared_ptr<AssetRegistry> assets = NewAssets(), bool loadTables = true,
+                        std::string_view map = "Maps/Small")
+        : Assets(assets), Context(Settings(assets, map)), Frame(Context) {
+        Frame.Core().Number = 1;
+        Frame.Core().Rng = SessionRandom::FromSeed(1);
+        if (loadTables) ConfigUtils::InitConfig(Frame);
+    }
 
-    static std::shared_ptr<AssetRegistry> LoadAssets() {
+    static std::shared_ptr<AssetRegistry> NewAssets() {
         SetContentFolder(TEST_CONTENT_DIR);
         ComponentRegistry::Initialize(&RegisterComponents);
         return std::make_shared<AssetRegistry>();
     }
 
   private:
-    TableFrame(std::shared_ptr<AssetRegistry> assets, bool loadTables)
-        : Assets(assets), Context(Settings(assets)), Frame(Context) {
-        Frame.Core().Number = 1;
-        Frame.Core().Rng = SessionRandom::FromSeed(1);
-        if (loadTables) ConfigUtils::InitConfig(Frame);
-    }
-    static FrameSharedContext::Settings Settings(std::shared_ptr<AssetRegistry> assets) {
+    static FrameSharedContext::Settings Settings(std::shared_ptr<AssetRegistry> assets, std::string_view map) {
         FrameSharedContext::Settings settings;
         settings.Assets = assets;
-        settings.Map = assets->Find<SimMap>("Maps/Small");
+        settings.Map = assets->Find<SimMap>(map);
         auto* simulation = assets->Find<SimulationSettings>("Settings");
-        simulation->MapName = "Small";
+        simulation->MapName = settings.Map->SceneName;
         settings.Simulation = simulation;
         settings.Events = FrameEvents::Factories();
         return settings;
