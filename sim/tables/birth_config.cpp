@@ -20,6 +20,11 @@ TableStatics s_statics(TableStatics::Of::Scene, s_sceneName, s_table, s_dict, Co
                        Config::WaitTime1, Config::BanInteractTime1, Config::BanWaitTime1, Config::RebirthInterval1,
                        Config::RebirthType1, Config::IsAITraining);
 
+const std::string& MapNameOf(FrameCore& f) {
+    static const std::string none;
+    return f.Settings() ? f.Settings()->MapName : none;
+}
+
 // One draw among what isn't used yet; all of it counts again once everything was used. -1: there is nothing at all.
 int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_t>& used) {
     std::vector<int32_t> left;
@@ -36,9 +41,11 @@ int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_
 
 TABLE_ASSET(BirthConfig)
 
+bool BirthConfig::IsLoadedFor(FrameCore& f) { return s_table && s_sceneName == MapNameOf(f); }
+
 void BirthConfig::InitConfig(FrameCore& f) {
-    std::string map = f.Settings() ? f.Settings()->MapName : std::string();
-    if (s_table && s_sceneName == map) return;
+    if (IsLoadedFor(f)) return;
+    const std::string& map = MapNameOf(f);
     auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
     s_dict = BuildIndex(table, table->Groups, &BirthGroupData::Id);
     s_table = table;

@@ -42,6 +42,7 @@ class BirthConfig : public SimAsset {
     static inline bool IsAITraining = false;
 
     static void InitConfig(FrameCore& f);
+    static bool IsLoadedFor(FrameCore& f);
     static const std::vector<BirthGroupData>& AllGroups();
     static const BirthGroupData& GetData(int32_t groupId); // all zero when there is none
     static FixedVector2 GetPoint(int32_t groupId, int32_t index);

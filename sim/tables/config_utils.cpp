@@ -101,18 +101,22 @@ void ConfigUtils::InitConfig(FrameCore& f) {
 void ConfigUtils::InitSceneConfig(FrameCore& f) {
     const SimMap& map = MapOf(f);
     const std::string& guid = map.SceneGuid.empty() ? map.SceneName : map.SceneGuid;
-    if (guid == s_tempSceneGuid) return;
+    bool sameScene = guid == s_tempSceneGuid;
+    if (sameScene && BirthConfig::IsLoadedFor(f)) return;
     std::vector<TableStatics::Restore> kept = TableStatics::KeepScene();
     try {
-        AirdropConfig::InitConfig(f);
-        PoisonCircleConfig::InitConfig(f);
-        PropDotConfig::InitConfig(f);
-        StaticColliderConfig::InitConfig(f);
-        InteractionConfig::InitConfig(f);
-        BirthConfig::InitConfig(f);
-        NpcSpawnConfig::InitConfig(f);
-        WayPointConfig::InitConfig(f);
-        // By the scene's mode, which BirthConfig holds.
+        if (!sameScene) {
+            AirdropConfig::InitConfig(f);
+            PoisonCircleConfig::InitConfig(f);
+            PropDotConfig::InitConfig(f);
+            StaticColliderConfig::InitConfig(f);
+            InteractionConfig::InitConfig(f);
+        }
+        BirthConfig::InitConfig(f); // one scene may serve several maps, each with its own mode
+        if (!sameScene) {
+            NpcSpawnConfig::InitConfig(f);
+            WayPointConfig::InitConfig(f);
+        }
         RewardGameConfig::InitConfig(f);
         VersusGameConfig::InitConfig(f);
         ChallengeConfig::InitConfig(f);

@@ -275,6 +275,20 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     ConfigUtils::Reset();
 }
 
+TEST(TablesLoad, OneSceneServesSeveralMaps) {
+    ConfigUtils::Reset();
+    TableFrame t;
+    EXPECT_EQ(BirthConfig::GameModel1, GameModel::Battle);
+    BirthConfig birth;
+    birth.GameModel = GameModel::Versus;
+    AddScene(*t.Assets, "SmallVersus", birth);
+    t.Assets->Find<SimulationSettings>("Settings")->MapName = "SmallVersus";
+    ConfigUtils::InitConfig(t.Frame);
+    EXPECT_EQ(BirthConfig::GameModel1, GameModel::Versus);
+    EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found under the scene's name
+    ConfigUtils::Reset();
+}
+
 TEST(TablesLoad, ModesHaveTheirOwnSettings) {
     ConfigUtils::Reset();
     TableFrame t;
