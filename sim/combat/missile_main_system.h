@@ -1,0 +1,37 @@
+#pragma once
+#include "sim/model/core.h"
+#include "sim/model/harm.h"
+
+// Moves the missiles and ends them. What a blast does is up to the missile's state graph.
+namespace sim {
+
+struct MissileRequest {
+    EntityHandle Initiator;
+    FixedVector3 Point;
+    FixedVector2 Direction;
+    sim::HarmInfo HarmInfo{}; // for the missile's graph
+    FixedNum Radius;
+    FixedNum Distance;          // in which it looks for a target
+    int32_t InvincibleTime = 0; // ticks before it begins to steer
+    FixedNum InitialSpeed;      // speeds are per tick
+    FixedNum Acc;
+    FixedNum MaxSpeed;
+    int32_t Lifetime = 0;
+    int32_t Interval = 0; // ticks between two turns
+    FixedNum Angle;       // largest turn, in degrees
+    bool AutoFindTarget = false;
+    bool WallPenetrate = false;
+    int32_t ModelId = 0;
+    int32_t Health = 0;
+    int32_t Armor = 0;
+    int32_t FindTargetDelayTick = 0;
+    int32_t GraphId = 0; // 0: none
+};
+
+namespace MissileMainSystem {
+
+void GenerateMissile(Frame& frame, const MissileRequest& request);
+std::unique_ptr<lockstep::SystemBase> Create();
+
+} // namespace MissileMainSystem
+} // namespace sim
