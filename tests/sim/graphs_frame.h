@@ -17,17 +17,24 @@
 // A frame with nothing but the systems of state graphs, and the graphs that a test writes.
 namespace sim::tests {
 
-// Notes its text, "=" and the value when there is one, and does what the test has put under its text.
+// Notes its text with the inputs it has, as "text=7@12" for a value and an entity's index or a list's length, and does
+// what the test has put under its text.
 struct TestStep : SdAction {
     std::string Text;
     SdIn<SdPortInt> Value;
-    SD_NODE(TestStep, SdAction, Text, Value)
+    SdIn<SdPortEntity> Entity;
+    SdIn<SdPortList> List;
+    SD_NODE(TestStep, SdAction, Text, Value, Entity, List)
 
     static inline std::vector<std::string> Seen;
     static inline std::map<std::string, std::function<void(const SdContext&)>> Does;
 
     void Execute(const SdContext& context) override {
-        Seen.push_back(Value ? Text + "=" + std::to_string(Value.Value()) : Text);
+        std::string text = Text;
+        if (Value) text += "=" + std::to_string(Value.Value());
+        if (Entity) text += "@" + std::to_string(Entity.Value().Index);
+        if (List) text += "@" + std::to_string(List.Get<EntityHandle>() ? List.Get<EntityHandle>()->size() : 0);
+        Seen.push_back(text);
         if (auto found = Does.find(Text); found != Does.end()) found->second(context);
         SdAction::Execute(context);
     }

@@ -5,9 +5,6 @@
 #include "tests/sim/graphs_frame.h"
 
 // Instances, dispatch and timing of state graphs.
-// Until the match's phases are written.
-__attribute__((weak)) void sim::Frame::GameInit() {}
-
 using namespace sim;
 using sim::tests::GraphFrame;
 using sim::tests::TestStep;
@@ -191,6 +188,45 @@ TEST(StateDev, AChainThatNeverEndsIsStopped) {
     ASSERT_EQ(errors.size(), 2u);
     EXPECT_NE(errors[0].find("SdGraph 1: a chain of nodes never ends"), std::string::npos);
     EXPECT_NE(errors[1].find("SdGraph "), std::string::npos);
+}
+
+TEST(StateDev, VariablesBelongToAnInstanceOrToTheEntity) {
+    GraphFrame f({R"(
+        "set": {"Class": "SdGameEvent", "KeyName": "set", "Next": "keep"},
+        "keep": {"Class": "SdSetVar", "KeyName": "Power", "IsKeep": true, "Value": -1.5, "Next": "temp"},
+        "temp": {"Class": "SdSetVar", "KeyName": "Steps", "IntValue": 3},
+        "get": {"Class": "SdGameEvent", "KeyName": "get", "Next": "power"},
+        "power": {"Class": "SdGetVar", "KeyName": "Power", "IsKeep": true, "Next": "steps"},
+        "steps": {"Class": "SdGetVar", "KeyName": "Steps", "Default": 5, "Next": "a"},
+        "a": {"Class": "TestStep", "Text": "power", "Value": "power.IntValue", "Next": "b"},
+        "b": {"Class": "TestStep", "Text": "steps", "Value": "steps.IntValue"})"});
+    EntityHandle entity = f.Entity();
+    int32_t first = f.Add(entity, 1);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "set", false);
+    f.Add(entity, 1);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "get", false);
+    EXPECT_EQ(f.Seen(), (Texts{"power=-2", "steps=3", "power=-2", "steps=5"}));
+
+    StateDevSystem::RemoveStateDevByInstId(f.Frame, entity, first);
+    StateDevSystem::SetKeepVar(f.Frame, entity, SdGraphConfig::GetVarKey("Power"), 2, true);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "get", false);
+    EXPECT_EQ(f.Seen(), (Texts{"power=0", "steps=5"})); // 0.5
+}
+
+TEST(StateDev, VectorsAndCounters) {
+    GraphFrame f({R"(
+        "go": {"Class": "SdGameEvent", "KeyName": "go", "Next": "place"},
+        "place": {"Class": "SdGetVector", "KeyName": "Power", "IsKeep": true, "DefaultV2": [2, 3], "Next": "move"},
+        "move": {"Class": "SdSetVector", "KeyName": "Steps", "IsKeep": true, "ValV2": [8, 8], "ValV3": "place.V3",
+                 "Next": "count"},
+        "count": {"Class": "SdAtomicCount", "KeyName": "Steps", "InputMaxValue": 3, "MaxAc": "full", "Next": "note"},
+        "full": {"Class": "TestStep", "Text": "full"},
+        "note": {"Class": "TestStep", "Text": "count", "Value": "count.Value"})"});
+    EntityHandle entity = f.Entity();
+    f.Add(entity, 1);
+    for (int i = 0; i < 4; ++i) SdGameEvent::ExecuteEvent(f.Frame, entity, "go", false);
+    EXPECT_EQ(f.Seen(), (Texts{"count=1", "count=2", "full", "count=0", "count=1"}));
+    EXPECT_EQ(StateDevSystem::GetKeepV3(f.Frame, entity, SdGraphConfig::GetVarKey("Steps")), FixedVector3(2, 0, 3));
 }
 
 // A predicted tick that is thrown away leaves nothing behind, neither in the frame nor in the copies of the graphs.
