@@ -2,8 +2,8 @@
 #include "sim/model/core.h"
 #include "sim/model/enums.h"
 
-// Bans on kinds of actions and on buffs, counted: an action comes back when every source has lifted its ban. All, and the
-// buff id 0 when lifting, mean every kind. An entity without the component can't be banned: false.
+// Bans on kinds of actions and on buffs, counted: an action comes back when every source has lifted its ban. All, and
+// the buff id 0 when lifting, mean every kind. An entity without the component can't be banned: false.
 namespace sim::ForbiddenSystem {
 
 bool AddForbiddenAction(ThreadFrameView frame, EntityHandle entity, ForbiddenType type);
