@@ -159,7 +159,7 @@ void SdHitEvent::ExecuteEvent(Frame& frame, EntityHandle entity, EntityHandle ta
         [&](const auto& node) {
             const auto* bullet = frame.TryGet<Bullet>(projectile);
             const auto* weapons = frame.TryGet<WeaponContainer>(entity);
-            return bullet && weapons && (!node.IsCurrWeapon || weapons->CurIndex == bullet->WeaponIndex);
+            return bullet && (!node.IsCurrWeapon || (weapons && weapons->CurIndex == bullet->WeaponIndex));
         },
         [&](auto& node) {
             node.WeaponId = WeaponUtils::Weapon(frame, entity).WeaponId;

@@ -4,14 +4,16 @@
 
 // Events that say nothing but that they happened: the node class and the function that raises it.
 #define SD_PLAIN_EVENT(Name, Function, Scope)                     \
-    namespace sim::nodes {                                        \
+    namespace sim {                                               \
+    namespace nodes {                                             \
     namespace {                                                   \
     struct Name : SdEvent {                                       \
         SD_NODE(Name, SdEvent)                                    \
     };                                                            \
     }                                                             \
     }                                                             \
-    void sim::Name::Function(Frame& frame, EntityHandle entity) { \
+    void Name::Function(Frame& frame, EntityHandle entity) {      \
         ProfilerScope scope(Scope);                               \
         StateDevSystem::ExecuteEvent<nodes::Name>(frame, entity); \
+    }                                                             \
     }

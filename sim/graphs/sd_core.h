@@ -257,6 +257,7 @@ class SdNodeClass {
 
     template <class T>
     static SdNodeClass& Of(std::string_view name) {
+        static_assert(alignof(T) <= alignof(std::max_align_t));
         static SdNodeClass instance(
             name, sizeof(T), alignof(T), [](void* at) -> SdNode* { return new (at) T; },
             [](void* at, const SdNode& from) -> SdNode* { return new (at) T(static_cast<const T&>(from)); });

@@ -11,6 +11,10 @@ namespace sim {
 
 using Kind = SdNodeClass::Field::Kind;
 
+// Wiring writes them as the pointers that they are.
+static_assert(sizeof(SdLink) == sizeof(void*) && sizeof(SdNeeded<SdPortInt>) == sizeof(void*) &&
+              sizeof(SdOut<SdPortList>) == sizeof(void*));
+
 SdNodes::SdNodes(std::shared_ptr<const Layout> layout)
     : m_layout(std::move(layout)), m_memory(std::make_unique<std::byte[]>(m_layout->Size)) {
     for (uint32_t list : m_layout->Lists) new (At<void>(list)) SdPortList;

@@ -5,6 +5,7 @@
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/model/frame_pools.h"
 #include "sim/model/systems.h"
+#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 namespace {
@@ -30,6 +31,7 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
         size_t bytes = 0;
         for (const auto& asset : core.Assets().All())
             if (const auto* graph = dynamic_cast<const SdGraph*>(asset.get())) bytes += graph->CopiesInBytes();
+        SimLog::Info("SdGraphPools count: {0}!", SdGraphConfig::Count);
         SimLog::Info("Graph cache total size[{0}M]!", float(bytes) / 1024 / 1024);
     }
     void Update(Frame& frame, StateDevFilter& filter) override {

@@ -226,7 +226,7 @@ TEST(StateDev, VectorsAndCounters) {
     f.Add(entity, 1);
     for (int i = 0; i < 4; ++i) SdGameEvent::ExecuteEvent(f.Frame, entity, "go", false);
     EXPECT_EQ(f.Seen(), (Texts{"count=1", "count=2", "full", "count=0", "count=1"}));
-    EXPECT_EQ(StateDevSystem::GetKeepV3(f.Frame, entity, SdGraphConfig::GetVarKey("Steps")), FixedVector3(2, 0, 3));
+    EXPECT_EQ(StateDevSystem::GetKeepV3(f.Frame, entity, SdGraphConfig::GetVarKey("Steps")), (FixedVector3{2, 0, 3}));
 }
 
 // A predicted tick that is thrown away leaves nothing behind, neither in the frame nor in the copies of the graphs.
