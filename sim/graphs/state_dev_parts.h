@@ -7,6 +7,11 @@ namespace sim {
 
 class SdNodes;
 
+namespace sd {
+// Runs an event node and the chain behind it. A chain that never ends is stopped and logged; other errors pass.
+void RunEvent(SdNode& node, const SdContext& context);
+} // namespace sd
+
 namespace StateDevSystem {
 void LoopEvent(Frame& frame, EntityHandle entity);
 void TimerEvent(Frame& frame, EntityHandle entity); // the timers that end now

@@ -2,7 +2,6 @@
 
 #include "sim/graphs/sd_dispatch.h"
 #include "sim/graphs/sd_graph.h"
-#include "sim/graphs/sd_run.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
