@@ -1,0 +1,35 @@
+#include "sim/graphs/sd_events.h"
+#include "sim/model/state_dev.h"
+#include "sim/model/systems.h"
+#include "sim/model/tactical_prop.h"
+#include "sim/runtime/common_utils.h"
+
+namespace sim {
+namespace {
+
+struct Filter {
+    EntityHandle Entity;
+    Pose3D* Pose;
+    TacticalProp* Prop;
+    StateDevContainer* Graphs;
+};
+
+// Tells a thrown prop's graph that it lies there, in each tick, and at last that it goes off.
+class System : public MainThreadFilterSystem<Filter> {
+  public:
+    System() : MainThreadFilterSystem<Filter>("TacMainSystem") {}
+
+    void Update(Frame& frame, Filter& filter) override {
+        if (CommonUtils::IsRemove(frame, filter.Entity) || frame.Number() < filter.Prop->LandingTime) return;
+        if (!filter.Prop->IsBlast) return SdTacLandingEvent::ExecuteEvent(frame, filter.Entity);
+        SdTacBlastEvent::ExecuteEvent(frame, filter.Entity);
+        CommonUtils::Remove(frame, filter.Entity, {});
+    }
+};
+
+} // namespace
+
+namespace TacMainSystem {
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+} // namespace TacMainSystem
+} // namespace sim

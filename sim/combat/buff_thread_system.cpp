@@ -1,0 +1,35 @@
+#include "sim/combat/buff_main_system.h"
+#include "sim/model/buff.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/systems.h"
+
+namespace sim {
+namespace {
+
+struct Filter {
+    EntityHandle Entity;
+    BuffContainer* Container;
+};
+
+// Marks the buffs that have run out, and all of a dead holder.
+class System : public SlicedFilterSystem<Filter> {
+  public:
+    System() : SlicedFilterSystem<Filter>("BuffThreadSystem") {}
+    int SlicesCount() const override { return 8; }
+
+    void Update(ThreadFrameView frame, Filter& filter) override {
+        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
+        bool isDead = fsm && fsm->State == CombatState::Death;
+        for (auto [id, buff] : frame->Resolve(filter.Container->BuffDict))
+            if (isDead || (buff.Duration != 0 && frame->Number() - buff.RefreshTick >= buff.Duration))
+                BuffMainSystem::RemoveBuffByInstId(frame, filter.Entity, id);
+    }
+};
+
+} // namespace
+
+namespace BuffThreadSystem {
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+} // namespace BuffThreadSystem
+
+} // namespace sim

@@ -1,0 +1,119 @@
+#include "sim/combat/bullet_flight.h"
+#include "sim/combat/flight_hits.h"
+#include "sim/combat/kda_record_system.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/create_container.h"
+#include "sim/model/systems.h"
+#include "sim/runtime/common_utils.h"
+#include "sim/tables/static_collider_config.h"
+
+namespace sim {
+namespace {
+
+struct Filter {
+    EntityHandle Entity;
+    Pose3D* Pose;
+    sim::Bullet* Bullet;
+    BulletHit* Hit;
+};
+
+bool IsDead(CombatState state) { return state == CombatState::Death; }
+
+// The walls in its way shorten the range, once. The lines met static colliders only.
+void CheckWalls(ThreadFrameView frame, Bullet& bullet) {
+    PhysicsEngine3D& physics = frame->Context().Physics();
+    FixedNum range = bullet.Range;
+    int32_t lines = 1 + 2 * std::max(1, bullet.RayNum);
+    for (int32_t i = 0; i < lines; ++i)
+        for (const HitRecord3D& hit : physics.Hits(bullet.RangeInst + i)) // nearest first
+            if (StaticColliderConfig::IsResist(hit.StaticIndex)) {
+                range = Min(range, Distance(bullet.StartPoint, hit.Point));
+                break;
+            }
+    if (bullet.Range - range >= FixedNum::Half()) {
+        bullet.Range = range;
+        bullet.RemoveType = ProjectileRemoveType::Hit;
+        bullet.HitWall = true;
+    }
+    bullet.RangeInst = -1;
+}
+
+// Plans the way of this tick and finds whom the bullet hits on it. The main-thread system does it.
+class System : public SlicedFilterSystem<Filter> {
+  public:
+    System() : SlicedFilterSystem<Filter>("BulletThreadSystem") {}
+    int SlicesCount() const override { return 8; }
+
+    void Update(ThreadFrameView frame, Filter& filter) override {
+        Bullet& bullet = *filter.Bullet;
+        if (CommonUtils::IsRemove(frame, filter.Entity)) return;
+        // Made by a state graph earlier in this tick: nobody has asked for its lines yet.
+        const CreateContainer* created = frame->TryGet<CreateContainer>(filter.Entity);
+        if (created && created->Tick == frame->Number()) return;
+
+        if (!bullet.IsPenetrateWall && bullet.RangeInst >= 0) CheckWalls(frame, bullet);
+        ProfilerScope scope("BulletThreadSystem Check");
+        BulletFlight flight(bullet, filter.Pose->Position);
+        bullet.Range -= flight.Move;
+        int32_t flag = SquadUtils::Flag(frame, bullet.Initiator);
+        FixedVector3 end = filter.Pose->Position + flight.Direction * flight.Move;
+        FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, end);
+
+        if (frame->Resolve(filter.Hit->HitTargets).Count() > 0) {
+            filter.Hit->HitPoint = stop;
+            if (!bullet.IsPenetrate) bullet.HitWall = false; // the target stood before the wall
+        }
+        filter.Hit->IsRemove = filter.Hit->IsRemove || bullet.Range <= 0;
+        bullet.TempPoint = bullet.Range > 0 ? end : stop;
+    }
+
+  private:
+    static const FlightHits& Meet(ThreadFrameView frame, const Bullet& bullet, const BulletFlight& flight,
+                                  int32_t flag) {
+        ProfilerScope scope("BulletThreadSystem LinecastAll");
+        PhysicsEngine3D& physics = frame->Context().Physics();
+        int32_t line = bullet.RayInst;
+        std::span<const HitRecord3D> middle = physics.Hits(line);
+        ProfilerScope merging("BulletThreadSystem MergeHitCollection3D");
+        FlightHits& hits = FlightHits::Take();
+        hits.Merge(frame, middle, flight.Start, flag, IsDead);
+        ForEachSideRay(bullet, flight.Direction, [&](FixedVector3 offset) {
+            if (auto met = physics.Hits(++line); !met.empty())
+                hits.Merge(frame, met, flight.Start + offset, flag, IsDead);
+        });
+        return hits;
+    }
+
+    // Notes the targets hit. Returns where the bullet stops, which takes all of its range, or else the end of its way.
+    static FixedVector3 Hit(ThreadFrameView frame, const Filter& filter, const BulletFlight& flight,
+                            const FlightHits& hits, int32_t flag, FixedVector3 end) {
+        ProfilerScope scope("BulletThreadSystem hitTargets");
+        Bullet& bullet = *filter.Bullet;
+        FrameList<EntityHandle> targets = frame->Resolve(filter.Hit->HitTargets);
+        targets.Clear();
+        for (const FlightHit& hit : hits) {
+            if (hit.Entity == bullet.Initiator) continue;
+            ObstacleType type;
+            Obstruction obstruction = ObstructionOf(frame, hit.Entity, flag, type);
+            if (obstruction == Obstruction::None) continue;
+            if (obstruction == Obstruction::Target) {
+                if ((type == ObstacleType::Damageable && bullet.IsPenetrateDamageable) ||
+                    (type == ObstacleType::Npc && bullet.IsPenetrateNPC) ||
+                    KdaRecordSystem::CheckRepetitionHarm(frame, hit.Entity, bullet.Initiator, bullet.HarmKey))
+                    continue;
+                targets.Add(hit.Entity);
+            }
+            if (obstruction == Obstruction::Target ? bullet.IsPenetrate : bullet.IsPenetrateWall) continue;
+            bullet.Range = 0;
+            return flight.Start + flight.Direction * Distance(hit.Start, hit.Point);
+        }
+        return end;
+    }
+};
+
+} // namespace
+
+namespace BulletThreadSystem {
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+} // namespace BulletThreadSystem
+} // namespace sim

@@ -1,0 +1,13 @@
+#pragma once
+#include "sim/model/core.h"
+
+// What combat calls of the bots, who are still being built. Gives way to an include of the real header.
+namespace sim {
+
+struct HarmInfo;
+
+namespace AICoreSystem {
+void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle source, const HarmInfo& harmInfo);
+}
+
+} // namespace sim
