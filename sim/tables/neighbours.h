@@ -2,8 +2,11 @@
 #include <span>
 
 #include "lockstep/math/quaternion.h"
+#include "sim/actors/avatar_utils.h"
+#include "sim/actors/npc_spawn_system.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/core.h"
 #include "sim/model/effect.h"
 #include "sim/model/weapon.h"
@@ -16,9 +19,6 @@ struct PoisonCircle;
 struct PoisonCircleData;
 struct NpcData;
 
-namespace SquadUtils {
-int32_t Flag(ThreadFrameView f, EntityHandle entity);
-}
 namespace PoisonCircleEx {
 PoisonCircle* GetPoisonCircle(ThreadFrameView f);
 const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);
@@ -27,19 +27,11 @@ namespace AvatarEx {
 FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool log);
 }
-namespace AvatarUtils {
-void InitPersonalize(Frame& f, EntityHandle entity, int32_t deathBoxSkinId, int32_t killEffectId,
-                     std::span<const int32_t> propSkinIds);
-void InitEquipment(Frame& f, EntityHandle entity, std::span<const int32_t> equipmentIds);
-} // namespace AvatarUtils
 namespace KnapsackUtils {
 bool AddProp(Frame& f, EntityHandle entity, int32_t propId, int32_t value, int32_t skinId, bool sceneCreate);
 }
 namespace AICoreSystem {
 void EnableAIManage(Frame& f, EntityHandle entity, const NpcData& data);
-}
-namespace NpcSpawnSystem {
-void InsertEliteNpcRecord(Frame& f, EntityHandle entity);
 }
 
 } // namespace sim
