@@ -3,6 +3,7 @@
 
 #include "lockstep/math/quaternion.h"
 #include "sim/actors/avatar_utils.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/actors/npc_spawn_system.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
@@ -26,9 +27,6 @@ const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);
 namespace AvatarEx {
 FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool log);
-}
-namespace KnapsackUtils {
-bool AddProp(Frame& f, EntityHandle entity, int32_t propId, int32_t value, int32_t skinId, bool sceneCreate);
 }
 namespace AICoreSystem {
 void EnableAIManage(Frame& f, EntityHandle entity, const NpcData& data);

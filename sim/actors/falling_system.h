@@ -1,0 +1,13 @@
+#pragma once
+#include "sim/model/core.h"
+
+// Things that let props fall around them, when told to or when they go.
+namespace sim {
+
+struct Falling;
+
+namespace FallingSystem {
+void FallingProps(Frame& frame, EntityHandle entity, Falling& falling);
+}
+
+} // namespace sim
