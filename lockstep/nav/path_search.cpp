@@ -36,7 +36,7 @@ class Search {
             std::fill(m_reached.begin(), m_reached.end(), Reached{});
             m_round = 1;
         }
-        m_roots.push_back({from, 0, -1, -1});
+        m_roots.push_back({from, 0, -1, -1, start});
         if (start == goal) return Finish(0), true;
         SeeAll(start, -1, 0);
         while (!m_open.empty()) {
@@ -57,6 +57,7 @@ class Search {
         int64_t Cost; // of the way here
         int32_t Vertex;
         int32_t Parent;
+        int32_t Home; // the polygon from which it began to look around
     };
     struct Node {
         int32_t Edge; // the entered polygon's; -1: the goal, in sight of the root
@@ -68,7 +69,7 @@ class Search {
         int32_t Root = 0;
         int64_t Cost = 0;
     };
-    static constexpr uint64_t MaxNodes = 1 << 22;
+    static constexpr uint64_t MaxNodes = 1 << 18;
 
     void Push(int64_t total, const Node& node) {
         if (m_nodes.size() == MaxNodes) return;
@@ -83,12 +84,12 @@ class Search {
     }
 
     // The way turns at a vertex; -1: there is a shorter way to it.
-    int Turn(int root, int vertex, NavPoint at) {
+    int Turn(int root, int vertex, NavPoint at, int polygon) {
         const int64_t cost = m_roots[size_t(root)].Cost + NavDistance(m_roots[size_t(root)].Point, at);
         Reached& reached = m_reached[size_t(vertex)];
         if (reached.Round == m_round && reached.Cost <= cost) return reached.Cost == cost ? reached.Root : -1;
         reached = {m_round, int32_t(m_roots.size()), cost};
-        m_roots.push_back({at, cost, vertex, root});
+        m_roots.push_back({at, cost, vertex, root, polygon});
         return reached.Root;
     }
 
@@ -130,9 +131,13 @@ class Search {
             const int64_t along = Along(a, b, root), slack = 64 * (std::abs(b.X - a.X) + std::abs(b.Y - a.Y));
             int from = node.Root;
             if (along < -slack)
-                from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a) : -1;
+                from = node.Left.IsVertex && IsCorner(entered, false) ? Turn(from, entered.VertexA, a, entered.Polygon)
+                                                                      : -1;
             else if (along > Along(a, b, b) + slack)
-                from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b) : -1;
+                from = node.Right.IsVertex && IsCorner(entered, true) ? Turn(from, entered.VertexB, b, entered.Polygon)
+                                                                      : -1;
+            else if (entered.Polygon == m_roots[size_t(from)].Home)
+                from = -1; // once round the root
             if (from >= 0) SeeAll(entered.Polygon, node.Edge, from);
             return;
         }
@@ -140,12 +145,16 @@ class Search {
         int leftRoot = -2, rightRoot = -2;
         auto leftTurn = [&] {
             if (leftRoot == -2)
-                leftRoot = node.Left.IsVertex && IsCorner(entered, false) ? Turn(node.Root, entered.VertexA, a) : -1;
+                leftRoot = node.Left.IsVertex && IsCorner(entered, false)
+                               ? Turn(node.Root, entered.VertexA, a, entered.Polygon)
+                               : -1;
             return leftRoot;
         };
         auto rightTurn = [&] {
             if (rightRoot == -2)
-                rightRoot = node.Right.IsVertex && IsCorner(entered, true) ? Turn(node.Root, entered.VertexB, b) : -1;
+                rightRoot = node.Right.IsVertex && IsCorner(entered, true)
+                                ? Turn(node.Root, entered.VertexB, b, entered.Polygon)
+                                : -1;
             return rightRoot;
         };
         if (entered.Polygon == m_goal) {
