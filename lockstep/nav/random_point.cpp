@@ -12,7 +12,8 @@ constexpr int64_t Cosines[Corners] = {65536,  60547,  46340,  25079,  0, -25079,
                                       -65536, -60547, -46340, -25079, 0, 25079,  46340,  60547};
 
 struct Piece {
-    NavPoint Points[Corners + NavMeshData::MaxCorners]; // a cut adds at most one
+    static constexpr int Most = Corners + NavMeshData::MaxCorners; // a cut adds at most one
+    NavPoint Points[Most];
     int Count = 0;
 
     int64_t Area() const {
@@ -21,20 +22,27 @@ struct Piece {
         return area;
     }
     void CutBehind(NavPoint a, NavPoint b) {
-        Piece rest;
+        int64_t sides[Most], lowest = 0;
+        for (int i = 0; i < Count; ++i) lowest = std::min(lowest, sides[i] = Side(a, b, Points[i]));
+        if (lowest == 0) return;
+        NavPoint rest[Most];
+        int count = 0;
         for (int i = 0; i < Count; ++i) {
-            NavPoint p = Points[i], q = Points[(i + 1) % Count];
-            int64_t sp = Side(a, b, p), sq = Side(a, b, q);
-            if (sp >= 0) rest.Points[rest.Count++] = p;
-            if ((sp > 0 && sq < 0) || (sp < 0 && sq > 0))
-                rest.Points[rest.Count++] = NavBetween(p, q, std::abs(sp), std::abs(sp) + std::abs(sq));
+            const int next = i + 1 < Count ? i + 1 : 0;
+            const int64_t here = sides[i], there = sides[next];
+            if (here >= 0) rest[count++] = Points[i];
+            if ((here > 0 && there < 0) || (here < 0 && there > 0))
+                rest[count++] = NavBetween(Points[i], Points[next], std::abs(here), std::abs(here) + std::abs(there));
         }
-        *this = rest;
+        std::copy_n(rest, count, Points);
+        Count = count;
     }
 };
 
 Piece CutToPolygon(const NavMeshData& mesh, const NavMeshData::Polygon& polygon, const Piece& circle) {
-    Piece piece = circle;
+    Piece piece;
+    piece.Count = circle.Count;
+    std::copy_n(circle.Points, circle.Count, piece.Points);
     for (int e = polygon.First; e < polygon.End && piece.Count > 0; ++e)
         piece.CutBehind(mesh.Edges[size_t(e)].A(), mesh.Edges[size_t(e)].B());
     return piece;
