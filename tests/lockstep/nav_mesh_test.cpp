@@ -41,7 +41,7 @@ TEST(NavigationMesh, WaysBendAtTheCornersOfWalls) {
         {At(0.5, 0.5), At(4.5, 0.25), "(0.5, 0.5)(4.5, 0.25)"},
         {At(0.5, 1), At(4.5, 3.5), "(0.5, 1)(1, 3)(4.5, 3.5)"},
         {At(0.75, 1.5), At(4.25, 1.5), "(0.75, 1.5)(1, 1)(4, 1)(4.25, 1.5)"},
-        {At(0, 1), At(4, 1), "(0, 1)(4, 1)"},        // along a wall
+        {At(0, 1), At(4, 1), "(0, 1)(4, 1)"},              // along a wall
         {At(2, 2.25), At(4.5, 2), "(2, 3)(4, 3)(4.5, 2)"}, // from inside a wall: from its nearest side
         {At(0.5, 0.5), At(0.5, 0.5), "(0.5, 0.5)(0.5, 0.5)"},
         {At(0.5, 0.5), At(7, 1), ""},  // another island
@@ -130,7 +130,10 @@ TEST(NavigationMesh, NoWayIsShorter) {
         NavGrid grid = NavGrid::Random(seed, 20, 4 + int(seed) % 25);
         Reference reference(grid);
         NavigationMesh mesh;
-        grid.Build(mesh, 3);
+        NavGrid ground = grid;
+        if (seed % 2) // half of the walls are closed regions instead
+            for (std::string& row : ground.Rows) std::replace(row.begin(), row.begin() + 10, '#', '1');
+        ground.Build(mesh, 3);
         std::mt19937 draw(seed);
         auto place = [&]() -> Reference::Point {
             for (;;) { // quarters: many places lie on borders and in line with corners
@@ -141,7 +144,7 @@ TEST(NavigationMesh, NoWayIsShorter) {
         for (int i = 0; i < 12; ++i) {
             const Reference::Point from = place(), to = place();
             std::vector<FixedVector3> corners;
-            mesh.FindPath(At(from.X * 3, from.Y * 3), At(to.X * 3, to.Y * 3), NavRegionMask::Default(), corners, 999);
+            mesh.FindPath(At(from.X * 3, from.Y * 3), At(to.X * 3, to.Y * 3), NavRegionMask{1}, corners, 999);
             const double best = reference.Length(from, to);
             ASSERT_EQ(corners.empty(), std::isinf(best))
                 << seed << ": " << from.X << ", " << from.Y << " to " << to.X << ", " << to.Y;
