@@ -8,7 +8,6 @@
 // must reach the same bits. Speeds are per second; what isn't given comes from the avatar table's MoveData.
 namespace sim {
 
-struct MoveData;
 struct Movable;
 
 // What one look at the surroundings found.
@@ -22,8 +21,6 @@ struct AvatarControllerMovement {
 namespace AvatarControllerUtils {
 
 constexpr FixedNum MoveThreshold = FixedNum::FromRaw(65);
-
-void InitConfig(const MoveData& settings);
 
 // The whole tick. Both return the way gone; position receives the end, and the velocity is kept for the next tick: in
 // the Movable, which also takes speed and direction, or in the caller's variable.

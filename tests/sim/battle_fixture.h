@@ -28,9 +28,9 @@ class Battle {
   public:
     using Maker = std::unique_ptr<lockstep::SystemBase> (*)();
 
-    // Without makers: all systems of the game.
-    explicit Battle(std::initializer_list<Maker> makers = {}, int threads = 1)
-        : Context(Settings(makers, threads)), Frame(Context) {
+    // Without makers: all systems of the game. Another map must have loaded colliders and outlive the battle.
+    explicit Battle(std::initializer_list<Maker> makers = {}, int threads = 1, const SimMap* map = nullptr)
+        : Context(Settings(makers, threads, map)), Frame(Context) {
         ConfigUtils::Reset();
         ConfigUtils::InitConfig(Frame);
         Frame.Core().Number = 100; // so that 0 means "long ago", as in a match
@@ -101,14 +101,14 @@ class Battle {
     void AddAll(EntityHandle e) {
         (Frame.Add<T>(e), ...);
     }
-    static FrameSharedContext::Settings Settings(std::initializer_list<Maker> makers, int threads) {
+    static FrameSharedContext::Settings Settings(std::initializer_list<Maker> makers, int threads, const SimMap* map) {
         SetContentFolder(TEST_CONTENT_DIR);
         ComponentRegistry::Initialize(&RegisterComponents);
         FrameSharedContext::Settings settings;
         for (Maker make : makers) settings.Systems.push_back(make());
         if (makers.size() == 0) settings.Systems = SystemSetup::CreateSystems();
         settings.Assets = std::make_shared<AssetRegistry>();
-        settings.Map = settings.Assets->Find<SimMap>("Maps/Small");
+        settings.Map = map ? map : settings.Assets->Find<SimMap>("Maps/Small");
         auto* simulation = settings.Assets->Find<SimulationSettings>("Settings");
         simulation->MapName = "Small";
         settings.Simulation = simulation;

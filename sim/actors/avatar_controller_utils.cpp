@@ -1,0 +1,267 @@
+#include "sim/actors/avatar_controller_utils.h"
+
+#include "sim/match/squad_utils.h"
+#include "sim/model/exclude_collision.h"
+#include "sim/model/frame.h"
+#include "sim/model/movable.h"
+#include "sim/runtime/hit_list_pool.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/prototype_config.h"
+
+// Every operation, its order and its rounding are what the client's prediction repeats: don't rearrange them.
+namespace sim::AvatarControllerUtils {
+namespace {
+
+constexpr int64_t Tiny = 66; // raw: what is nearer to 0 counts as none
+
+constexpr FixedNum Raw(int64_t raw) { return FixedNum::FromRaw(raw); }
+
+// Whether a vector has a length. Squares are rounded down before the root, so no length lies between 0 and 256 raw, and
+// this one question answers all thresholds there.
+bool HasLength(FixedVector2 v) { return v.SqrLength().Raw > 0; }
+bool HasLength(FixedVector3 v) { return v.SqrLength().Raw > 0; }
+
+// v.Length() > limit, without the root.
+template <class Vector>
+bool IsLonger(Vector v, FixedNum limit) {
+    const uint64_t square = uint64_t(v.SqrLength().Raw), side = uint64_t(limit.Raw) + 1;
+    if (square >> 47 || side >> 31) return v.Length() > limit; // the squares below wouldn't fit
+    return square << 16 >= side * side;
+}
+// Nearly always by 1.
+FixedNum Share(FixedNum value, int32_t count) { return count == 1 ? value : value / count; }
+
+// Moves what one axis can't go to the other: the correction stands against the wanted way, or there was hardly any.
+bool IsBlocked(FixedNum way, FixedNum correction) {
+    return Abs(way).Raw < Tiny || (correction.Raw >= Tiny && way.Raw < -MoveThreshold.Raw) ||
+           (correction.Raw <= -Tiny && way.Raw > MoveThreshold.Raw);
+}
+FixedNum Lengthen(FixedNum way, FixedNum by) {
+    if (way.Raw == 0) return way;
+    FixedNum sum = Abs(way) + Abs(by);
+    return way.Raw > 0 ? sum : -sum;
+}
+
+bool IsPassable(const Frame& frame, EntityHandle entity, EntityHandle mover) {
+    const AvatarExcludeCollision* exclude = frame.TryGet<AvatarExcludeCollision>(entity);
+    if (!exclude || !exclude->Enabled) return false;
+    return exclude->Flag == 0 || exclude->Flag == SquadUtils::Flag(const_cast<Frame&>(frame), mover);
+}
+
+// Equal steps, none faster than the longest allowed.
+struct Steps {
+    int32_t Count;
+    FixedNum Speed;
+    explicit Steps(FixedNum speed) {
+        int64_t most = PrototypeConfig::GetMaxSpeed(true).Raw;
+        Count = most > 0 && speed.Raw > most ? int32_t((speed.Raw - 1) / most + 1) : 1;
+        Speed = Share(speed, Count);
+    }
+};
+
+// What stands still and is so near that one step could lead into it.
+struct Walls {
+    struct Wall {
+        FixedVector2 Outward;
+        FixedNum Distance;
+    };
+    std::array<Wall, 4> Near;
+    size_t Count = 0;
+
+    void Note(const Frame& frame, const HitRecord3D& hit, FixedVector2 outward, FixedNum distance) {
+        constexpr FixedNum Reach = Raw(16384);
+        if (distance < Reach && Count < Near.size() && outward != FixedVector2() && !frame.Has<Movable>(hit.Entity))
+            Near[Count++] = {outward, distance};
+    }
+    bool IsCrossedBy(FixedVector3 way) const {
+        for (size_t i = 0; i < Count; ++i) {
+            const FixedNum inward = -Dot(way.XZ(), Near[i].Outward);
+            if (inward > 0 && inward >= Near[i].Distance) return true;
+        }
+        return false;
+    }
+};
+
+AvatarControllerMovement Touch(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, FixedVector3 velocity,
+                               FixedVector3& normal, FixedNum radius, int32_t layerMask, Walls& walls);
+
+} // namespace
+
+FixedVector3 GeneralMove(ThreadFrameView frame, EntityHandle entity, Movable& movable, FixedVector3& position,
+                         FixedNum speed, FixedVector3 direction, std::optional<FixedNum> acceleration,
+                         std::optional<FixedNum> braking) {
+    movable.MoveSpeed = speed;
+    movable.MoveDirection = direction;
+    return GeneralMoveAlt(frame, entity, movable.Velocity, position, speed, direction, acceleration, braking);
+}
+
+FixedVector3 GeneralMoveAlt(ThreadFrameView frame, EntityHandle entity, FixedVector3& velocity, FixedVector3& position,
+                            FixedNum speed, FixedVector3 direction, std::optional<FixedNum> acceleration,
+                            std::optional<FixedNum> braking) {
+    Steps steps(speed);
+    direction = direction.Normalized();
+    FixedVector3 sum;
+    for (int32_t i = 0; i < steps.Count; ++i)
+        sum += Move(frame, entity, position, velocity, direction, steps.Speed, acceleration, braking, steps.Count);
+    return sum;
+}
+
+FixedVector3 Move(ThreadFrameView frame, EntityHandle entity, FixedVector3& position, FixedVector3& velocity,
+                  FixedVector3 direction, FixedNum speed, std::optional<FixedNum> acceleration,
+                  std::optional<FixedNum> braking, int32_t count) {
+    FixedVector3 way =
+        ComputeRaw(frame, entity, position, direction, speed, velocity, {}, acceleration, braking, count);
+    if (HasLength(way)) position += way;
+    return way;
+}
+
+FixedVector3 ComputeRaw(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, FixedVector3 direction,
+                        FixedNum speed, FixedVector3& velocity, std::optional<FixedNum> deltaTime,
+                        std::optional<FixedNum> acceleration, std::optional<FixedNum> braking, int32_t count) {
+    const MoveData& settings = AvatarConfig::MoveData1;
+    const FixedNum dt = deltaTime ? *deltaTime : frame->DeltaTime();
+    const bool isWanted = HasLength(direction);
+
+    FixedVector3 normal;
+    Walls walls;
+    AvatarControllerMovement m =
+        Touch(frame, entity, position, direction * speed, normal, settings.Radius, settings.LayerMask, walls);
+    // Along the wall, when the way leads into it.
+    if (m.Penetration.Raw >= 1 && isWanted && HasLength(normal) && Dot(normal.XZ(), direction.XZ()).Raw <= 64) {
+        FixedVector2 side = {-normal.Z, normal.X};
+        FixedNum along = Dot(side, direction.XZ());
+        if (Abs(along).Raw <= 64) return {};
+        if (along.Raw < 0) side = -side;
+        if (Abs(side.X) < MoveThreshold) side.X = 0;
+        if (Abs(side.Y) < MoveThreshold) side.Y = 0;
+        if (!HasLength(side)) return {};
+        normal = {};
+        walls = {};
+        m = Touch(frame, entity, position, FromXZ(side.Normalized()) * speed, normal, settings.Radius2,
+                  settings.LayerMask, walls);
+    }
+
+    FixedVector3 v = ComputeRawSteer(frame, entity, velocity, speed, m, dt, count, acceleration, braking);
+    if (IsLonger(v, speed)) v = v.Normalized() * speed;
+    velocity = v;
+
+    FixedVector3 way = v * dt;
+    if (m.Penetration > MoveThreshold) {
+        FixedVector3 correction =
+            m.Penetration < settings.MaxPenetration ? m.Correction * settings.PenetrationCorrection : m.Correction;
+        const FixedNum x = way.X, z = way.Z;
+        way += correction;
+        if (isWanted) {
+            if (IsBlocked(x, correction.X)) {
+                way.Z = Lengthen(way.Z, way.X);
+                way.X = 0;
+            } else if (IsBlocked(z, correction.Z)) {
+                way.X = Lengthen(way.X, way.Z);
+                way.Z = 0;
+            }
+        }
+    }
+    FixedVector3 flat = {way.X, 0, way.Z};
+    if (!HasLength(flat)) return {};
+    if (IsLonger(flat, speed * dt)) flat = flat.Normalized() * speed * dt;
+    // Others may push harder than a wall does. Nobody goes through it all the same.
+    return walls.IsCrossedBy(flat) ? FixedVector3() : flat;
+}
+
+AvatarControllerMovement ComputeRawMovement(ThreadFrameView frame, EntityHandle entity, FixedVector3 position,
+                                            FixedVector3 velocity, FixedVector3& normal, FixedNum radius,
+                                            std::optional<int32_t> layerMask) {
+    Walls walls;
+    return Touch(frame, entity, position, velocity, normal, radius,
+                 layerMask.value_or(AvatarConfig::MoveData1.LayerMask), walls);
+}
+
+namespace {
+
+AvatarControllerMovement Touch(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, FixedVector3 velocity,
+                               FixedVector3& normal, FixedNum radius, int32_t layerMask, Walls& walls) {
+    AvatarControllerMovement m;
+    m.Move = velocity != FixedVector3();
+    if (m.Move) {
+        m.Tangent = velocity.Normalized();
+        m.Tangent.Y = 0;
+    }
+
+    HitListLease hits(frame);
+    frame->Context().Physics().Overlap(*frame, Shape3D::Sphere(radius), position, FixedQuaternion::Identity(), *hits,
+                                       layerMask, QueryHitOptions::All | QueryHitOptions::Detailed);
+    hits->SortByDistanceTo(position);
+
+    int32_t left = std::min(AvatarConfig::MoveData1.MaxContacts, hits->Count());
+    FixedVector2 correction, normals = normal.XZ();
+    bool isFirst = true;
+    for (const HitRecord3D& hit : *hits) {
+        if (left <= 0) break;
+        if (hit.Entity && (hit.Entity == entity || IsPassable(*frame, hit.Entity, entity))) continue;
+
+        const FixedVector2 away = (position - hit.Point).XZ(), way = away.Normalized();
+        const FixedVector2 outward = hit.Normal.XZ().Normalized();
+        const FixedNum distance = -(Raw(-(away.Y.Raw * way.Y.Raw) >> 16) + Raw(-(away.X.Raw * way.X.Raw) >> 16));
+        const bool isBehind = Dot(outward, away).Raw < 0; // the centre is inside
+        const FixedNum depth = isBehind ? radius + distance : radius - distance;
+        if (depth.Raw < 1) break; // so are all others
+        normals += outward;
+        if (!isBehind) walls.Note(*frame, hit, outward, distance);
+        // From inside, only the X way leads out.
+        const FixedVector2 push =
+            isBehind ? FixedVector2{depth * -way.X, 0} : FixedVector2{depth * way.X, depth * way.Y};
+        --left;
+        if (isFirst) {
+            correction = push;
+        } else {
+            // Only as far as the earlier ones don't push that way already.
+            FixedVector2 pushWay = push.Normalized();
+            FixedNum length = push.Length(), done = Dot(correction, pushWay);
+            if (Abs(done) < length) correction += pushWay * (length - done);
+        }
+        isFirst = false;
+        m.Penetration = depth;
+    }
+    normal = FromXZ(normals.Normalized());
+    m.Correction = FromXZ(correction);
+    return m;
+}
+
+} // namespace
+
+FixedVector3 ComputeRawSteer(ThreadFrameView frame, EntityHandle entity, FixedVector3 v, FixedNum maxSpeed,
+                             const AvatarControllerMovement& m, FixedNum dt, int32_t count,
+                             std::optional<FixedNum> acceleration, std::optional<FixedNum> braking) {
+    const MoveData& settings = AvatarConfig::MoveData1;
+    const FixedNum k = dt * braking.value_or(settings.Braking);
+    if (m.Move) {
+        FixedNum a = settings.Acceleration;
+        if (acceleration) {
+            a = *acceleration;
+        } else if (const Movable* movable = frame->TryGet<Movable>(entity)) {
+            if (frame->Number() < movable->UseAcc2Tick) a = settings.Acceleration2;
+        }
+        a = Share(a, std::max(1, count));
+        const FixedVector3& t = m.Tangent;
+        // Within a right angle there is nothing to measure, but for a smaller limit.
+        if ((Dot(v, t) < 0 || settings.Angle < 90) && FixedMath::Angle(v, t) > settings.Angle) v = {};
+        v += t * a * dt;
+        const FixedNum forward = Dot(v, t);
+        v.X = Lerp(v.X, t.X * forward, k);
+        v.Z = Lerp(v.Z, t.Z * forward, k);
+        if (forward > maxSpeed) {
+            v.X -= t.X * (forward - maxSpeed);
+            v.Z -= t.Z * (forward - maxSpeed);
+        }
+        return {v.X, 0, v.Z};
+    }
+    auto slow = [&](FixedNum part) {
+        part = Lerp(part, 0, k);
+        return Abs(part).Raw < 6553 ? FixedNum() : part;
+    };
+    FixedVector2 ground = {slow(v.X), slow(v.Z)};
+    if (IsLonger(ground, maxSpeed)) ground = ground.Normalized() * maxSpeed;
+    return FromXZ(ground);
+}
+
+} // namespace sim::AvatarControllerUtils

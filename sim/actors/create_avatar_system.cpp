@@ -1,0 +1,55 @@
+#include "sim/actors/avatar_utils.h"
+#include "sim/model/avatar.h"
+#include "sim/model/forbidden.h"
+#include "sim/model/personalize.h"
+#include "sim/model/systems.h"
+#include "sim/tables/config_utils.h"
+
+// Takes players' join data, and keeps the collections of avatars.
+namespace sim::CreateAvatarSystem {
+namespace {
+
+void Join(Frame& frame, PlayerSlot player) {
+    frame.GameInit();
+    const std::optional<RuntimePlayer> data = frame.GetPlayerData(player.Index());
+    if (!data) return;
+    frame.InitData(data->MaxCount, data->TeamNum);
+    if (data->UserId == data->MainUserId) frame.SetMainLinkData(player.Index(), data->MainUserId);
+    frame.Resolve(frame.Global()->LinkDict).Set(int32_t(data->UserId), player);
+    AvatarUtils::BindInput(frame, player, int32_t(data->UserId));
+}
+
+class System : public SignalOnlySystem {
+  public:
+    System() : SignalOnlySystem("CreateAvatarSystem") {
+        Signals.PlayerDataSet = [](FrameCore& frame, PlayerSlot player) { Join(static_cast<Frame&>(frame), player); };
+        // What a template brought stays.
+        HandleAdded<Avatar>([](Frame& frame, EntityHandle, Avatar& avatar) {
+            for (auto* list : {&avatar.RewardProps, &avatar.GraphIDs, &avatar.EquipmentIds})
+                if (!*list) frame.Allocate(*list);
+            avatar.BirthIndex = -1;
+        });
+        HandleRemoved<Avatar>([](Frame& frame, EntityHandle entity, Avatar& avatar) {
+            AvatarUtils::ResetAdditive(frame, entity);
+            for (auto* list : {&avatar.RewardProps, &avatar.GraphIDs, &avatar.EquipmentIds}) frame.Free(*list);
+        });
+        HandleAdded<PropNodePicker>([](Frame& frame, EntityHandle, auto&) { ConfigUtils::InitConfig(frame); });
+        HandleAdded<Forbidden>([](Frame& frame, EntityHandle, Forbidden& forbidden) {
+            ConfigUtils::InitConfig(frame);
+            if (!forbidden.BuffDict) frame.Allocate(forbidden.BuffDict);
+        });
+        HandleRemoved<Forbidden>(
+            [](Frame& frame, EntityHandle, Forbidden& forbidden) { frame.Free(forbidden.BuffDict); });
+        HandleAdded<Personalize>([](Frame& frame, EntityHandle, Personalize& looks) {
+            if (!looks.PropSkinDict) frame.Allocate(looks.PropSkinDict);
+        });
+        HandleRemoved<Personalize>(
+            [](Frame& frame, EntityHandle, Personalize& looks) { frame.Free(looks.PropSkinDict); });
+    }
+};
+
+} // namespace
+
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+
+} // namespace sim::CreateAvatarSystem

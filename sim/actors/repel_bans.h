@@ -1,0 +1,13 @@
+#pragma once
+#include "sim/model/enums.h"
+
+namespace sim {
+
+// What nobody can do while knocked back.
+constexpr ForbiddenType RepelBans[] = {
+    ForbiddenType::Move,         ForbiddenType::Rotate,         ForbiddenType::Aim,
+    ForbiddenType::Attack,       ForbiddenType::ReloadBullet,   ForbiddenType::SwitchWeapon,
+    ForbiddenType::ActiveSkills, ForbiddenType::ReplenishBlood, ForbiddenType::UseTacticalProp,
+    ForbiddenType::Pick};
+
+} // namespace sim
