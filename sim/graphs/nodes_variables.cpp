@@ -23,17 +23,14 @@ struct SdGetVar : SdValue {
     SdOut<SdPortInt> IntValue;
     SD_NODE(SdGetVar, SdValue, KeyName, IsKeep, Default, DefaultFP, TargetEntity, Value, IntValue)
 
-    void Execute(const SdContext& context) override {
-        {
-            ProfilerScope scope("SdGetVar Execute");
-            EntityHandle target = TargetEntity.Or(context.Entity);
-            FixedNum value = IsKeep ? StateDevSystem::GetKeepVar(context.F, target, KeyName.Key())
-                                    : StateDevSystem::GetTempVar(context.F, target, KeyName.Key(), context.InstId);
-            if (value == FixedNum()) value = DefaultFP.Or(Default);
-            Value = value;
-            IntValue = value.ToInt();
-        }
-        SdValue::Execute(context);
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdGetVar Execute");
+        EntityHandle target = TargetEntity.Or(context.Entity);
+        FixedNum value = IsKeep ? StateDevSystem::GetKeepVar(context.F, target, KeyName.Key())
+                                : StateDevSystem::GetTempVar(context.F, target, KeyName.Key(), context.InstId);
+        if (value == FixedNum()) value = DefaultFP.Or(Default);
+        Value = value;
+        IntValue = value.ToInt();
     }
 };
 
@@ -54,14 +51,11 @@ struct SdSetVar : SdValue {
     std::string Format; // for editors
     SD_NODE(SdSetVar, SdValue, KeyName, IsKeep, IsAdd, Value, IntValue, BackValue, BackIntValue, Format)
 
-    void Execute(const SdContext& context) override {
-        {
-            ProfilerScope scope("SdSetVar Execute");
-            FixedNum value = SetVar(context, IsKeep, KeyName.Key(), Given(Value, IntValue), IsAdd);
-            BackValue = value;
-            BackIntValue = value.ToInt();
-        }
-        SdValue::Execute(context);
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdSetVar Execute");
+        FixedNum value = SetVar(context, IsKeep, KeyName.Key(), Given(Value, IntValue), IsAdd);
+        BackValue = value;
+        BackIntValue = value.ToInt();
     }
 };
 
@@ -75,14 +69,13 @@ struct SdGetVector : SdValue {
     SdOut<SdPortV3> V3;
     SD_NODE(SdGetVector, SdValue, KeyName, IsKeep, DefaultV2, DefaultV3, TargetEntity, V2, V3)
 
-    void Execute(const SdContext& context) override {
+    void Do(const SdContext& context) override {
         EntityHandle target = TargetEntity.Or(context.Entity);
         FixedVector3 value = IsKeep ? StateDevSystem::GetKeepV3(context.F, target, KeyName.Key())
                                     : StateDevSystem::GetTempV3(context.F, target, KeyName.Key(), context.InstId);
         if (value == FixedVector3()) value = DefaultV2 == FixedVector2() ? DefaultV3 : FromXZ(DefaultV2);
         V3 = value;
         V2 = FixedVector2{value.X, value.Z};
-        SdValue::Execute(context);
     }
 };
 
@@ -95,7 +88,7 @@ struct SdSetVector : SdValue {
     SdOut<SdPortV3> V3;
     SD_NODE(SdSetVector, SdValue, KeyName, IsKeep, ValV2, ValV3, V2, V3)
 
-    void Execute(const SdContext& context) override {
+    void Do(const SdContext& context) override {
         FixedVector3 value = ValV3.Or(FromXZ(ValV2.Value()));
         if (IsKeep)
             StateDevSystem::SetKeepV3(context.F, context.Entity, KeyName.Key(), value);
@@ -103,7 +96,6 @@ struct SdSetVector : SdValue {
             StateDevSystem::SetTempV3(context.F, context.Entity, KeyName.Key(), context.InstId, value);
         V3 = value;
         V2 = FixedVector2{value.X, value.Z};
-        SdValue::Execute(context);
     }
 };
 
@@ -116,15 +108,12 @@ struct SdGetNodeValue : SdValue {
     SdOut<SdPortInt> IntValue;
     SD_NODE(SdGetNodeValue, SdValue, KeyName, Default, DefaultFP, TargetEntity, Value, IntValue)
 
-    void Execute(const SdContext& context) override {
-        {
-            ProfilerScope scope("SdGetNodeValue Execute");
-            FixedNum value = ParamUtils::GetNodeValue(context.F, TargetEntity.Or(context.Entity), KeyName.Key());
-            if (value == FixedNum()) value = DefaultFP.Or(Default);
-            Value = value;
-            IntValue = value.ToInt();
-        }
-        SdValue::Execute(context);
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdGetNodeValue Execute");
+        FixedNum value = ParamUtils::GetNodeValue(context.F, TargetEntity.Or(context.Entity), KeyName.Key());
+        if (value == FixedNum()) value = DefaultFP.Or(Default);
+        Value = value;
+        IntValue = value.ToInt();
     }
 };
 
@@ -139,15 +128,12 @@ struct SdSetNodeValue : SdValue {
     std::string Format; // for editors
     SD_NODE(SdSetNodeValue, SdValue, KeyName, IsAdd, Value, IntValue, target, BackValue, BackIntValue, Format)
 
-    void Execute(const SdContext& context) override {
-        {
-            ProfilerScope scope("SdSetNodeValue Execute");
-            FixedNum value = ParamUtils::ChangeNodeValue(context.F, target.Or(context.Entity), KeyName.Key(),
-                                                         Given(Value, IntValue), IsAdd);
-            BackValue = value;
-            BackIntValue = value.ToInt();
-        }
-        SdValue::Execute(context);
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdSetNodeValue Execute");
+        FixedNum value = ParamUtils::ChangeNodeValue(context.F, target.Or(context.Entity), KeyName.Key(),
+                                                     Given(Value, IntValue), IsAdd);
+        BackValue = value;
+        BackIntValue = value.ToInt();
     }
 };
 
@@ -162,7 +148,7 @@ struct SdAtomicCount : SdValue {
     SdLink MaxAc;
     SD_NODE(SdAtomicCount, SdValue, KeyName, IsKeep, IsReset, MaxValue, InputMaxValue, Value, MaxAc)
 
-    void Execute(const SdContext& context) override {
+    void Do(const SdContext& context) override {
         auto set = [&](int32_t value, bool isAdd) {
             FixedNum count = SetVar(context, IsKeep, KeyName.Key(), value, isAdd);
             Value = count.ToInt();
@@ -173,7 +159,6 @@ struct SdAtomicCount : SdValue {
             set(0, false);
             MaxAc.Execute(context);
         }
-        SdValue::Execute(context);
     }
 };
 

@@ -17,10 +17,9 @@
 //         SdIn<SdPortEntity> Target;
 //         SD_NODE(SdChangeAbilityCDRate, SdAction, Val, InputVal, Target)
 //
-//         void Execute(const SdContext& context) override {
+//         void Do(const SdContext& context) override { // Next runs afterwards
 //             ProfilerScope scope("SdChangeAbilityCDRate Execute");
 //             AbilityUtils::ChangeStartCoolDownTick(context.F, Target.Or(context.Entity), InputVal.Or(Val));
-//             SdAction::Execute(context); // runs Next
 //         }
 //     };
 //
@@ -228,10 +227,14 @@ struct SdNode {
     virtual void Execute(const SdContext&) {}
     virtual void ListFields(SdFieldList&) {}
 };
-// Does something. A derived node ends with SdAction::Execute(context).
+// Does something, then runs Next. A node that decides about Next overrides Execute instead.
 struct SdAction : SdNode {
     SdLink Next;
-    void Execute(const SdContext& context) override { Next.Execute(context); }
+    virtual void Do(const SdContext&) {}
+    void Execute(const SdContext& context) override {
+        Do(context);
+        Next.Execute(context);
+    }
     void ListFields(SdFieldList& list) override;
 };
 // Computes values; stands in the flow like an action.
