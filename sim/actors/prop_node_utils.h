@@ -8,6 +8,7 @@
 // sim/match/frame_extensions_props.h.
 namespace sim {
 
+enum class PropDotCreateType : int32_t;
 struct PropDistributeData;
 struct PropDotData;
 struct PropInst;
@@ -32,6 +33,10 @@ void ChangeDropProps(std::vector<PropInst>& list, const PropInst& prop); // one 
 // Both append: piles as large as the table wants them, and one pile of each prop.
 void SplitPile(std::span<const PropInst> list, std::vector<PropInst>& back);
 void MergePile(std::span<const PropInst> list, std::vector<PropInst>& back);
+
+// What is placed in this phase, and a drawn prop with what the tables give it: a weapon comes with its bullets.
+bool IsPlacedNow(const Frame& frame, PropDotCreateType type);
+PropDistributeData DistributeData(int32_t propId, int32_t value, FixedVector2 point);
 
 FixedNum PickReach(ThreadFrameView frame, EntityHandle entity);
 bool CheckPickable(ThreadFrameView frame, EntityHandle entity, FixedVector3 position, const PropNode& node);
