@@ -40,6 +40,8 @@ void SliceScheduler::Loop(int index) {
         m_wake.wait(lock, [&] { return m_stop || m_round != round; });
         if (m_stop) return;
         round = m_round;
+        if (m_next.load() >= m_slices) continue; // too late: all slices are taken, and nobody waits for this thread
+        ++m_busy;
         lock.unlock();
         Work();
         lock.lock();
@@ -66,7 +68,6 @@ void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
         m_work = work;
         m_context = context;
         m_next.store(0);
-        m_busy = int(m_workers.size());
         ++m_round;
     }
     m_wake.notify_all();

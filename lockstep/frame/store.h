@@ -27,6 +27,7 @@ class FrameStore {
         return uint32_t(e.Index) < uint32_t(m_capacity) && m_versions[e.Index] == e.Version && IsAlive(e.Index);
     }
     EntityHandle HandleAt(int index) const { return IsAlive(index) ? EntityHandle{index, m_versions[index]} : EntityHandle{}; }
+    EntityHandle HandleOf(int index) const { return {index, m_versions[index]}; } // of one that is surely alive
     int AliveCount() const;
     const uint64_t* AliveRow() const { return m_alive; }
 

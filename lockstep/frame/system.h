@@ -8,12 +8,12 @@
 #include "common/profiler.h"
 #include "lockstep/frame/frame.h"
 
-// The kinds of systems. FrameT is the game's frame class; games name the kinds once for their own frame. A system holds no
-// state of the simulation: that lives in the frame.
+// The kinds of systems. FrameT is the game's frame class; games name the kinds once for their own frame. A system holds
+// no state of the simulation: that lives in the frame.
 namespace lockstep {
 
-// A frame and the index of the thread that works on it: what worker slices are handed, and what every helper takes. A frame
-// converts to it, with the index of the calling thread.
+// A frame and the index of the thread that works on it: what worker slices are handed, and what every helper takes. A
+// frame converts to it, with the index of the calling thread.
 template <class FrameT>
 class FrameView {
   public:
@@ -50,20 +50,22 @@ template <class F, class... C>
 struct FilterOf {
     static constexpr int Count = sizeof...(C);
     static constexpr std::array<int, sizeof...(C)> Types{ComponentId<C>...};
-    static F Make(const FrameStore& store, EntityHandle e) { return F{e, store.DataOf<C>(e.Index)...}; }
+    using Tables = std::tuple<C*...>;
+    static Tables TablesOf(const FrameStore& store) { return {store.DataOf<C>(0)...}; }
+    static F Make(const Tables& tables, EntityHandle e) { return F{e, std::get<C*>(tables) + e.Index...}; }
 };
 template <class F>
 auto FilterTypes() {
     constexpr size_t count = (sizeof(F) - sizeof(EntityHandle)) / sizeof(void*);
     static_assert(count >= 1 && count <= 8);
-#define LOCKSTEP_FILTER(n, names, types)                                    \
-    if constexpr (count == n) {                                             \
-        auto probe = [](F f) {                                              \
-            auto [e, LOCKSTEP_UNPACK names] = f;                            \
-            (void)e;                                                        \
-            return std::tuple{LOCKSTEP_UNPACK names};                       \
-        };                                                                  \
-        return std::type_identity<decltype(probe(std::declval<F>()))>{};    \
+#define LOCKSTEP_FILTER(n, names, types)                                 \
+    if constexpr (count == n) {                                          \
+        auto probe = [](F f) {                                           \
+            auto [e, LOCKSTEP_UNPACK names] = f;                         \
+            (void)e;                                                     \
+            return std::tuple{LOCKSTEP_UNPACK names};                    \
+        };                                                               \
+        return std::type_identity<decltype(probe(std::declval<F>()))>{}; \
     }
 #define LOCKSTEP_UNPACK(...) __VA_ARGS__
     LOCKSTEP_FILTER(1, (a), )
@@ -96,6 +98,7 @@ void ForEach(FrameCore& frame, Fn&& f) {
         if (store.CountOf(Traits::Types[size_t(i)]) == 0) return;
         rows[i] = store.Row(Traits::Types[size_t(i)]);
     }
+    const auto tables = Traits::TablesOf(store);
     for (int w = 0; w < store.HighWords(); ++w) {
         uint64_t done = 0;
         for (;;) {
@@ -104,7 +107,7 @@ void ForEach(FrameCore& frame, Fn&& f) {
             if (!bits) break;
             int bit = std::countr_zero(bits);
             done = bit == 63 ? ~uint64_t(0) : (uint64_t(2) << bit) - 1;
-            f(Traits::Make(store, store.HandleAt(w * 64 + bit)));
+            f(Traits::Make(tables, store.HandleOf(w * 64 + bit)));
         }
     }
 }
@@ -128,8 +131,8 @@ class MainThreadFilterSystemOf : public SystemBase {
     }
 };
 
-// Runs for every entity of the filter in slices on worker threads. An update writes only its own entity's components and
-// adds, removes and creates nothing.
+// Runs for every entity of the filter in slices on worker threads. An update writes only its own entity's components
+// and adds, removes and creates nothing.
 template <class FrameT, class F>
 class SlicedFilterSystemOf : public SystemBase {
   public:
@@ -169,10 +172,12 @@ class SlicedFilterSystemOf : public SystemBase {
         static void Work(void* context, int slice) {
             Job& job = *static_cast<Job*>(context);
             size_t count = job.Entities->size();
-            size_t first = count * size_t(slice) / size_t(job.Slices), last = count * size_t(slice + 1) / size_t(job.Slices);
+            size_t first = count * size_t(slice) / size_t(job.Slices),
+                   last = count * size_t(slice + 1) / size_t(job.Slices);
             FrameStore& store = job.Frame->Store();
+            const auto tables = FilterTraits<F>::TablesOf(store);
             for (size_t i = first; i < last; ++i) {
-                F filter = FilterTraits<F>::Make(store, store.HandleAt((*job.Entities)[i]));
+                F filter = FilterTraits<F>::Make(tables, store.HandleOf((*job.Entities)[i]));
                 try {
                     job.System->Update(FrameView<FrameT>(static_cast<FrameT&>(*job.Frame)), filter);
                 } catch (const std::exception& error) {
