@@ -126,6 +126,15 @@ FixedVector3 operator*(const FixedQuaternion& rotation, FixedVector3 v) {
     return rotate(__int128(v.X.Raw), __int128(v.Y.Raw), __int128(v.Z.Raw));
 }
 
+FixedQuaternion Slerp(const FixedQuaternion& a, const FixedQuaternion& b, FixedNum t) {
+    FixedQuaternion way = a.Conjugate() * b;
+    if (way.W < 0) way = {-way.X, -way.Y, -way.Z, -way.W};
+    int64_t x = way.X.Raw, y = way.Y.Raw, z = way.Z.Raw;
+    auto sine = int64_t(detail::Root(uint64_t(x * x + y * y + z * z)));
+    FixedNum degrees = FixedNum::FromRaw(detail::TurnToDegrees(detail::TurnOf(sine, way.W.Raw) * 2));
+    return a * FixedQuaternion::AngleAxis(degrees * t, {way.X, way.Y, way.Z});
+}
+
 std::string ToText(const FixedQuaternion& value) {
     return "(" + ToText(value.X) + ", " + ToText(value.Y) + ", " + ToText(value.Z) + ", " + ToText(value.W) + ")";
 }

@@ -21,6 +21,9 @@ struct FixedQuaternion {
     friend FixedVector3 operator*(const FixedQuaternion& rotation, FixedVector3 v);
 };
 
+// The rotation t of the way from a to b, the shorter way round; t is not held to 0..1.
+FixedQuaternion Slerp(const FixedQuaternion& a, const FixedQuaternion& b, FixedNum t);
+
 std::string ToText(const FixedQuaternion& value);
 int32_t HashValue(const FixedQuaternion& value);
 

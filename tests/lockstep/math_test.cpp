@@ -197,6 +197,11 @@ TEST(Math, Rotations) {
     ExpectNear(Q::AngleAxis(-30, FixedVector3::Up()).EulerAngles(), {0, 330, 0}, 100, "below 0");
     ExpectNear(Q::Euler({-90, 40, 0}).EulerAngles(), {270, 40, 0}, 200, "straight up");
 
+    Q a = Q::AngleAxis(350, {0, 1, 0}), b = Q::AngleAxis(30, {0, 1, 0}); // 40 degrees apart
+    for (auto [t, degrees] : {std::pair{"0", 350}, {"0.25", 0}, {"1", 30}, {"2", 70}, {"-0.5", 330}})
+        ExpectNear(Slerp(a, b, N(t)).Forward(), Q::AngleAxis(degrees, {0, 1, 0}).Forward(), 5, t);
+    EXPECT_EQ(Slerp(a, a, 7), a);
+
     Draw draw;
     for (int i = 0; i < 20000; ++i) {
         FixedVector3 look = draw.Vector3(2 + i % 50), v = draw.Vector3(17);
