@@ -65,11 +65,13 @@ void FrameCore::Destroy(EntityHandle e) {
     }
     int types = ComponentRegistry::Get().Count();
     bool any = true;
-    // Handlers may add components to the dying entity. After a few rounds they go unasked.
+    // Handlers may add components to the dying entity. After a few rounds they go unasked. The framework's components
+    // go last, so that the game's handlers can still ask where the entity stands.
     for (int round = 0; any && round < 8; ++round) {
         any = false;
-        for (int type = 1; type < types; ++type) {
-            any |= RemoveComponent(type, e);
+        for (int n = 0; n < types; ++n) {
+            int type = (n + FirstGameComponent) % types;
+            any |= type != 0 && RemoveComponent(type, e);
             if (!Exists(e)) return;
         }
     }
