@@ -7,6 +7,7 @@
 #include "sim/actors/npc_spawn_system.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/match/poison_circle_ex.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/core.h"
 #include "sim/model/effect.h"
@@ -16,14 +17,8 @@
 // What the tables call of rooms that are still being built. Each line gives way to an include of the real header.
 namespace sim {
 
-struct PoisonCircle;
-struct PoisonCircleData;
 struct NpcData;
 
-namespace PoisonCircleEx {
-PoisonCircle* GetPoisonCircle(ThreadFrameView f);
-const PoisonCircleData* GetPoisonCircleData(ThreadFrameView f);
-} // namespace PoisonCircleEx
 namespace AvatarEx {
 FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool log);
