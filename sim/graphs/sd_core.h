@@ -332,11 +332,14 @@ class SdFieldList {
 };
 
 #define SD_FIELD(f) list.Add(#f, f)
+// For a base that several node classes share and that is none itself.
+#define SD_FIELDS(Base, ...)                      \
+    void ListFields(SdFieldList& list) override { \
+        Base::ListFields(list);                   \
+        REC_EACH(SD_FIELD, __VA_ARGS__);          \
+    }
 #define SD_NODE(Type, Base, ...)                                           \
     static inline const SdNodeClass& Class = SdNodeClass::Of<Type>(#Type); \
-    void ListFields(SdFieldList& list) override {                          \
-        Base::ListFields(list);                                            \
-        REC_EACH(SD_FIELD, __VA_ARGS__);                                   \
-    }
+    SD_FIELDS(Base, __VA_ARGS__)
 
 } // namespace sim
