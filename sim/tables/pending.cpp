@@ -34,11 +34,6 @@ WEAK const WeaponInst& WeaponUtils::Weapon(ThreadFrameView f, EntityHandle entit
     if (index == -1) index = weapons->CurIndex;
     return index == 0 ? weapons->Default : index == 1 ? weapons->First : index == 2 ? weapons->Second : none;
 }
-WEAK int32_t SquadUtils::Flag(ThreadFrameView f, EntityHandle entity) {
-    if (const sim::SquadFlag* squad = f->TryGet<sim::SquadFlag>(entity)) return squad->Flag;
-    const Obstacle* obstacle = f->TryGet<Obstacle>(entity);
-    return obstacle ? obstacle->Val : 0;
-}
 WEAK FixedVector2 CombatUtils::GetDirection(FixedNum angle, FixedVector2 d) {
     FixedNum radians = angle * FixedMath::DegToRad(), sin = FixedMath::Sin(radians), cos = FixedMath::Cos(radians);
     return {d.X * cos + d.Y * sin, d.Y * cos - d.X * sin};
@@ -57,20 +52,11 @@ WEAK FixedVector3 AvatarEx::GetEntityRandomPos(ThreadFrameView, EntityHandle, En
                                                bool) {
     Pending("AvatarEx::GetEntityRandomPos");
 }
-WEAK void AvatarUtils::InitPersonalize(Frame&, EntityHandle, int32_t, int32_t, std::span<const int32_t>) {
-    Pending("AvatarUtils::InitPersonalize");
-}
-WEAK void AvatarUtils::InitEquipment(Frame&, EntityHandle, std::span<const int32_t>) {
-    Pending("AvatarUtils::InitEquipment");
-}
 WEAK bool KnapsackUtils::AddProp(Frame&, EntityHandle, int32_t, int32_t, int32_t, bool) {
     Pending("KnapsackUtils::AddProp");
 }
 WEAK void AICoreSystem::EnableAIManage(Frame&, EntityHandle, const NpcData&) {
     Pending("AICoreSystem::EnableAIManage");
-}
-WEAK void NpcSpawnSystem::InsertEliteNpcRecord(Frame&, EntityHandle) {
-    Pending("NpcSpawnSystem::InsertEliteNpcRecord");
 }
 
 WEAK void Frame::GameInit() {}

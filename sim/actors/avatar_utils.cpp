@@ -1,0 +1,415 @@
+#include "sim/actors/avatar_utils.h"
+
+#include <algorithm>
+
+#include "common/errors.h"
+#include "common/format.h"
+#include "sim/actors/player_data.h"
+#include "sim/bots/ai_data.h"
+#include "sim/combat/ability_utils.h"
+#include "sim/combat/filter_system.h"
+#include "sim/combat/kda_record_system.h"
+#include "sim/graphs/state_dev_system.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/match/squad_flag_system.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "sim/runtime/log_utils.h"
+#include "sim/runtime/simple_frame.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/tables/arguments.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/avatar_level_config.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/equipment_config.h"
+#include "sim/tables/prop_config.h"
+#include "sim/tables/prototype_config.h"
+#include "sim/tables/sd_graph_config.h"
+
+namespace sim::AICoreSystem {
+void EnableAIManage(Frame& frame, EntityHandle entity, const IAIData& data); // sim/bots/ai_core_system.h
+}
+namespace sim::AvatarUtils {
+namespace {
+
+constexpr int32_t FirstBotPlayer = 20; // and downwards; people's numbers begin at 0
+
+template <class... T>
+void AddAll(Frame& frame, EntityHandle entity) {
+    (frame.Add<T>(entity), ...);
+}
+
+void AddUnique(std::vector<int32_t>& list, int32_t value) {
+    if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
+}
+
+// What a level or a piece of equipment gives.
+void Grant(Frame& frame, EntityHandle entity, const LevelGrants& grants) {
+    const std::pair<FilterType, const std::vector<int32_t>&> filters[] = {
+        {FilterType::Harm, grants.HarmIds},        {FilterType::Recover, grants.RecoverIds},
+        {FilterType::Avatar, grants.AvatarIds},    {FilterType::Weapon, grants.WeaponIds},
+        {FilterType::SdVar, grants.SdVarIds},      {FilterType::Tac, grants.TacIds},
+        {FilterType::PickCost, grants.PickCostIds}};
+    for (const auto& [type, ids] : filters)
+        for (int32_t id : ids) FilterSystem::ChangeFilter(frame, entity, type, id, true);
+    for (int32_t id : grants.GIds) StateDevSystem::AddStateDev(frame, entity, id, 0);
+}
+
+void AddGraphs(Frame& frame, EntityHandle entity, const std::vector<int32_t>& ids) {
+    for (int32_t id : ids) {
+        frame.Resolve(frame.Get<Avatar>(entity).GraphIDs).Add(id);
+        StateDevSystem::AddStateDev(frame, entity, id, 0);
+    }
+}
+
+EntityHandle AvatarOf(const Frame& frame, int32_t userId) {
+    for (auto [entity, avatar] : frame.All<Avatar>())
+        if (avatar->UserId == userId) return entity;
+    return {};
+}
+
+int32_t ChooseBirthGroup(Frame& frame, int32_t flag, const std::vector<EntityHandle>& mates) {
+    if (BirthConfig::GameModel1 == GameModel::Versus) return flag % 2 + 1;
+    if (BirthConfig::GameModel1 == GameModel::Reward) return frame.CountOf<Avatar>();
+    if (!mates.empty()) return frame.Get<Avatar>(mates[0]).BirthId;
+    PooledList<int32_t> used;
+    for (auto [other, avatar] : frame.All<Avatar>())
+        if (SquadUtils::Flag(frame, other) != flag) AddUnique(used, avatar->BirthId);
+    return BirthConfig::GetRandomGroupId(frame, used);
+}
+
+int32_t ChooseBirthIndex(Frame& frame, int32_t group, const std::vector<EntityHandle>& mates) {
+    PooledList<int32_t> used;
+    for (EntityHandle mate : mates) AddUnique(used, frame.Get<Avatar>(mate).BirthIndex);
+    return BirthConfig::GetRandomPointIndex(frame, used, group);
+}
+
+// The last steps of a new avatar, once it has everything that its table, level and equipment give.
+void MakeReady(Frame& frame, EntityHandle entity, const AvatarData& data, int32_t strength, BotType bot) {
+    CombatFsm& fsm = frame.Get<CombatFsm>(entity);
+    fsm.State = CombatState::Idle;
+    fsm.Duration = 0;
+    frame.Get<AvatarTacticalProp>(entity).InCoolDown = true;
+    const int32_t userId = frame.Get<InputLink>(entity).UserId;
+    const AIDataTable* table = frame.Context().AIDataDict.get();
+    const auto own = table ? table->find(userId) : AIDataTable::const_iterator();
+    const IAIData ai = table && own != table->end() ? IAIData(own->second) : IAIData(data);
+    InitAI(frame, entity, ai, bot == BotType::None ? -1 : strength, bot);
+    InitAvatarLevelData(frame, entity);
+    KdaRecordSystem::InitKdaRecord(frame, entity);
+}
+
+void Refill(Damageable& d) {
+    d.Health = d.MaxHealth;
+    d.ReplyHealth = d.MaxReplyHealth;
+    d.Armor = d.MaxArmor;
+}
+
+// All that makes an avatar anew where it stands.
+struct AvatarResetData {
+    sim::InputLink Link;
+    sim::Avatar Avatar;
+    int32_t Flag, Index, BotStrength, DeathBoxSkinId, KillEffectId, JumpTotal, JumpId;
+    FixedVector3 V3;
+    std::vector<int32_t> PropSkinIds, PropIds, GraphIds, EquipmentIds;
+};
+
+AvatarResetData Capture(const Frame& frame, EntityHandle entity) {
+    auto copy = [&](FrameListRef<int32_t> ref) {
+        auto list = frame.Resolve(ref);
+        return std::vector<int32_t>(list.begin(), list.end());
+    };
+    const Avatar& avatar = frame.Get<Avatar>(entity);
+    const SquadFlag& squad = frame.Get<SquadFlag>(entity);
+    const Personalize& looks = frame.Get<Personalize>(entity);
+    const KdaRecord& kda = frame.Get<KdaRecord>(entity);
+    AvatarResetData data{frame.Get<InputLink>(entity),
+                         avatar,
+                         squad.Flag,
+                         squad.Index,
+                         frame.Get<AIAgent>(entity).AIInfo.Level,
+                         looks.DeathBoxSkinId,
+                         looks.KillEffectId,
+                         kda.JumpTotalNum,
+                         kda.JumpEndId,
+                         frame.Get<Pose3D>(entity).Position,
+                         {},
+                         copy(avatar.RewardProps),
+                         copy(avatar.GraphIDs),
+                         copy(avatar.EquipmentIds)};
+    for (auto [kind, skin] : frame.Resolve(looks.PropSkinDict))
+        data.PropSkinIds.insert(data.PropSkinIds.end(), {kind, skin});
+    return data;
+}
+
+EntityHandle ResetAvatarItem(Frame& frame, const AvatarResetData& data) {
+    const EntityHandle entity = GenerateAvatarEntity(frame, data.Link.BotType);
+    InputLink& link = frame.Get<InputLink>(entity);
+    link.UserId = data.Link.UserId;
+    link.Player = data.Link.Player;
+    link.BotType = data.Link.BotType;
+    link.IsInit = true;
+    const AvatarData& table = AvatarConfig::GetAvatarData(data.Avatar.AvatarId);
+    AbilityUtils::ChangeAbility(frame, entity, table.AbilityId, false, false);
+    AvatarConfig::CreateAvatarInst(frame, entity, table, data.Avatar.UserId, data.Avatar.Level, data.Avatar.SkinId,
+                                   data.DeathBoxSkinId, data.KillEffectId, data.PropSkinIds, data.EquipmentIds);
+    Avatar& avatar = frame.Get<Avatar>(entity);
+    avatar.BirthId = data.Avatar.BirthId;
+    avatar.BirthIndex = data.Avatar.BirthIndex;
+    avatar.HeadIcon = data.Avatar.HeadIcon;
+    avatar.HeadFrame = data.Avatar.HeadFrame;
+    for (int32_t id : data.PropIds) frame.Resolve(avatar.RewardProps).Add(id);
+    TransformUtils::SetPosition(frame, entity, data.V3);
+    SquadUtils::UpdateFlag(frame, entity, data.Flag, data.Index);
+    MakeReady(frame, entity, table, data.BotStrength, data.Link.BotType);
+    KdaRecord& kda = frame.Get<KdaRecord>(entity);
+    kda.JumpEndId = data.JumpId;
+    kda.JumpTotalNum = data.JumpTotal;
+    Refill(frame.Get<Damageable>(entity));
+    AddGraphs(frame, entity, data.GraphIds);
+    return entity;
+}
+
+void Remove(Frame& frame, EntityHandle entity) {
+    StateDevSystem::RemoveAllStateDev(frame, entity);
+    frame.Destroy(entity);
+}
+
+template <class T>
+void RemoveAllOf(Frame& frame, EntityHandle initiator) {
+    for (auto [entity, item] : frame.All<T>()) {
+        if (initiator && item->Initiator != initiator) continue;
+        if (initiator) SimpleFrameUtils::ClearSimpleFrame(entity);
+        frame.Destroy(entity);
+    }
+}
+
+} // namespace
+
+void CheckPlayers(const std::vector<PlayerData>& players) {
+    using common::DataError, common::Format;
+    if (players.size() > size_t(Frame::MaxPlayers))
+        throw DataError(Format("{0} players are more than a match can hold", players.size()));
+    int32_t bots = 0;
+    for (const PlayerData& player : players) {
+        bots += player.Bot != BotType::None;
+        AvatarConfig::GetAvatarData(player.AvatarId);
+        const std::vector<int32_t> skins = CombatUtils::ParseIntArguments(player.PropSkinIds),
+                                   equipment = CombatUtils::ParseIntArguments(player.EquipmentIds);
+        if (skins.size() % 2 || equipment.size() % 2)
+            throw DataError(Format("user {0} has half a pair of skins or equipment", player.UserId));
+        for (size_t i = 0; i < skins.size(); i += 2)
+            for (size_t j = 0; j < i; j += 2)
+                if (skins[i] == skins[j]) throw DataError(Format("user {0} has two skins for one kind", player.UserId));
+        for (int32_t id : CombatUtils::ParseIntArguments(player.GraphIDs))
+            if (id != 0) SdGraphConfig::GetSdGraph(id);
+    }
+    if (bots > FirstBotPlayer + 1) throw DataError(Format("{0} bots are more than there are numbers for", bots));
+}
+
+void UpdatePlayers(Frame& frame, const std::vector<PlayerData>& players) {
+    frame.GameInit();
+    if (!FrameExtensions::InMatching(frame)) return;
+    for (auto [entity, avatar] : frame.All<Avatar>()) {
+        const int32_t userId = avatar->UserId;
+        if (std::any_of(players.begin(), players.end(), [&](const PlayerData& p) { return p.UserId == userId; }))
+            continue;
+        ResetAdditive(frame, entity);
+        Remove(frame, entity);
+    }
+    for (const PlayerData& player : players) CreateAvatar(frame, player);
+    frame.UpdateTotalTeamNum();
+}
+
+EntityHandle CreateAvatar(Frame& frame, const PlayerData& player) {
+    if (EntityHandle known = AvatarOf(frame, player.UserId)) {
+        SquadFlag* squad = frame.TryGet<SquadFlag>(known);
+        if (squad && squad->Flag != player.Flag) {
+            squad->Flag = player.Flag;
+            SquadUtils::SetIndex(frame, known);
+            SquadUtils::UpdateFlag(frame, known, player.Flag, squad->Index);
+        }
+        return known;
+    }
+
+    const AvatarData& table = AvatarConfig::GetAvatarData(player.AvatarId);
+    const EntityHandle entity = GenerateAvatarEntity(frame, player.Bot);
+    InputLink& link = frame.Get<InputLink>(entity);
+    link.UserId = player.UserId;
+    link.BotType = player.Bot;
+    if (player.Bot != BotType::None) {
+        const PlayerSlot* slot = frame.Resolve(frame.Global()->LinkDict).TryGet(player.UserId);
+        link.Player = slot ? *slot : PlayerSlot(GetBotPlayer(frame));
+        link.IsInit = true;
+        frame.Events.BindInput(entity);
+    }
+    AbilityUtils::ChangeAbility(frame, entity, table.AbilityId, false, false);
+    AvatarConfig::CreateAvatarInst(
+        frame, entity, table, player.UserId, player.Level, player.SkinId, player.DeathBoxSkinId, player.KillEffectId,
+        CombatUtils::ParseIntArguments(player.PropSkinIds), CombatUtils::ParseIntArguments(player.EquipmentIds));
+    AddGraphs(frame, entity, CombatUtils::ParseIntArguments(player.GraphIDs));
+
+    frame.Get<SquadFlag>(entity).Flag = player.Flag;
+    SquadUtils::SetIndex(frame, entity);
+    SquadUtils::UpdateFlag(frame, entity, player.Flag, SquadUtils::Index(frame, entity));
+    PooledList<EntityHandle> mates;
+    SquadFlagSystem::GetTeams(frame, entity, mates);
+    Avatar& avatar = frame.Get<Avatar>(entity);
+    avatar.BirthId = ChooseBirthGroup(frame, player.Flag, mates);
+    avatar.BirthIndex = ChooseBirthIndex(frame, avatar.BirthId, mates);
+    const FixedVector2 place =
+        player.V3 == FixedVector3() ? BirthConfig::GetPoint(avatar.BirthId, avatar.BirthIndex) : player.V3.XZ();
+    TransformUtils::SetPosition(frame, entity, FromXZ(place, PrototypeConfig::GetModelLimitY()));
+    SimpleFrameUtils::InsertPose(frame, entity);
+    MakeReady(frame, entity, table, player.BotStrength, player.Bot);
+    Refill(frame.Get<Damageable>(entity));
+    SimpleFrameUtils::ClearSimpleFrame(entity);
+    return entity;
+}
+
+EntityHandle GenerateAvatarEntity(Frame& frame, BotType bot) {
+    const EntityHandle e = frame.Create(
+        bot == BotType::Training ? PrototypeConfig::GetAgentPrototype(frame, int32_t(BirthConfig::GameModel1))
+                                 : PrototypeConfig::AvatarPrototype);
+    frame.Add<InputLink>(e);
+    frame.Set(e, QRandom::Create(frame));
+    AddAll<Damageable, Movable, BuffContainer, WeaponContainer, ExtraWeaponContainer, AbilityContainer, CombatFsm,
+           Forbidden, Knapsack, Avatar, Obstacle, KdaRecord, SquadFlag, StateDevContainer, AvatarRecover,
+           AvatarInteraction, AvatarTacticalProp, AvatarInvisible, AvatarDeath>(frame, e);
+    frame.Set(e, CreateContainer{frame.Number(), e});
+    AddAll<FilterContainer, AvatarBeTreated, PropNodePicker, ReplenishBlood, ParamContainer, Transfer, Personalize,
+           NodeContainer, EnvInfo, PhysicsQuery>(frame, e);
+    return e;
+}
+
+int32_t GetBotPlayer(Frame& frame) {
+    auto isTaken = [&](int32_t number) {
+        for (auto [entity, link] : frame.All<InputLink>())
+            if (link->Player.Index() == number) return true;
+        return false;
+    };
+    int32_t number = FirstBotPlayer;
+    while (number >= 0 && isTaken(number)) --number;
+    if (number >= 0) return number;
+    LogUtils::Error("GetBotPlayer Error", number, Frame::MaxPlayers, frame.CountOf<InputLink>());
+    throw common::InvalidOperationError("机器人数量出错");
+}
+
+void InitAI(Frame& frame, EntityHandle entity, const IAIData& data, int32_t level, BotType bot) {
+    AIAgent& agent = *frame.Add<AIAgent>(entity);
+    agent.EnableMove = true;
+    agent.AIInfo.Level = bot == BotType::None ? 10 : level;
+    switch (bot) {
+    case BotType::GOAP:
+        agent.AIType = AvatarAIType::GOAP;
+        break;
+    case BotType::Training:
+        agent.AIType = AvatarAIType::Training;
+        return; // the harness steers it
+    default:
+        agent.AIType = AvatarConfig::ForceAIManaged() ? AvatarAIType::Managed : AvatarAIType::Unmanaged;
+    }
+    AICoreSystem::EnableAIManage(frame, entity, data);
+}
+
+void InitAvatarLevelData(Frame& frame, EntityHandle entity) {
+    const Avatar& avatar = frame.Get<Avatar>(entity);
+    std::vector<const AvatarLevelData*> levels;
+    AvatarLevelConfig::GetAvatarLevelData(levels, avatar.AvatarId, avatar.Level);
+    for (const AvatarLevelData* level : levels) SetAvatarLevelItemData(frame, entity, *level);
+}
+
+void SetAvatarLevelItemData(Frame& frame, EntityHandle entity, const AvatarLevelData& data) {
+    Grant(frame, entity, data);
+}
+
+void InitEquipment(Frame& frame, EntityHandle entity, std::span<const int32_t> equipmentIds) {
+    for (size_t i = 0; i + 1 < equipmentIds.size(); i += 2) {
+        auto list = frame.Resolve(frame.Get<Avatar>(entity).EquipmentIds);
+        list.Add(equipmentIds[i]);
+        list.Add(equipmentIds[i + 1]);
+        SetEquipmentItemData(frame, entity, equipmentIds[i], equipmentIds[i + 1]);
+    }
+}
+
+void SetEquipmentItemData(Frame& frame, EntityHandle entity, int32_t equipmentId, int32_t level) {
+    if (auto items = EquipmentConfig::GetEquipment(equipmentId, level))
+        for (const EquipmentData* item : *items) Grant(frame, entity, *item);
+}
+
+void InitPersonalize(Frame& frame, EntityHandle entity, int32_t deathBoxSkinId, int32_t killEffectId,
+                     std::span<const int32_t> propSkinIds) {
+    Personalize* looks = frame.TryGet<Personalize>(entity);
+    if (!looks) return;
+    looks->DeathBoxSkinId = deathBoxSkinId;
+    looks->KillEffectId = killEffectId;
+    auto skins = frame.Resolve(looks->PropSkinDict);
+    for (size_t i = 0; i + 1 < propSkinIds.size(); i += 2) skins.Add(propSkinIds[i], propSkinIds[i + 1]);
+}
+
+int32_t GetSelfPropSkinId(ThreadFrameView frame, EntityHandle entity, int32_t kindId) {
+    const Personalize* looks = frame->TryGet<Personalize>(entity);
+    const int32_t* skin = looks ? frame->Resolve(looks->PropSkinDict).TryGet(kindId) : nullptr;
+    return skin ? *skin : 0;
+}
+
+int32_t GetPropSkinId(ThreadFrameView frame, EntityHandle entity, int32_t propId, int32_t skinId) {
+    return GetPropSkinId(frame, entity, PropConfig::GetPropDataById(propId), skinId);
+}
+
+int32_t GetPropSkinId(ThreadFrameView frame, EntityHandle entity, const PropData& prop, int32_t skinId) {
+    if (skinId != 0 && skinId != prop.SkinId) return skinId;
+    const int32_t own = GetSelfPropSkinId(frame, entity, prop.KId);
+    return own != 0 ? own : prop.SkinId;
+}
+
+bool BindInput(Frame& frame, PlayerSlot player, int32_t userId) {
+    for (auto [entity, link] : frame.All<InputLink>()) {
+        if (link->UserId != userId) continue;
+        link->Player = player;
+        link->IsInit = true;
+        frame.Events.BindInput(entity);
+        return true;
+    }
+    return false;
+}
+
+void BindAllInput(Frame& frame) {
+    auto waiting = frame.Resolve(frame.Global()->LinkDict);
+    if (waiting.Empty()) return;
+    PooledList<int32_t> bound;
+    for (auto [entity, link] : frame.All<InputLink>()) {
+        const PlayerSlot* player = waiting.TryGet(link->UserId);
+        if (!player) continue;
+        link->Player = *player;
+        link->IsInit = true;
+        bound.push_back(link->UserId);
+        frame.Events.BindInput(entity);
+    }
+    for (int32_t userId : bound) waiting.Remove(userId);
+}
+
+void ResetAdditive(Frame& frame, EntityHandle entity) {
+    RemoveAllOf<TacticalProp>(frame, entity);
+    RemoveAllOf<Bullet>(frame, entity);
+    RemoveAllOf<Missile>(frame, entity);
+    RemoveAllOf<Turret>(frame, entity);
+}
+
+void ResetAllAdditive(Frame& frame) {
+    RemoveAllOf<TacticalProp>(frame, {});
+    RemoveAllOf<Missile>(frame, {});
+    RemoveAllOf<Turret>(frame, {});
+    RemoveAllOf<Bullet>(frame, {});
+}
+
+void ResetAllAvatars(Frame& frame) {
+    std::vector<AvatarResetData> avatars;
+    for (auto [entity, avatar] : frame.All<Avatar>()) {
+        avatars.push_back(Capture(frame, entity));
+        Remove(frame, entity);
+    }
+    for (const AvatarResetData& data : avatars) ResetAvatarItem(frame, data);
+}
+
+} // namespace sim::AvatarUtils
