@@ -3,6 +3,7 @@
 #include "common/format.h"
 #include "sim/actors/transfer_utils.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/match/poison_circle_ex.h"
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
@@ -19,9 +20,6 @@
 namespace sim::AvatarEx { // sim/match/avatar_ex.h
 FixedVector3 GetEntityRandomPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool log);
-}
-namespace sim::PoisonCircleEx { // sim/match/poison_circle_ex.h
-FixedNum GetPoisonCircleDistance(ThreadFrameView frame, EntityHandle entity, bool isShowLog = false);
 }
 namespace sim::NpcSpawnSystem {
 namespace {
