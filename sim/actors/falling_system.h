@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+
 #include "sim/model/core.h"
 
 // Things that let props fall around them, when told to or when they go.
@@ -8,6 +10,7 @@ struct Falling;
 
 namespace FallingSystem {
 void FallingProps(Frame& frame, EntityHandle entity, Falling& falling);
+std::unique_ptr<lockstep::SystemBase> Create();
 }
 
 } // namespace sim
