@@ -69,7 +69,7 @@ struct CreateBulletContainer {
     FixedVector2 Direction;
     FixedVector3 Point;
     sim::HarmInfo HarmInfo;
-    RECORD(CreateBulletContainer, 607, BulletId, GraphId, HarmKey, Index, RayNum, WeaponId, IsCauseHarm, IsPenetrate,
+    RECORD(CreateBulletContainer, 577, BulletId, GraphId, HarmKey, Index, RayNum, WeaponId, IsCauseHarm, IsPenetrate,
            IsPenetrateWall, NeedCreate, Angle, Range, RepelForce, Speed, Width, Direction, Point, HarmInfo)
 };
 

@@ -36,7 +36,7 @@ struct WeaponInst {
     FixedNum ReplenishBulletNum; // fraction of a bullet that has come back by itself
     FixedNum ReplenishEndTick;   // the tick at which that last filled the clip
     FixedNum ViewHeight;
-    RECORD(WeaponInst, 577, BaseWeaponId, BulletNum, ClipSize, ConsumeBulletNum, DelayReduceAttackTick, HarmVal, Index,
+    RECORD(WeaponInst, 607, BaseWeaponId, BulletNum, ClipSize, ConsumeBulletNum, DelayReduceAttackTick, HarmVal, Index,
            PreheatTime, ReloadTime, SkinId, SwitchInTime, SwitchOutTime, WeaponId, AssistWidth, AttackInterval,
            AttackOffsetAngle, BulletExtraRange, BulletRange, BulletSpeed, BulletWidth, MaxAttackOffsetAngle,
            MoveOffsetAngle, OffsetAngle, RangeThreshold, ReduceAttackOffsetAngle, ReduceSpeed, ReloadReduceSpeed,
