@@ -5,6 +5,7 @@
 #include "sim/actors/avatar_utils.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/actors/npc_spawn_system.h"
+#include "sim/bots/ai_data.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/poison_circle_ex.h"
@@ -17,14 +18,12 @@
 // What the tables call of rooms that are still being built. Each line gives way to an include of the real header.
 namespace sim {
 
-struct NpcData;
-
 namespace AvatarEx {
 FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
                                 FixedNum maxRange, bool correct, bool log);
 }
 namespace AICoreSystem {
-void EnableAIManage(Frame& f, EntityHandle entity, const NpcData& data);
+void EnableAIManage(Frame& f, EntityHandle entity, const IAIData& data);
 }
 
 } // namespace sim

@@ -27,20 +27,6 @@ namespace {
 #define WEAK __attribute__((weak))
 
 // Of other rooms.
-WEAK const WeaponInst& WeaponUtils::Weapon(ThreadFrameView f, EntityHandle entity, int32_t index) {
-    static const WeaponInst none;
-    const WeaponContainer* weapons = f->TryGet<WeaponContainer>(entity);
-    if (!weapons) return none;
-    if (index == -1) index = weapons->CurIndex;
-    return index == 0 ? weapons->Default : index == 1 ? weapons->First : index == 2 ? weapons->Second : none;
-}
-WEAK FixedVector2 CombatUtils::GetDirection(FixedNum angle, FixedVector2 d) {
-    FixedNum radians = angle * FixedMath::DegToRad(), sin = FixedMath::Sin(radians), cos = FixedMath::Cos(radians);
-    return {d.X * cos + d.Y * sin, d.Y * cos - d.X * sin};
-}
-WEAK int32_t CombatUtils::GetFrameValBySecond(FixedNum seconds) {
-    return (seconds * PrototypeConfig::UpdateFPS()).ToInt();
-}
 WEAK PoisonCircle* PoisonCircleEx::GetPoisonCircle(ThreadFrameView f) {
     return f->TryGet<PoisonCircle>(f->Global()->PoisonCircleEntity);
 }
@@ -52,12 +38,7 @@ WEAK FixedVector3 AvatarEx::GetEntityRandomPos(ThreadFrameView, EntityHandle, En
                                                bool) {
     Pending("AvatarEx::GetEntityRandomPos");
 }
-WEAK bool KnapsackUtils::AddProp(Frame&, EntityHandle, int32_t, int32_t, int32_t, bool) {
-    Pending("KnapsackUtils::AddProp");
-}
-WEAK void AICoreSystem::EnableAIManage(Frame&, EntityHandle, const NpcData&) {
-    Pending("AICoreSystem::EnableAIManage");
-}
+WEAK void AICoreSystem::EnableAIManage(Frame&, EntityHandle, const IAIData&) {}
 
 WEAK void Frame::GameInit() {}
 namespace AIMainSystem {
