@@ -12,4 +12,19 @@ inline bool InBanInteracting(ThreadFrameView frame) { return frame->GameStatus()
 inline bool InGaming(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Gaming; }
 inline bool InEnd(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::End; }
 
+// Make the collections of the map's interactables, once per match; interaction_utils.h fills them.
+void InitTeleport(Frame& frame);
+void InitBooster(Frame& frame);
+void InitPropSpawner(Frame& frame);
+void InitMachine(Frame& frame);
+void InitCasting(Frame& frame);
+void InitScout(Frame& frame);
+void InitDeleteFlyer(Frame& frame);
+
+// Null: no such id, or it is used up.
+const int32_t* TryGetTeleportTick(ThreadFrameView frame, int32_t id); // when it fires; 0: nobody waits for it
+const int32_t* TryGetBoosterTick(ThreadFrameView frame, int32_t id);  // ready from here
+const int32_t* TryGetPropSpawnerTick(ThreadFrameView frame, int32_t id);
+const MachineC* TryGetMachine(ThreadFrameView frame, int32_t id);
+
 } // namespace sim::FrameExtensions

@@ -26,6 +26,7 @@ class FrameContextUser : public FrameSharedContext {
     HitListPools& HitLists() { return *m_hitLists; }
     // Bots' settings by user id, set before an offline match and the same for all frames; may be absent.
     std::shared_ptr<const AIDataTable> AIDataDict;
+    bool IsLocal = false; // an offline session
 
   private:
     std::unique_ptr<HitListPools> m_hitLists;

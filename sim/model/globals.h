@@ -1,5 +1,6 @@
 #pragma once
 #include "sim/model/core.h"
+#include "sim/model/versus.h"
 
 // The game's frame-global record: what every entity shares and what rolls back with the frame. The framework keeps its
 // own globals (map, random generator, tick length, enabled systems) in lockstep::CoreGlobals.
@@ -67,13 +68,14 @@ struct _globals_ {
     int64_t TimeStamp;               // of the last player list taken; only newer ones count
     uint64_t HashCode;               // the frame's checksum as last stored
     sim::MainLink MainLink;
+    sim::FruitRanking FruitRanking;
     RECORD(_globals_, 431, ChallengeState, CurCastingId, CurPropBoxId, CurPropNodeId, CurScenePropInstId,
            CurrPlayerCount, DeleteFlyerInstId, GameBanInteractTick, GameEndTick, GameInitTick, GameStartTick,
            LastUpdateResultTick, MatchEndTick, MaxCount, ScoutInstId, SurvivalTeamCount, TeamPlayerNum, TotalTeamCount,
            IsPickCost, BoosterDict, CastingDict, DeleteFlyerDict, FallDict, LinkDict, MachineDict, NpcEliteList,
            NpcSpawnCheckPoints, NpcSpawnList, NpcSpawnLookupList, PropBoxDict, PropNodeDict2, PropNodeDict,
            PropSpawnerDict, PropSpawnerNodeDict, ScoutDict, SmokeGrassDict, TeleportDict, TempGrasslandDict,
-           PoisonCircleEntity, TimeStamp, HashCode, MainLink)
+           PoisonCircleEntity, TimeStamp, HashCode, MainLink, FruitRanking)
 };
 
 } // namespace sim

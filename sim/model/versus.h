@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "sim/model/record.h"
 
 namespace sim {
@@ -31,6 +33,19 @@ struct Fruit {
 struct FruitGenerator {
     int32_t FruitID = 0;
     RECORD(FruitGenerator, 1069, FruitID)
+};
+
+struct FruitGeneratorWeight {
+    int32_t Price = 0; // of its fruit, when it was ranked
+    EntityHandle Generator;
+    RECORD(FruitGeneratorWeight, 1409, Price, Generator)
+};
+
+// The generators, the best price first.
+struct FruitRanking {
+    int32_t Count = 0; // 0: not ranked yet
+    std::array<FruitGeneratorWeight, 3> Generators;
+    RECORD(FruitRanking, 1423, Count, Generators)
 };
 
 } // namespace sim

@@ -1,0 +1,25 @@
+#pragma once
+#include <span>
+
+#include "sim/model/core.h"
+
+// What bots ask about fruit in the versus mode. Generators are ranked by price as each ban on picking begins, and the
+// ranking is kept in the frame.
+namespace sim {
+
+struct FruitGeneratorWeight;
+struct VersusSettleData;
+
+enum class FruitPriceType : uint8_t { High = 0, Middle = 1, Low = 2, Random = 255 };
+
+namespace VersusUtil {
+
+VersusSettleData GetVersusSettleData(ThreadFrameView frame, int32_t areaId); // 0 or 1
+// The best price first; empty before the first phase.
+std::span<const FruitGeneratorWeight> FruitGenerators(ThreadFrameView frame);
+void UpdateFruitGenerators(Frame& frame);
+// Random: by price, with the entity's generator. None: there is no ranking yet.
+EntityHandle GetFruitGenerator(ThreadFrameView frame, EntityHandle entity, FruitPriceType priceType);
+
+} // namespace VersusUtil
+} // namespace sim
