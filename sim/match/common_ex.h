@@ -19,6 +19,11 @@ EntityHandle GetNearestTarget(ThreadFrameView frame, EntityHandle self, EntityHa
                               FixedNum searchRange, StealthType stealthType, PeculiarType peculiarType,
                               int32_t eliminateMark, bool isShowLog);
 
+// A question about props: what is asked, in one number. range: whole units, at most 255.
+int32_t GenEnvPropQueryId(EntityHandle entity, int32_t range, PropBoxState state, ECollectPropType type);
+// False: it waits already, or the entity perceives nothing.
+bool AddEnvPropQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId, EntityHandle target, int32_t range,
+                     PropBoxState state, ECollectPropType type);
 // Appends the piles of props (node ids) that it knows of around target, and for each the clear part of the way and
 // whether it is in view; either may be null. False: the answer is old or there is none. Without safe nothing is asked.
 bool GetRangeProps(ThreadFrameView frame, EntityHandle entity, EntityHandle target, int32_t range,
