@@ -6,7 +6,6 @@
 #include "sim/combat/combat_signals_utils.h"
 #include "sim/combat/damageable_system.h"
 #include "sim/combat/neighbours.h"
-#include "sim/model/commands.h"
 #include "sim/model/frame.h"
 
 // What combat calls and is not written yet: each gives way to the real one, wherever it stands.
@@ -23,9 +22,7 @@ PENDING(bool, CombatFsmPreSpell::CheckPreSpell, (ThreadFrameView, EntityHandle))
 PENDING(void, CombatFsmUtils::CheckInBattle, (Frame&, EntityHandle, EntityHandle, bool, bool))
 PENDING(bool, CombatFsmUtils::IsDeath, (ThreadFrameView, EntityHandle))
 PENDING(void, CombatSignalsUtils::OnBulletHit, (Frame&, EntityHandle, EntityHandle))
-PENDING(const CommandSpell*, CommandSpell::Check, (Frame&, EntityHandle))
 PENDING(void, DamageableSystem::UpdateNextReplyHealthTick, (ThreadFrameView, EntityHandle))
-PENDING(void, Frame::GameEnd, ())
 PENDING(bool, MovementMainSystem::Repel, (Frame&, EntityHandle, FixedVector2, FixedNum, int32_t))
 #undef PENDING
 

@@ -27,7 +27,8 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
     System() : MainThreadFilterSystem<StateDevFilter>("StateDevSystem") {}
     void OnInit(FrameCore& core) override {
         SystemBase::OnInit(core);
-        static_cast<Frame&>(core).GameInit();
+        auto& frame = static_cast<Frame&>(core);
+        if (frame.GameStatus() == GameStatus::UnInit) frame.GameInit();
         size_t bytes = 0;
         for (const auto& asset : core.Assets().All())
             if (const auto* graph = dynamic_cast<const SdGraph*>(asset.get())) bytes += graph->CopiesInBytes();
@@ -56,7 +57,7 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
   public:
     System() : MainThreadFilterSystem<StateDevFilter>("StateDevMainSystem") {
         HandleAdded<StateDevContainer>([](Frame& frame, EntityHandle, StateDevContainer& container) {
-            frame.GameInit();
+            if (frame.GameStatus() == GameStatus::UnInit) frame.GameInit();
             container.VarDict = StateDev::VarDictPool.GetDictPtr(frame);
             container.V3Dict = StateDev::V3DictPool.GetDictPtr(frame);
             container.EventDict = StateDev::EventDictPool.GetDictPtr(frame);

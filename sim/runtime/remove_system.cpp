@@ -1,0 +1,44 @@
+#include "sim/actors/npc_spawn_system.h"
+#include "sim/model/common_container.h"
+#include "sim/model/grassland.h"
+#include "sim/model/systems.h"
+#include "sim/runtime/simple_frame.h"
+
+// The last system of a tick: what was marked during it goes, and is still there for everything that ran before.
+namespace sim::RemoveSystem {
+namespace {
+
+constexpr int32_t Forever = 1080000; // ticks: ten hours
+
+struct Filter {
+    EntityHandle Entity;
+    CommonContainer* Common;
+};
+
+// A grassland that its obstacle had covered appears.
+void ShowGrassland(Frame& frame, const TempGrassland& grass) {
+    TempGrasslandC* entry = frame.Resolve(frame.Global()->TempGrasslandDict).TryGet(grass.Id);
+    if (!entry) return;
+    int32_t start = entry->Show ? std::max(frame.Number(), entry->StartTick) : frame.Number() + grass.Delay;
+    *entry = {start + (grass.Duration == 0 ? Forever : grass.Duration), start, true};
+}
+
+class System : public MainThreadFilterSystem<Filter> {
+  public:
+    System() : MainThreadFilterSystem<Filter>("RemoveSystem") {
+        HandleRemoved<TempGrassland>(
+            [](Frame& frame, EntityHandle, TempGrassland& grass) { ShowGrassland(frame, grass); });
+    }
+    void Update(Frame& frame, Filter& filter) override {
+        if (!filter.Common->IsRemove) return;
+        if (frame.Has<NpcElite>(filter.Entity)) NpcSpawnSystem::RemoveEliteNpcRecord(frame, filter.Entity);
+        SimpleFrameUtils::ClearSimpleFrame(filter.Entity);
+        frame.Destroy(filter.Entity);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+
+} // namespace sim::RemoveSystem
