@@ -23,7 +23,10 @@ void Crowd(NodeBattle& b) {
     b.Get<Pose3D>(barrel).Position = {3, 0, 0};
     b.Get<Obstacle>(barrel).Val = 2;
     TestNote::Names[barrel] = "barrel";
-    for (auto [entity, avatar] : b.Frame.All<Avatar>()) avatar->ViewRadius = 2;
+    for (auto [entity, avatar] : b.Frame.All<Avatar>()) {
+        avatar->ViewRadius = 2;
+        b.Get<Obstacle>(entity) = {b.Get<SquadFlag>(entity).Flag, ObstacleType::Role};
+    }
     b.Context.Physics().Step(b.Frame);
 }
 void Hidden(NodeBattle& b) {

@@ -101,6 +101,8 @@ TEST(EntityNodes, SpellsOfEliteNpcs) {
     b.Node(R"("Class": "SdCreateNpcTest", "isElite": true)");
     EntityHandle bear;
     for (auto [entity, npc] : b.Frame.All<Npc>()) bear = entity;
+    b.Frame.Set(bear, PathfinderComponent());
+    b.Get<Pose3D>(bear).Position = {1, 0, 0};
     const SpellInfo& spells = b.Get<NpcElite>(bear).SpellInfo;
     const char* choose = R"("Class": "SdRandomPosByAvatar", "SearchRange": 5, "Next": "note"},
         "note": {"Class": "TestNote", "Entity": "node.Entity")";

@@ -1,4 +1,4 @@
-#include "sim/match/interaction_utils.h"
+#include "sim/match/frame_extensions.h"
 #include "sim/model/delete_flyer.h"
 #include "sim/model/grassland.h"
 #include "sim/model/scout.h"
@@ -54,8 +54,8 @@ std::string Scouts(NodeBattle& b) {
     return text;
 }
 void NoZones(NodeBattle& b) {
-    InteractionUtils::InitDeleteFlyer(b.Frame);
-    InteractionUtils::InitScout(b.Frame);
+    FrameExtensions::InitDeleteFlyer(b.Frame);
+    FrameExtensions::InitScout(b.Frame);
 }
 
 TEST(ZoneNodes, AddAndRemove) {
