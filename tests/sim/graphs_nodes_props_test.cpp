@@ -50,6 +50,21 @@ TEST(PropNodes, InTheBackpack) {
     EXPECT_THROW(NodeBattle().Node(R"("Class": "SdAddProp", "Weapons": "x")"), common::Error);
 }
 
+TEST(PropNodes, WhatADeadCharacterLeaves) {
+    for (const char* node : {R"("Class": "SdCreateDeathDrop")", R"("Class": "SdCreateDeathDrop2", "BoxId": 1)"}) {
+        NodeBattle b({5, 3, 5});
+        EmptyMap(b);
+        FrameExtensions::InitPropBox(b.Frame);
+        b.Frame.Allocate(b.Frame.Global()->FallDict);
+        b.Frame.Global()->PoisonCircleEntity = b.Frame.Create(PrototypeConfig::PoisonCirclePrototype);
+        b.NodeOn(b.Other, node);
+        EXPECT_EQ(b.Get<AvatarDeath>(b.Other).Position, (FixedVector3{5, 0, 5}));
+        int boxes = FrameExtensions::GetAllPropBox(b.Frame).Count();
+        int falls = b.Frame.Resolve(b.Frame.Global()->FallDict).Count();
+        EXPECT_EQ(Say(boxes, falls), std::string(node).find("Drop2") == std::string::npos ? "1 0" : "0 1");
+    }
+}
+
 std::string Barrels(NodeBattle& b) {
     std::string text;
     for (auto [entity, made] : b.Frame.All<CreateContainer>()) {
@@ -76,6 +91,21 @@ TEST(EntityNodes, Make) {
 }
 
 void NoneYet(NodeBattle& b) { NpcSpawnSystem::InitNpcFrameData(b.Frame); }
+TEST(EntityNodes, LaterAndGone) {
+    NodeBattle b;
+    EntityHandle circle = b.Frame.Create(PrototypeConfig::PoisonCirclePrototype);
+    b.Frame.Global()->PoisonCircleEntity = circle;
+    b.Node(R"("Class": "SdCreateEntity", "ProtoTypeKey": "Barrel", "Position": [5, 7], "Direction": [1, 0])");
+    for (auto [tick, due] : b.Frame.Resolve(b.Get<PoisonCircle>(circle).delayCreateDict))
+        for (const EndEntity& later : b.Frame.Resolve(due.delayCreateList))
+            EXPECT_EQ(Say(tick, later.Initiator, later.Flag, later.Point, later.Direction),
+                      "101 me 1 (5, 0, 7) (1, 0)");
+    EXPECT_EQ(b.Frame.Resolve(b.Get<PoisonCircle>(circle).delayCreateDict).Count(), 1);
+
+    b.NodeOn(circle, R"("Class": "SdRemoveEntity", "Target": "test.Nobody")");
+    EXPECT_TRUE(b.Get<CommonContainer>(circle).IsRemove);
+}
+
 std::string Planned(NodeBattle& b) {
     std::string text;
     for (const GNpcSpawn& npc : b.Frame.Resolve(b.Frame.Global()->NpcSpawnList))
