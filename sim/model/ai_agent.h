@@ -7,6 +7,9 @@
 #include "sim/model/links.h"
 #include "sim/model/record.h"
 
+namespace lockstep {
+class CommandBase;
+}
 namespace sim {
 
 // What the bot AI keeps on a character or NPC. All of it rolls back, so bots do the same on every peer.
@@ -59,6 +62,7 @@ struct AICommand {
     static AICommand CreateAICommandSwitch(int32_t index);
     static AICommand CreateAICommandGameEvent(GameEventType type);
     static AICommand CreateAICommandTacticalPropUse(FixedVector2 direction);
+    const CommandBase* GetAICommand(PlayerSlot player) const; // as that player would have sent it; null: none
     std::string TypeToString() const;
     std::string ToString() const;
 };
