@@ -3,7 +3,11 @@
 #include "sim/model/frame.h"
 #include "sim/model/obstacle.h"
 
-int32_t sim::ObstacleUtils::Val(ThreadFrameView frame, EntityHandle entity) {
+namespace sim {
+
+int32_t ObstacleUtils::Val(ThreadFrameView frame, EntityHandle entity) {
     const Obstacle* obstacle = frame->TryGet<Obstacle>(entity);
     return obstacle ? obstacle->Val : -100;
 }
+
+} // namespace sim

@@ -74,6 +74,7 @@ class System : public MainThreadSystem {
 void Init(Frame& frame) {
     if (!IsVersus()) return;
     if (VersusInfo* info = frame.Add<VersusInfo>(frame.Global()->PoisonCircleEntity)) info->curPhase = -1;
+    frame.Global()->FruitRanking = {};
 }
 
 bool IsInBan(ThreadFrameView frame) {

@@ -16,7 +16,7 @@ namespace {
 //      caster
 //      Z
 struct OverlapTest : testing::Test {
-    Battle B{{&CreatePhysicsSystem3D}};
+    Battle B{&CreatePhysicsSystem3D};
     const FixedVector3 Start{0, 1, -6};
     std::map<int32_t, std::string> EntityNames;
     EntityHandle Caster = Put("caster", 1, {0, 0, -6});

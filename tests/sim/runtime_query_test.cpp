@@ -15,7 +15,7 @@ namespace tests {
 namespace {
 
 TEST(QueryUtils, FindsCharactersInASector) {
-    Battle b{{&CreatePhysicsSystem3D}};
+    Battle b{&CreatePhysicsSystem3D};
     std::map<EntityHandle, std::string, bool (*)(EntityHandle, EntityHandle)> names(
         [](EntityHandle x, EntityHandle y) { return x.Raw() < y.Raw(); });
     auto put = [&](const char* name, int32_t squad, FixedVector3 position) {
@@ -59,7 +59,7 @@ TEST(QueryUtils, FindsCharactersInASector) {
 }
 
 TEST(RemoveSystem, RemovesWhatIsMarkedAndShowsItsGrass) {
-    Battle b{{&RemoveSystem::Create}};
+    Battle b{&RemoveSystem::Create};
     b.Frame.Allocate(b.Frame.Global()->TempGrasslandDict);
     auto grass = b.Frame.Resolve(b.Frame.Global()->TempGrasslandDict);
     grass.Add(3, {});
