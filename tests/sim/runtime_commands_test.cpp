@@ -4,6 +4,7 @@
 #include "sim/combat/filter_system.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/graphs/state_dev_system.h"
+#include "sim/match/poison_circle_system.h"
 #include "sim/model/kda.h"
 #include "sim/model/systems.h"
 #include "sim/tables/birth_config.h"
@@ -141,6 +142,7 @@ TEST_F(CommandChecks, CuesCoolDownByKind) {
 }
 
 TEST_F(CommandChecks, SurrenderAndRebirth) {
+    PoisonCircleSystem::InitPoisonCircle(B.Frame); // who surrenders dies of it
     B.Frame.Get<Avatar>(Me).ForbiddenSurrenderTick = B.Frame.Number() + 2;
     auto surrender = [&] {
         B.Send<CommandSurrender>(0);
