@@ -28,6 +28,7 @@ struct CachedCommand {
     static void InitCache();                                      // empties it
     static const Command* HasCache(Frame& frame, int32_t window); // null when older than that many ticks
 };
+void ResetCachedCommands(); // all of them, and whose they are
 
 struct CommandAttack : CommandOf<CommandAttack, 4>, CachedCommand<CommandAttack> {
     COMMAND_CHECK(CommandAttack)

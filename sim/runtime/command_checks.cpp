@@ -44,44 +44,54 @@ bool MayAct(ThreadFrameView frame, EntityHandle entity, ForbiddenType type) {
 }
 
 template <class Command>
-struct Cache {
-    static inline EntityHandle Entity;
-    static inline std::unique_ptr<Command> Last;
-    static inline int32_t Number = 0;
+struct CacheOf {
+    EntityHandle Entity;
+    std::unique_ptr<Command> Last;
+    int32_t Number = 0;
 };
+template <class Command>
+CacheOf<Command>& Cache() {
+    static CacheOf<Command> cache;
+    return cache;
+}
 
 } // namespace
 
 template <class Command>
 void CachedCommand<Command>::SetEntity(EntityHandle entity) {
-    Cache<Command>::Entity = entity;
+    Cache<Command>().Entity = entity;
 }
 template <class Command>
 void CachedCommand<Command>::InitCache() {
-    Cache<Command>::Last.reset();
-    Cache<Command>::Number = 0;
+    Cache<Command>().Last.reset();
+    Cache<Command>().Number = 0;
 }
 template <class Command>
 void CachedCommand<Command>::SetCache(Frame& frame, const Command& command) {
     CommandAttack::InitCache();
     CommandSwitch::InitCache();
     CommandTac::InitCache();
-    Cache<Command>::Last = std::make_unique<Command>(command);
-    Cache<Command>::Number = frame.Number();
+    Cache<Command>().Last = std::make_unique<Command>(command);
+    Cache<Command>().Number = frame.Number();
 }
 template <class Command>
 void CachedCommand<Command>::CheckCache(Frame& frame, EntityHandle entity) {
-    if (entity != Cache<Command>::Entity || !(InMatching(frame) || InWaiting(frame) || InGaming(frame))) return;
+    if (entity != Cache<Command>().Entity || !(InMatching(frame) || InWaiting(frame) || InGaming(frame))) return;
     if (const Command* command = GetCommand<Command>(frame, entity)) SetCache(frame, *command);
 }
 template <class Command>
 const Command* CachedCommand<Command>::HasCache(Frame& frame, int32_t window) {
-    if (window < frame.Number() - Cache<Command>::Number) InitCache();
-    return Cache<Command>::Last.get();
+    if (window < frame.Number() - Cache<Command>().Number) InitCache();
+    return Cache<Command>().Last.get();
 }
 template struct CachedCommand<CommandAttack>;
 template struct CachedCommand<CommandSwitch>;
 template struct CachedCommand<CommandTac>;
+void ResetCachedCommands() {
+    Cache<CommandAttack>() = {};
+    Cache<CommandSwitch>() = {};
+    Cache<CommandTac>() = {};
+}
 
 const CommandAttack* CommandAttack::Check(Frame& frame, EntityHandle entity) {
     if (!MayAct(frame, entity, ForbiddenType::Attack)) return nullptr;

@@ -9,6 +9,7 @@
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/poison_circle_ex.h"
+#include "sim/match/avatar_ex.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/core.h"
 #include "sim/model/effect.h"
@@ -18,10 +19,6 @@
 // What the tables call of rooms that are still being built. Each line gives way to an include of the real header.
 namespace sim {
 
-namespace AvatarEx {
-FixedVector3 GetEntityRandomPos(ThreadFrameView f, EntityHandle self, EntityHandle target, FixedNum minRange,
-                                FixedNum maxRange, bool correct, bool log);
-}
 namespace AICoreSystem {
 void EnableAIManage(Frame& f, EntityHandle entity, const IAIData& data);
 }

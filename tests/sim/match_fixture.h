@@ -22,11 +22,12 @@ namespace sim::tests {
 
 // A match from its first tick on, with the systems of its rules only.
 struct Match : Battle {
-    explicit Match(GameModel mode = GameModel::Battle)
+    explicit Match(GameModel mode = GameModel::Battle, const SimMap* map = nullptr)
         : Battle({&StateDevRemoveSystem::Create, &MainSystem::Create, &InteractionMainSystem::Create,
                   &InteractionSystem::Create, &StateDevSystem::Create, &PoisonCircleSystem::Create,
                   &KdaRecordSystem::Create, &RewardSystem::Create, &VersusSystem::Create, &StateDevMainSystem::Create,
-                  &FilterSystem::Create}) {
+                  &FilterSystem::Create},
+                 1, map) {
         BirthConfig::GameModel1 = mode;
         _globals_& g = *Frame.Global();
         g.GameInitTick = g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 0;

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "lockstep/nav/navigation.h"
 #include "sim/match/challenge_utils.h"
+#include "sim/match/poison_circle_ex.h"
 #include "sim/match/versus_util.h"
 #include "sim/model/kda.h"
 #include "sim/model/poison_circle.h"
@@ -8,6 +10,7 @@
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/reward_game_config.h"
 #include "sim/tables/versus_game_config.h"
+#include "tests/sim/box_map.h"
 #include "tests/sim/match_fixture.h"
 
 // How a match goes on by itself: its phases, the poison circle and the modes.
@@ -108,6 +111,41 @@ TEST(PoisonCircle, HarmsWhoIsOutside) {
     m.Run();
     for (size_t i = 0; i < entities.size(); ++i)
         EXPECT_EQ(m.Frame.Get<Damageable>(entities[i]).Health, cases[i].MaxHealth - cases[i].Taken) << i;
+}
+
+TEST(PoisonCircle, TellsWhereItIsSafe) {
+    AssetRegistry assets;
+    auto mesh = std::make_unique<NavigationMesh>();
+    mesh->Build({{-20, -20}, {8, -20}, {8, 20}, {-20, 20}}, {{{0, 1, 2, 3}}});
+    assets.Add(std::move(mesh), "Nav");
+    SimMap map = BoxMap({});
+    map.NavMeshes = {{"NavMesh", "Nav"}};
+    map.Loaded(assets);
+    Match m(GameModel::Battle, &map);
+    EntityHandle bot = m.Character(-1, 1, {3, 0, 0});
+    m.StartGame();
+    PoisonCircle& circle = m.Frame.Get<PoisonCircle>(m.Circle());
+    circle.EndPosition = {5, 0, 0};
+    EXPECT_EQ(PoisonCircleEx::GetPoisonCircleDistance(m.Frame, bot), 17);
+    EXPECT_FALSE(PoisonCircleEx::CheckPositionInSafeArea(m.Frame, {0, 0, 20}));
+    EXPECT_TRUE(PoisonCircleEx::CheckInFinalSafeArea(m.Frame, bot));
+    m.Frame.Get<Pose3D>(bot).Position = {-5, 0, 0};
+    EXPECT_FALSE(PoisonCircleEx::CheckInFinalSafeArea(m.Frame, bot));
+
+    auto correct = [&](FixedVector3 position, FixedVector3 center) {
+        return PoisonCircleEx::CorrectPosByPoisonCircle(m.Frame, position, center);
+    };
+    EXPECT_EQ(correct({20, 0, 0}, {9, 0, 0}), (FixedVector3{20, 0, 0}));
+    EXPECT_EQ(correct({21, 0, 0}, {9, 0, 0}), (FixedVector3{-3, 0, 0}));
+    EXPECT_EQ(correct({0, 0, 30}, {0, 0, 26}), (FixedVector3{0, 0, 20}));
+
+    EXPECT_EQ(PoisonCircleEx::GetPosInFinalSafeArea(m.Frame, bot), FixedVector3::Zero()); // it can't walk
+    m.Frame.Set(bot, Pathfinder::Create(m.Frame, bot, nullptr));
+    for (int32_t i = 0; i < 20; ++i) {
+        FixedVector3 point = PoisonCircleEx::GetPosInFinalSafeArea(m.Frame, bot);
+        EXPECT_LE(Distance(point, circle.EndPosition), 10);
+        EXPECT_TRUE(map.FindNavMesh("NavMesh")->Contains(point));
+    }
 }
 
 TEST(RewardMode, ATieGoesOn) {

@@ -37,7 +37,10 @@ struct CommandChecks : testing::Test {
     EntityHandle Me = B.Character(0, 1);
     CombatFsm& Fsm = B.Frame.Get<CombatFsm>(Me);
 
-    ~CommandChecks() override { Probe::Do = nullptr; }
+    ~CommandChecks() override {
+        Probe::Do = nullptr;
+        ResetCachedCommands();
+    }
     void Tick(std::function<void(Frame&)> what) {
         Probe::Do = std::move(what);
         B.Run();
@@ -116,8 +119,6 @@ TEST_F(CommandChecks, OneCommandIsKeptForLater) {
     EXPECT_NE(CommandSwitch::HasCache(B.Frame, 9), nullptr);
     EXPECT_TRUE(Takes<CommandSwitch>());
     EXPECT_EQ(CommandSwitch::HasCache(B.Frame, 9), nullptr);
-    CommandAttack::SetEntity({});
-    CommandSwitch::SetEntity({});
 }
 
 TEST_F(CommandChecks, CuesCoolDownByKind) {

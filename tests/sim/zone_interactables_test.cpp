@@ -52,6 +52,29 @@ TEST_F(Zones, TeleportsCountDownThenFire) {
     EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0); // who just came by one can't start it again
 }
 
+TEST_F(Zones, OnlySoManyTakeTheFirstExits) {
+    auto& data = const_cast<TeleportData&>(InteractionConfig::GetTeleportData(1));
+    data.Count = 1;
+    Stand({10, 0, 0});
+    std::vector<EntityHandle> all = {User, M.Character(1, 2, {10, 0, 0}), M.Character(2, 2, {10, 0, 0})};
+    M.Run(31);
+    EXPECT_FALSE(TransferUtils::InTransfer(M.Frame, User)); // no exits for the others: it is logged
+    EXPECT_EQ(*TryGetTeleportTick(M.Frame, 1), 0);
+
+    data.OtherPoints = {{{0, 0, 9}, 1}, {{0, 0, 9}, 1}};
+    data.IsEternal = false;
+    M.Run(31);
+    int32_t first = 0, others = 0;
+    for (EntityHandle entity : all) {
+        FixedVector3 end = M.Frame.Get<Transfer>(entity).EndPoint;
+        first += end.X == -10;
+        others += end.Z == 9;
+    }
+    EXPECT_EQ(first, 1);
+    EXPECT_EQ(others, 2);
+    EXPECT_EQ(TryGetTeleportTick(M.Frame, 1), nullptr);
+}
+
 TEST_F(Zones, BoostersServeOneAndWait) {
     Stand({0, 0, 10});
     M.Run();
