@@ -11,10 +11,8 @@
 // What combat calls and is not written yet: each gives way to the real one, wherever it stands.
 namespace sim {
 
-#define PENDING(Result, Name, ...)                                    \
-    __attribute__((weak)) Result Name __VA_ARGS__ {                   \
-        throw common::NotSupportedError(#Name " is not written yet"); \
-    }
+#define PENDING(Result, Name, ...) \
+    __attribute__((weak)) Result Name __VA_ARGS__ { throw common::NotSupportedError(#Name " is not written yet"); }
 PENDING(void, AICoreSystem::OnEntityDamaged, (ThreadFrameView, EntityHandle, EntityHandle, const HarmInfo&))
 PENDING(bool, AvatarThreadSystem::IsInvisible, (ThreadFrameView, EntityHandle))
 PENDING(void, AvatarThreadSystem::OpenManifest, (ThreadFrameView, EntityHandle, int32_t))
@@ -25,5 +23,6 @@ PENDING(void, CombatSignalsUtils::OnBulletHit, (Frame&, EntityHandle, EntityHand
 PENDING(void, DamageableSystem::UpdateNextReplyHealthTick, (ThreadFrameView, EntityHandle))
 PENDING(bool, MovementMainSystem::Repel, (Frame&, EntityHandle, FixedVector2, FixedNum, int32_t))
 #undef PENDING
+__attribute__((weak)) void CombatSignalsUtils::OnSwitchWeapon(Frame&, EntityHandle, int32_t, SwitchWeaponType) {}
 
 } // namespace sim

@@ -7,6 +7,7 @@
 #include "sim/match/main_system_drops.h"
 #include "sim/match/poison_circle_system_drops.h"
 #include "sim/model/falling.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/prop_box_config.h"
 #include "sim/tables/prop_config.h"
 #include "tests/sim/battle_fixture.h"
@@ -31,7 +32,7 @@ std::vector<Fields> Of(const std::vector<PropInst>& props) {
 }
 
 struct PropsTest : testing::Test {
-    Battle B{{&FallingSystem::Create}};
+    Battle B{{&FallingSystem::Create, &EntityCommandBufferSystem::Create}};
     sim::Frame& F = B.Frame;
     _globals_& G = *F.Global();
 
