@@ -43,6 +43,53 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
+TEST(Match, HoldsItsPlayersOnce) {
+    for (auto [maxCount, num, expectedMax, expectedNum] :
+         {std::array{0, 5, 22, 3}, {30, 0, 22, 1}, {10, 2, 10, 2}, {9, -1, 9, 1}}) {
+        Match m;
+        m.Frame.InitData(maxCount, num);
+        m.Frame.InitData(4, 1);
+        EXPECT_EQ(m.Frame.MaxCount(), expectedMax);
+        EXPECT_EQ(m.Frame.TeamPlayerNum(), expectedNum);
+    }
+}
+
+TEST(Match, ResultsTellWhoWon) {
+    Match m(GameModel::Versus);
+    VersusGameConfig::GameDuration = 1000;
+    KdaRecord& even = m.Frame.Get<KdaRecord>(m.Character(0, 2));
+    KdaRecord& odd = m.Frame.Get<KdaRecord>(m.Character(1, 1));
+    m.StartGame();
+    for (auto [a, b, rankA, rankB] : {std::array{7, 5, 1, 3}, {6, 6, 2, 2}, {0, 1, 3, 1}}) {
+        even.CurrData.VersusScore = a;
+        odd.CurrData.VersusScore = b;
+        m.Frame.UpdateResultData();
+        EXPECT_EQ(even.ResultData.Rank, rankA);
+        EXPECT_EQ(odd.ResultData.PersonalRank, rankB);
+    }
+    BirthConfig::GameModel1 = GameModel::Battle;
+    even.CurrData.SurvivalTime = odd.CurrData.SurvivalTime = 0;
+    even.DeadTic = m.Frame.Number() + 300;
+    m.Frame.UpdateResultData();
+    even.DeadTic += 10;
+    m.Run();
+    m.Raised<EventOnUpdateResult>();
+    m.Frame.GameEnd();
+    m.Frame.GameEnd();
+    auto results = m.Raised<EventOnUpdateResult>();
+    ASSERT_EQ(results.size(), 1u);
+    EXPECT_TRUE(results[0]->IsEnd);
+    EXPECT_EQ(even.ResultData.SurvivalTime, 300);
+    EXPECT_EQ(odd.ResultData.SurvivalTime, 0); // it never died
+
+    m.Run();
+    m.Frame.GameStart();
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::End);
+    m.Frame.GameStart(true); // a new training episode
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Gaming);
+    EXPECT_EQ(m.Frame.Global()->GameStartTick, m.Frame.Number());
+}
+
 TEST(PoisonCircle, ShrinksStageByStage) {
     Match m;
     const PoisonCircle& circle = m.Frame.Get<PoisonCircle>(m.Circle());
