@@ -25,7 +25,7 @@ std::string Bag(NodeBattle& b) {
     return Say(bag.BulletBagVal, bag.TacId, b.Get<WeaponContainer>(b.Me).First.WeaponId);
 }
 void Armed(NodeBattle& b) {
-    b.Node(R"("Class": "SdAddProp", "Weapons": "1021", "Props": "3001,20,2001,1,1011,1,3001")");
+    b.Node(R"("Class": "SdAddProp", "Weapons": "1011,1021", "Props": "3001,20,2001,1,1011,1,3001")");
 }
 
 TEST(PropNodes, OnTheMap) {

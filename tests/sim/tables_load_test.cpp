@@ -138,7 +138,7 @@ TEST(TablesLoad, RecordsAreCompleted) {
     EXPECT_EQ(PropConfig::GetPropDataById(1012).Level, 2);
     EXPECT_EQ(PropConfig::GetBulletBagId(), 3001);
     EXPECT_EQ(PropConfig::GetTacVolumeId(), 3003);
-    EXPECT_EQ(AvatarConfig::GetAvatarData(1)._FallDeductHealths, (std::vector<int32_t>{10, 20}));
+    EXPECT_EQ(AvatarConfig::GetAvatarData(1)._FallDeductHealths, (std::vector<int32_t>{-10, -20}));
     EXPECT_EQ(AvatarConfig::GetAvatarData(1)._PropIds.size(), 6u);
     EXPECT_EQ(AvatarConfig::GetLaunchPoint(1, 1021).Z, FixedNum(1));
     EXPECT_EQ(AvatarConfig::GetLaunchPoint(1, 1011).Z, FixedNum::Half()); // no entry for pistols

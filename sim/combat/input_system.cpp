@@ -1,0 +1,119 @@
+#include "sim/combat/input_system.h"
+
+#include "sim/actors/forbidden_system.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/match/avatar_ex.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/ability.h"
+#include "sim/model/avatar.h"
+#include "sim/model/avatar_state.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/commands.h"
+#include "sim/model/input_link.h"
+#include "sim/model/movable.h"
+#include "sim/model/systems.h"
+#include "sim/model/weapon.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/tactical_prop_config.h"
+#include "sim/tables/weapon_config.h"
+
+namespace sim::InputSystem {
+namespace {
+
+struct Filter {
+    EntityHandle Entity;
+    Pose3D* Trans;
+    sim::Movable* Movable;
+    CombatFsm* Fsm;
+    sim::Avatar* Avatar;
+    WeaponContainer* Weapon;
+    InputLink* Link;
+    sim::AvatarTacticalProp* AvatarTacticalProp;
+};
+
+bool IsGiven(FixedVector2 direction) { return direction.Length() > PositiveThreshold; }
+
+// Towards a target for as long as it exists, else along the direction.
+FixedVector2 Scripted(Frame& frame, const Filter& c, EntityHandle target, FixedVector2 direction) {
+    const Pose3D* pose = frame.TryGet<Pose3D>(target);
+    return pose ? (pose->Position - c.Trans->Position).XZ().Normalized() : direction;
+}
+
+// Whether the character may turn to where it aims.
+bool FacesAim(Frame& frame, const Filter& c) {
+    if (c.Movable->IsOnlyMoveFace) return false;
+    if (c.Link->Type != InputType::Ability) return true;
+    const AbilityContainer* ability = frame.TryGet<AbilityContainer>(c.Entity);
+    return !ability || ability->Id == 0 || AbilityConfig::GetAbilityDataById(ability->Id).PreNeedRotation;
+}
+
+FixedVector2 Facing(Frame& frame, const Filter& c, FixedVector2 act, bool isSingle) {
+    const WeaponContainer& weapon = *c.Weapon;
+    const int32_t now = frame.Number();
+    if (now - weapon.LastAttackTick < WeaponConfig::GetLockDirectionTic(isSingle) &&
+        weapon.LastAttackDirection != FixedVector2())
+        return weapon.LastAttackDirection;
+    if (now - weapon.LastAimTick < WeaponConfig::GetLockAimDirectionTick() && weapon.LastAimDirection != FixedVector2())
+        return weapon.LastAimDirection;
+
+    const bool aims = IsGiven(act);
+    if (c.Fsm->State == CombatState::Attack)
+        return isSingle || act.Length() < PositiveThreshold ? weapon.WeaponDirection : act;
+    if (aims && (c.Fsm->State == CombatState::Aim || FacesAim(frame, c))) return act;
+    // After a throw the character looks where it threw for a moment.
+    bool threw = now - c.AvatarTacticalProp->LastUseTick2 < TacticalPropConfig::GetShieldTime();
+    return IsGiven(c.Movable->Move) && !threw ? c.Movable->Move : TransformUtils::Forward(frame, c.Entity);
+}
+
+class System : public MainThreadFilterSystem<Filter> {
+  public:
+    System() : MainThreadFilterSystem<Filter>("InputSystem") {}
+
+    void Update(Frame& frame, Filter& c) override {
+        InputLink& link = *c.Link;
+        if (!frame.IsVerified() || !link.Player.IsValid()) return;
+        const Input* input = AvatarEx::GetPLayerInput(frame, c.Entity, &link);
+        if (!input) return;
+
+        FixedVector2 move = input->MDirection.Normalized(), act = input->ADirection;
+        link.Type = input->Type;
+        if (link.TargetMoveTick >= 1) {
+            --link.TargetMoveTick;
+            move = Scripted(frame, c, link.MoveTarget, link.TargetMoveDirection);
+        }
+        if (link.TargetAttackTick >= 1) {
+            --link.TargetAttackTick;
+            act = Scripted(frame, c, link.AttackTarget, link.TargetAttackDirection);
+            link.Type = act == FixedVector2() ? InputType::Invalid : InputType::Attack;
+        }
+        if (FrameExtensions::InEnd(frame) || c.Fsm->State == CombatState::Death) act = move = {};
+        if (link.Type == InputType::Invalid || c.Fsm->State == CombatState::Fall) act = {};
+        c.Movable->Move = move;
+        if (FrameExtensions::InBanInteracting(frame)) {
+            link.Type = InputType::Invalid;
+            act = {};
+        }
+
+        const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
+        const bool isSingle = WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
+        // Attacking without aiming goes where the character goes or looks.
+        if (!isSingle && link.Type == InputType::Attack && act.Length() < PositiveThreshold)
+            act = IsGiven(move) ? move : c.Trans->Forward().XZ();
+        c.Avatar->Act = act;
+        if (c.Fsm->State == CombatState::Throwing || IsGiven(act)) WeaponUtils::ResetWeaponDirection(*c.Weapon);
+
+        FixedVector2 facing = Facing(frame, c, act, isSingle).Normalized();
+        WeaponUtils::UpdateAssist(frame, c.Entity, act);
+        if (!frame.Exists(c.Weapon->AssistTarget)) c.Movable->Forward = facing;
+        if (!ForbiddenSystem::CheckForbiddenAction(frame, c.Entity, ForbiddenType::Move))
+            c.Weapon->MoveOffsetAngle = move == FixedVector2() ? FixedNum() : weapon.MoveOffsetAngle;
+        if (!link.isLoad) CommandLoadFinish::Check(frame, c.Entity);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+
+} // namespace sim::InputSystem

@@ -1,0 +1,283 @@
+#include <gtest/gtest.h>
+
+#include "sim/combat/combat_fsm_states.h"
+#include "sim/combat/combat_fsm_utils.h"
+#include "sim/combat/damageable_system.h"
+#include "sim/combat/input_system.h"
+#include "sim/combat/weapon_system.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/birth_config.h"
+#include "tests/sim/battle_fixture.h"
+
+namespace sim {
+#define MAKER(Name)                                 \
+    namespace Name {                                \
+    std::unique_ptr<lockstep::SystemBase> Create(); \
+    }
+MAKER(SquadFlagSystem)
+MAKER(StateDevRemoveSystem)
+MAKER(StateDevSystem)
+MAKER(FilterSystem)
+MAKER(KdaRecordSystem)
+MAKER(KnapsackSystem)
+#undef MAKER
+} // namespace sim
+
+namespace sim::tests {
+namespace {
+
+constexpr int32_t Pistol = 1011, Rifle = 1021; // single-shot, continuous
+
+// Characters that fight, without the rest of the match.
+struct Fight : Battle {
+    Fight()
+        : Battle({SquadFlagSystem::Create, StateDevRemoveSystem::Create, StateDevSystem::Create, FilterSystem::Create,
+                  KdaRecordSystem::Create, DamageableSystem::Create, InputSystem::Create, WeaponSystem::Create,
+                  CombatFsmSystem::Create, KnapsackSystem::Create}) {}
+
+    EntityHandle Fighter(int player, int32_t squad, FixedVector3 position, int32_t weaponId) {
+        EntityHandle e = Character(player, squad, position);
+        WeaponUtils::AddWeapon(Frame, e, weaponId, 0, -1, false);
+        WeaponInst& weapon = Frame.Get<WeaponContainer>(e).Default;
+        weapon.PreheatTime = 0;
+        weapon.SwitchInTime = weapon.SwitchOutTime = 1;
+        return e;
+    }
+    CombatState StateOf(EntityHandle e) { return Frame.Get<CombatFsm>(e).State; }
+    WeaponContainer& WeaponsOf(EntityHandle e) { return Frame.Get<WeaponContainer>(e); }
+    void Kill(EntityHandle e) { Frame.Get<Damageable>(e).Health = Frame.Get<Damageable>(e).ReplyHealth = 0; }
+    // The states that a character passes through in the next ticks, each with the tick, counted from now.
+    std::vector<std::pair<int, CombatState>> Watch(EntityHandle e, int ticks) {
+        std::vector<std::pair<int, CombatState>> seen;
+        Raised<EventCombatFsmChange>();
+        int start = Frame.Number();
+        for (int i = 0; i < ticks; ++i) {
+            CombatState before = StateOf(e);
+            Run();
+            if (StateOf(e) != before) seen.emplace_back(Frame.Number() - start, StateOf(e));
+        }
+        return seen;
+    }
+};
+using States = std::vector<std::pair<int, CombatState>>;
+
+TEST(CombatFsm, AFractionalIntervalComesOutRightOnAverage) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    f.Inputs[0] = {InputType::Attack, {0, 1}, {}};
+    std::vector<int> starts;
+    for (int i = 0; i < 18; ++i) {
+        f.Run();
+        if (!f.Raised<EventTriggerAttack>().empty()) starts.push_back(f.Frame.Number());
+    }
+    ASSERT_GE(starts.size(), 5u);
+    for (size_t i = 1; i < 5; ++i) EXPECT_EQ(starts[i] - starts[i - 1], i % 2 ? 3 : 4);
+    EXPECT_EQ(f.WeaponsOf(e).Default.BulletNum, 30 - int(starts.size()));
+    EXPECT_EQ(f.Frame.CountOf<Bullet>(), int(starts.size()));
+    f.Inputs[0] = {};
+    f.Run(5);
+    EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+}
+
+TEST(CombatFsm, ASingleShotWeaponAimsWithTheStickAndFiresByCommand) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    f.Inputs[0] = {InputType::Attack, {1, 0}, {}};
+    f.Run(20);
+    EXPECT_EQ(f.StateOf(e), CombatState::Aim);
+    EXPECT_EQ(f.WeaponsOf(e).Default.BulletNum, 12);
+    EXPECT_GT(f.WeaponsOf(e).AimTime, 10);
+    f.Send<CommandAttack>(0).Direction = {0, 1};
+    f.Run(2);
+    EXPECT_EQ(f.WeaponsOf(e).Default.BulletNum, 11);
+    EXPECT_EQ(f.WeaponsOf(e).LastAttackDirection, (FixedVector2{0, 1}));
+    EXPECT_EQ(f.Frame.CountOf<Bullet>(), 1);
+}
+
+TEST(CombatFsm, ReloadsInTheBackground) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    WeaponInst& weapon = f.WeaponsOf(e).Default;
+    f.Frame.Get<Knapsack>(e).BulletBagVal = 2;
+    weapon.ReloadTime = 3; // at least 5 are taken
+    weapon.BulletNum = 10;
+    f.Send<CommandReload>(0);
+    EXPECT_EQ(f.Watch(e, 10), (States{{1, CombatState::Reload}, {5, CombatState::Idle}}));
+    EXPECT_EQ(weapon.BulletNum, 30);
+    EXPECT_EQ(f.Frame.Get<Knapsack>(e).BulletBagVal, 1);
+
+    weapon.BulletNum = 10; // attacking breaks it off
+    weapon.ReloadTime = 60;
+    f.Send<CommandReload>(0);
+    f.Run(2);
+    f.Inputs[0] = {InputType::Attack, {0, 1}, {}};
+    f.Run(8);
+    EXPECT_LT(weapon.BulletNum, 10);
+    EXPECT_EQ(f.Frame.Get<Knapsack>(e).BulletBagVal, 1);
+}
+
+TEST(CombatFsm, SwitchesInTwoPhasesAndToWeaponsThatExist) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    WeaponContainer& weapons = f.WeaponsOf(e);
+    WeaponUtils::AddWeapon(f.Frame, e, Rifle, 0, -1, false);
+    weapons.First.SwitchInTime = weapons.First.SwitchOutTime = 1;
+    f.Send<CommandSwitch>(0).Index = 1; // the held one: the default weapon
+    EXPECT_EQ(f.Watch(e, 8), (States{{1, CombatState::Switch}, {5, CombatState::Idle}}));
+    EXPECT_EQ(weapons.CurIndex, 0);
+    for (int32_t index : {2, 3, -2, INT32_MAX}) {
+        f.Send<CommandSwitch>(0).Index = index;
+        EXPECT_EQ(f.Watch(e, 3), States()) << index;
+    }
+    weapons.LastIndex = 2; // thrown away meanwhile
+    f.Send<CommandSwitch>(0).Index = -1;
+    f.Run(6);
+    EXPECT_EQ(weapons.CurIndex, 1);
+}
+
+TEST(CombatFsm, HealsFromTheBottle) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    Damageable& d = f.Frame.Get<Damageable>(e);
+    ReplenishBlood& bottle = f.Frame.Get<ReplenishBlood>(e);
+    d.MaxHealth = d.MaxReplyHealth = 5000; // a step gives 1 % of both: 100
+    d.Health = 4950;
+    d.ReplyHealth = 0;
+    bottle.BloodVolume = 200;
+    f.Send<CommandReplenishBlood>(0);
+    f.Run(30);
+    EXPECT_EQ(bottle.BloodVolume, 200);
+    f.Run();
+    EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 50, 100));
+    f.Send<CommandReplenishBlood>(0); // again: stops
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+
+    d.Health = 4990; // more reply health than health: the bottle gains nothing
+    d.ReplyHealth = 5100;
+    d.MaxReplyHealth = 6000;
+    ComBatFsmReplenishBlood::ReplenishBlood(f.Frame, e);
+    EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 5100, 90));
+}
+
+TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    f.Fighter(1, 2, {9, 0, 9}, Pistol);
+    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    f.Kill(e);
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Death);
+    std::vector<std::pair<CombatState, CombatState>> changes;
+    for (auto* change : f.Raised<EventCombatFsmChange>()) changes.emplace_back(change->PreviousState, change->State);
+    EXPECT_EQ(changes, (std::vector{std::pair(CombatState::Idle, CombatState::Fall),
+                                    std::pair(CombatState::Fall, CombatState::Death)}));
+    EXPECT_EQ(f.Raised<EventAvatarKill>().size(), 1u);
+}
+
+TEST(CombatFsm, MatesRescueTheDowned) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol), mate = f.Fighter(1, 1, {9, 0, 9}, Pistol);
+    f.Fighter(2, 2, {-9, 0, 9}, Pistol);
+    Avatar& avatar = f.Frame.Get<Avatar>(e);
+    const AvatarData& data = AvatarConfig::GetAvatarData(avatar.AvatarId);
+    avatar.FallHealth = 100;
+    f.Kill(e);
+    f.Run(30);
+    EXPECT_EQ(std::pair(f.StateOf(e), avatar.FallHealth), std::pair(CombatState::Fall, 100));
+    f.Run();
+    EXPECT_NE(avatar.FallHealth, 100);
+
+    int32_t left = avatar.FallHealth;
+    f.Frame.Get<Pose3D>(mate).Position = {1, 0, 1};
+    f.Run(data.TotalRescuedTime - 1);
+    EXPECT_EQ(std::pair(f.StateOf(e), avatar.FallHealth), std::pair(CombatState::Fall, left));
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+    EXPECT_EQ(f.Frame.Get<Damageable>(e).Health, data.RescuedHealth);
+    EXPECT_EQ(avatar.RescuedTime, 1);
+}
+
+TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    f.Fighter(1, 2, {9, 0, 9}, Pistol);
+    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    f.Kill(e);
+    f.Run();
+    f.Run(BirthConfig::RebirthInterval1 - 1);
+    EXPECT_EQ(f.StateOf(e), CombatState::Death);
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+    EXPECT_GT(f.Frame.Get<Damageable>(e).Health, 0);
+
+    BirthConfig::RebirthType1 = RebirthType::None;
+    f.Kill(e);
+    f.Run();
+    f.Send<CommandRebirth>(0);
+    f.Run(300);
+    EXPECT_FALSE(CombatFsmUtils::IsDeath(f.Frame, e));
+    f.Run();
+    EXPECT_TRUE(CombatFsmUtils::IsDeath(f.Frame, e));
+}
+
+TEST(CombatFsm, BattleLastsForAWhile) {
+    Fight f;
+    EntityHandle a = f.Fighter(0, 1, {}, Pistol), near = f.Fighter(1, 2, {5, 0, 0}, Pistol),
+                 far = f.Fighter(2, 3, {0, 0, 21}, Pistol);
+    for (EntityHandle e : {a, near, far}) f.Frame.Get<Avatar>(e).BattleTick = 3;
+    CombatFsmUtils::CheckInBattle(f.Frame, a, far, true, true);
+    EXPECT_FALSE(f.Frame.Get<CombatFsm>(a).InBattle);
+    CombatFsmUtils::CheckInBattle(f.Frame, a, near, false, true);
+    EXPECT_FALSE(f.Frame.Get<CombatFsm>(a).InBattle);
+    f.Run(2);
+    EXPECT_TRUE(f.Frame.Get<CombatFsm>(near).InBattle);
+    f.Run();
+    EXPECT_FALSE(f.Frame.Get<CombatFsm>(near).InBattle);
+}
+
+TEST(Input, TurnsSticksIntoDirections) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    const Avatar& avatar = f.Frame.Get<Avatar>(e);
+    const Movable& movable = f.Frame.Get<Movable>(e);
+    f.Inputs[0] = {InputType::Invalid, {1, 0}, {0, 3}};
+    f.Run(1, true); // a prediction changes nothing
+    EXPECT_EQ(movable.Move, FixedVector2());
+    f.Run();
+    EXPECT_EQ(std::pair(movable.Move, avatar.Act), std::pair(FixedVector2{0, 1}, FixedVector2()));
+    EXPECT_EQ(movable.Forward, (FixedVector2{0, 1}));
+    f.Inputs[0] = {InputType::Attack, {}, {-2, 0}}; // attacks where it goes
+    f.Run();
+    EXPECT_EQ(avatar.Act, (FixedVector2{-1, 0}));
+    f.Frame.Get<InputLink>(e).TargetMoveTick = 1; // a script takes over for a tick
+    f.Frame.Get<InputLink>(e).TargetMoveDirection = {0, -1};
+    f.Run();
+    EXPECT_EQ(movable.Move, (FixedVector2{0, -1}));
+    f.Run();
+    EXPECT_EQ(movable.Move, (FixedVector2{-1, 0}));
+}
+
+TEST(Health, GrowsBackAWhileAfterHarm) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    Damageable& d = f.Frame.Get<Damageable>(e);
+    d.MaxReplyHealth = 30;
+    d.ReplyHealth = 27;
+    d.ReplyHealthSingleVal = 50; // 1.5 a step
+    DamageableSystem::UpdateNextReplyHealthTick(f.Frame, e);
+    f.Run(59);
+    EXPECT_EQ(d.ReplyHealth, 27);
+    f.Run();
+    EXPECT_EQ(d.ReplyHealth, 28);
+    f.Run(6);
+    EXPECT_EQ(d.ReplyHealth, 30);
+    f.Run(3);
+    d.ReplyHealth = 0; // full when it was due: nothing more comes by itself
+    f.Run(60);
+    EXPECT_EQ(d.ReplyHealth, 0);
+}
+
+} // namespace
+} // namespace sim::tests
