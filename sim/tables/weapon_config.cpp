@@ -94,7 +94,7 @@ FixedNum WeaponConfig::GetAngle(ThreadFrameView f, EntityHandle entity) {
 
 FixedNum WeaponConfig::GetRange(ThreadFrameView f, EntityHandle entity) {
     const WeaponContainer& container = f->Get<WeaponContainer>(entity);
-    const WeaponInst weapon = WeaponUtils::Weapon(f, entity);
+    const WeaponInst& weapon = WeaponUtils::Weapon(f, entity);
     return weapon.BulletRange + Min(container.AimTime * GetData(weapon.WeaponId).GrowRange, weapon.BulletExtraRange);
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "sim/combat/combat_fsm_states.h"
 #include "sim/combat/combat_fsm_utils.h"
 #include "sim/combat/damageable_system.h"
@@ -8,6 +10,7 @@
 #include "sim/combat/weapon_utils.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
+#include "sim/tables/weapon_config.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim {
@@ -174,6 +177,64 @@ TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
     EXPECT_EQ(changes, (std::vector{std::pair(CombatState::Idle, CombatState::Fall),
                                     std::pair(CombatState::Fall, CombatState::Death)}));
     EXPECT_EQ(f.Raised<EventAvatarKill>().size(), 1u);
+}
+
+TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    WeaponData data = WeaponConfig::GetData(Rifle);
+    data.BallisticNum = 5;
+    data.Scatters = {1, 0}; // the right half of the spread, then the left one
+    WeaponInst weapon = f.WeaponsOf(e).Default;
+    weapon.OffsetAngle = 8;
+    f.WeaponsOf(e).WeaponDirection = {0, 1};
+    for (int shot = 0; shot < 4; ++shot) {
+        CombatFsmAttack::CreateBullet(f.Frame, e, data, 10, 20, weapon);
+        std::vector<FixedNum> angles;
+        std::set<int32_t> keys;
+        for (auto [entity, bullet] : f.Frame.All<Bullet>()) {
+            angles.push_back(-FixedMath::SignedAngle({0, 1}, bullet->MoveDirection));
+            keys.insert(bullet->HarmKey);
+        }
+        ASSERT_EQ(angles.size(), 5u);
+        EXPECT_EQ(keys.size(), 5u);
+        FixedNum offset = angles[2], close = FixedNum::Half() / 4;
+        for (int i = 0; i < 5; ++i) EXPECT_LT(Abs(angles[size_t(i)] - offset - (i - 2) * 5), close);
+        EXPECT_TRUE(shot % 2 ? offset > -8 - close && offset < close : offset > -close && offset < 8 + close);
+        for (auto [entity, bullet] : f.Frame.All<Bullet>()) f.Frame.Destroy(entity);
+    }
+}
+
+TEST(CombatFsm, WhoeverLeavesDies) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    f.Fighter(1, 1, {1, 0, 0}, Pistol);
+    f.Fighter(2, 2, {9, 0, 9}, Pistol);
+    f.Frame.Get<Avatar>(e).FallHealth = 100;
+    f.Frame.Get<InputLink>(e).IsLeave = true;
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Death);
+}
+
+TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+    f.Fighter(1, 2, {9, 0, 9}, Pistol);
+    f.Fighter(2, 3, {9, 0, 9}, Pistol);
+    Avatar& avatar = f.Frame.Get<Avatar>(e);
+    avatar.GhostHealth = 1;
+    avatar.ReviveTime = -1; // one revival is left
+    f.Kill(e);
+    f.Run(2);
+    EXPECT_EQ(f.StateOf(e), CombatState::Ghost);
+    f.Frame.Get<CombatFsm>(e).GhostToIdle = true;
+    f.Frame.Get<Damageable>(e).Health = 10;
+    f.Run();
+    EXPECT_EQ(f.StateOf(e), CombatState::Idle);
+    avatar.GhostHealth = 1;
+    f.Kill(e);
+    f.Run(2);
+    EXPECT_EQ(f.StateOf(e), CombatState::Death); // none is left
 }
 
 TEST(CombatFsm, MatesRescueTheDowned) {
