@@ -78,7 +78,6 @@ std::vector<Point> Hull(std::vector<Point> points) {
 
 // Where the middle of an agent can't be because of the collider; empty: it isn't in the way.
 std::vector<Point> OutlineOf(const StaticCollider3D& c) {
-    if (c.Layer == "Fov") return {}; // blocks sight only
     const double radius = c.Shape == ColliderShape::Box ? 0 : Real(c.Radius);
     const std::vector<FixedVector3> core = CoreOf(c);
     double low = INFINITY, high = -INFINITY;

@@ -26,7 +26,7 @@ TEST(NavBake, WhatStandsInTheWayIsLeftOut) {
             {"Name": "Ground", "Position": [0, -0.5, 0], "HalfExtents": [10, 0.5, 10]},
             {"Name": "Wall", "Position": [0, 1.5, 0], "HalfExtents": [3, 1.5, 0.05], "Rotation": [0, 90, 0]},
             {"Name": "Bridge", "Position": [-5, 3, 0], "HalfExtents": [1, 0.5, 8]},
-            {"Name": "Bush", "Layer": "Fov", "Position": [5, 1, 5], "HalfExtents": [1, 1, 1]},
+            {"Name": "House", "Layer": "Fov", "Position": [5, 1, 5], "HalfExtents": [1, 1, 1]},
             {"Name": "Post", "Shape": "Capsule", "Position": [5, 1.5, -5], "Radius": 0.5, "Height": 3}
         ]})";
     std::string text[2];
@@ -47,9 +47,9 @@ TEST(NavBake, WhatStandsInTheWayIsLeftOut) {
         int X, Z; // tenths
         bool Open;
     } places[] = {
-        {0, 0, false},   {0, 28, false}, {3, 0, false},  {8, 0, true},     {0, 38, true},
-        {28, 0, true},   {-50, 0, true}, {50, 50, true}, {50, -50, false}, {58, -50, false},
-        {63, -50, true}, {98, 0, false}, {90, 90, true}, {110, 0, false},
+        {0, 0, false},   {0, 28, false}, {3, 0, false},   {8, 0, true},     {0, 38, true},
+        {28, 0, true},   {-50, 0, true}, {50, 50, false}, {50, -50, false}, {58, -50, false},
+        {63, -50, true}, {98, 0, false}, {90, 90, true},  {110, 0, false},
     };
     for (const auto& p : places)
         EXPECT_EQ(mesh.Contains({FixedNum(p.X) / 10, 0, FixedNum(p.Z) / 10}), p.Open) << p.X << ", " << p.Z;
