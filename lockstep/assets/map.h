@@ -35,7 +35,8 @@ struct MapEntity {
 struct MapNavMesh {
     std::string Name = "NavMesh";
     std::string Path;
-    RECORD(MapNavMesh, 0, Name, Path)
+    AssetId Agent = {}; // NavAgentSettings of who walks on it; a link, so that they load with the map
+    RECORD(MapNavMesh, 0, Name, Path, Agent)
 };
 
 class SimMap : public SimAsset {
