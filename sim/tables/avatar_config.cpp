@@ -1,5 +1,7 @@
 #include "sim/tables/avatar_config.h"
 
+#include "sim/actors/avatar_utils.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/damageable.h"
@@ -11,7 +13,6 @@
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/damageable_config.h"
 #include "sim/tables/movable_config.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/weapon_config.h"

@@ -3,12 +3,12 @@
 #include <optional>
 
 #include "lockstep/physics/physics.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
 #include "sim/runtime/log_utils.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/interaction_config.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/static_collider_config.h"
 #include "sim/tables/table_load.h"
 

@@ -1,12 +1,12 @@
 #include "sim/tables/indicator_config.h"
 
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/weapon.h"
 #include "sim/tables/avatar_config.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"

@@ -1,5 +1,7 @@
 #include "sim/tables/npc_config.h"
 
+#include "sim/actors/npc_spawn_system.h"
+#include "sim/bots/ai_data.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/buff.h"
 #include "sim/model/common_container.h"
@@ -18,13 +20,17 @@
 #include "sim/model/qrandom.h"
 #include "sim/model/state_dev.h"
 #include "sim/runtime/log_utils.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/npc_spawn_config.h"
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/way_point_config.h"
 
 namespace sim {
+
+namespace AICoreSystem {
+void EnableAIManage(Frame& frame, EntityHandle entity, const IAIData& data); // sim/bots/ai_core_system.h
+}
+
 namespace {
 
 std::shared_ptr<const NpcConfig> s_table;

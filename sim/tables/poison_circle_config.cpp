@@ -2,10 +2,10 @@
 
 #include "lockstep/assets/map.h"
 #include "lockstep/nav/navigation.h"
+#include "sim/match/poison_circle_ex.h"
 #include "sim/model/frame.h"
 #include "sim/model/poison_circle.h"
 #include "sim/model/qrandom.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {

@@ -1,7 +1,7 @@
 #include "sim/tables/prop_config.h"
 
+#include "sim/match/avatar_ex.h"
 #include "sim/model/frame.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/table_load.h"
 

@@ -1,9 +1,9 @@
 #include "sim/tables/weapon_config.h"
 
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"
 #include "sim/tables/arguments.h"
-#include "sim/tables/neighbours.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {

@@ -1,0 +1,199 @@
+#include <gtest/gtest.h>
+
+#include "common/errors.h"
+#include "sim/actors/avatar_thread_system.h"
+#include "sim/actors/avatar_utils.h"
+#include "sim/actors/player_data.h"
+#include "sim/match/squad_ex.h"
+#include "sim/match/squad_flag_system.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/qrandom.h"
+#include "tests/sim/battle_fixture.h"
+
+namespace sim {
+namespace AvatarMainSystem {
+std::unique_ptr<lockstep::SystemBase> Create();
+}
+
+namespace tests {
+namespace {
+
+FixedNum Part(int32_t over, int32_t under) { return FixedNum(over) / FixedNum(under); }
+
+TEST(PlayerData, TextTellsEveryField) {
+    PlayerData p;
+    p.UserId = 1001, p.AvatarId = 3, p.Flag = 2, p.Level = 5, p.SkinId = 7;
+    p.PropSkinIds = "101,5", p.EquipmentIds = "9,2";
+    PlayerData bot = p;
+    bot.UserId = -4, bot.Bot = BotType::GOAP, bot.BotStrength = 6, bot.DeathBoxSkinId = 8, bot.KillEffectId = 9;
+    bot.V3 = {Part(3, 2), 0, Part(-9, 4)}, bot.GraphIDs = "1,2";
+
+    std::string text;
+    PlayerData::Encode(std::vector{p, bot}, text);
+    EXPECT_EQ(text,
+              "1001*3*2*None*(0, 0, 0)*0*5*7*0*0*101,5**9,2|"
+              "-4*3*2*GOAP*(1.5, 0, -2.25)*6*5*7*8*9*101,5*1,2*9,2");
+    std::vector<PlayerData> players;
+    PlayerData::Decode(text, players);
+    EXPECT_EQ(players, (std::vector{p, bot}));
+
+    // Positions too small for plain digits come back too.
+    p.V3 = {FixedNum::Smallest(), 0, 0};
+    text.clear();
+    PlayerData::Encode(p, text);
+    EXPECT_EQ(PlayerData::Decode(text), p);
+}
+
+TEST(PlayerData, ReadsWhatOthersWriteAndRefusesTheRest) {
+    auto with = [](int field, std::string value) {
+        std::string parts[13] = {"1", "1", "1", "None", "(0, 0, 0)", "0", "1", "0", "0", "0", "", "", ""}, text;
+        parts[field] = value;
+        for (int i = 0; i < 13; ++i) text += (i ? "*" : "") + parts[i];
+        return text;
+    };
+    EXPECT_EQ(PlayerData::Decode(with(0, " +12 ")).UserId, 12);
+    EXPECT_EQ(PlayerData::Decode(with(3, "2")).Bot, BotType::Training);
+    EXPECT_EQ(PlayerData::Decode(with(4, "( 1 ,2,3)")).V3, (FixedVector3{1, 2, 3}));
+    EXPECT_EQ(PlayerData::Decode(with(6, "0")).Level, 1);
+    EXPECT_EQ(PlayerData::Decode(with(6, "7")).Level, 7);
+    EXPECT_EQ(PlayerData::Decode(with(12, "3,1*more")).EquipmentIds, "3,1");
+
+    std::vector<PlayerData> players;
+    PlayerData::Decode("", players);
+    EXPECT_TRUE(players.empty());
+    for (const std::string& bad :
+         {std::string("1*2*3"), with(0, "x"), with(0, "99999999999"), with(3, "none"), with(3, "7"), with(4, "0"),
+          with(4, "(1, 2)"), with(4, "(1, 2, 3, 4)"), with(0, "1") + "|"}) {
+        EXPECT_THROW(PlayerData::Decode(with(0, "5") + "|" + bad, players), common::Error) << bad;
+        EXPECT_TRUE(players.empty()) << bad;
+    }
+}
+
+TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
+    Battle b({});
+    PlayerData good;
+    good.AvatarId = 1;
+    good.PropSkinIds = "1,5,2,5";
+    EXPECT_NO_THROW(AvatarUtils::CheckPlayers({good, good}));
+    auto check = [&](auto change) {
+        PlayerData p = good;
+        change(p);
+        EXPECT_THROW(AvatarUtils::CheckPlayers({good, p}), common::Error);
+    };
+    check([](PlayerData& p) { p.AvatarId = 99; });
+    check([](PlayerData& p) { p.PropSkinIds = "1,5,1,6"; });
+    check([](PlayerData& p) { p.PropSkinIds = "1,5,2"; });
+    check([](PlayerData& p) { p.EquipmentIds = "1"; });
+    check([](PlayerData& p) { p.EquipmentIds = "a,b"; });
+    check([](PlayerData& p) { p.GraphIDs = "98765"; });
+    EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(23, good)), common::Error);
+    good.Bot = BotType::GOAP;
+    EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(22, good)), common::Error);
+}
+
+TEST(Squads, MembersAndWhoIsLeft) {
+    Battle b({});
+    EntityHandle e[7];
+    for (int i = 0; i < 7; ++i) e[i] = b.Character(-1, i < 6 ? 1 : 2, {i, 0, 0});
+    auto state = [&](int i) -> CombatState& { return b.Frame.Get<CombatFsm>(e[i]).State; };
+
+    EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 1), (Squad{e[4], e[3], e[2], e[1], e[0]})); // no place for a sixth
+    EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 2), (Squad{e[6]}));
+    EXPECT_EQ(SquadEx::SafeGetTeammates(b.Frame, 9), Squad{});
+    std::vector<EntityHandle> list = {e[6], e[6]};
+    SquadEx::PaddingTeammate(b.Frame, e[6], list);
+    EXPECT_EQ(list, (std::vector<EntityHandle>{e[6], {}, {}, {}, {}}));
+
+    state(1) = CombatState::Death, state(2) = CombatState::Fall;
+    list.clear();
+    SquadFlagSystem::GetTeams(b.Frame, e[0], list);
+    EXPECT_EQ(list, (std::vector{e[4], e[3], e[2]}));
+    EXPECT_EQ(SquadEx::GetTeammateValidCount(b.Frame, e[0]), 3);
+    EXPECT_EQ(SquadFlagSystem::IdleValue(b.Frame, e[0]), 2);
+    EXPECT_FALSE(SquadFlagSystem::IsSquadDead(b.Frame, e[0]));
+    EXPECT_TRUE(SquadFlagSystem::IsSquadDead(b.Frame, e[6])); // alone
+    EXPECT_EQ(SquadFlagSystem::UpdateSurvivalTeamCount(b.Frame), 2);
+    state(6) = CombatState::Fall;
+    EXPECT_EQ(SquadFlagSystem::UpdateSurvivalTeamCount(b.Frame), 1);
+    EXPECT_EQ(b.Frame.SurvivalTeamCount(), 1);
+
+    for (int i : {0, 2, 3, 4}) b.Frame.Get<SquadFlag>(e[i]).Index = i;
+    SquadUtils::SetIndex(b.Frame, e[0]);
+    EXPECT_EQ(SquadUtils::Index(b.Frame, e[0]), 0);
+    SquadUtils::UpdateFlag(b.Frame, e[6], 1, 5);
+    EXPECT_EQ(b.Frame.Get<Obstacle>(e[6]).type, ObstacleType::Role);
+    b.Frame.Remove<SquadFlag>(e[6]);
+    EXPECT_EQ(SquadUtils::Flag(b.Frame, e[6]), 1); // what it stands for as an obstacle
+    EXPECT_EQ(SquadUtils::Index(b.Frame, e[6]), -100);
+}
+
+TEST(Squads, NearestTeammateOfAKind) {
+    Battle b({});
+    EntityHandle self = b.Character(-1, 1), down = b.Character(-1, 1, {1, 0, 0}), near = b.Character(-1, 1, {3, 0, 0}),
+                 far = b.Character(-1, 1, {0, 0, 5});
+    b.Character(-1, 2, {0, 0, 1});
+    b.Frame.Get<CombatFsm>(down).State = CombatState::Fall;
+    b.Frame.Get<CombatFsm>(far).InBattle = true;
+    struct {
+        int32_t Range;
+        TeammateSearchType Type;
+        bool InBattle;
+        EntityHandle Found;
+    } const cases[] = {{9, TeammateSearchType::Nearest, false, near}, {3, TeammateSearchType::Nearest, false, near},
+                       {2, TeammateSearchType::Nearest, false, {}},   {9, TeammateSearchType::Fall, false, down},
+                       {9, TeammateSearchType::Nearest, true, far},   {2, TeammateSearchType::Random, false, down}};
+    for (const auto& c : cases)
+        EXPECT_EQ(SquadEx::GetNearestTeammate(b.Frame, self, c.Range, c.Type, c.InBattle), c.Found) << c.Range;
+}
+
+// Sees, hides and regains its breath.
+TEST(Visibility, WindowsAndGrassDecideTogether) {
+    using namespace AvatarThreadSystem;
+    Battle b({AvatarThreadSystem::Create, AvatarMainSystem::Create});
+    EntityHandle e = b.Character(-1, 1), watcher = b.Character(-1, 2, {3, 0, 4});
+    auto isSeen = [&] {
+        b.Run();
+        return !IsInvisible(b.Frame, e);
+    };
+    EXPECT_TRUE(isSeen());
+    OpenInvisible(b.Frame, e, 3); // the ticks before the third from now
+    EXPECT_FALSE(isSeen());
+    EXPECT_FALSE(isSeen());
+    EXPECT_TRUE(isSeen());
+
+    UpdateGrassInvisible(b.Frame, e, 4, 77);
+    EXPECT_FALSE(isSeen());
+    b.Frame.Get<Avatar>(watcher).ViewRadius = 5;
+    EXPECT_FALSE(AvatarUtils::InView(b.Frame, {watcher}, e)); // exactly at the edge
+    b.Frame.Get<Avatar>(watcher).ViewRadius = 6;
+    EXPECT_TRUE(AvatarUtils::InView(b.Frame, {watcher}, e));
+
+    OpenManifest(b.Frame, e, 3);
+    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(isSeen());
+    EXPECT_FALSE(isSeen()); // still in the grass
+    ChangeManifest(b.Frame, e, true);
+    OpenInvisible(b.Frame, e, 100);
+    EXPECT_TRUE(isSeen());
+    ChangeManifest(b.Frame, e, false);
+    EXPECT_FALSE(isSeen());
+    CloseInvisible(b.Frame, e);
+    UpdateGrassInvisible(b.Frame, e, 0, 0);
+    EXPECT_TRUE(isSeen());
+}
+
+TEST(Squads, LeadersAreAlivePeopleIfThereAre) {
+    Battle b({AvatarThreadSystem::Create});
+    EntityHandle bot = b.Character(-1, 1), person = b.Character(-1, 1), last = b.Character(-1, 1);
+    b.Frame.Get<AIAgent>(bot).AIType = b.Frame.Get<AIAgent>(last).AIType = AvatarAIType::GOAP;
+    const Avatar& avatar = b.Frame.Get<Avatar>(bot);
+    b.Run(2); // not every tick looks
+    EXPECT_EQ(avatar.Leader, person);
+    b.Frame.Get<CombatFsm>(person).State = CombatState::Death;
+    b.Run(2);
+    EXPECT_EQ(avatar.Leader, bot);
+}
+
+} // namespace
+} // namespace tests
+} // namespace sim

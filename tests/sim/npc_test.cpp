@@ -1,0 +1,103 @@
+#include "sim/model/npc.h"
+
+#include <gtest/gtest.h>
+
+#include "sim/actors/npc_spawn_system.h"
+#include "sim/actors/npc_thread_update_system.h"
+#include "sim/model/common_container.h"
+#include "sim/tables/npc_config.h"
+#include "tests/sim/battle_fixture.h"
+
+namespace sim {
+namespace NpcMainUpdateSystem {
+std::unique_ptr<lockstep::SystemBase> Create();
+}
+
+namespace tests {
+namespace {
+
+using namespace NpcThreadUpdateSystem;
+
+class NpcTest : public testing::Test {
+  protected:
+    Battle B{NpcThreadUpdateSystem::Create, NpcMainUpdateSystem::Create};
+    EntityHandle Bear = Make(8);
+
+    EntityHandle Make(int32_t id) {
+        EntityHandle e = B.Frame.Create();
+        B.Frame.Set(e, Pose3D{});
+        Npc npc;
+        npc.Id = id;
+        npc.LiveFrame = INT32_MAX;
+        B.Frame.Set(e, npc);
+        B.Frame.Set(e, NpcElite{});
+        B.Frame.Set(e, CommonContainer{});
+        B.Frame.Set(e, EffectContainer{});
+        return e;
+    }
+    const NpcElite& Elite() { return B.Frame.Get<NpcElite>(Bear); }
+};
+
+TEST_F(NpcTest, ThreatsAreRefreshedInPlaceAndForgotten) {
+    NpcConfig::ThreatValidFrame = 3;
+    EntityHandle a = B.Frame.Create(), b = B.Frame.Create(), c = B.Frame.Create(), d = B.Frame.Create();
+    const auto& slots = Elite().ThreatInfo.ThreatArray;
+    InsertThreat(B.Frame, Bear, a);
+    B.Run();
+    InsertThreat(B.Frame, Bear, b);
+    B.Run(2); // a is forgotten
+    EXPECT_EQ(Elite().ThreatInfo.Count, 1);
+    InsertThreat(B.Frame, Bear, b);
+    EXPECT_EQ(slots[1].Target, b);
+    EXPECT_EQ(slots[1].Valid, 3);
+    EXPECT_EQ(slots[0].Valid, 0);
+    for (EntityHandle attacker : {a, c, d}) InsertThreat(B.Frame, Bear, attacker); // no room for the last
+    EXPECT_EQ(slots[0].Target, a);
+    EXPECT_EQ(slots[2].Target, c);
+}
+
+TEST_F(NpcTest, SpellsFlyAndTakeEffectAsOftenAsTheySay) {
+    SpellParam param;
+    param.EffectTimes = 3;
+    param.TargetPos = {10, 0, 0};
+    for (int i = 0; i < 9; ++i) CreateSpellObj(B.Frame, Bear, 8, 18, param);
+    EXPECT_EQ(Elite().SpellInfo.Count, 8);
+    B.Frame.Get<NpcElite>(Bear).SpellInfo.Count = 1;
+    const SpellObj& obj = Elite().SpellInfo.SpellObjs[0];
+    EXPECT_EQ(obj.Status, SpellStatus::Notice);
+    B.Run(15); // 30 ticks, counted down twice in each
+    EXPECT_EQ(obj.Status, SpellStatus::Notice);
+    B.Run();
+    EXPECT_EQ(obj.Status, SpellStatus::Running);
+    B.Run(15);
+    EXPECT_NEAR(double(obj.Position.X.Raw) / 65536, 2.5, 0.4); // a quarter of the way at half the time
+    int effects = 0;
+    for (int t = 0; t < 200 && Elite().SpellInfo.Count > 0; ++t) {
+        const bool ran = obj.Status == SpellStatus::Running;
+        B.Run();
+        effects += ran && obj.Status == SpellStatus::Effect;
+    }
+    EXPECT_EQ(effects, 3);
+    EXPECT_EQ(Elite().SpellInfo.Count, 0);
+}
+
+TEST_F(NpcTest, LivesItsTime) {
+    EntityHandle mortal = Make(8);
+    B.Frame.Get<Npc>(mortal).LiveFrame = 2;
+    B.Run();
+    EXPECT_EQ(GetNpcState(B.Frame, mortal, false), NpcState::Idle);
+    B.Run();
+    EXPECT_EQ(GetNpcState(B.Frame, mortal, false), NpcState::Remove);
+    EXPECT_EQ(GetNpcState(B.Frame, Bear, false), NpcState::Idle);
+    EXPECT_EQ(GetNpcState(B.Frame, {}, false), NpcState::Remove);
+
+    ReloadNpcBullet(B.Frame, Bear);
+    ConsumeNpcBullet(B.Frame, Bear, 1);
+    EXPECT_EQ(GetNpcBulletCount(B.Frame, Bear), 2);
+    ConsumeNpcBullet(B.Frame, Bear, 5);
+    EXPECT_EQ(GetNpcBulletCount(B.Frame, Bear), 0);
+}
+
+} // namespace
+} // namespace tests
+} // namespace sim
