@@ -186,13 +186,14 @@ void RemoveAllOf(Frame& frame, EntityHandle initiator) {
 
 } // namespace
 
-void CheckPlayers(const std::vector<PlayerData>& players) {
+void CheckPlayers(Frame& frame, const std::vector<PlayerData>& players) {
     using common::DataError, common::Format;
     if (players.size() > size_t(Frame::MaxPlayers))
         throw DataError(Format("{0} players are more than a match can hold", players.size()));
-    int32_t bots = 0;
+    const auto joined = frame.Resolve(frame.Global()->LinkDict);
+    int32_t bots = 0; // that have no number yet
     for (const PlayerData& player : players) {
-        bots += player.Bot != BotType::None;
+        bots += player.Bot != BotType::None && !joined.TryGet(player.UserId);
         AvatarConfig::GetAvatarData(player.AvatarId);
         const std::vector<int32_t> skins = CombatUtils::ParseIntArguments(player.PropSkinIds),
                                    equipment = CombatUtils::ParseIntArguments(player.EquipmentIds);

@@ -74,11 +74,11 @@ TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
     PlayerData good;
     good.AvatarId = 1;
     good.PropSkinIds = "1,5,2,5";
-    EXPECT_NO_THROW(AvatarUtils::CheckPlayers({good, good}));
+    EXPECT_NO_THROW(AvatarUtils::CheckPlayers(b.Frame, {good, good}));
     auto check = [&](auto change) {
         PlayerData p = good;
         change(p);
-        EXPECT_THROW(AvatarUtils::CheckPlayers({good, p}), common::Error);
+        EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, {good, p}), common::Error);
     };
     check([](PlayerData& p) { p.AvatarId = 99; });
     check([](PlayerData& p) { p.PropSkinIds = "1,5,1,6"; });
@@ -86,9 +86,9 @@ TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
     check([](PlayerData& p) { p.EquipmentIds = "1"; });
     check([](PlayerData& p) { p.EquipmentIds = "a,b"; });
     check([](PlayerData& p) { p.GraphIDs = "98765"; });
-    EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(23, good)), common::Error);
+    EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, std::vector(23, good)), common::Error);
     good.Bot = BotType::GOAP;
-    EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(22, good)), common::Error);
+    EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, std::vector(22, good)), common::Error);
 }
 
 TEST(Squads, MembersAndWhoIsLeft) {
