@@ -4,7 +4,6 @@
 
 #include "sim/actors/avatar_controller_utils.h"
 
-#define TEST_CONTENT_DIR SOURCE_CONTENT_DIR "/../tests/content"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 

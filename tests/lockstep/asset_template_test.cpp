@@ -6,6 +6,7 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/core_systems.h"
 #include "tests/lockstep/frame_fixture.h"
+#include "tests/content_folder.h"
 
 namespace lockstep::tests {
 namespace {
@@ -94,7 +95,7 @@ TEST_F(TemplateTest, RefusesWhatItDoesNotKnow) {
 }
 
 TEST(MapEntities, StandWhereTheMapSays) {
-    SetContentFolder(TEST_CONTENT_DIR);
+    SetContentFolder(TestContentFolder);
     AssetRegistry assets;
     std::vector<std::unique_ptr<SystemBase>> systems;
     systems.push_back(CreateEntityTemplateSystem());

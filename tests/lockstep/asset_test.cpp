@@ -12,6 +12,7 @@
 #include "lockstep/assets/entity_template.h"
 #include "lockstep/assets/map.h"
 #include "lockstep/assets/read.h"
+#include "tests/content_folder.h"
 
 namespace lockstep::tests {
 namespace {
@@ -143,7 +144,7 @@ class AssetTest : public ::testing::Test {
     }
     ~AssetTest() override {
         common::SimLog::Reset();
-        SetContentFolder(TEST_CONTENT_DIR);
+        SetContentFolder(TestContentFolder);
         std::filesystem::remove_all(Folder);
     }
     void Write(const std::string& name, std::string_view text) {
@@ -247,7 +248,7 @@ TEST_F(AssetTest, SurvivesDamage) {
     std::mt19937 random(3);
     std::map<std::string, std::string> files;
     for (const char* name : {"Maps/Small.json", "Templates/Framework.json", "Settings.json"}) {
-        std::ifstream in(std::string(TEST_CONTENT_DIR "/") + name);
+        std::ifstream in(TestContentFolder + "/" + name);
         files[name] = std::string(std::istreambuf_iterator<char>(in), {});
     }
     int loaded = 0;
@@ -276,7 +277,7 @@ TEST_F(AssetTest, SurvivesDamage) {
 }
 
 TEST(SmallMap, IsComplete) {
-    SetContentFolder(TEST_CONTENT_DIR);
+    SetContentFolder(TestContentFolder);
     ComponentRegistry::Initialize(nullptr);
     AssetRegistry assets;
     const auto* map = assets.Find<SimMap>("Maps/Small");

@@ -13,6 +13,7 @@
 #include "sim/tables/config_utils.h"
 #include "sim/tables/damageable_config.h"
 #include "sim/tables/prototype_config.h"
+#include "tests/content_folder.h"
 
 namespace sim::tests {
 
@@ -102,7 +103,7 @@ class Battle {
         (Frame.Add<T>(e), ...);
     }
     static FrameSharedContext::Settings Settings(std::initializer_list<Maker> makers, int threads, const SimMap* map) {
-        SetContentFolder(TEST_CONTENT_DIR);
+        SetContentFolder(TestContentFolder);
         ComponentRegistry::Initialize(&RegisterComponents);
         FrameSharedContext::Settings settings;
         for (Maker make : makers) settings.Systems.push_back(make());

@@ -35,6 +35,7 @@
 #include "sim/tables/versus_game_config.h"
 #include "sim/tables/way_point_config.h"
 #include "sim/tables/weapon_config.h"
+#include "tests/content_folder.h"
 
 // The content that battles are played with: whatever one file names exists in the other, and whatever stands on a map
 // can be walked to.
@@ -49,7 +50,7 @@ struct Loaded {
     std::unique_ptr<sim::Frame> Frame;
 
     explicit Loaded(const std::string& map) : Assets(std::make_shared<AssetRegistry>()) {
-        SetContentFolder(SOURCE_CONTENT_DIR);
+        SetContentFolder(SourceContentFolder);
         ComponentRegistry::Initialize(&RegisterComponents);
         ConfigUtils::Reset();
         auto simulation = std::make_unique<SimulationSettings>();
@@ -67,14 +68,14 @@ struct Loaded {
     ~Loaded() {
         Frame.reset();
         ConfigUtils::Reset();
-        SetContentFolder(TEST_CONTENT_DIR);
+        SetContentFolder(TestContentFolder);
     }
 };
 
 // The maps with scene tables of their own.
 std::vector<std::string> MapNames() {
     std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(SOURCE_CONTENT_DIR "/DB/Combat/Variable"))
+    for (const auto& entry : std::filesystem::directory_iterator(SourceContentFolder + "/DB/Combat/Variable"))
         names.push_back(entry.path().filename().string());
     std::sort(names.begin(), names.end());
     return names;

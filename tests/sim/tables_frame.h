@@ -3,6 +3,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/register_components.h"
 #include "sim/tables/config_utils.h"
+#include "tests/content_folder.h"
 
 namespace sim::tests {
 
@@ -25,7 +26,7 @@ struct TableFrame {
     }
 
     static std::shared_ptr<AssetRegistry> NewAssets() {
-        SetContentFolder(TEST_CONTENT_DIR);
+        SetContentFolder(TestContentFolder);
         ComponentRegistry::Initialize(&RegisterComponents);
         return std::make_shared<AssetRegistry>();
     }

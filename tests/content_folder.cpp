@@ -1,0 +1,3 @@
+#include "tests/content_folder.h"
+
+const std::string SourceContentFolder = SOURCE_CONTENT_DIR, TestContentFolder = TEST_CONTENT_DIR;

@@ -1,0 +1,5 @@
+#pragma once
+#include <string>
+
+// Where the tests' own small content lies, and the sample content. In one file, so that no other has a path compiled in.
+extern const std::string TestContentFolder, SourceContentFolder;
