@@ -65,20 +65,34 @@ Arguments Parse(int count, char** texts) {
             if (++i >= count) Fail(std::string(name) + " needs a value");
             return texts[i];
         };
-        if (name == "--help") std::fputs(Help, stdout), std::exit(0);
-        else if (name == "--json") a.Json = true;
-        else if (name == "--profile") a.Profile = true;
-        else if (name == "--mode") a.Battle.Mode = value();
-        else if (name == "--map") a.Battle.Map = value();
-        else if (name == "--players") a.Battle.Players = Number(name, value(), 2, 22);
-        else if (name == "--team") a.Battle.Team = Number(name, value(), 1, 3);
-        else if (name == "--seed") a.Battle.Seed = Number(name, value(), INT32_MIN, INT32_MAX);
-        else if (name == "--threads") a.Battle.Threads = Number(name, value(), 1, 4);
-        else if (name == "--ticks") a.Ticks = Number(name, value(), 1, INT32_MAX);
-        else if (name == "--rollback") a.Rollback = Number(name, value(), 1, 60);
-        else if (name == "--join") a.Join = Number(name, value(), 1, INT32_MAX);
-        else if (name == "--checksums") a.Checksums = value();
-        else if (name == "--content") lockstep::SetContentFolder(std::string(value()));
+        if (name == "--help")
+            std::fputs(Help, stdout), std::exit(0);
+        else if (name == "--json")
+            a.Json = true;
+        else if (name == "--profile")
+            a.Profile = true;
+        else if (name == "--mode")
+            a.Battle.Mode = value();
+        else if (name == "--map")
+            a.Battle.Map = value();
+        else if (name == "--players")
+            a.Battle.Players = Number(name, value(), 2, 22);
+        else if (name == "--team")
+            a.Battle.Team = Number(name, value(), 1, 3);
+        else if (name == "--seed")
+            a.Battle.Seed = Number(name, value(), INT32_MIN, INT32_MAX);
+        else if (name == "--threads")
+            a.Battle.Threads = Number(name, value(), 1, 4);
+        else if (name == "--ticks")
+            a.Ticks = Number(name, value(), 1, INT32_MAX);
+        else if (name == "--rollback")
+            a.Rollback = Number(name, value(), 1, 60);
+        else if (name == "--join")
+            a.Join = Number(name, value(), 1, INT32_MAX);
+        else if (name == "--checksums")
+            a.Checksums = value();
+        else if (name == "--content")
+            lockstep::SetContentFolder(std::string(value()));
         else if (name == "--level") {
             a.Battle.Levels.clear();
             for (std::string_view rest = value(); !rest.empty();) {
@@ -87,7 +101,8 @@ Arguments Parse(int count, char** texts) {
                 rest.remove_prefix(std::min(comma + 1, rest.size()));
             }
             if (a.Battle.Levels.empty()) Fail("--level takes numbers from 1 to 10");
-        } else Fail(common::Format("unknown option {0}; see --help", name));
+        } else
+            Fail(common::Format("unknown option {0}; see --help", name));
     }
     return a;
 }
@@ -119,7 +134,8 @@ class Narrator {
             if (std::find(teams.begin(), teams.end(), squad->Flag) == teams.end()) teams.push_back(squad->Flag);
         }
         const PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
-        Say(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()), circle ? circle->CurrRadius.ToInt() : 0));
+        Say(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()),
+                           circle ? circle->CurrRadius.ToInt() : 0));
     }
 
   private:
@@ -130,7 +146,8 @@ class Narrator {
     }
     std::string Name(EntityHandle entity) {
         Frame& frame = m_battle.Frame();
-        if (const Avatar* avatar = frame.TryGet<Avatar>(entity)) return common::Format("{0} ({1})", AvatarConfig::GetAvatarData(avatar->AvatarId).Name, UserOf(entity));
+        if (const Avatar* avatar = frame.TryGet<Avatar>(entity))
+            return common::Format("{0} ({1})", AvatarConfig::GetAvatarData(avatar->AvatarId).Name, UserOf(entity));
         if (frame.Has<PoisonCircle>(entity)) return "The circle";
         return frame.Has<Npc>(entity) ? "A monster" : "Something";
     }
@@ -168,7 +185,8 @@ class RollbackCheck {
         m_again->CopyFrom(*m_past.front().Frame);
         for (auto& past : m_past) Simulate(*m_again, past.Inputs, past.Inputs.Tick, false);
         if (m_again->Checksum() != m_battle.Frame().Checksum())
-            Fail(common::Format("simulating again differs at tick {0}: {1}", m_battle.Frame().Number(), m_battle.Frame().FirstDifference(*m_again)));
+            Fail(common::Format("simulating again differs at tick {0}: {1}", m_battle.Frame().Number(),
+                                m_battle.Frame().FirstDifference(*m_again)));
     }
 
   private:
@@ -178,7 +196,7 @@ class RollbackCheck {
     };
     void Simulate(Frame& frame, TickInputs& inputs, int tick, bool predicted) {
         inputs.Tick = tick;
-        frame.Simulate(inputs, predicted);
+        predicted ? frame.Simulate(inputs, true) : tools::SimulateVerified(frame, inputs);
         EventQueue& events = m_battle.Context().Events();
         for (SimEventBase *event = events.TakeAll(), *next; event; event = next) {
             next = event->Next;
@@ -217,7 +235,8 @@ std::vector<Standing> Standings(tools::LocalBattle& battle) {
         const SquadFlag* squad = frame.TryGet<SquadFlag>(entity);
         if (!link || !frame.Has<Avatar>(entity)) continue;
         const KdaRecordData& data = record->ResultData;
-        all.push_back({link->UserId, squad ? squad->Flag : 0, battle.LevelOf(link->UserId), data.Rank, data.KillNum, data.TotalHarmVal});
+        all.push_back({link->UserId, squad ? squad->Flag : 0, battle.LevelOf(link->UserId), data.Rank, data.KillNum,
+                       data.TotalHarmVal});
     }
     std::stable_sort(all.begin(), all.end(), [](const Standing& a, const Standing& b) { return a.Rank < b.Rank; });
     return all;
@@ -243,7 +262,8 @@ int Run(const Arguments& a) {
     int ticks = 0;
     constexpr int Longest = 30 * 60 * 30; // half an hour: no mode lasts that long
     while (!battle.IsOver() && (a.Ticks == 0 ? ticks < Longest : ticks < a.Ticks)) {
-        if (a.Join && frame.Number() >= a.Join && !peer) peer = std::make_unique<tools::LocalBattle::Peer>(battle, frame.Serialize());
+        if (a.Join && frame.Number() >= a.Join && !peer)
+            peer = std::make_unique<tools::LocalBattle::Peer>(battle, frame.Serialize());
         if (rollback) rollback->BeforeTick();
         auto start = Clock::now();
         battle.Tick(a.Json ? std::function<void(SimEventBase&)>() : [&](SimEventBase& event) { narrator.Hear(event); });
@@ -254,23 +274,23 @@ int Run(const Arguments& a) {
         if (peer) {
             peer->Tick(battle.LastInputs());
             if (peer->Frame().Checksum() != frame.Checksum())
-                Fail(common::Format("the peer that joined differs at tick {0}: {1}", frame.Number(), frame.FirstDifference(peer->Frame())));
+                Fail(common::Format("the peer that joined differs at tick {0}: {1}", frame.Number(),
+                                    frame.FirstDifference(peer->Frame())));
         }
-        if (frame.Number() % 30 == 0) {
-            uint64_t checksum = frame.CalculateChecksum();
-            if (peer) peer->Frame().CalculateChecksum();
-            if (checksums.is_open()) {
-                char line[64];
-                std::snprintf(line, sizeof line, "%d %016llx\n", frame.Number(), static_cast<unsigned long long>(checksum));
-                checksums << line;
-            }
+        if (checksums.is_open() && frame.Number() % 30 == 0) {
+            char line[64];
+            std::snprintf(line, sizeof line, "%d %016llx\n", frame.Number(),
+                          static_cast<unsigned long long>(frame.Global()->HashCode));
+            checksums << line;
         }
     }
     double seconds = Micros(Clock::now() - begin) / 1e6;
     if (a.Ticks == 0 && !battle.IsOver()) Fail("the battle doesn't end");
 
     std::sort(tickMicros.begin(), tickMicros.end());
-    auto at = [&](double share) { return tickMicros.empty() ? 0.0 : tickMicros[size_t(double(tickMicros.size() - 1) * share)]; };
+    auto at = [&](double share) {
+        return tickMicros.empty() ? 0.0 : tickMicros[size_t(double(tickMicros.size() - 1) * share)];
+    };
     std::vector<Standing> standings = Standings(battle);
     int32_t kills = 0;
     for (const Standing& s : standings) kills += s.Kills;
@@ -283,7 +303,12 @@ int Run(const Arguments& a) {
         std::vector<char> from(1 << 20, 1), to(1 << 20);
         char checksum[20];
         std::snprintf(checksum, sizeof checksum, "%016llx", static_cast<unsigned long long>(frame.Checksum()));
-        json.Name("map").Value(battle.MapName()).Name("mode").Value(battle.ModeName()).Name("seed").Value(a.Battle.Seed);
+        json.Name("map")
+            .Value(battle.MapName())
+            .Name("mode")
+            .Value(battle.ModeName())
+            .Name("seed")
+            .Value(a.Battle.Seed);
         json.Name("players").Value(a.Battle.Players).Name("threads").Value(a.Battle.Threads).Name("ticks").Value(ticks);
         json.Name("status").Value(battle.Status()).Name("checksum").Value(checksum).Name("errors").Value(errors);
         json.Name("seconds").Value(seconds).Name("ticksPerSecond").Value(ticks / std::max(seconds, 1e-9));
@@ -306,7 +331,8 @@ int Run(const Arguments& a) {
         std::printf("\nrank  player  team  level  kills    harm\n");
         for (const Standing& s : standings)
             std::printf("%4d  %6d  %4d  %5d  %5d  %6d\n", s.Rank, s.User, s.Team, s.Level, s.Kills, s.Harm);
-        std::printf("\n%d ticks in %.1f s; a tick of the fight takes %.0f us (99%%: %.0f us)\n", ticks, seconds, at(0.5), at(0.99));
+        std::printf("\n%d ticks in %.1f s; a tick of the fight takes %.0f us (99%%: %.0f us)\n", ticks, seconds,
+                    at(0.5), at(0.99));
     }
     if (a.Profile) std::fputs(common::SimProfiler::Report().c_str(), stderr);
     return 0;

@@ -38,11 +38,17 @@ const Mode* ModeOf(std::string_view name) {
 
 const std::vector<std::string> BattleModes = {"battle", "reward", "versus", "challenge"};
 
+void SimulateVerified(Frame& frame, const TickInputs& inputs) {
+    frame.Simulate(inputs, false);
+    if (frame.Number() % frame.Context().Config().Session.ChecksumInterval == 0) frame.CalculateChecksum();
+}
+
 LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_map(options.Map) {
     const Mode* mode = options.Mode.empty() ? nullptr : ModeOf(options.Mode);
     if (!options.Mode.empty() && !mode) throw common::ArgumentError("unknown mode " + options.Mode);
     if (m_map.empty()) m_map = mode ? mode->SampleMap : Modes[0].SampleMap;
-    if (options.Players < 2 || options.Players > Frame::MaxPlayers) throw common::ArgumentError("a battle has 2 to 22 players");
+    if (options.Players < 2 || options.Players > Frame::MaxPlayers)
+        throw common::ArgumentError("a battle has 2 to 22 players");
     if (options.Team < 1 || options.Team > 3) throw common::ArgumentError("a team has 1 to 3 players");
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates name them
@@ -99,7 +105,8 @@ std::unique_ptr<FrameContextUser> LocalBattle::MakeContext(int threads) const {
 
 std::unique_ptr<Frame> LocalBattle::NewFrame() const { return std::make_unique<sim::Frame>(*m_context); }
 
-// Every slot brings its join data first; then the first one sends the player list until it is taken, and ends matchmaking.
+// Every slot brings its join data first; then the first one sends the player list until it is taken, and ends
+// matchmaking.
 void LocalBattle::FillInputs() {
     bool isFirst = m_inputs.Tick == 0;
     m_inputs.Tick = m_frame->Number() + 1;
@@ -133,7 +140,7 @@ void LocalBattle::FillInputs() {
 
 void LocalBattle::Tick(const std::function<void(SimEventBase&)>& onEvent) {
     FillInputs();
-    m_frame->Simulate(m_inputs, false);
+    SimulateVerified(*m_frame, m_inputs);
     for (SimEventBase *event = m_context->Events().TakeAll(), *next; event; event = next) {
         next = event->Next;
         if (event->Id == EventOnChallengeFinish::ID) m_challengeOver = true;
@@ -147,12 +154,18 @@ bool LocalBattle::IsOver() const { return m_challengeOver || m_frame->GameStatus
 std::string_view LocalBattle::Status() const {
     if (m_challengeOver) return "Finished";
     switch (m_frame->GameStatus()) {
-        case GameStatus::UnInit: return "UnInit";
-        case GameStatus::Matching: return "Matching";
-        case GameStatus::Waiting: return "Waiting";
-        case GameStatus::BanInteracting: return "BanInteracting";
-        case GameStatus::Gaming: return "Gaming";
-        case GameStatus::End: return "End";
+    case GameStatus::UnInit:
+        return "UnInit";
+    case GameStatus::Matching:
+        return "Matching";
+    case GameStatus::Waiting:
+        return "Waiting";
+    case GameStatus::BanInteracting:
+        return "BanInteracting";
+    case GameStatus::Gaming:
+        return "Gaming";
+    case GameStatus::End:
+        return "End";
     }
     return "";
 }
@@ -164,7 +177,7 @@ LocalBattle::Peer::Peer(const LocalBattle& host, std::span<const std::byte> snap
 LocalBattle::Peer::~Peer() = default;
 
 void LocalBattle::Peer::Tick(const TickInputs& inputs) {
-    m_frame->Simulate(inputs, false);
+    SimulateVerified(*m_frame, inputs);
     for (SimEventBase *event = m_context->Events().TakeAll(), *next; event; event = next) {
         next = event->Next;
         m_context->Events().Release(event);

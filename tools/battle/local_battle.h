@@ -6,16 +6,16 @@
 
 #include "sim/model/frame.h"
 
-// An offline battle among bots, tick by tick: what the client's offline runner does, without a client. Programs, tests and
-// benchmarks play their battles with it.
+// An offline battle among bots, tick by tick: what the client's offline runner does, without a client. Programs, tests
+// and benchmarks play their battles with it.
 namespace tools {
 
 struct BattleOptions {
-    std::string Mode;               // battle, reward, versus or challenge; empty: the map's own
-    std::string Map;                // empty: the mode's sample map
+    std::string Mode; // battle, reward, versus or challenge; empty: the map's own
+    std::string Map;  // empty: the mode's sample map
     int Players = 22;
-    int Team = 1;                   // players in a team
-    std::vector<int> Levels = {5};  // the bots' strength, dealt to the teams in turn
+    int Team = 1;                  // players in a team
+    std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;
 };
@@ -67,6 +67,9 @@ class LocalBattle {
     std::string m_playerList;
     bool m_challengeOver = false;
 };
+
+// One verified tick as a session runs it: every ChecksumInterval ticks the frame's checksum is stored in it.
+void SimulateVerified(sim::Frame& frame, const lockstep::TickInputs& inputs);
 
 // The names of the modes in the order of their help text.
 extern const std::vector<std::string> BattleModes;
