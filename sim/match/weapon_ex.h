@@ -6,15 +6,53 @@
 namespace sim {
 
 struct PropInst;
+struct WeaponData;
 struct WeaponInst;
+enum class WeaponOptType : int32_t;
+enum class WeaponType : uint8_t;
 
 enum class WeaponHoldType : uint8_t { Default, Current, Another };
 ENUM_NAMES(WeaponHoldType, Default, Current, Another)
 
+// Sets of weapon types: bit n stands for type n.
+enum class WeaponTypeFlag : int32_t {
+    Fist = 1,
+    Pistol = 2,
+    Rifle = 4,
+    ShotGun = 8,
+    SniperGun = 16,
+    ArcGun = 32,
+    LongKnife = 64,
+    LongStick = 128,
+    SubmachineGun = 256,
+    Bazooka = 512,
+    Gatling = 1024
+};
+ENUM_NAMES(WeaponTypeFlag, Fist, Pistol, Rifle, ShotGun, SniperGun, ArcGun, LongKnife, LongStick, SubmachineGun,
+           Bazooka, Gatling)
+SIM_FLAGS(WeaponTypeFlag)
+
 namespace WeaponEx {
 
 const WeaponInst& GetWeaponInst(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType); // empty: none
-int32_t GetWeaponPickCount(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);     // 1: worth taking
+const WeaponInst& GetCanSwitchWeapon(ThreadFrameView frame, EntityHandle entity);
+int32_t GetWeaponCount(ThreadFrameView frame, EntityHandle entity); // without the default weapon
+const WeaponData* GetWeaponData(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // null: none
+
+// Of the weapon held so; 0 without one where nothing else is said.
+bool CheckWeaponId(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold, int32_t weaponId);
+bool CheckWeaponOptType(ThreadFrameView frame, EntityHandle target, WeaponTypeFlag weaponOptType, WeaponHoldType hold);
+WeaponType GetWeaponType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);       // or None
+WeaponOptType GetWeaponOptType(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold); // or Single
+FixedNum GetWeaponAttackRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);  // aiming extends it
+FixedNum GetWeaponRange(ThreadFrameView frame, EntityHandle entity, WeaponHoldType holdType);
+int32_t GetWeaponClipSize(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
+int32_t GetWeaponBulletCount(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
+int32_t GetWeaponConsumeBulletNum(ThreadFrameView frame, EntityHandle entity, WeaponHoldType hold);
+int32_t GetWeaponAttackInterval(ThreadFrameView frame, EntityHandle entity); // of the one in hand; or INT32_MAX
+
+int32_t GetWeaponPickCount(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst); // 1: worth taking
+bool CheckPickWeapon(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst);
 
 } // namespace WeaponEx
 } // namespace sim
