@@ -21,11 +21,22 @@ struct AIContext {
     RECORD(AIContext, 1277, ActionFrame, ActionIndex)
 };
 
-// When checks that wait may pass again: tick by the asset id of the function.
+// Samples for a place to attack from. FixedVector3::MaxValue() marks a point as not set.
+struct AICalcAttackPosNode {
+    FixedVector3 EnemyPos;  // what the samples are for
+    FixedVector3 SampleEnd; // last but one waypoint of the path, when they were taken
+    FixedVector3 SamplePos;
+    FixedVector3 SampleStart; // last waypoint
+    RECORD(AICalcAttackPosNode, 1289, EnemyPos, SampleEnd, SamplePos, SampleStart)
+};
+
+// What AI functions remember of the bot, by the asset id of the function. The last two are made when first needed.
 struct AIFrameControlNode {
-    FrameDictionaryRef<int64_t, int32_t> Delay;
-    FrameDictionaryRef<int64_t, int32_t> Interval;
-    RECORD(AIFrameControlNode, 1279, Delay, Interval)
+    FrameDictionaryRef<int64_t, int32_t> Delay;     // when a check that waits may pass again
+    FrameDictionaryRef<int64_t, int32_t> Interval;  // the same
+    FrameDictionaryRef<int64_t, int32_t> PropNodes; // the pile of props that a search found last
+    FrameDictionaryRef<int64_t, AICalcAttackPosNode> Samples;
+    RECORD(AIFrameControlNode, 1279, Delay, Interval, PropNodes, Samples)
 };
 
 struct AIInfo {
@@ -35,15 +46,6 @@ struct AIInfo {
     int32_t Response = 0; // ticks until a new goal may be chosen
     FixedNum Precision;
     RECORD(AIInfo, 1283, CurState, LastState, Level, Response, Precision)
-};
-
-// Samples for a place to attack from. FixedVector3::MaxValue() marks a point as not set.
-struct AICalcAttackPosNode {
-    FixedVector3 EnemyPos;  // what the samples are for
-    FixedVector3 SampleEnd; // last but one waypoint of the path, when they were taken
-    FixedVector3 SamplePos;
-    FixedVector3 SampleStart; // last waypoint
-    RECORD(AICalcAttackPosNode, 1289, EnemyPos, SampleEnd, SamplePos, SampleStart)
 };
 
 // The discrete action that a bot wants in this tick. Read as if its player had sent a command.
