@@ -6,6 +6,7 @@
 #include "sim/model/damageable.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
+#include "sim/model/movable.h"
 #include "sim/model/prop_picker.h"
 #include "sim/model/weapon.h"
 #include "sim/runtime/param_utils.h"
@@ -34,6 +35,8 @@ SD_SWITCH(SdChangeCanUpgrade, CanUpgrade, true, Knapsack, CanUpgradeWeapon)
 SD_SWITCH(SdChangeCanUpgradeWeapon, CanUpgrade, true, Knapsack, CanUpgradeWeapon)
 SD_SWITCH(SdChangeCanUpgradeProp, CanUpgrade, true, Knapsack, CanUpgradeProp)
 SD_SWITCH(SdChangeNoCostTacVal, IsNoCost, true, Knapsack, NoCostTacVal)
+SD_SWITCH(SdChangeCanRunning, CanRunning, true, Movable, CanInRunning)
+SD_SWITCH(SdChangeCanRunning2, CanRunning2, true, Movable, CanInRunning2)
 #undef SD_SWITCH
 
 // For the whole match.

@@ -34,6 +34,8 @@ thread_local Progress t_progress;
 
 } // namespace
 
+void sd::FailListKind() { throw common::InvalidCastError("a list of another kind was expected"); }
+
 SdPortList::SdPortList() = default;
 SdPortList::~SdPortList() = default;
 

@@ -114,6 +114,7 @@ constexpr SdValueKind ConstantOf() {
 // One object per kind of port: two ports fit when theirs is the same.
 template <class P>
 inline constexpr SdPortType PortTypeOf{sizeof(P), alignof(P), std::is_same_v<P, SdPortList>, ConstantOf<P>()};
+[[noreturn]] void FailListKind();
 } // namespace sd
 
 // An input. Unwired, it reads as zero.
@@ -139,6 +140,12 @@ class SdIn<SdPortList> {
     template <class T>
     std::vector<T>* Get() const { // null: unwired, no list or one of another kind
         return m_port ? m_port->Get<T>() : nullptr;
+    }
+    template <class T>
+    std::vector<T>* GetOnly() const { // null: unwired or no list; InvalidCastError for another kind
+        std::vector<T>* list = Get<T>();
+        if (!list && m_port && m_port->Holds != SdPortList::Kind::None) sd::FailListKind();
+        return list;
     }
 
   private:

@@ -1,0 +1,101 @@
+#include "sim/graphs/sd_core.h"
+
+// Nodes that compute.
+namespace sim::nodes {
+namespace {
+
+enum class StateMathOp : int32_t { Add, Minus, Multi, Divide, Surplus, Min, Max }; // Surplus: what a division leaves
+ENUM_NAMES(StateMathOp, Add, Minus, Multi, Divide, Surplus, Min, Max)
+enum class StateMathV2 : int32_t { Add, Minus, Normalized }; // Normalized: A alone
+ENUM_NAMES(StateMathV2, Add, Minus, Normalized)
+enum class StateMathV3 : int32_t { Add, Minus, Normalized };
+ENUM_NAMES(StateMathV3, Add, Minus, Normalized)
+
+struct SdMathInt : SdValue {
+    SdNeeded<SdPortInt> ValueA, ValueB;
+    SdOut<SdPortInt> BackVal;
+    StateMathOp Operation{};
+    SD_NODE(SdMathInt, SdValue, ValueA, ValueB, BackVal, Operation)
+
+    void Do(const SdContext&) override { BackVal = Compute(ValueA.Value(), ValueB.Value()); }
+    int32_t Compute(int32_t a, int32_t b) const {
+        int64_t wide = a; // the quotient of the smallest number and -1 needs the room
+        switch (Operation) {
+        case StateMathOp::Add:
+            return a + b;
+        case StateMathOp::Minus:
+            return a - b;
+        case StateMathOp::Multi:
+            return a * b;
+        case StateMathOp::Divide:
+            return int32_t(b == 0 ? wide : wide / b);
+        case StateMathOp::Surplus:
+            return int32_t(b == 0 ? wide : wide % b);
+        case StateMathOp::Min:
+            return std::min(a, b);
+        case StateMathOp::Max:
+            return std::max(a, b);
+        }
+        return 0;
+    }
+};
+
+struct SdMathFP : SdAction {
+    SdIn<SdPortFP> ValueA, ValueB;
+    StateMathOp Op{};
+    SdOut<SdPortFP> Value;
+    SD_NODE(SdMathFP, SdAction, ValueA, ValueB, Op, Value)
+
+    void Do(const SdContext&) override { Value = Compute(ValueA.Value(), ValueB.Value()); }
+    FixedNum Compute(FixedNum a, FixedNum b) const {
+        switch (Op) {
+        case StateMathOp::Add:
+            return a + b;
+        case StateMathOp::Minus:
+            return a - b;
+        case StateMathOp::Multi:
+            return a * b;
+        case StateMathOp::Divide:
+            return a / b;
+        case StateMathOp::Surplus:
+            return b == FixedNum() ? a : a % b;
+        case StateMathOp::Min:
+            return std::min(a, b);
+        case StateMathOp::Max:
+            return std::max(a, b);
+        }
+        return {};
+    }
+};
+
+template <class Vector, class Op>
+Vector Compute(Vector a, Op op, Vector b) {
+    switch (op) {
+    case Op::Add:
+        return a + b;
+    case Op::Minus:
+        return a - b;
+    case Op::Normalized:
+        return a.Normalized();
+    }
+    return {};
+}
+
+struct SdMathV2 : SdValue {
+    SdIn<SdPortV2> ValueA, ValueB;
+    StateMathV2 Op{};
+    SdOut<SdPortV2> Value;
+    SD_NODE(SdMathV2, SdValue, ValueA, ValueB, Op, Value)
+    void Do(const SdContext&) override { Value = Compute(ValueA.Value(), Op, ValueB.Value()); }
+};
+
+struct SdMathV3 : SdValue {
+    SdIn<SdPortV3> ValueA, ValueB;
+    StateMathV3 Op{};
+    SdOut<SdPortV3> Value;
+    SD_NODE(SdMathV3, SdValue, ValueA, ValueB, Op, Value)
+    void Do(const SdContext&) override { Value = Compute(ValueA.Value(), Op, ValueB.Value()); }
+};
+
+} // namespace
+} // namespace sim::nodes
