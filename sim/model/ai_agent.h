@@ -111,9 +111,18 @@ struct AIEventInfo {
     RECORD(AIEventInfo, 1303, Event, Target, Value1, Value2, Value3, Value4)
 };
 
+// A loot box that it leaves. What is in it is drawn for all, so the main-thread AI system makes it.
+struct AIFallingBox {
+    int32_t Id = 0; // PropBoxConfig
+    FixedVector3 Angles;
+    FixedVector3 Point;
+    RECORD(AIFallingBox, 1427, Id, Angles, Point)
+};
+
 struct AIAgent {
     AvatarAIType AIType{}; // who controls the character
     Bool32 EnableMove;
+    FrameListRef<AIFallingBox> FallingBoxes; // of this tick
     sim::AIContext AIContext;
     AIFrameControlNode FrameControlNodeData;
     sim::AIInfo AIInfo;
@@ -122,8 +131,8 @@ struct AIAgent {
     sim::AICommand AICommand;
     sim::AIEnvInfo AIEnvInfo;
     sim::AIEventInfo AIEventInfo;
-    RECORD(AIAgent, 641, AIType, EnableMove, AIContext, FrameControlNodeData, AIInfo, AIInput, CalcAttackPosNodeData,
-           AICommand, AIEnvInfo, AIEventInfo)
+    RECORD(AIAgent, 641, AIType, EnableMove, FallingBoxes, AIContext, FrameControlNodeData, AIInfo, AIInput,
+           CalcAttackPosNodeData, AICommand, AIEnvInfo, AIEventInfo)
 
     // Each writes the agent's command, over any earlier one. False without an agent.
     static bool SendAICommandAttack(ThreadFrameView frame, EntityHandle entity, FixedVector2 direction);
