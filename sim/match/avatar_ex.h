@@ -125,7 +125,7 @@ bool CheckArrivedPosition(ThreadFrameView frame, EntityHandle entity, FixedVecto
 // Whether the last harm came from one of the sources, at most that many ticks ago.
 bool CheckReceiveHarm(ThreadFrameView frame, EntityHandle entity, int32_t vaild, EHarmSource source, bool isShowLog);
 // Turns it a step further. False: it looks there already, or can't turn.
-bool RotateToDir(ThreadFrameView frame, EntityHandle entity, FixedVector2 dir, EntityHandle source = {});
+bool RotateToDir(ThreadFrameView frame, EntityHandle entity, FixedVector2 dir, int32_t source = 0);
 
 // Where to shoot to hit a target on its way. precision: 0 to 100, which misses nothing; maxOffset: the most it misses
 // by, and maxRotate: the most it turns, in degrees. Zero: no direction.

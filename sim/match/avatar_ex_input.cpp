@@ -14,13 +14,15 @@ bool IsSteered(const AIAgent& agent) {
 
 } // namespace
 
-Input* AvatarEx::GetPLayerInput(ThreadFrameView frame, EntityHandle entity, const InputLink* link) {
+namespace AvatarEx {
+
+Input* GetPLayerInput(ThreadFrameView frame, EntityHandle entity, const InputLink* link) {
     AIAgent* agent = frame->TryGet<AIAgent>(entity);
     if (agent && IsSteered(*agent)) return &agent->AIInput;
     return link && link->Player.IsValid() ? frame->GetPlayerInput(link->Player.Index()) : nullptr;
 }
 
-const CommandBase* AvatarEx::GetPlayerCommand(ThreadFrameView frame, EntityHandle entity, int classId) {
+const CommandBase* GetPlayerCommand(ThreadFrameView frame, EntityHandle entity, int classId) {
     const AIAgent* agent = frame->TryGet<AIAgent>(entity);
     const InputLink* link = frame->TryGet<InputLink>(entity);
     if (!agent || !link) return nullptr;
@@ -30,4 +32,23 @@ const CommandBase* AvatarEx::GetPlayerCommand(ThreadFrameView frame, EntityHandl
     return command && command->TypeId() == classId ? command : nullptr;
 }
 
+void SetAIMoveEnable(ThreadFrameView frame, EntityHandle entity, bool enable) {
+    if (AIAgent* agent = frame->TryGet<AIAgent>(entity)) agent->EnableMove = enable;
+}
+bool GetAIMoveEnable(ThreadFrameView frame, EntityHandle entity) {
+    const AIAgent* agent = frame->TryGet<AIAgent>(entity);
+    return !agent || agent->EnableMove;
+}
+
+bool SendAICommandAttack(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum precision,
+                         FixedNum maxOffset, FixedNum maxRotate, FixedNum strafeSpeed, bool isShowLog) {
+    return AIAgent::SendAICommandAttack(
+        frame, self, PrecomputeAttackDir(frame, self, target, precision, maxOffset, maxRotate, strafeSpeed, isShowLog));
+}
+void CastSpellToTarget(ThreadFrameView frame, EntityHandle self, EntityHandle target) {
+    const Pose3D *from = frame->TryGet<Pose3D>(self), *to = frame->TryGet<Pose3D>(target);
+    if (from && to) AIAgent::SendAICommandSpell(frame, self, (to->Position - from->Position).XZ().Normalized());
+}
+
+} // namespace AvatarEx
 } // namespace sim

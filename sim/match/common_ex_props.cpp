@@ -1,18 +1,14 @@
 #include "sim/match/common_ex.h"
+#include "sim/match/env_query_system.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/match/prop_node_ex.h"
 #include "sim/model/env_info.h"
-#include "sim/model/frame.h"
 
-namespace sim {
-
-namespace EnvQuerySystem {
-void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity);
-}
-
-namespace CommonEx {
+// Asking about props.
+namespace sim::CommonEx {
 
 int32_t GenEnvPropQueryId(EntityHandle entity, int32_t range, PropBoxState state, ECollectPropType type) {
-    return int32_t(uint32_t(state) << 24 | uint32_t(type) << 16 | uint32_t(std::min(range, 255) & 255) << 8 |
-                   uint32_t(entity.Index & 255));
+    return EnvQuerySystem::GenEnvQueryId(entity, range, int32_t(type), int32_t(state));
 }
 
 bool AddEnvPropQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId, EntityHandle target, int32_t range,
@@ -30,7 +26,7 @@ bool GetRangeProps(ThreadFrameView frame, EntityHandle entity, EntityHandle targ
                    PropBoxState state, ECollectPropType type, bool immediate, bool safe) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return false;
-    int32_t queryId = GenEnvPropQueryId(entity, range, state, type), now = frame->Number();
+    int32_t queryId = GenEnvPropQueryId(entity, std::min(range, 255), state, type), now = frame->Number();
     auto answers = frame->Resolve(info->EnvPropInfoDict);
     const EnvPropInfo* answer = answers.TryGet(queryId);
     if (safe && (!answer || now >= answer->Valid)) {
@@ -41,13 +37,18 @@ bool GetRangeProps(ThreadFrameView frame, EntityHandle entity, EntityHandle targ
         }
     }
     if (!answer) return false;
-    for (int i = 0; i < std::min(answer->Count, 8); ++i) {
-        props.push_back(answer->Props[size_t(i)]);
-        if (rays) rays->push_back(answer->Rays[size_t(i)]);
-        if (fovs) fovs->push_back(answer->Fovs[size_t(i)]);
+    for (size_t i = 0; i < size_t(std::clamp(answer->Count, 0, 8)); ++i) {
+        props.push_back(answer->Props[i]);
+        if (rays) rays->push_back(answer->Rays[i]);
+        if (fovs) fovs->push_back(answer->Fovs[i]);
     }
     return answer->Valid >= now;
 }
 
-} // namespace CommonEx
-} // namespace sim
+void GetRangeProps(ThreadFrameView frame, FixedVector3 pos, FixedNum range, std::vector<int32_t>& list) {
+    PooledList<FixedNum> distances;
+    for (const auto& nodes : FrameExtensions::AllPropNode(frame))
+        PropNodeEx::GetRangeProps(pos, range, nodes, list, distances);
+}
+
+} // namespace sim::CommonEx

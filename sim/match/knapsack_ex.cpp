@@ -1,23 +1,31 @@
 #include "sim/match/knapsack_ex.h"
 
 #include "sim/combat/filter_utils.h"
-#include "sim/combat/weapon_utils.h"
+#include "sim/match/ability_ex.h"
 #include "sim/match/weapon_ex.h"
 #include "sim/model/damageable.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/prop.h"
-#include "sim/model/weapon.h"
 #include "sim/tables/prop_config.h"
+#include "sim/tables/tactical_prop_config.h"
 
 namespace sim::KnapsackEx {
+namespace {
+
+const TacticalPropData* HeldProp(ThreadFrameView frame, EntityHandle entity) {
+    const Knapsack* knapsack = frame->TryGet<Knapsack>(entity);
+    return knapsack && knapsack->TacId != 0 ? &TacticalPropConfig::GetData(knapsack->TacId) : nullptr;
+}
+
+} // namespace
 
 int32_t GetPropCount(ThreadFrameView frame, EntityHandle entity, PropType propType, int32_t propId) {
     const Knapsack* knapsack = frame->TryGet<Knapsack>(entity);
     if (!knapsack) return 0;
     switch (propType) {
     case PropType::Weapon:
-        return frame->Has<WeaponContainer>(entity) ? WeaponUtils::WeaponCount(frame, entity) - 1 : 0;
+        return WeaponEx::GetWeaponCount(frame, entity);
     case PropType::Tactical:
         return propId != knapsack->TacId;
     case PropType::BulletBag:
@@ -32,6 +40,20 @@ int32_t GetPropCount(ThreadFrameView frame, EntityHandle entity, PropType propTy
         return 0;
     }
     throw common::ArgumentOutOfRangeError("propType");
+}
+
+FixedNum GetTacticalRange(ThreadFrameView frame, EntityHandle entity) {
+    const TacticalPropData* prop = HeldProp(frame, entity);
+    return prop ? prop->ThrowDistance : 0;
+}
+bool CheckTacticalPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position) {
+    const TacticalPropData* prop = HeldProp(frame, entity);
+    return prop &&
+           AbilityEx::CheckAimPos(frame, entity, position, prop->ConditionId, prop->ThrowDistance, prop->IsThrow);
+}
+bool CheckTacticalPropID(ThreadFrameView frame, EntityHandle entity, int32_t value) {
+    const Knapsack* knapsack = frame->TryGet<Knapsack>(entity);
+    return knapsack && knapsack->TacId == value;
 }
 
 bool CheckPickProp(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst, const PropData& propData) {

@@ -1,6 +1,7 @@
 #include "sim/match/prop_node_ex.h"
 
 #include "sim/combat/filter_utils.h"
+#include "sim/match/ai_log.h"
 #include "sim/match/common_ex.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/frame_extensions_props.h"
@@ -11,17 +12,11 @@
 #include "sim/model/knapsack.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
-#include "sim/runtime/log_utils.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/weapon_config.h"
 
 namespace sim::PropNodeEx {
 namespace {
-
-template <class... Values>
-void LogAI(bool isShowLog, std::string_view text, const Values&... values) {
-    if (isShowLog && LogUtils::IsOn(LogUtils::Line::AIInfo)) LogUtils::AIInfo(common::Format(text, values...));
-}
 
 bool Matches(ECollectPropType mask, PropType type) {
     return uint32_t(type) < 8 && (uint32_t(mask) >> uint32_t(type) & 1) != 0;

@@ -22,19 +22,24 @@ std::span<const FruitGeneratorWeight> FruitGenerators(ThreadFrameView frame) {
     return std::span(ranking.Generators).first(size_t(ranking.Count));
 }
 
-void UpdateFruitGenerators(Frame& frame) {
-    const VersusInfo* info = frame.TryGet<VersusInfo>(frame.Global()->PoisonCircleEntity);
+FruitRanking RankFruitGenerators(ThreadFrameView frame) {
+    const VersusInfo* info = frame->TryGet<VersusInfo>(frame->Global()->PoisonCircleEntity);
     FruitRanking ranking;
-    for (auto [entity, generator] : frame.All<FruitGenerator>()) {
+    for (auto [entity, generator] : frame->All<FruitGenerator>()) {
         if (size_t(ranking.Count) == ranking.Generators.size()) break;
-        const int32_t* price = info ? frame.Resolve(info->FruitsPrice).TryGet(generator->FruitID) : nullptr;
+        const int32_t* price = info ? frame->Resolve(info->FruitsPrice).TryGet(generator->FruitID) : nullptr;
         FruitGeneratorWeight added{price ? *price : 0, entity};
         int32_t i = ranking.Count++;
         for (; i > 0 && ranking.Generators[size_t(i - 1)].Price < added.Price; --i)
             ranking.Generators[size_t(i)] = ranking.Generators[size_t(i - 1)];
         ranking.Generators[size_t(i)] = added;
     }
-    frame.Global()->FruitRanking = ranking;
+    return ranking;
+}
+
+void UpdateFruitGenerators(Frame& frame) {
+    FruitRanking& ranking = frame.Global()->FruitRanking;
+    ranking = RankFruitGenerators(frame);
     if (ranking.Count > 0 && LogUtils::EnableInfo)
         LogUtils::Info(common::Format("[{0}]UpdateFruitGenerators : [0]{1}, [1]{2}, [2]{3}", frame.Number(),
                                       ranking.Generators[0].Price, ranking.Generators[1].Price,

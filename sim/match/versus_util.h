@@ -8,6 +8,7 @@
 namespace sim {
 
 struct FruitGeneratorWeight;
+struct FruitRanking;
 struct VersusSettleData;
 
 enum class FruitPriceType : uint8_t { High = 0, Middle = 1, Low = 2, Random = 255 };
@@ -17,6 +18,7 @@ namespace VersusUtil {
 VersusSettleData GetVersusSettleData(ThreadFrameView frame, int32_t areaId); // 0 or 1
 // The best price first; empty before the first phase.
 std::span<const FruitGeneratorWeight> FruitGenerators(ThreadFrameView frame);
+FruitRanking RankFruitGenerators(ThreadFrameView frame); // by the prices now; stores nothing
 void UpdateFruitGenerators(Frame& frame);
 // Random: by price, with the entity's generator. None: there is no ranking yet.
 EntityHandle GetFruitGenerator(ThreadFrameView frame, EntityHandle entity, FruitPriceType priceType);

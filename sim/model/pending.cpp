@@ -23,9 +23,6 @@ class PendingSystem : public lockstep::SystemBase {
     }                                                                      \
     }
 PENDING(AIControlSystem)
-PENDING(EnvQuerySystem)
-PENDING(PhysicsQuerySystem)
-PENDING(EnvInfoSystem)
 PENDING(PathFindSystem)
 PENDING(AIPrepareSystem)
 PENDING(AICoreSystem)

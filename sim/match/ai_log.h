@@ -1,0 +1,15 @@
+#pragma once
+#include <string_view>
+
+#include "common/format.h"
+#include "sim/runtime/log_utils.h"
+
+namespace sim {
+
+// A line in the bots' log. Nothing is formatted while that is off.
+template <class... Values>
+void LogAI(bool isShowLog, std::string_view text, const Values&... values) {
+    if (isShowLog && LogUtils::IsOn(LogUtils::Line::AIInfo)) LogUtils::AIInfo(common::Format(text, values...));
+}
+
+} // namespace sim
