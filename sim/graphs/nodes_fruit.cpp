@@ -1,0 +1,141 @@
+#include "lockstep/assets/map.h"
+#include "lockstep/nav/navigation.h"
+#include "sim/graphs/sd_core.h"
+#include "sim/match/versus_system.h"
+#include "sim/model/delay_create.h"
+#include "sim/model/frame.h"
+#include "sim/model/kda.h"
+#include "sim/model/knapsack.h"
+#include "sim/runtime/generate_entity_utils.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/tables/fruit_config.h"
+#include "sim/tables/prototype_config.h"
+#include "sim/tables/versus_game_config.h"
+
+// Nodes of the versus mode: players gather fruit and settle it for points. The carrier must have a Knapsack.
+namespace sim::nodes {
+namespace {
+
+FrameDictionary<int32_t, int32_t> FruitsOf(Frame& frame, EntityHandle carrier) {
+    return frame.Resolve(frame.Get<Knapsack>(carrier).Fruits);
+}
+
+// Whether there was room for one more.
+struct SdAddFruit : SdNode {
+    SdIn<SdPortInt> FruitIdPort;
+    SdIn<SdPortEntity> EntityPort;
+    SdLink True, False;
+    int32_t FruitId = 0;
+    SD_NODE(SdAddFruit, SdNode, FruitIdPort, EntityPort, True, False, FruitId)
+
+    void Execute(const SdContext& context) override {
+        EntityHandle carrier = EntityPort.Or(context.Entity);
+        auto fruits = FruitsOf(context.F, carrier);
+        int32_t total = 0;
+        for (auto [id, count] : fruits) total += count;
+        if (total >= VersusGameConfig::FruitLimit) {
+            context.F.Events.AddFruit(carrier, 0, false);
+            return False.Execute(context);
+        }
+        int32_t id = FruitIdPort.Or(FruitId);
+        const int32_t* count = fruits.TryGet(id);
+        fruits.Set(id, count ? *count + 1 : 1);
+        context.F.Events.AddFruit(carrier, id, true);
+        True.Execute(context);
+    }
+};
+
+struct SdRemoveFruit : SdAction {
+    SdIn<SdPortInt> FruitIdPort;
+    SdIn<SdPortEntity> EntityPort;
+    int32_t FruitId = 0;
+    SD_NODE(SdRemoveFruit, SdAction, FruitIdPort, EntityPort, FruitId)
+
+    void Do(const SdContext& context) override {
+        int32_t* count = FruitsOf(context.F, EntityPort.Or(context.Entity)).TryGet(FruitIdPort.Or(FruitId));
+        if (count && *count > 0) --*count;
+    }
+};
+
+// Turns all fruit into points at today's prices. Whether there were any.
+struct SdSettleFruits : SdNode {
+    SdIn<SdPortEntity> Target;
+    SdLink True, False;
+    SD_NODE(SdSettleFruits, SdNode, Target, True, False)
+
+    void Execute(const SdContext& context) override {
+        ProfilerScope scope("SdSettleFruits Execute");
+        Frame& frame = context.F;
+        EntityHandle carrier = Target.Or(context.Entity);
+        auto fruits = FruitsOf(frame, carrier);
+        int32_t score = 0;
+        if (!fruits.Empty()) {
+            auto prices = frame.Resolve(frame.Get<VersusInfo>(frame.Global()->PoisonCircleEntity).FruitsPrice);
+            for (auto [id, count] : fruits) score += count * prices[id];
+        }
+        frame.Get<KdaRecord>(carrier).CurrData.VersusScore += score;
+        fruits.Clear();
+        if (score < 1) return False.Execute(context);
+        VersusSystem::CheckScore(frame);
+        frame.Events.SettleFruits(carrier, score);
+        True.Execute(context);
+    }
+};
+
+// Scatters all fruit around the carrier, for others to pick up.
+struct SdDropAllFruit : SdAction {
+    SdIn<SdPortEntity> EntityPort;
+    FixedNum Radius;
+    SD_NODE(SdDropAllFruit, SdAction, EntityPort, Radius)
+
+    void Do(const SdContext& context) override {
+        Frame& frame = context.F;
+        EntityHandle carrier = EntityPort.Or(context.Entity);
+        FixedVector3 place = frame.Get<Pose3D>(carrier).Position;
+        const NavigationMesh* mesh = frame.Map() ? frame.Map()->FindNavMesh("NavMesh") : nullptr;
+        auto fruits = FruitsOf(frame, carrier);
+        for (auto [id, count] : fruits) {
+            EndEntity fruit;
+            fruit.EntityIndex = PrototypeConfig::GetPrototypeId(FruitConfig::GetData(id).PrototypeKey);
+            fruit.Initiator = carrier;
+            fruit.Direction = TransformUtils::Forward(frame, carrier);
+            for (int32_t left = count; left > 0; --left) {
+                fruit.Point = place;
+                if (mesh) mesh->FindRandomPoint(place, Radius, *frame.RNG(), NavRegionMask::Default(), &fruit.Point);
+                GenerateEntityUtils::GenerateEntity(frame, fruit);
+            }
+        }
+        fruits.Clear();
+    }
+};
+
+// Runs Deal for every single fruit.
+struct SdForeachFruit : SdNode {
+    SdIn<SdPortEntity> Entity;
+    SdLink Next, Deal;
+    SdOut<SdPortInt> Item;
+    SD_NODE(SdForeachFruit, SdNode, Entity, Next, Deal, Item)
+
+    void Execute(const SdContext& context) override {
+        ProfilerScope scope("SdForeachFruit Execute");
+        for (auto [key, count] : FruitsOf(context.F, Entity.Or(context.Entity))) {
+            int32_t id = key;
+            for (int32_t left = count; left > 0; --left) {
+                Item = id;
+                Deal.Execute(context);
+            }
+        }
+        Next.Execute(context);
+    }
+};
+
+struct SdInBanFruit : SdNode {
+    SdLink True, False;
+    SD_NODE(SdInBanFruit, SdNode, True, False)
+    void Execute(const SdContext& context) override {
+        (VersusSystem::IsInBan(context.F) ? True : False).Execute(context);
+    }
+};
+
+} // namespace
+} // namespace sim::nodes
