@@ -2,7 +2,6 @@
 
 // Nodes that compute.
 namespace sim::nodes {
-namespace {
 
 enum class StateMathOp : int32_t { Add, Minus, Multi, Divide, Surplus, Min, Max }; // Surplus: what a division leaves
 ENUM_NAMES(StateMathOp, Add, Minus, Multi, Divide, Surplus, Min, Max)
@@ -10,6 +9,8 @@ enum class StateMathV2 : int32_t { Add, Minus, Normalized }; // Normalized: A al
 ENUM_NAMES(StateMathV2, Add, Minus, Normalized)
 enum class StateMathV3 : int32_t { Add, Minus, Normalized };
 ENUM_NAMES(StateMathV3, Add, Minus, Normalized)
+
+namespace {
 
 struct SdMathInt : SdValue {
     SdNeeded<SdPortInt> ValueA, ValueB;
