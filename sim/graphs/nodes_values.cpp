@@ -279,7 +279,8 @@ struct SdRandomChoose : SdValue {
         if (count < 1) return;
         for (size_t i = 0; i < all.size(); i += size_t(count)) {
             auto end = all.begin() + int64_t(std::min(all.size(), i + size_t(count)));
-            std::sort(excludeNumbers.emplace_back(all.begin() + int64_t(i), end).begin(), excludeNumbers.back().end());
+            std::vector<int32_t>& excluded = excludeNumbers.emplace_back(all.begin() + int64_t(i), end);
+            std::sort(excluded.begin(), excluded.end());
         }
     }
     void Do(const SdContext& context) override {

@@ -59,6 +59,20 @@ struct TestNote : SdAction {
             for (EntityHandle entity : *list) note(NameOf(entity));
             note("]");
         }
+        if (auto* list = List.Get<int32_t>()) {
+            note("[");
+            for (int32_t value : *list) note(std::to_string(value));
+            note("]");
+        }
+    }
+};
+
+// Writes down which way a chain took.
+struct TestWay : SdAction {
+    SdIn<SdPortObj<std::string_view>> Way;
+    SD_NODE(TestWay, SdAction, Way)
+    void Do(const SdContext&) override {
+        TestNote::Seen += (TestNote::Seen.empty() ? "" : " ") + std::string(Way.Value());
     }
 };
 
@@ -83,6 +97,45 @@ struct NodeBattle : Battle {
         SdGraph::Lease copy(graph);
         SdLink::Run((*copy)[0], SdContext(Frame, entity, StateDevInst()));
         return std::exchange(TestNote::Seen, {});
+    }
+    // Runs a node on Me with every link and output wired that the fields don't mention. Returns the links that ran, in
+    // their order, and what the outputs hold behind the last one: "True Next 7". Next isn't told of as the only link.
+    std::string See(const std::string& fields) {
+        size_t from = fields.find(R"("Class": ")") + 10;
+        const SdNodeClass* nodeClass = SdNodeClass::Find(fields.substr(from, fields.find('"', from) - from));
+        if (!nodeClass) return "no such class";
+        auto isFree = [&](const SdNodeClass::Field& field) {
+            return fields.find("\"" + std::string(field.Name) + "\"") == fields.npos;
+        };
+        std::string notes, first;
+        auto note = [&](std::string_view field, const std::string& input) {
+            std::string name = "note " + std::string(field);
+            notes += "}, \"" + name + R"(": {"Class": "TestNote", ")" + input + R"(": "node.)" + std::string(field) +
+                     "\"" + (first.empty() ? "" : R"(, "Next": ")" + first + "\"");
+            first = name;
+        };
+        const auto& all = nodeClass->Fields;
+        for (auto field = all.rbegin(); field != all.rend(); ++field) {
+            if (field->What != SdNodeClass::Field::Kind::Out) continue;
+            if (field->Port == &sd::PortTypeOf<SdPortInt>) note(field->Name, "Int");
+            if (field->Port == &sd::PortTypeOf<SdPortFP>) note(field->Name, "Number");
+            if (field->Port == &sd::PortTypeOf<SdPortV2>) note(field->Name, "V2");
+            if (field->Port == &sd::PortTypeOf<SdPortV3>) note(field->Name, "V3");
+            if (field->Port == &sd::PortTypeOf<SdPortEntity>) note(field->Name, "Entity");
+            if (field->Port == &sd::PortTypeOf<SdPortList>) note(field->Name, "List");
+        }
+        std::vector<std::string> links;
+        for (const auto& field : all)
+            if (field.What == SdNodeClass::Field::Kind::Link && isFree(field)) links.emplace_back(field.Name);
+        bool hasNext = std::find(links.begin(), links.end(), "Next") != links.end();
+        std::string text = fields, ways;
+        for (const std::string& link : links) {
+            text += ", \"" + link + R"(": "to )" + link + "\"";
+            ways += R"(}, "to )" + link + R"(": {"Class": "TestWay", "Way": ")" + (links.size() > 1 ? link : "") + "\"";
+            if (!first.empty() && (!hasNext || link == "Next")) ways += R"(, "Next": ")" + first + "\"";
+        }
+        std::string seen = Node(text + ways + notes);
+        return seen.starts_with(' ') ? seen.substr(1) : seen;
     }
     template <class Component>
     Component& Get(EntityHandle entity) {
@@ -114,14 +167,22 @@ struct NodeCase {
     std::string (*After)(NodeBattle&) = nullptr;
     void (*Before)(NodeBattle&) = nullptr;
 };
-inline void CheckNodes(std::initializer_list<NodeCase> cases) {
+template <class Run>
+void CheckNodes(std::initializer_list<NodeCase> cases, const Run& run) {
     for (const NodeCase& c : cases) {
         NodeBattle b;
         if (c.Before) c.Before(b);
-        std::string seen = b.Node(c.Fields);
+        std::string seen = run(b, c.Fields);
         if (c.After) seen += (seen.empty() ? "" : " ") + c.After(b);
         EXPECT_EQ(seen, c.Expected) << c.Fields;
     }
+}
+inline void CheckNodes(std::initializer_list<NodeCase> cases) {
+    CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.Node(fields); });
+}
+// The same with NodeBattle::See.
+inline void CheckSeen(std::initializer_list<NodeCase> cases) {
+    CheckNodes(cases, [](NodeBattle& b, const char* fields) { return b.See(fields); });
 }
 
 } // namespace sim::tests
