@@ -1,5 +1,6 @@
 #include "lockstep/assets/asset.h"
 
+#define XXH_INLINE_ALL
 #include <xxhash.h>
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 #include "lockstep/session/protocol.h"
 
+#define XXH_INLINE_ALL
 #include <xxhash.h>
 
 #include <cstring>
