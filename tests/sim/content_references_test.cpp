@@ -171,6 +171,16 @@ TEST(Content, TablesNameWhatExists) {
     EXPECT_NE(assets.Find(AssetId{2}), nullptr) << "how characters follow their paths";
 }
 
+TEST(Content, EveryEventOfGraphsIsListed) { // others are never raised
+    Loaded l("Harbour");
+    for (const SdNodeClass* each : SdNodeClass::All()) {
+        auto memory = std::make_unique<std::byte[]>(each->Size);
+        SdNode* node = each->Make(memory.get());
+        EXPECT_TRUE(!dynamic_cast<SdEvent*>(node) || each->EventKey() > 0) << each->Name;
+        node->~SdNode();
+    }
+}
+
 class ContentMap : public testing::TestWithParam<std::string> {};
 INSTANTIATE_TEST_SUITE_P(, ContentMap, testing::ValuesIn(MapNames()), [](const auto& info) { return info.param; });
 
