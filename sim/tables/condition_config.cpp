@@ -177,7 +177,7 @@ AimResult ConditionConfig::GetConditionV2(ThreadFrameView f, EntityHandle entity
     if (distance >= Tiny && hasAim && !data.IsPenetrate) {
         FixedVector3 origin = FromXZ(caster, height);
         for (const HitRecord3D& hit : CastLine(f, origin, FromXZ(target, height), origin)) {
-            if (!Blocks(f, hit, flag)) continue;
+            if (hit.Entity == entity || !Blocks(f, hit, flag)) continue; // the line begins inside the caster
             target = hit.Point.XZ();
             if (data.CorrectDistance.Raw >= 1) target = CorrectPoint(target, caster, data.CorrectDistance, true);
             break;
