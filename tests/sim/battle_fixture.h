@@ -10,6 +10,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/register_components.h"
 #include "sim/model/system_setup.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/config_utils.h"
 #include "sim/tables/damageable_config.h"
 #include "sim/tables/prototype_config.h"
@@ -40,7 +41,10 @@ class Battle {
         g.GameInitTick = g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 1;
         Frame.Start();
     }
-    ~Battle() { ConfigUtils::Reset(); }
+    ~Battle() {
+        ConfigUtils::Reset();
+        EntityCommandBufferSystem::ExecuteEntityEventCommandBuffers(Frame); // or the next battle would get them
+    }
 
     FrameContextUser Context;
     sim::Frame Frame;
