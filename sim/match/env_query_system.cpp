@@ -97,22 +97,22 @@ void UpdateEnvProp(ThreadFrameView frame, EntityHandle entity) {
     auto queries = frame->Resolve(info->EnvPropQueryDict);
     auto records = frame->Resolve(info->EnvPropInfoDict);
     if (queries.Empty()) return;
-    auto isDue = [&](int32_t id) {
+    PooledList<int32_t> due;
+    for (auto [id, query] : queries) {
         const EnvPropInfo* record = records.TryGet(id);
-        return !record || frame->Number() >= record->Valid;
-    };
+        if (!record || frame->Number() >= record->Valid) due.push_back(id);
+    }
     // One search around each target, as wide as its widest question.
     PooledList<int32_t> nearest;
     EntityHandle searched;
-    for (auto [id, query] : queries) {
-        if (!isDue(id)) continue;
+    for (int32_t id : due) {
+        const EnvPropQuery query = queries[id];
         if (query.Target != searched) {
             searched = query.Target;
             nearest.clear();
             int32_t range = 0;
-            for (auto [otherId, other] : queries)
-                if (other.Target == searched && (otherId == id || isDue(otherId)))
-                    range = std::max<int32_t>(range, other.Range);
+            for (int32_t other : due)
+                if (queries[other].Target == searched) range = std::max<int32_t>(range, queries[other].Range);
             if (const Pose3D* pose = frame->TryGet<Pose3D>(searched))
                 CommonEx::GetRangeProps(frame, pose->Position, range, nearest);
         }
@@ -150,6 +150,9 @@ class System : public SlicedFilterSystem<Perceiver> {
         UpdateEnvProp(frame, p.Entity);
         UpdateEnvWidget(frame, p.Entity);
     }
+
+  protected:
+    int MinParallel() const override { return 64; } // most have nothing to do
 
   private:
     static void CheckCommand(ThreadFrameView frame, EntityHandle entity) {

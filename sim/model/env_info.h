@@ -56,7 +56,7 @@ struct EnvWidgetInfo {
 };
 
 struct FovObstacleInfo {
-    std::array<int32_t, 32> Colliders{}; // static colliders of the map, nearest first
+    std::array<int32_t, 32> Colliders{}; // static colliders of the map
     int32_t Count = 0;
     int32_t Inst = 0; // pending overlap; -1: none
     int32_t Valid = 0;
