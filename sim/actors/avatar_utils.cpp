@@ -5,7 +5,7 @@
 #include "common/errors.h"
 #include "common/format.h"
 #include "sim/actors/player_data.h"
-#include "sim/bots/ai_data.h"
+#include "sim/bots/ai_core_system.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/filter_system.h"
 #include "sim/combat/kda_record_system.h"
@@ -26,9 +26,6 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/sd_graph_config.h"
 
-namespace sim::AICoreSystem {
-void EnableAIManage(Frame& frame, EntityHandle entity, const IAIData& data); // sim/bots/ai_core_system.h
-}
 namespace sim::AvatarUtils {
 namespace {
 

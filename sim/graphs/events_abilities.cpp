@@ -1,3 +1,4 @@
+#include "sim/bots/ai_main_system.h"
 #include "sim/graphs/events_plain.h"
 #include "sim/model/ability.h"
 #include "sim/model/buff.h"
@@ -7,10 +8,6 @@
 SD_PLAIN_EVENT(SdAbilityLayerChangeEvent, ExecuteEvent, "StateDevSystem OnAbilityLayerChange Event")
 
 namespace sim {
-
-namespace AIMainSystem {
-void OnAbilityEndEvent(ThreadFrameView frame, EntityHandle entity, bool isInterruptEnd);
-}
 
 namespace nodes {
 namespace {

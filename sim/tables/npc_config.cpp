@@ -1,7 +1,7 @@
 #include "sim/tables/npc_config.h"
 
 #include "sim/actors/npc_spawn_system.h"
-#include "sim/bots/ai_data.h"
+#include "sim/bots/ai_core_system.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/buff.h"
 #include "sim/model/common_container.h"
@@ -26,10 +26,6 @@
 #include "sim/tables/way_point_config.h"
 
 namespace sim {
-
-namespace AICoreSystem {
-void EnableAIManage(Frame& frame, EntityHandle entity, const IAIData& data); // sim/bots/ai_core_system.h
-}
 
 namespace {
 
