@@ -1,4 +1,5 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/core.h"
 
 // Where it is safe: what bots, NPCs and the views ask about the poison circle. Distances count height. isShowLog: tells
@@ -9,6 +10,7 @@ struct PoisonCircle;
 struct PoisonCircleData;
 
 enum class PoisonCircleState : uint8_t { Waiting, Narrow };
+ENUM_NAMES(PoisonCircleState, Waiting, Narrow)
 
 namespace PoisonCircleEx {
 

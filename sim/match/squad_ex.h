@@ -2,6 +2,7 @@
 #include <array>
 #include <vector>
 
+#include "common/enum_names.h"
 #include "sim/model/core.h"
 
 // The members of squads. They are read off the frame asked, so there is nothing to keep up to date; at most 5 count.
@@ -11,6 +12,7 @@ namespace sim {
 using Squad = std::array<EntityHandle, 5>;
 
 enum class TeammateSearchType : int32_t { Nearest, Random, Fall };
+ENUM_NAMES(TeammateSearchType, Nearest, Random, Fall)
 
 namespace SquadEx {
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "common/enum_names.h"
 #include "sim/model/core.h"
 
 // What bots ask about fruit in the versus mode. Generators are ranked by price as each ban on picking begins, and the
@@ -12,6 +13,7 @@ struct FruitRanking;
 struct VersusSettleData;
 
 enum class FruitPriceType : uint8_t { High = 0, Middle = 1, Low = 2, Random = 255 };
+ENUM_NAMES(FruitPriceType, High, Middle, Low, Random)
 
 namespace VersusUtil {
 
