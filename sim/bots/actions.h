@@ -1,0 +1,51 @@
+#pragma once
+#include "sim/bots/ai_action.h"
+#include "sim/bots/bot.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/ai_blackboard.h"
+#include "sim/model/goap_agent.h"
+#include "sim/runtime/log_utils.h"
+
+// How the game's AI actions are written. Each is a class of its .cpp that content names:
+//     struct WeaponReload : Acts<Condition, InputLink> { // the components that it needs besides the blackboard
+//         AI_ACTION(WeaponReload)
+//         void Act(const Bot& bot, InputLink&) const override { if (bot(Excute)) ... }
+//     };
+namespace sim {
+
+class AILogAction : public AIAction {
+  public:
+    bool ShowLog = false;
+    AI_FIELDS(AILogAction, AIAction, ShowLog)
+    bool IsShowLog() const { return ShowLog && LogUtils::EnableAIInfo(); }
+};
+
+// An action that acts only while Excute holds.
+class Condition : public AILogAction {
+  public:
+    AIValueParam<bool> Excute = true;
+    AI_FIELDS(Condition, AILogAction, Excute)
+};
+
+template <class Base, class... Needs>
+class Acts : public Base {
+  public:
+    void Update(ThreadFrameView frame, EntityHandle entity, sim::AIContext& context) const final {
+        Bot bot(frame, entity, context);
+        if (!bot.Blackboard || !(bot.TryGet<Needs>() && ...)) return;
+        std::optional<ProfilerScope> scope;
+        if (std::string_view name = ScopeName(); !name.empty()) scope.emplace(name);
+        Act(bot, *bot.TryGet<Needs>()...);
+    }
+
+  protected:
+    virtual void Act(const Bot& bot, Needs&... components) const = 0;
+    virtual std::string_view ScopeName() const { return {}; } // for the profiler; empty: none
+};
+
+} // namespace sim
+
+// The action's fields and registration, as AI_ASSET has them, and its name for the profiler.
+#define AI_ACTION(Type, ...)                        \
+    AI_ASSET(Type, Acts __VA_OPT__(, ) __VA_ARGS__) \
+    std::string_view ScopeName() const override { return #Type " Update"; }

@@ -1,0 +1,54 @@
+#pragma once
+#include "sim/bots/ai_function.h"
+#include "sim/bots/bot.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/ai_blackboard.h"
+#include "sim/model/goap_agent.h"
+
+// How the game's AI functions are written. Each is a class of its .cpp that content names:
+//     struct CheckHitTarget : Asks<AIValueFunction<bool>, Board, GOAPAgent> { // what it needs, in the order of the
+//     tests
+//         AIValueParam<EntityHandle> Target;
+//         AI_ASSET(CheckHitTarget, Asks, Target)
+//         bool Ask(const Bot& bot) const override { ... }
+//     };
+namespace sim {
+
+using Board = AIBlackboardComponent;
+struct Gate {};    // the function's own condition holds
+struct Started {}; // the first second of the match is over
+
+namespace detail {
+template <class T>
+T ResultOf(const AIValueFunction<T>&);
+}
+
+template <class Base, class... Needs>
+class Asks : public Base {
+  public:
+    using Result = decltype(detail::ResultOf(std::declval<const Base&>()));
+
+    Result Execute(ThreadFrameView frame, EntityHandle entity, sim::AIContext& context) const final {
+        Bot bot(frame, entity, context);
+        return (Meets<Needs>(bot) && ...) ? Ask(bot) : Default(bot);
+    }
+
+  protected:
+    virtual Result Ask(const Bot& bot) const = 0;
+    virtual Result Default(const Bot&) const { return {}; } // when something that it needs is missing
+
+  private:
+    template <class Need>
+    bool Meets(const Bot& bot) const {
+        if constexpr (std::is_same_v<Need, Gate>)
+            return bot(this->ExecuteFunction);
+        else if constexpr (std::is_same_v<Need, Started>)
+            return bot.Tick() >= 30;
+        else if constexpr (std::is_same_v<Need, Board>)
+            return bot.Blackboard != nullptr;
+        else
+            return bot.TryGet<Need>() != nullptr;
+    }
+};
+
+} // namespace sim

@@ -1,0 +1,140 @@
+#include "sim/bots/functions.h"
+#include "sim/match/avatar_ex.h"
+#include "sim/match/env_info_system.h"
+#include "sim/model/env_info.h"
+#include "sim/model/qrandom.h"
+#include "sim/tables/ai_level_config.h"
+
+// Time, chance, what lies around the bot, and how far the match is.
+namespace sim {
+namespace {
+
+// What a gate waits for: resolved when the bot has a blackboard, else as the asset says.
+int32_t Ticks(const Bot& bot, const AIValueParam<int32_t>& input) {
+    return bot.Blackboard ? bot(input) : input.DefaultValue;
+}
+
+// True, then not again for that many ticks.
+struct CheckFrameInterval : Asks<AIValueFunction<bool>, Started, AIAgent> {
+    AIValueParam<int32_t> Interval = 0;
+    AI_ASSET(CheckFrameInterval, Asks, Interval)
+
+    bool Ask(const Bot& bot) const override {
+        if (bot.Tick() < bot.Remembered(&AIFrameControlNode::Interval, Id, 0)) return false;
+        int32_t next = bot.Tick() + Ticks(bot, Interval); // resolving it may remember more and move what is there
+        bot.Remembered(&AIFrameControlNode::Interval, Id, 0) = next;
+        return true;
+    }
+};
+
+// True once that many ticks have passed since it was first asked; then it starts anew.
+struct CheckFrameDelay : Asks<AIValueFunction<bool>, Started, AIAgent> {
+    AIValueParam<int32_t> Delay = 10;
+    AI_ASSET(CheckFrameDelay, Asks, Delay)
+    AI_REFS()
+
+    bool Ask(const Bot& bot) const override {
+        int32_t delay = Ticks(bot, Delay);
+        int32_t& opens = bot.Remembered(&AIFrameControlNode::Delay, Id, 0);
+        if (opens == 0) opens = bot.Tick() + delay;
+        if (bot.Tick() < opens) return false;
+        opens = 0;
+        return true;
+    }
+};
+
+struct RandomFP : Asks<AIValueFunction<FixedNum>, Started, QRandom> {
+    FixedNum Min, Max;
+    AI_ASSET(RandomFP, Asks, Min, Max)
+
+    FixedNum Ask(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
+    FixedNum Default(const Bot&) const override { return Min; }
+};
+
+struct RandomInt : Asks<AIValueFunction<int32_t>, Started, QRandom> {
+    int32_t Min = 0, Max = 0;
+    AI_ASSET(RandomInt, Asks, Min, Max)
+
+    int32_t Ask(const Bot& bot) const override { return bot.TryGet<QRandom>()->Next(Min, Max); }
+    int32_t Default(const Bot&) const override { return Min; }
+};
+
+// Val in 1000, times how much the bot's level likes that kind of thing.
+struct CheckRandomByProb : Asks<AIValueFunction<bool>, Board> {
+    int32_t Val = 0;
+    RandomProbType Type = RandomProbType::Invalid;
+    AI_ASSET(CheckRandomByProb, Asks, Val, Type)
+
+    bool Ask(const Bot& bot) const override {
+        QRandom* random = nullptr;
+        QRandom::Check(bot.View, bot.Self, random);
+        if (!random) return false;
+        int32_t draw = random->Next(0, 1000);
+        return AILevelConfig::GetAIRandomProb(bot.View, bot.Self, Type) * Val >= FixedNum(draw);
+    }
+};
+
+struct CheckPosInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
+    AIValueParam<FixedVector3> Position;
+    AIValueParam<FixedVector2> Size;
+    AI_ASSET(CheckPosInView, Asks, Position, Size)
+    AI_REFS(Size, Position)
+
+    bool Ask(const Bot& bot) const override {
+        FixedVector3 position = bot(Position);
+        FixedVector2 size = bot(Size);
+        return AvatarEx::CheckInRectRange(position, bot.TryGet<Pose3D>()->Position, FromXZ(size));
+    }
+};
+
+struct CheckEntityInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
+    AIValueParam<EntityHandle> Target;
+    AIValueParam<FixedVector2> Size;
+    AI_ASSET(CheckEntityInView, Asks, Target, Size)
+    AI_REFS(Size, Target)
+
+    bool Ask(const Bot& bot) const override {
+        EntityHandle target = bot(Target);
+        if (!target) return false;
+        EnvEntity seen = EnvInfoSystem::GetEnvRangeEntity(bot.View, bot.Self, target, EnvEntityType::Enemy, true,
+                                                          StealthType::Default, PeculiarType::Ignore, true);
+        FixedVector2 size = bot(Size);
+        return seen.InFov && AvatarEx::CheckInRectRange(bot.View, bot.Self, target, FromXZ(size), false);
+    }
+};
+
+// Phases of the match; bit n stands for the status n * 100.
+enum class EGameStatus : int32_t {
+    UnInit = 1,
+    Matching = 2,
+    Waiting = 4,
+    Birthing = 8,
+    InPlane = 16,
+    BanInteracting = 32,
+    Gaming = 64,
+    End = 128
+};
+ENUM_NAMES(EGameStatus, UnInit, Matching, Waiting, Birthing, InPlane, BanInteracting, Gaming, End)
+
+struct CheckGameState : Asks<AIValueFunction<bool>> {
+    EGameStatus Status{};
+    AI_ASSET(CheckGameState, Asks, Status)
+
+    bool Ask(const Bot& bot) const override { return int32_t(Status) >> int32_t(bot.View->GameStatus()) / 100 & 1; }
+};
+
+struct CheckEntityIsSame : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> EntityA, EntityB;
+    AI_ASSET(CheckEntityIsSame, Asks, EntityA, EntityB)
+
+    // Nobody is the same as anybody.
+    bool Ask(const Bot& bot) const override {
+        EntityHandle a = bot(EntityA);
+        if (!a) return true;
+        EntityHandle b = bot(EntityB);
+        return !b || a == b;
+    }
+};
+
+} // namespace
+} // namespace sim

@@ -1,0 +1,85 @@
+#include "lockstep/nav/navigation.h"
+#include "sim/bots/functions.h"
+#include "sim/match/poison_circle_ex.h"
+#include "sim/model/poison_circle.h"
+#include "sim/model/qrandom.h"
+#include "sim/tables/poison_circle_config.h"
+
+// Where the poison circle leaves it safe.
+namespace sim {
+namespace {
+
+struct CheckPoisonCircleState : Asks<AILogFunction<bool>> {
+    PoisonCircleState value = PoisonCircleState::Waiting;
+    AI_ASSET(CheckPoisonCircleState, Asks, value)
+
+    bool Ask(const Bot& bot) const override {
+        return PoisonCircleEx::GetPoisonCircleState(bot.View, bot.Self, IsShowLog()) == value;
+    }
+};
+
+struct GetPoisonCircleDistance : Asks<AILogFunction<FixedNum>, Board> {
+    AIValueParam<EntityHandle> Target;
+    AI_ASSET(GetPoisonCircleDistance, Asks, Target)
+
+    FixedNum Ask(const Bot& bot) const override {
+        return PoisonCircleEx::GetPoisonCircleDistance(bot.View, bot.OrSelf(Target), IsShowLog());
+    }
+    FixedNum Default(const Bot&) const override { return FixedNum::Max(); }
+};
+
+struct CheckInFinalSafeArea : Asks<AILogFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Target;
+    AI_ASSET(CheckInFinalSafeArea, Asks, Target)
+
+    bool Ask(const Bot& bot) const override {
+        return PoisonCircleEx::CheckInFinalSafeArea(bot.View, bot.OrSelf(Target), IsShowLog());
+    }
+};
+
+// A random place in the half of the next circle that faces the bot.
+struct GetSafeAreaPosition : Asks<AIValueFunction<FixedVector3>, Pose3D> {
+    AI_ASSET(GetSafeAreaPosition, Asks)
+
+    FixedVector3 Ask(const Bot& bot) const override {
+        FixedVector3 position = bot.TryGet<Pose3D>()->Position;
+        const PoisonCircle* circle = PoisonCircleEx::GetPoisonCircle(bot.View);
+        const PoisonCircleData* stage = PoisonCircleEx::GetPoisonCircleData(bot.View);
+        if (!circle || !stage) return position;
+
+        const NavigationMesh* mesh = bot.NavMesh();
+        auto* random = bot.TryGet<QRandom>();
+        auto* pathfinder = bot.TryGet<PathfinderComponent>();
+        if (!mesh || !random || !pathfinder) return position;
+        FixedNum half = stage->MinRadius * FixedNum::Half();
+        FixedVector3 centre = circle->EndPosition + (position - circle->EndPosition).Normalized() * half, found;
+        return mesh->FindRandomPoint(centre, half, random->RNG, pathfinder->RegionMask, &found) ? found
+                                                                                                : FixedVector3();
+    }
+};
+
+struct GetPosInFinalSafeArea : Asks<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetPosInFinalSafeArea, Asks)
+    FixedVector3 Ask(const Bot& bot) const override {
+        return PoisonCircleEx::GetPosInFinalSafeArea(bot.View, bot.Self);
+    }
+};
+struct GetPoisonCircleCenter : Asks<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetPoisonCircleCenter, Asks)
+    FixedVector3 Ask(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCirclePos(bot.View); }
+};
+struct GetPoisonCircleRadius : Asks<AIValueFunction<FixedNum>> {
+    AI_ASSET(GetPoisonCircleRadius, Asks)
+    FixedNum Ask(const Bot& bot) const override { return PoisonCircleEx::GetPoisonCircleRadius(bot.View); }
+};
+struct GetSafeAreaCenter : Asks<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetSafeAreaCenter, Asks)
+    FixedVector3 Ask(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaCenter(bot.View); }
+};
+struct GetSafeAreaRadius : Asks<AIValueFunction<FixedNum>> {
+    AI_ASSET(GetSafeAreaRadius, Asks)
+    FixedNum Ask(const Bot& bot) const override { return PoisonCircleEx::GetSafeAreaRadius(bot.View); }
+};
+
+} // namespace
+} // namespace sim

@@ -1,0 +1,89 @@
+#include "sim/bots/functions.h"
+#include "sim/match/squad_ex.h"
+#include "sim/model/movable.h"
+
+// The bot itself and its team, single facts, and how conditions are joined.
+namespace sim {
+namespace {
+
+struct GetNearestTeammate : Asks<AIValueFunction<EntityHandle>> {
+    FixedNum SearchRange = 10000;
+    TeammateSearchType searchType = TeammateSearchType::Nearest;
+    bool IsInBattle = false;
+    AI_ASSET(GetNearestTeammate, Asks, SearchRange, searchType, IsInBattle)
+    EntityHandle Ask(const Bot& bot) const override {
+        return SquadEx::GetNearestTeammate(bot.View, bot.Self, SearchRange, searchType, IsInBattle);
+    }
+};
+
+struct GetTeamLeader : Asks<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetTeamLeader, Asks)
+    EntityHandle Ask(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
+};
+
+struct CheckTeammateValid : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(CheckTeammateValid, Asks, Value)
+    bool Ask(const Bot& bot) const override { return SquadEx::GetTeammateValidCount(bot.View, bot.OrSelf(Value)) > 0; }
+};
+
+// Both ask no further than they must, and expect a bot: an entity without a blackboard is an error.
+struct OperatorAND : Asks<AIValueFunction<bool>> {
+    AIValueParam<bool> ValueA = true, ValueB = true, ValueC = true, ValueD = true;
+    AI_ASSET(OperatorAND, Asks, ValueA, ValueB, ValueC, ValueD)
+
+    bool Ask(const Bot& bot) const override {
+        bot.View->Get<AIBlackboardComponent>(bot.Self);
+        return bot(ValueA) && bot(ValueB) && bot(ValueC) && bot(ValueD);
+    }
+};
+struct OperatorOR : Asks<AIValueFunction<bool>> {
+    AIValueParam<bool> ValueA, ValueB, ValueC, ValueD;
+    AI_ASSET(OperatorOR, Asks, ValueA, ValueB, ValueC, ValueD)
+
+    bool Ask(const Bot& bot) const override {
+        bot.View->Get<AIBlackboardComponent>(bot.Self);
+        return bot(ValueA) || bot(ValueB) || bot(ValueC) || bot(ValueD);
+    }
+};
+
+struct GetSelfEntity : Asks<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetSelfEntity, Asks)
+    EntityHandle Ask(const Bot& bot) const override { return bot.Self; }
+};
+
+struct GetFrameNumber : Asks<AIValueFunction<int32_t>> {
+    int32_t Value = 0;
+    AI_ASSET(GetFrameNumber, Asks, Value)
+    int32_t Ask(const Bot& bot) const override { return bot.Tick() + Value; }
+};
+
+struct GetEntityPosition : Asks<AIValueFunction<FixedVector3>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(GetEntityPosition, Asks, Value)
+    FixedVector3 Ask(const Bot& bot) const override {
+        const Pose3D* pose = bot.View->TryGet<Pose3D>(bot.OrSelf(Value));
+        return pose ? pose->Position : FixedVector3();
+    }
+};
+
+// There, and not ignored by the bot.
+struct CheckEntityValid : Asks<AIValueFunction<bool>, Board, AIAgent> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(CheckEntityValid, Asks, Value)
+    bool Ask(const Bot& bot) const override {
+        EntityHandle entity = bot(Value);
+        return entity && bot.View->Exists(entity) && entity != bot.TryGet<AIAgent>()->AIEnvInfo.IgnoreInfo.Entity;
+    }
+};
+
+struct GetTransferRemainFrame : Asks<AIValueFunction<int32_t>> {
+    AI_ASSET(GetTransferRemainFrame, Asks)
+    int32_t Ask(const Bot& bot) const override {
+        const Transfer* transfer = bot.TryGet<Transfer>();
+        return transfer ? transfer->Tick : 0;
+    }
+};
+
+} // namespace
+} // namespace sim

@@ -1,0 +1,79 @@
+#include "sim/actors/npc_thread_update_system.h"
+#include "sim/bots/ai_core_system.h"
+#include "sim/bots/functions.h"
+#include "sim/tables/npc_config.h"
+
+// What an NPC that the planner drives asks about itself.
+namespace sim {
+namespace {
+
+struct GetNpcPursuitAttker : Asks<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetNpcPursuitAttker, Asks)
+    EntityHandle Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitAttacker(bot.View, bot.Self); }
+};
+struct GetNpcPursuitTarget : Asks<AIValueFunction<EntityHandle>> {
+    AI_ASSET(GetNpcPursuitTarget, Asks)
+    EntityHandle Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitTarget(bot.View, bot.Self); }
+};
+struct GetNpcPursuitPosition : Asks<AIValueFunction<FixedVector3>> {
+    AI_ASSET(GetNpcPursuitPosition, Asks)
+    FixedVector3 Ask(const Bot& bot) const override { return AICoreSystem::GetPursuitPosition(bot.View, bot.Self); }
+};
+struct GetNpcDurability : Asks<AIValueFunction<int32_t>> {
+    AI_ASSET(GetNpcDurability, Asks)
+    int32_t Ask(const Bot& bot) const override { return AICoreSystem::GetDurability(bot.View, bot.Self); }
+};
+
+struct CheckNpcDurability : Asks<AIValueFunction<bool>> {
+    sim::DurableState DurableState = sim::DurableState::Max; // any of them
+    AI_ASSET(CheckNpcDurability, Asks, DurableState)
+
+    bool Ask(const Bot& bot) const override {
+        auto state = uint8_t(NpcThreadUpdateSystem::GetDurableState(bot.View, bot.Self));
+        return (uint8_t(DurableState) & state) == state;
+    }
+};
+
+struct CheckInPursuitRange : Asks<AIValueFunction<bool>> {
+    AI_ASSET(CheckInPursuitRange, Asks)
+    bool Ask(const Bot& bot) const override { return NpcThreadUpdateSystem::CheckInPursuitRange(bot.View, bot.Self); }
+};
+
+struct CheckNpcState : Asks<AIConditionFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Entity;
+    sim::NpcState NpcState = sim::NpcState::Idle;
+    AI_ASSET(CheckNpcState, Asks, Entity, NpcState)
+
+    bool Ask(const Bot& bot) const override {
+        return NpcThreadUpdateSystem::GetNpcState(bot.View, bot.OrSelf(Entity), IsShowLog()) == NpcState;
+    }
+};
+
+struct CheckNpcBulletEnough : Asks<AIConditionFunction<bool>, Board> {
+    AIValueParam<int32_t> Value;
+    AI_ASSET(CheckNpcBulletEnough, Asks, Value)
+
+    bool Ask(const Bot& bot) const override {
+        return NpcThreadUpdateSystem::GetNpcBulletCount(bot.View, bot.Self) >= bot(Value);
+    }
+};
+
+// Single fields of its record.
+#define NPC_FUNCTION(Type, Name, Getter)                                                          \
+    struct Name : Asks<AIValueFunction<Type>> {                                                   \
+        AI_ASSET(Name, Asks)                                                                      \
+        Type Ask(const Bot& bot) const override { return NpcConfig::Getter(bot.View, bot.Self); } \
+    };
+NPC_FUNCTION(FixedNum, GetNpcViewRange, GetNpcViewRange)
+NPC_FUNCTION(FixedNum, GetNpcAttackRange, GetNpcAttackRange)
+NPC_FUNCTION(FixedNum, GetNpcPursuitRange, GetNpcPursuitRange)
+NPC_FUNCTION(int32_t, GetNpcAttackInterval, GetNpcAttackInterval)
+NPC_FUNCTION(int32_t, GetNpcReloadTime, GetNpcReloadTime)
+NPC_FUNCTION(int32_t, GetNpcTriggerId, GetTriggerId)
+NPC_FUNCTION(int32_t, GetNpcFallingPropId, GetFallingPropId)
+NPC_FUNCTION(int32_t, GetNpcFallingBoxId, GetFallingBoxId)
+NPC_FUNCTION(FixedVector3, GetNpcLaunchPoint, GetNpcLaunchPoint)
+#undef NPC_FUNCTION
+
+} // namespace
+} // namespace sim

@@ -1,0 +1,212 @@
+#include <charconv>
+
+#include "sim/bots/functions.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/match/knapsack_ex.h"
+#include "sim/match/prop_node_ex.h"
+#include "sim/match/weapon_ex.h"
+#include "sim/tables/weapon_config.h"
+
+// What lies about, what the bot carries, and its weapons.
+namespace sim {
+namespace {
+
+// A search for a pile of props. It answers with the pile's id; while its condition doesn't hold, with the last answer.
+template <class Search>
+struct SearchesProps : Asks<AIConditionFunction<int32_t>, Board, Gate> {
+    int32_t Ask(const Bot& bot) const final {
+        int32_t node = static_cast<const Search*>(this)->Find(bot).NodeId;
+        if (bot.TryGet<AIAgent>()) bot.Remembered(&AIFrameControlNode::PropNodes, Id, 0) = node;
+        return node;
+    }
+    int32_t Default(const Bot& bot) const final {
+        const auto* agent = bot.TryGet<AIAgent>();
+        if (!agent) return 0;
+        const int32_t* node = bot.View->Resolve(agent->FrameControlNodeData.PropNodes).TryGet(int64_t(Id.Value));
+        return node ? *node : 0;
+    }
+};
+
+struct GetNearestProp : SearchesProps<GetNearestProp> {
+    ECollectPropType PropType = ECollectPropType::None;
+    FixedNum SearchRange = 15;
+    bool Random = false, IgnoreCollecting = false;
+    AI_ASSET(GetNearestProp, Asks, PropType, SearchRange, Random, IgnoreCollecting)
+
+    PropNode Find(const Bot& bot) const {
+        return PropNodeEx::GetNearestProp(bot.View, bot.Self, SearchRange, PropType, Random, IgnoreCollecting,
+                                          IsShowLog());
+    }
+};
+
+struct GetNearestPropBox : SearchesProps<GetNearestPropBox> {
+    sim::PropBoxState PropBoxState = sim::PropBoxState::Unopened;
+    FixedNum SearchRange = 15, IgnoreRange = 5;
+    bool Random = false;
+    AI_ASSET(GetNearestPropBox, Asks, PropBoxState, SearchRange, IgnoreRange, Random)
+
+    PropNode Find(const Bot& bot) const {
+        return PropNodeEx::GetNearestPropBox(bot.View, bot.Self, SearchRange, IgnoreRange, PropBoxState, Random,
+                                             IsShowLog());
+    }
+};
+
+struct GetNecessaryProp : SearchesProps<GetNecessaryProp> {
+    FixedNum SearchRange = 15;
+    bool IgnoreCollecting = false;
+    AI_ASSET(GetNecessaryProp, Asks, SearchRange, IgnoreCollecting)
+
+    PropNode Find(const Bot& bot) const {
+        return PropNodeEx::GetNecessaryProp(bot.View, bot.Self, SearchRange, IgnoreCollecting, IsShowLog());
+    }
+};
+
+struct GetPropNodePosition : Asks<AIValueFunction<FixedVector3>, Board, Pose3D> {
+    AIValueParam<int32_t> PropNodeID;
+    AI_ASSET(GetPropNodePosition, Asks, PropNodeID)
+
+    FixedVector3 Ask(const Bot& bot) const override {
+        const PropNode* node = FrameExtensions::GetPropNode(bot.View, bot(PropNodeID));
+        return node ? FromXZ(node->Vector2) : bot.TryGet<Pose3D>()->Position;
+    }
+};
+
+// -1: its condition doesn't hold; 1: the entity is no bot.
+struct GetPropNodePickCount : Asks<AIConditionFunction<int32_t>, Board> {
+    AIValueParam<int32_t> PropNodeID;
+    ECollectPropType PropType = ECollectPropType::None;
+    bool IgnoreCollecting = false;
+    AI_ASSET(GetPropNodePickCount, Asks, PropNodeID, PropType, IgnoreCollecting)
+
+    int32_t Ask(const Bot& bot) const override {
+        if (!bot(ExecuteFunction)) return -1;
+        if (!bot.TryGet<GOAPAgent>()) return 1;
+        return PropNodeEx::GetPropPickCount(bot.View, bot.Self, FrameExtensions::GetPropNode(bot.View, bot(PropNodeID)),
+                                            PropType, IgnoreCollecting, IsShowLog());
+    }
+    int32_t Default(const Bot&) const override { return 1; }
+};
+
+struct CheckPropIsCollecting : Asks<AIConditionFunction<bool>, Board, Gate, GOAPAgent> {
+    AIValueParam<int32_t> PropNodeID;
+    AI_ASSET(CheckPropIsCollecting, Asks, PropNodeID)
+
+    bool Ask(const Bot& bot) const override {
+        const PropNode* node = FrameExtensions::GetPropNode(bot.View, bot(PropNodeID));
+        if (!node) return false;
+        FrameList<PropInst> props = FrameExtensions::GetAllPropInst(bot.View, *node);
+        return !props.Empty() && props[0].Picker > 0;
+    }
+};
+
+// The backpack.
+struct GetKnapsackPropCount : Asks<AIValueFunction<int32_t>> {
+    sim::PropType PropType = sim::PropType::Weapon;
+    AI_ASSET(GetKnapsackPropCount, Asks, PropType)
+
+    int32_t Ask(const Bot& bot) const override { return KnapsackEx::GetPropCount(bot.View, bot.Self, PropType, 0); }
+};
+
+struct CheckTacticalPropID : Asks<AIConditionFunction<bool>, Board, Gate> {
+    AIValueParam<int32_t> Value;
+    AI_ASSET(CheckTacticalPropID, Asks, Value)
+
+    bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPropID(bot.View, bot.Self, bot(Value)); }
+};
+
+struct CheckTacticalPos : Asks<AIConditionFunction<bool>, Board, Gate> {
+    AIValueParam<FixedVector3> Value;
+    AI_ASSET(CheckTacticalPos, Asks, Value)
+
+    bool Ask(const Bot& bot) const override { return KnapsackEx::CheckTacticalPos(bot.View, bot.Self, bot(Value)); }
+};
+
+// Weapons.
+struct CheckWeaponId : Asks<AIValueFunction<bool>, Board, GOAPAgent> {
+    AIValueParam<EntityHandle> Target;
+    AIValueParam<std::string> WeaponId;
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(CheckWeaponId, Asks, Target, WeaponId, Hold)
+    AI_REFS(Target)
+
+    bool Ask(const Bot& bot) const override {
+        EntityHandle target = bot.OrSelf(Target);
+        std::string text = bot(WeaponId);
+        int32_t id = 0;
+        auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), id);
+        return error == std::errc() && end == text.data() + text.size() &&
+               WeaponEx::CheckWeaponId(bot.View, target, Hold, id);
+    }
+};
+
+struct GetWeaponAttackRange : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+    AIValueParam<EntityHandle> Target;
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(GetWeaponAttackRange, Asks, Target, Hold)
+
+    FixedNum Ask(const Bot& bot) const override {
+        return WeaponEx::GetWeaponAttackRange(bot.View, bot.OrSelf(Target), Hold);
+    }
+};
+
+struct CheckBulletEnough : Asks<AIValueFunction<bool>> {
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(CheckBulletEnough, Asks, Hold)
+
+    bool Ask(const Bot& bot) const override {
+        return WeaponEx::GetWeaponBulletCount(bot.View, bot.Self, Hold) >=
+               WeaponEx::GetWeaponConsumeBulletNum(bot.View, bot.Self, Hold);
+    }
+};
+
+struct CheckWeaponType : Asks<AIValueFunction<bool>> {
+    WeaponType Value = WeaponType::Fist;
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(CheckWeaponType, Asks, Value, Hold)
+
+    bool Ask(const Bot& bot) const override { return WeaponEx::GetWeaponType(bot.View, bot.Self, Hold) == Value; }
+};
+
+struct CheckWeaponOptType : Asks<AIValueFunction<bool>> {
+    WeaponOptType Value = WeaponOptType::Continuation;
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(CheckWeaponOptType, Asks, Value, Hold)
+
+    bool Ask(const Bot& bot) const override { return WeaponEx::GetWeaponOptType(bot.View, bot.Self, Hold) == Value; }
+};
+
+struct CheckWeaponTypeFlag : Asks<AIValueFunction<bool>> {
+    WeaponTypeFlag Value{};
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(CheckWeaponTypeFlag, Asks, Value, Hold)
+
+    bool Ask(const Bot& bot) const override { return WeaponEx::CheckWeaponOptType(bot.View, bot.Self, Value, Hold); }
+};
+
+struct GetWeaponBulletRatio : Asks<AIValueFunction<FixedNum>> {
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(GetWeaponBulletRatio, Asks, Hold)
+
+    FixedNum Ask(const Bot& bot) const override {
+        int32_t size = WeaponEx::GetWeaponClipSize(bot.View, bot.Self, Hold);
+        return size ? FixedNum(WeaponEx::GetWeaponBulletCount(bot.View, bot.Self, Hold)) / size : 1;
+    }
+};
+
+struct GetWeaponNeedBulletCount : Asks<AIValueFunction<int32_t>> {
+    WeaponHoldType Hold = WeaponHoldType::Current;
+    AI_ASSET(GetWeaponNeedBulletCount, Asks, Hold)
+
+    int32_t Ask(const Bot& bot) const override {
+        const WeaponData* data = WeaponEx::GetWeaponData(bot.View, bot.Self, Hold);
+        return data ? data->BulletNum : 0;
+    }
+};
+
+struct GetWeaponAttackInterval : Asks<AIValueFunction<int32_t>> {
+    AI_ASSET(GetWeaponAttackInterval, Asks)
+    int32_t Ask(const Bot& bot) const override { return WeaponEx::GetWeaponAttackInterval(bot.View, bot.Self); }
+};
+
+} // namespace
+} // namespace sim

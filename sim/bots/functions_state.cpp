@@ -1,0 +1,193 @@
+#include "sim/actors/avatar_thread_system.h"
+#include "sim/bots/functions.h"
+#include "sim/match/avatar_ex.h"
+#include "sim/match/poison_circle_ex.h"
+#include "sim/match/weapon_ex.h"
+#include "sim/runtime/param_utils.h"
+
+// Who the bot or another character is, how it fares, and what it is doing.
+namespace sim {
+namespace {
+
+// Heroes by avatar id.
+enum class Hero : int32_t {
+    ID_1001 = 1,
+    ID_1002 = 2,
+    ID_1003 = 4,
+    ID_1004 = 8,
+    ID_1005 = 16,
+    ID_1006 = 32,
+    ID_1007 = 64,
+    ID_1008 = 128,
+    ID_1009 = 256
+};
+ENUM_NAMES(Hero, ID_1001, ID_1002, ID_1003, ID_1004, ID_1005, ID_1006, ID_1007, ID_1008, ID_1009)
+
+struct CheckHeroId : Asks<AIValueFunction<bool>> {
+    sim::Hero Hero{};
+    AI_ASSET(CheckHeroId, Asks, Hero)
+
+    bool Ask(const Bot& bot) const override {
+        int32_t id = AvatarEx::GetAvatarId(bot.View, bot.Self);
+        return id > 0 && uint32_t(Hero) >> ((id + 23) & 31) & 1;
+    }
+};
+
+struct GetAvatarProperties : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+    AIValueParam<EntityHandle> Entity;
+    sim::PropertyType PropertyType = sim::PropertyType::Health;
+    AI_ASSET(GetAvatarProperties, Asks, Entity, PropertyType)
+
+    FixedNum Ask(const Bot& bot) const override {
+        return AvatarEx::GetAvatarProperties(bot.View, bot.OrSelf(Entity), PropertyType);
+    }
+};
+
+struct GetBirthAreaId : Asks<AIConditionFunction<int32_t>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(GetBirthAreaId, Asks, Value)
+
+    int32_t Ask(const Bot& bot) const override { return AvatarEx::GetBirthAreaId(bot.View, bot.OrSelf(Value)); }
+};
+
+// What it is doing. A state that isn't known counts as any of them.
+bool IsIn(ECombatState states, CombatState state) {
+    return int32_t(state) < 0 || int32_t(states) >> (int32_t(state) & 31) & 1;
+}
+
+struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Entity;
+    ECombatState CombatState{};
+    AI_ASSET(CheckEntityCombatState, Asks, Entity, CombatState)
+
+    bool Ask(const Bot& bot) const override {
+        EntityHandle entity = bot.OrSelf(Entity);
+        const AIAgent* agent = bot.View->TryGet<AIAgent>(entity);
+        if (!agent) return false;
+        return IsIn(CombatState, agent->AIType == AvatarAIType::Unmanaged
+                                     ? AvatarEx::GetEntityCombatState(bot.View, entity)
+                                     : agent->AIInfo.CurState);
+    }
+};
+
+struct CheckEntityLastCombatState : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Entity;
+    ECombatState CombatState{};
+    AI_ASSET(CheckEntityLastCombatState, Asks, Entity, CombatState)
+
+    bool Ask(const Bot& bot) const override {
+        const AIAgent* agent = bot.View->TryGet<AIAgent>(bot.OrSelf(Entity));
+        return agent && IsIn(CombatState, agent->AIInfo.LastState);
+    }
+};
+
+struct CheckEntitySwitchCombatState : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Entity;
+    CombatState InState = CombatState::Idle; // the state it left
+    ECombatState OutState{};                 // the one it is in since
+    AI_ASSET(CheckEntitySwitchCombatState, Asks, Entity, InState, OutState)
+
+    bool Ask(const Bot& bot) const override {
+        const AIAgent* agent = bot.View->TryGet<AIAgent>(bot.OrSelf(Entity));
+        return agent && agent->AIInfo.LastState == InState && IsIn(OutState, agent->AIInfo.CurState);
+    }
+};
+
+// How it fares.
+struct CheckHasBuff : Asks<AIValueFunction<bool>> {
+    int32_t buffId = 0;
+    AI_ASSET(CheckHasBuff, Asks, buffId)
+    bool Ask(const Bot& bot) const override { return AvatarEx::HasBuff(bot.View, bot.Self, buffId); }
+};
+
+// True when it is NOT in good health.
+struct CheckInHealth : Asks<AIValueFunction<bool>> {
+    FixedNum healthRatio = FixedNum::FromRaw(13107);
+    AI_ASSET(CheckInHealth, Asks, healthRatio)
+    bool Ask(const Bot& bot) const override { return AvatarEx::GetAvatarHealthRatio(bot.View, bot.Self) < healthRatio; }
+};
+
+struct GetHealthRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+    AIValueParam<EntityHandle> Target;
+    AI_ASSET(GetHealthRatio, Asks, Target)
+
+    FixedNum Ask(const Bot& bot) const override { return AvatarEx::GetAvatarHealthRatio(bot.View, bot(Target)); }
+};
+
+struct GetHealthTotalRatio : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
+    AIValueParam<EntityHandle> Target;
+    AI_ASSET(GetHealthTotalRatio, Asks, Target)
+
+    FixedNum Ask(const Bot& bot) const override {
+        EntityHandle target = bot(Target);
+        FixedNum now =
+            AvatarEx::GetAvatarCurHealth(bot.View, target) + AvatarEx::GetAvatarCurReplyHealth(bot.View, target);
+        FixedNum most = FixedNum(AvatarEx::GetAvatarMaxHealth(bot.View, target)) +
+                        AvatarEx::GetAvatarMaxReplyHealth(bot.View, target);
+        return now / most;
+    }
+};
+
+struct CheckReceiveHarm : Asks<AILogFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Target;
+    int32_t Vaild = 6; // ticks for which a hit counts
+    EHarmSource Value = EHarmSource::None;
+    AI_ASSET(CheckReceiveHarm, Asks, Target, Vaild, Value)
+
+    bool Ask(const Bot& bot) const override {
+        return AvatarEx::CheckReceiveHarm(bot.View, bot.OrSelf(Target), Vaild, Value, IsShowLog());
+    }
+};
+
+// No enemy that can hit the bot, and far enough inside the poison circle. Tells the planner too.
+struct CheckInSafeRange : Asks<AIConditionFunction<bool>, Board, Gate> {
+    FixedNum Range = 10;
+    sim::DistanceType DistanceType = sim::DistanceType::Simple;
+    AI_ASSET(CheckInSafeRange, Asks, Range, DistanceType)
+
+    bool Ask(const Bot& bot) const override {
+        EntityHandle enemy = AvatarEx::GetNearestAvatar(bot.View, bot.Self, Range, DistanceType, StealthType::Default,
+                                                        PeculiarType::Cancel, IsShowLog());
+        bool isSafe = !(enemy && AvatarEx::CheckAvatarInAttackRange(bot.View, enemy, bot.Self, DistanceType,
+                                                                    WeaponHoldType::Current)) &&
+                      PoisonCircleEx::GetPoisonCircleDistance(bot.View, bot.Self) > 2;
+        AvatarEx::SetGOAPState(bot.View, bot.Self, EWorldState::InSafeRange, isSafe);
+        return isSafe;
+    }
+};
+
+// Out of sight.
+struct GetNearestGrass : Asks<AIValueFunction<FixedVector3>, Board> {
+    AIValueParam<FixedVector3> Value;
+    AIValueParam<FixedNum> SearchRange;
+    bool Random = false;
+    AI_ASSET(GetNearestGrass, Asks, Value, SearchRange, Random)
+
+    FixedVector3 Ask(const Bot& bot) const override {
+        FixedVector3 centre = bot(Value);
+        FixedNum range = bot(SearchRange);
+        return AvatarEx::GetNearestGrass(bot.View, bot.Self, range, centre, Random);
+    }
+};
+
+struct CheckAvatarInGrass : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(CheckAvatarInGrass, Asks, Value)
+    bool Ask(const Bot& bot) const override { return AvatarEx::CheckAvatarInGrass(bot.View, bot.OrSelf(Value)); }
+};
+
+// True for one that can't be seen.
+struct CheckVisible : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(CheckVisible, Asks, Value)
+    bool Ask(const Bot& bot) const override { return AvatarThreadSystem::IsInvisible(bot.View, bot.OrSelf(Value)); }
+};
+
+struct CheckPeculiarState : Asks<AIConditionFunction<bool>, Board> {
+    AIValueParam<EntityHandle> Value;
+    AI_ASSET(CheckPeculiarState, Asks, Value)
+    bool Ask(const Bot& bot) const override { return ParamUtils::GetPeculiarState(bot.View, bot.OrSelf(Value)); }
+};
+
+} // namespace
+} // namespace sim
