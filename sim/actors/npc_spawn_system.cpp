@@ -3,6 +3,7 @@
 #include "common/format.h"
 #include "sim/actors/transfer_utils.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/match/avatar_ex.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/avatar.h"
@@ -17,10 +18,6 @@
 #include "sim/tables/npc_spawn_config.h"
 #include "sim/tables/sd_graph_config.h"
 
-namespace sim::AvatarEx { // sim/match/avatar_ex.h
-FixedVector3 GetEntityRandomPos(ThreadFrameView frame, EntityHandle self, EntityHandle target, FixedNum minRange,
-                                FixedNum maxRange, bool correct, bool log);
-}
 namespace sim::NpcSpawnSystem {
 namespace {
 

@@ -7,7 +7,6 @@
 #include "sim/match/squad_ex.h"
 #include "sim/match/squad_flag_system.h"
 #include "sim/match/squad_utils.h"
-#include "sim/model/qrandom.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim {
@@ -146,7 +145,6 @@ TEST(Squads, NearestTeammateOfAKind) {
         EXPECT_EQ(SquadEx::GetNearestTeammate(b.Frame, self, c.Range, c.Type, c.InBattle), c.Found) << c.Range;
 }
 
-// Sees, hides and regains its breath.
 TEST(Visibility, WindowsAndGrassDecideTogether) {
     using namespace AvatarThreadSystem;
     Battle b({AvatarThreadSystem::Create, AvatarMainSystem::Create});
@@ -192,6 +190,98 @@ TEST(Squads, LeadersAreAlivePeopleIfThereAre) {
     b.Frame.Get<CombatFsm>(person).State = CombatState::Death;
     b.Run(2);
     EXPECT_EQ(avatar.Leader, bot);
+}
+
+class Players : public testing::Test {
+  protected:
+    Players() {
+        _globals_& g = *B.Frame.Global();
+        g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 0;
+        B.Frame.Allocate(g.LinkDict);
+        B.Frame.Allocate(g.PropNodeDict);
+    }
+    Battle B;
+
+    static PlayerData Person(int32_t user, int32_t squad, int32_t avatar = 1) {
+        PlayerData p;
+        p.UserId = user, p.Flag = squad, p.AvatarId = avatar, p.Level = 1;
+        return p;
+    }
+    EntityHandle Of(int32_t user) {
+        for (auto [entity, avatar] : B.Frame.All<Avatar>())
+            if (avatar->UserId == user) return entity;
+        return {};
+    }
+};
+
+TEST_F(Players, AvatarsFollowTheList) {
+    PlayerData a = Person(1, 1), b = Person(2, 1, 2), bot = Person(-1, 2), bot2 = Person(-2, 3);
+    a.PropSkinIds = "101,5";
+    b.V3 = {0, 9, 5};
+    bot.Bot = bot2.Bot = BotType::GOAP;
+    bot.BotStrength = 1;
+    AvatarUtils::UpdatePlayers(B.Frame, {a, b, bot, bot2});
+    ASSERT_EQ(B.Frame.CountOf<Avatar>(), 4);
+
+    EntityHandle first = Of(1), second = Of(2);
+    const Avatar &x = B.Frame.Get<Avatar>(first), &y = B.Frame.Get<Avatar>(second);
+    EXPECT_EQ(x.BirthId, y.BirthId); // a squad starts together
+    EXPECT_NE(x.BirthIndex, y.BirthIndex);
+    EXPECT_NE(x.BirthId, B.Frame.Get<Avatar>(Of(-1)).BirthId);
+    EXPECT_EQ(B.Frame.Get<Pose3D>(second).Position, (FixedVector3{0, 0, 5})); // the height given doesn't count
+    EXPECT_EQ(SquadUtils::Index(B.Frame, first), 0);
+    EXPECT_EQ(SquadUtils::Index(B.Frame, second), 1);
+    EXPECT_EQ(AvatarUtils::GetSelfPropSkinId(B.Frame, first, 101), 5);
+    EXPECT_EQ(B.Frame.Get<AIAgent>(first).AIInfo.Level, 10);
+    EXPECT_EQ(B.Frame.Get<AIAgent>(Of(-1)).AIInfo.Level, 1);
+    const Damageable& health = B.Frame.Get<Damageable>(first);
+    EXPECT_GT(health.Health, 0);
+    EXPECT_EQ(health.Health, health.MaxHealth);
+    // Bots have players of their own from the start, people when they join.
+    EXPECT_EQ(B.Frame.Get<InputLink>(Of(-1)).Player.Index(), 20);
+    EXPECT_EQ(B.Frame.Get<InputLink>(Of(-2)).Player.Index(), 19);
+    EXPECT_FALSE(B.Frame.Get<InputLink>(first).IsInit);
+    B.Frame.Resolve(B.Frame.Global()->LinkDict).Set(1, PlayerSlot(3));
+    AvatarUtils::BindAllInput(B.Frame);
+    EXPECT_EQ(B.Frame.Get<InputLink>(first).Player.Index(), 3);
+    EXPECT_TRUE(B.Frame.Resolve(B.Frame.Global()->LinkDict).Empty());
+
+    // Who goes takes along what it made; who stays only changes squads.
+    EntityHandle thrown = B.Frame.Create(), other = B.Frame.Create();
+    TacticalProp prop;
+    prop.Initiator = second;
+    B.Frame.Set(thrown, prop);
+    prop.Initiator = first;
+    B.Frame.Set(other, prop);
+    a.Flag = 5, a.AvatarId = 2;
+    AvatarUtils::UpdatePlayers(B.Frame, {a, bot});
+    EXPECT_EQ(B.Frame.CountOf<Avatar>(), 2);
+    EXPECT_EQ(Of(1), first);
+    EXPECT_EQ(x.AvatarId, 1);
+    EXPECT_EQ(SquadUtils::Flag(B.Frame, first), 5);
+    EXPECT_FALSE(B.Frame.Exists(thrown));
+    EXPECT_TRUE(B.Frame.Exists(other));
+
+    B.Frame.Global()->MatchEndTick = 1; // too late
+    AvatarUtils::UpdatePlayers(B.Frame, {});
+    EXPECT_EQ(B.Frame.CountOf<Avatar>(), 2);
+}
+
+TEST_F(Players, AreMadeAnewWhereTheyStand) {
+    PlayerData a = Person(1, 2);
+    a.PropSkinIds = "101,5", a.SkinId = 7;
+    EntityHandle old = AvatarUtils::CreateAvatar(B.Frame, a);
+    B.Frame.Get<Pose3D>(old).Position = {3, 0, 4};
+    B.Frame.Get<Damageable>(old).Health = 1;
+    AvatarUtils::ResetAllAvatars(B.Frame);
+    EXPECT_FALSE(B.Frame.Exists(old));
+    EntityHandle e = Of(1);
+    ASSERT_TRUE(e);
+    EXPECT_EQ(B.Frame.Get<Pose3D>(e).Position, (FixedVector3{3, 0, 4}));
+    EXPECT_EQ(B.Frame.Get<Damageable>(e).Health, B.Frame.Get<Damageable>(e).MaxHealth);
+    EXPECT_EQ(B.Frame.Get<Avatar>(e).SkinId, 7);
+    EXPECT_EQ(SquadUtils::Flag(B.Frame, e), 2);
+    EXPECT_EQ(AvatarUtils::GetSelfPropSkinId(B.Frame, e, 101), 5);
 }
 
 } // namespace

@@ -4,10 +4,12 @@
 #include <random>
 
 #include "lockstep/frame/core_systems.h"
+#include "sim/actors/avatar_thread_system.h"
 #include "sim/actors/forbidden_system.h"
 #include "sim/actors/movement_main_system.h"
 #include "sim/actors/transfer_utils.h"
 #include "sim/model/exclude_collision.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/movable_config.h"
 #include "tests/sim/battle_fixture.h"
@@ -278,6 +280,62 @@ TEST(Movement, DeadAndBannedOnesStay) {
     EXPECT_NEAR(facing(dead), 0, 0.001);
     EXPECT_NEAR(facing(banned), 1, 0.001); // it may still turn
     EXPECT_NEAR(facing(free), 1, 0.001);
+}
+
+TEST(Movement, RunningCostsVigourWhichComesBack) {
+    Battle b({AvatarThreadSystem::Create, MovementMainSystem::Create, EntityCommandBufferSystem::Create});
+    EntityHandle e = b.Character(-1, 1);
+    Movable& m = b.Frame.Get<Movable>(e);
+    Avatar& avatar = b.Frame.Get<Avatar>(e);
+    avatar.Vigor = 2, avatar.MaxVigor = 100;
+    b.Frame.Get<AvatarRecover>(e).LastRecoverVigorTic = b.Frame.Number();
+    m.CanInRunning = m.CanInRunning2 = true;
+    m.Move = {0, 1};
+    b.Run(2);
+    EXPECT_TRUE(m.InRunning);
+    EXPECT_EQ(avatar.Vigor, 0);
+    EXPECT_EQ(b.Raised<EventAvatarPropertyChange>().size(), 2u);
+    b.Run();
+    EXPECT_FALSE(m.InRunning);
+    const int32_t stopped = b.Frame.Number();
+    while (avatar.Vigor == 0 && b.Frame.Number() < stopped + 20) b.Run();
+    EXPECT_GT(avatar.Vigor, 0);
+    for (CombatState state : {CombatState::Aim, CombatState::Attack, CombatState::Death}) {
+        b.Frame.Get<CombatFsm>(e).State = state;
+        EXPECT_FALSE(MovementMainSystem::CanRunning(b.Frame, e));
+    }
+}
+
+TEST(Movement, StandingStillBeginsAndEnds) {
+    Battle b({MovementMainSystem::Create});
+    EntityHandle e = b.Character(-1, 1);
+    b.Frame.Get<ParamContainer>(e).CanStillness = true;
+    Movable& m = b.Frame.Get<Movable>(e);
+    b.Run(3);
+    EXPECT_EQ(m.StartStillnessTick, b.Frame.Number() - 2);
+    m.Move = {0, 1};
+    b.Run();
+    EXPECT_EQ(m.StartStillnessTick, 0);
+    m.Move = {};
+    b.Frame.Get<ParamContainer>(e).CanStillness = false;
+    b.Run();
+    EXPECT_EQ(m.StartStillnessTick, 0);
+}
+
+TEST(Movement, RopesPullWhenTaut) {
+    const SimMap open = BoxMap({});
+    Battle b({Physics, MovementThreadSystem::Create, MovementMainSystem::Create}, 1, &open);
+    EntityHandle puller = b.Character(-1, 1), pulled = b.Character(-1, 2, {0, 0, -2});
+    Movable& m = b.Frame.Get<Movable>(puller);
+    m.MaxMoveSpeed = m.CurrMaxMoveSpeed = 3;
+    m.Move = {0, 1};
+    m.RopeControlledPlayer = pulled;
+    m.MinControlDistance = 4;
+    auto z = [&](EntityHandle e) { return Real(b.Frame.Get<Pose3D>(e).Position.Z); };
+    b.Run(15);
+    EXPECT_EQ(z(pulled), -2);
+    b.Run(60);
+    EXPECT_NEAR(z(puller) - z(pulled), 4, 0.3);
 }
 
 TEST(Transfer, ArrivesInEqualSharesOfTheWay) {

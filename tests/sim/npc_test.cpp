@@ -5,6 +5,8 @@
 #include "sim/actors/npc_spawn_system.h"
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/model/common_container.h"
+#include "sim/model/npc_spawn.h"
+#include "sim/model/poison_circle.h"
 #include "sim/tables/npc_config.h"
 #include "tests/sim/battle_fixture.h"
 
@@ -96,6 +98,74 @@ TEST_F(NpcTest, LivesItsTime) {
     EXPECT_EQ(GetNpcBulletCount(B.Frame, Bear), 2);
     ConsumeNpcBullet(B.Frame, Bear, 5);
     EXPECT_EQ(GetNpcBulletCount(B.Frame, Bear), 0);
+}
+
+class NpcSpawnTest : public testing::Test {
+  protected:
+    NpcSpawnTest() {
+        _globals_& g = *B.Frame.Global();
+        NpcSpawnSystem::InitNpcFrameData(B.Frame);
+        g.GameStartTick = B.Frame.Number();
+        g.PoisonCircleEntity = B.Frame.Create(); // wide enough for everybody
+        B.Frame.Set(g.PoisonCircleEntity, Pose3D{});
+        PoisonCircle circle;
+        circle.CurrRadius = 100;
+        B.Frame.Set(g.PoisonCircleEntity, circle);
+    }
+    Battle B{NpcSpawnSystem::Create};
+
+    void Plan(int32_t record, int32_t tick) {
+        GNpcSpawn spawn;
+        spawn.Id = record, spawn.NpcId = 4, spawn.Live = 100, spawn.PathId = -1, spawn.Spawn = tick;
+        spawn.Position = {1, 0, 1};
+        B.Frame.Resolve(B.Frame.Global()->NpcSpawnList).Add(spawn);
+    }
+    int Planned() { return B.Frame.Resolve(B.Frame.Global()->NpcSpawnList).Count(); }
+    int Npcs() { return B.Frame.CountOf<Npc>(); }
+};
+
+TEST_F(NpcSpawnTest, ThoseDueComeTogether) {
+    for (int32_t tick : {2, 2, 4}) Plan(-1, tick);
+    B.Run();
+    EXPECT_EQ(Npcs(), 0);
+    B.Run();
+    EXPECT_EQ(Npcs(), 2);
+    EXPECT_EQ(Planned(), 1);
+    B.Run(2);
+    EXPECT_EQ(Npcs(), 3);
+    NpcSpawnSystem::RemoveAllNpc(B.Frame);
+    EXPECT_EQ(Npcs(), 0);
+}
+
+TEST_F(NpcSpawnTest, QuietPlayersApartFromEachOtherGetOneEach) {
+    struct {
+        int32_t X, Weight;
+        CombatState State;
+        bool InBattle;
+    } const players[] = {{0, 10000, CombatState::Idle, false}, {5, 10000, CombatState::Idle, false}, // too near
+                         {20, 0, CombatState::Idle, false},    {30, 10000, CombatState::Fall, false},
+                         {40, 10000, CombatState::Idle, true}, {200, 10000, CombatState::Idle, false}, // outside
+                         {60, 10000, CombatState::Idle, false}};
+    for (const auto& p : players) {
+        EntityHandle e = B.Character(-1, 1, {p.X, 0, 0});
+        B.Frame.Get<Avatar>(e).SpawnNpcWeight = p.Weight;
+        B.Frame.Get<CombatFsm>(e).State = p.State;
+        B.Frame.Get<CombatFsm>(e).InBattle = p.InBattle;
+    }
+    for (int i = 0; i < 4; ++i) Plan(2, 1);
+    B.Run();
+    EXPECT_EQ(Npcs(), 2);
+    EXPECT_EQ(Planned(), 0); // the others are dropped
+}
+
+// Also when no NPC is due.
+TEST_F(NpcSpawnTest, BotsEventsAreToldInEveryTick) {
+    EntityHandle bot = B.Frame.Create();
+    AIBlackboardComponent board;
+    board.GameEventKey = 1;
+    B.Frame.Set(bot, board);
+    B.Run();
+    EXPECT_EQ(B.Frame.Get<AIBlackboardComponent>(bot).GameEventKey, 0);
 }
 
 } // namespace
