@@ -3,11 +3,8 @@
 #include <filesystem>
 
 #include "common/log.h"
-#include "lockstep/assets/map.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/graphs/sd_graph.h"
-#include "sim/model/frame.h"
-#include "sim/model/register_components.h"
 #include "sim/tables/ability_config.h"
 #include "sim/tables/ai_level_config.h"
 #include "sim/tables/airdrop_config.h"
@@ -15,7 +12,6 @@
 #include "sim/tables/birth_config.h"
 #include "sim/tables/buff_config.h"
 #include "sim/tables/condition_config.h"
-#include "sim/tables/config_utils.h"
 #include "sim/tables/damageable_config.h"
 #include "sim/tables/indicator_config.h"
 #include "sim/tables/interaction_config.h"
@@ -35,42 +31,12 @@
 #include "sim/tables/versus_game_config.h"
 #include "sim/tables/way_point_config.h"
 #include "sim/tables/weapon_config.h"
-#include "tests/content_folder.h"
+#include "tests/sim/content_frame.h"
 
 // The content that battles are played with: whatever one file names exists in the other, and whatever stands on a map
 // can be walked to.
 namespace sim::tests {
 namespace {
-
-// One map of the game with its scene's tables.
-struct Loaded {
-    std::shared_ptr<AssetRegistry> Assets;
-    const SimMap* Map;
-    std::unique_ptr<FrameContextUser> Context;
-    std::unique_ptr<sim::Frame> Frame;
-
-    explicit Loaded(const std::string& map) : Assets(std::make_shared<AssetRegistry>()) {
-        SetContentFolder(SourceContentFolder);
-        ComponentRegistry::Initialize(&RegisterComponents);
-        ConfigUtils::Reset();
-        auto simulation = std::make_unique<SimulationSettings>();
-        simulation->MapName = map;
-        FrameSharedContext::Settings settings;
-        settings.Simulation = simulation.get();
-        Assets->Add(std::move(simulation), "Session/Settings");
-        settings.Assets = Assets;
-        settings.Map = Map = Assets->Find<SimMap>("Maps/" + map);
-        settings.Events = FrameEvents::Factories();
-        Context = std::make_unique<FrameContextUser>(std::move(settings));
-        Frame = std::make_unique<sim::Frame>(*Context);
-        ConfigUtils::InitConfig(*Frame);
-    }
-    ~Loaded() {
-        Frame.reset();
-        ConfigUtils::Reset();
-        SetContentFolder(TestContentFolder);
-    }
-};
 
 // The maps with scene tables of their own.
 std::vector<std::string> MapNames() {
@@ -103,7 +69,7 @@ void CheckQualities(const std::vector<int32_t>& pairs, const std::string& where)
 }
 
 TEST(Content, TablesNameWhatExists) {
-    Loaded l("Harbour");
+    ContentFrame l("Harbour");
     AssetRegistry& assets = *l.Assets;
     for (const AvatarData& a : AvatarConfig::RoleDict()) {
         std::string where = a.Name;
@@ -172,7 +138,7 @@ TEST(Content, TablesNameWhatExists) {
 }
 
 TEST(Content, EveryEventOfGraphsIsListed) { // others are never raised
-    Loaded l("Harbour");
+    ContentFrame l("Harbour");
     for (const SdNodeClass* each : SdNodeClass::All()) {
         auto memory = std::make_unique<std::byte[]>(each->Size);
         SdNode* node = each->Make(memory.get());
@@ -186,7 +152,7 @@ INSTANTIATE_TEST_SUITE_P(, ContentMap, testing::ValuesIn(MapNames()), [](const a
 
 TEST_P(ContentMap, PlacesCanBeReached) {
     int64_t errors = common::SimLog::ErrorCount();
-    Loaded l(GetParam());
+    ContentFrame l(GetParam());
     ASSERT_NE(l.Map, nullptr);
     EXPECT_EQ(l.Map->SceneName, GetParam());
     const NavigationMesh* mesh = l.Map->FindNavMesh("NavMesh");

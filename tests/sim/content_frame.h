@@ -1,0 +1,43 @@
+#pragma once
+#include "lockstep/assets/map.h"
+#include "sim/model/frame.h"
+#include "sim/model/register_components.h"
+#include "sim/tables/config_utils.h"
+#include "tests/content_folder.h"
+
+namespace sim::tests {
+
+// A frame on one of the game's own maps, with the tables that battles are played with.
+struct ContentFrame {
+    std::shared_ptr<AssetRegistry> Assets;
+    const SimMap* Map;
+    std::unique_ptr<FrameContextUser> Context;
+    std::unique_ptr<sim::Frame> Frame;
+
+    explicit ContentFrame(const std::string& map, std::vector<std::unique_ptr<lockstep::SystemBase>> systems = {})
+        : Assets(std::make_shared<AssetRegistry>()) {
+        SetContentFolder(SourceContentFolder);
+        ComponentRegistry::Initialize(&RegisterComponents);
+        ConfigUtils::Reset();
+        auto simulation = std::make_unique<SimulationSettings>();
+        simulation->MapName = map;
+        FrameSharedContext::Settings settings;
+        settings.Simulation = simulation.get();
+        Assets->Add(std::move(simulation), "Session/Settings");
+        settings.Systems = std::move(systems);
+        settings.Assets = Assets;
+        settings.Map = Map = Assets->Find<SimMap>("Maps/" + map);
+        settings.Events = FrameEvents::Factories();
+        settings.Seed = 1;
+        Context = std::make_unique<FrameContextUser>(std::move(settings));
+        Frame = std::make_unique<sim::Frame>(*Context);
+        ConfigUtils::InitConfig(*Frame);
+    }
+    ~ContentFrame() {
+        Frame.reset();
+        ConfigUtils::Reset();
+        SetContentFolder(TestContentFolder);
+    }
+};
+
+} // namespace sim::tests
