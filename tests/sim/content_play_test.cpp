@@ -5,13 +5,16 @@
 #include "sim/actors/knapsack_system.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/actors/player_data.h"
+#include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar_state.h"
+#include "sim/model/buff.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
 #include "sim/model/events.h"
+#include "sim/model/filter.h"
 #include "sim/model/input_link.h"
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
@@ -23,6 +26,7 @@
 #include "sim/model/weapon.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/avatar_config.h"
+#include "sim/tables/buff_config.h"
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/content_frame.h"
 
@@ -148,6 +152,22 @@ TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
         EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed < speed, c.Slows) << c.Prop;
         f.Run(300);
     }
+}
+
+TEST(ContentPlay, BuffsEndWithoutATrace) {
+    int64_t errors = common::SimLog::ErrorCount();
+    Fight f("Yard");
+    int32_t health = f.Health(1);
+    FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
+    for (const BuffData& buff : f.Assets->Find<BuffConfig>("DB/Combat/Invariant/BuffConfig")->Buffs)
+        EXPECT_NE(BuffMainSystem::AddBuff(f.F, f.Heroes[0], f.Heroes[1], buff.Id, -1), 0) << buff.Name;
+    f.Run(60);
+    EXPECT_LT(f.Health(1), health) << "it burns";
+    f.Run(240);
+    EXPECT_EQ(f.F.Resolve(f.Of<BuffContainer>(1).BuffDict).Count(), 0);
+    EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
+    EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(1).HarmFilterDict).Count(), 0);
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
 // Of a target that stands still, so a fight takes longer.
