@@ -242,6 +242,23 @@ std::vector<Standing> Standings(tools::LocalBattle& battle) {
     return all;
 }
 
+// An error that ends the program tells what is wrong; what was logged on the way to it would only say so twice.
+std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options) {
+    std::string lines;
+    auto hold = [&](std::string_view line) { lines.append(line).append("\n"); };
+    struct Guard {
+        ~Guard() { common::SimLog::Reset(); }
+    };
+    std::unique_ptr<tools::LocalBattle> battle;
+    {
+        Guard guard;
+        common::SimLog::Init({}, hold, hold, hold);
+        battle = std::make_unique<tools::LocalBattle>(options);
+    }
+    std::fputs(lines.c_str(), stderr);
+    return battle;
+}
+
 int Run(const Arguments& a) {
     std::ofstream checksums;
     if (!a.Checksums.empty()) {
@@ -249,7 +266,8 @@ int Run(const Arguments& a) {
         if (!checksums) Fail("can't write " + a.Checksums);
     }
     int64_t errorsBefore = common::SimLog::ErrorCount();
-    tools::LocalBattle battle(a.Battle);
+    std::unique_ptr<tools::LocalBattle> prepared = Prepare(a.Battle);
+    tools::LocalBattle& battle = *prepared;
     Frame& frame = battle.Frame();
     Narrator narrator(battle);
     std::unique_ptr<RollbackCheck> rollback;
@@ -286,6 +304,7 @@ int Run(const Arguments& a) {
     }
     double seconds = Micros(Clock::now() - begin) / 1e6;
     if (a.Ticks == 0 && !battle.IsOver()) Fail("the battle doesn't end");
+    if (a.Join && !peer) Fail(common::Format("no peer joined: the battle was over before tick {0}", a.Join));
 
     std::sort(tickMicros.begin(), tickMicros.end());
     auto at = [&](double share) {

@@ -1,6 +1,7 @@
 #include "tools/battle/local_battle.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "lockstep/assets/map.h"
 #include "sim/actors/player_data.h"
@@ -53,12 +54,12 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates name them
     m_assets = std::make_shared<AssetRegistry>();
-    m_simMap = m_assets->Find<SimMap>("Maps/" + m_map);
-    if (!m_simMap) throw common::ArgumentError("there is no map " + m_map);
-    auto settings = std::make_unique<SimulationSettings>();
-    settings->MapName = m_map;
-    m_settings = settings.get();
-    m_assets->Add(std::move(settings), "Session/Settings");
+    if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
+    m_simMap = dynamic_cast<SimMap*>(m_assets->Find("Maps/" + m_map));
+    if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
+    m_settings = m_assets->Find<SimulationSettings>("Settings");
+    if (!m_settings) throw common::DataError("the content has no settings");
+    m_settings->MapName = m_map;
     m_context = MakeContext(options.Threads);
     m_frame = NewFrame();
     ConfigUtils::InitConfig(*m_frame);
@@ -74,7 +75,7 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
         player.UserId = FirstUser + i;
         player.AvatarId = avatars[size_t(i) % avatars.size()];
         player.Flag = i / options.Team + 1;
-        player.Bot = BotType::GOAP;
+        player.Bot = i < options.People ? BotType::None : BotType::GOAP;
         player.BotStrength = LevelOf(player.UserId);
         player.Level = 1;
         players.push_back(player);
@@ -105,6 +106,15 @@ std::unique_ptr<FrameContextUser> LocalBattle::MakeContext(int threads) const {
 
 std::unique_ptr<Frame> LocalBattle::NewFrame() const { return std::make_unique<sim::Frame>(*m_context); }
 
+RuntimePlayer LocalBattle::JoinDataOf(int player) const {
+    RuntimePlayer data;
+    data.UserId = FirstUser + player;
+    data.MainUserId = FirstUser;
+    data.TeamNum = m_options.Team;
+    data.MaxCount = m_options.Players;
+    return data;
+}
+
 // Every slot brings its join data first; then the first one sends the player list until it is taken, and ends
 // matchmaking.
 void LocalBattle::FillInputs() {
@@ -115,12 +125,7 @@ void LocalBattle::FillInputs() {
         PlayerTickInput& input = m_inputs.Players[size_t(i)];
         input.Flags = TickInputFlags::Repeatable;
         if (!isFirst) continue;
-        RuntimePlayer player;
-        player.UserId = FirstUser + i;
-        player.MainUserId = FirstUser;
-        player.TeamNum = m_options.Team;
-        player.MaxCount = m_options.Players;
-        input.Data = RuntimePlayer::ToByteArray(player);
+        input.Data = RuntimePlayer::ToByteArray(JoinDataOf(i));
         BitPacker actor;
         int32_t number = 1;
         actor.Serialize(number);

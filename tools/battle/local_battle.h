@@ -15,6 +15,7 @@ struct BattleOptions {
     std::string Map;  // empty: the mode's sample map
     int Players = 22;
     int Team = 1;                  // players in a team
+    int People = 0;                // the first players, whom somebody steers; the rest are bots
     std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;
@@ -34,6 +35,12 @@ class LocalBattle {
     sim::Frame& Frame() { return *m_frame; }
     sim::FrameContextUser& Context() { return *m_context; }
     std::unique_ptr<sim::Frame> NewFrame() const; // another frame of the same session
+
+    // What further peers of this battle need.
+    std::unique_ptr<sim::FrameContextUser> MakeContext(int threads) const;
+    const std::string& PlayerList() const { return m_playerList; }
+    sim::RuntimePlayer JoinDataOf(int player) const;
+
     const std::string& MapName() const { return m_map; }
     const std::string& ModeName() const { return m_mode; }
     const lockstep::TickInputs& LastInputs() const { return m_inputs; }
@@ -53,7 +60,6 @@ class LocalBattle {
     };
 
   private:
-    std::unique_ptr<sim::FrameContextUser> MakeContext(int threads) const;
     void FillInputs();
 
     BattleOptions m_options;

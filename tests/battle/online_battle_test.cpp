@@ -1,0 +1,192 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "common/log.h"
+#include "lockstep/session/dispatcher.h"
+#include "lockstep/session/session.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "tests/relay/room.h"
+#include "tools/battle/local_battle.h"
+
+// Four people and eight bots fight over a bad network. Every peer's frame has to be the same at every tick.
+namespace tests {
+namespace {
+
+using namespace sim;
+
+constexpr int People = 4;
+
+// What the peers' verified frames were at each tick, as the first of them had it.
+struct Ledger {
+    std::map<int, uint64_t> Checksums;
+    int Different = 0, FirstDifferent = 0;
+
+    void Note(int tick, uint64_t checksum) {
+        if (Checksums.try_emplace(tick, checksum).first->second == checksum) return;
+        if (Different++ == 0) FirstDifferent = tick;
+    }
+};
+
+class PeerFrame : public Frame {
+  public:
+    PeerFrame(FrameSharedContext& context, Ledger& ledger)
+        : Frame(static_cast<FrameContextUser&>(context)), m_ledger(ledger) {}
+
+  protected:
+    void OnTickStart() override {
+        if (IsVerified()) m_ledger.Note(Number(), Checksum());
+    }
+
+  private:
+    Ledger& m_ledger;
+};
+
+// A person who runs about and shoots, as its own dice say.
+struct Peer {
+    Peer(int player, tools::LocalBattle& battle, Ledger& ledger, std::unique_ptr<SessionCommunicator> communicator)
+        : Player(player), Random(uint32_t(player) + 1) {
+        LockstepSessionConfig config = battle.Context().Config().Session;
+        std::unique_ptr<FrameContextUser> context = battle.MakeContext(player == 1 ? 4 : 1);
+        context->IsLocal = false;
+        Game = std::make_unique<SimGame>(
+            std::move(context), [&ledger](FrameSharedContext& c) { return std::make_unique<PeerFrame>(c, ledger); });
+        Game->SetSession(CreateOnlineSession(*Game, config, 1, {}, 0, std::move(communicator)));
+    }
+
+    sim::Frame& Frame() { return static_cast<sim::Frame&>(*Game->VerifiedFrame()); }
+
+    void Poll(InputPollCallback& poll) {
+        if (Random() % 20 == 0) Held.MDirection = Direction();
+        if (Random() % 30 == 0) Held.ADirection = Random() % 3 ? Direction() : FixedVector2();
+        Held.Type = Held.ADirection == FixedVector2() ? InputType::Invalid : InputType::Attack;
+        poll.SetInput(Held.ToByteArray(), TickInputFlags::Repeatable);
+    }
+    void Act(tools::LocalBattle& battle) {
+        if (Game->Session()->IsPaused() || Game->LocalPlayers().empty()) return;
+        const PlayerSlot self = Game->LocalPlayers()[0];
+        if (!Frame().PlayerData().contains(self.Index())) {
+            if (Frame().Number() < AskedAt + 30) return;
+            AskedAt = Frame().Number();
+            Game->SendPlayerData(self, RuntimePlayer::ToByteArray(battle.JoinDataOf(Player)));
+        } else if (Frame().GameStatus() == GameStatus::Matching) {
+            if (Player != 0) return; // the main user's peer leads the match
+            CommandSyncPlayers list;
+            list.TimeStamp = 1;
+            list.Data = battle.PlayerList();
+            CommandMatchEnd end;
+            Game->SendCommand(Frame().Global()->TimeStamp < 1 ? static_cast<CommandBase&>(list) : end);
+        } else if (Frame().GameStatus() == GameStatus::Gaming) {
+            CommandAttack attack;
+            attack.Direction = Direction();
+            CommandSpell spell;
+            spell.Direction = Direction();
+            CommandTac tac;
+            tac.Direction = Direction();
+            CommandReload reload;
+            CommandSwitch change;
+            change.Index = int32_t(Random() % 2);
+            CommandBase* commands[] = {&attack, &attack, &attack, &attack, &spell, &tac, &reload, &change};
+            if (Random() % 5 == 0) Game->SendCommand(*commands[Random() % std::size(commands)]);
+        }
+    }
+
+    int Player; // of the battle's list
+    std::mt19937 Random;
+    std::unique_ptr<SimGame> Game;
+    Input Held;
+    int AskedAt = -30;
+
+  private:
+    FixedVector2 Direction() {
+        return {FixedNum(int(Random() % 201) - 100) / 100, FixedNum(int(Random() % 201) - 100) / 100};
+    }
+};
+
+class OnlineBattle : public testing::Test {
+  protected:
+    static tools::BattleOptions Options() {
+        tools::BattleOptions options;
+        options.Players = 12;
+        options.Team = 2;
+        options.People = People;
+        options.Seed = 5;
+        return options;
+    }
+    void SetUp() override {
+        SimEventDispatcher::Subscribe<InputPollCallback>(this, [this](InputPollCallback& poll) {
+            for (auto& peer : Peers)
+                if (peer && peer->Game.get() == &poll.Game) peer->Poll(poll);
+        });
+        SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback&) { ++Resyncs; });
+    }
+    void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }
+
+    void Join(int player) {
+        Peers[player] =
+            std::make_unique<Peer>(player, Battle, Heard, Room.Connect("user" + std::to_string(player), {120, 40, 5}));
+    }
+    void Run(int seconds) {
+        for (int end = Time + seconds * 1000; Time < end; Time += 5) {
+            Room.Advance(5000);
+            for (int i = 0; i < People; ++i) {
+                const int period = 25 + i * 5;
+                if (!Peers[i] || Time % period) continue;
+                Peers[i]->Game->Update(period * 1000);
+                Peers[i]->Act(Battle);
+            }
+        }
+    }
+    int Verified(int player) { return Peers[player]->Game->Session()->VerifiedTick(); }
+
+    tools::LocalBattle Battle{Options()};
+    Ledger Heard;
+    RelayRoom Room{RelayOptions(), RelayRoom::Wire::Udp};
+    std::unique_ptr<Peer> Peers[People];
+    int Resyncs = 0;
+    int Time = 0; // ms
+};
+
+TEST_F(OnlineBattle, PeersAgreeOnEveryTick) {
+    const int64_t errors = common::SimLog::ErrorCount();
+    for (int player : {0, 1, 2}) Join(player);
+    Run(15); // into the fight
+    EXPECT_EQ(Peers[0]->Frame().GameStatus(), GameStatus::Gaming);
+    Join(3); // late
+    Run(5);
+    Room.SetCut("user1", true); // a tunnel
+    Run(4);
+    Room.SetCut("user1", false);
+    Peers[2] = nullptr; // a program that ended
+    Run(4);
+    Join(2);
+    Run(12);
+    if (std::getenv("BATTLES")) // the long form: to the end
+        while (Peers[0]->Frame().GameStatus() != GameStatus::End && Time < 1800'000) Run(10);
+
+    for (int i = 0; i < People; ++i) {
+        EXPECT_GT(Verified(i), Room.Relay.Tick() - 20) << i;
+        EXPECT_FALSE(Peers[i]->Game->Session()->IsStalling()) << i;
+    }
+    EXPECT_GT(Heard.Checksums.size(), 1000u);
+    EXPECT_EQ(Heard.Different, 0) << "first at tick " << Heard.FirstDifferent;
+    EXPECT_EQ(Room.Relay.Counts.Mismatches, 0);
+    EXPECT_EQ(Room.Relay.Counts.Dropped, 0);
+    EXPECT_EQ(Resyncs, 2);
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+
+    int bound = 0, harm = 0;
+    for (auto [entity, link] : Peers[0]->Frame().All<InputLink>())
+        if (link->BotType == BotType::None && link->IsInit) {
+            ++bound;
+            harm += Peers[0]->Frame().Get<KdaRecord>(entity).CurrData.TotalHarmVal;
+        }
+    EXPECT_EQ(bound, People);
+    std::printf("%d ticks, %d rollbacks, harm %d\n", Room.Relay.Tick(),
+                Peers[0]->Game->Session()->Statistics().Rollbacks, harm);
+}
+
+} // namespace
+} // namespace tests
