@@ -46,6 +46,7 @@ class Acts : public Base {
 } // namespace sim
 
 // The action's fields and registration, as AI_ASSET has them, and its name for the profiler.
-#define AI_ACTION(Type, ...)                        \
-    AI_ASSET(Type, Acts __VA_OPT__(, ) __VA_ARGS__) \
+#define AI_ACTION_OF(Type, Base, ...)               \
+    AI_ASSET(Type, Base __VA_OPT__(, ) __VA_ARGS__) \
     std::string_view ScopeName() const override { return #Type " Update"; }
+#define AI_ACTION(Type, ...) AI_ACTION_OF(Type, Acts __VA_OPT__(, ) __VA_ARGS__)

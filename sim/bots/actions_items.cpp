@@ -12,6 +12,10 @@
 
 // Picking up, healing, leaving things behind, and leaving.
 namespace sim {
+
+enum class ECureType : int32_t { Fixed, Percent };
+ENUM_NAMES(ECureType, Fixed, Percent)
+
 namespace {
 
 // Keeps an entity out of the bot's attention for a while. With Ignore off it looks again, even while Excute doesn't
@@ -74,9 +78,6 @@ struct Cure : Acts<Condition> {
             AIAgent::SendAICommandReplenishBlood(bot.View, bot.Self);
     }
 };
-
-enum class ECureType : int32_t { Fixed, Percent };
-ENUM_NAMES(ECureType, Fixed, Percent)
 
 // Asks how much a wounded target needs, and heals nobody.
 struct QuickCure : Acts<Condition> {

@@ -17,9 +17,6 @@
 // How a shooting bot fights: it keeps after its target, aims, fires, and moves to places from which it can attack. Such
 // a place lies beside the last stretch of a way to the target, so the bot first has the way found without walking it.
 namespace sim {
-namespace {
-
-constexpr FixedVector3 Unset = FixedVector3::MaxValue();
 
 enum class ShootType : int32_t {
     Default,
@@ -27,6 +24,10 @@ enum class ShootType : int32_t {
     Aim   // takes its time, and aims at a target behind cover too
 };
 ENUM_NAMES(ShootType, Default, Rush, Aim)
+
+namespace {
+
+constexpr FixedVector3 Unset = FixedVector3::MaxValue();
 
 struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
     static constexpr int32_t SampleFrame = 30; // ticks between two ways

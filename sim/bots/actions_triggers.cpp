@@ -30,13 +30,13 @@ struct SetsEntry : Acts<Condition> {
     }
 };
 struct SetBlackboardInt : SetsEntry<int32_t> {
-    AI_ACTION(SetBlackboardInt)
+    AI_ACTION_OF(SetBlackboardInt, SetsEntry)
 };
 struct SetBlackboardFPVector3 : SetsEntry<FixedVector3> {
-    AI_ACTION(SetBlackboardFPVector3)
+    AI_ACTION_OF(SetBlackboardFPVector3, SetsEntry)
 };
 struct SetBlackboardEntityRef : SetsEntry<EntityHandle> {
-    AI_ACTION(SetBlackboardEntityRef)
+    AI_ACTION_OF(SetBlackboardEntityRef, SetsEntry)
 };
 
 // Value per tick: bots act in every third one.
@@ -111,20 +111,6 @@ struct TriggerAIEvent : Acts<Condition, AIAgent> {
 };
 
 // For the view.
-enum class AcPresetFlag : int32_t {
-    Idle = 1,
-    Move = 2,
-    Attack = 4,
-    Death = 8,
-    Run = 16,
-    Alarm = 32,
-    Spell = 64,
-    Win = 128,
-    Jump = 256,
-    GraGun = 512
-};
-ENUM_NAMES(AcPresetFlag, Idle, Move, Attack, Death, Run, Alarm, Spell, Win, Jump, GraGun)
-
 struct TriggerAnimator : Acts<Condition> {
     AIValueParam<EntityHandle> Entity = EntityHandle::None();
     AIValueParam<int32_t> TriggerId = 0;

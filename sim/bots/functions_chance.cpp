@@ -7,6 +7,20 @@
 
 // Time, chance, what lies around the bot, and how far the match is.
 namespace sim {
+
+// Phases of the match; bit n stands for the status n * 100.
+enum class EGameStatus : int32_t {
+    UnInit = 1,
+    Matching = 2,
+    Waiting = 4,
+    Birthing = 8,
+    InPlane = 16,
+    BanInteracting = 32,
+    Gaming = 64,
+    End = 128
+};
+ENUM_NAMES(EGameStatus, UnInit, Matching, Waiting, Birthing, InPlane, BanInteracting, Gaming, End)
+
 namespace {
 
 // What a gate waits for: resolved when the bot has a blackboard, else as the asset says.
@@ -102,19 +116,6 @@ struct CheckEntityInView : Asks<AIValueFunction<bool>, Board, Pose3D> {
         return seen.InFov && AvatarEx::CheckInRectRange(bot.View, bot.Self, target, FromXZ(size), false);
     }
 };
-
-// Phases of the match; bit n stands for the status n * 100.
-enum class EGameStatus : int32_t {
-    UnInit = 1,
-    Matching = 2,
-    Waiting = 4,
-    Birthing = 8,
-    InPlane = 16,
-    BanInteracting = 32,
-    Gaming = 64,
-    End = 128
-};
-ENUM_NAMES(EGameStatus, UnInit, Matching, Waiting, Birthing, InPlane, BanInteracting, Gaming, End)
 
 struct CheckGameState : Asks<AIValueFunction<bool>> {
     EGameStatus Status{};

@@ -7,7 +7,6 @@
 
 // Who the bot or another character is, how it fares, and what it is doing.
 namespace sim {
-namespace {
 
 // Heroes by avatar id.
 enum class Hero : int32_t {
@@ -22,6 +21,8 @@ enum class Hero : int32_t {
     ID_1009 = 256
 };
 ENUM_NAMES(Hero, ID_1001, ID_1002, ID_1003, ID_1004, ID_1005, ID_1006, ID_1007, ID_1008, ID_1009)
+
+namespace {
 
 struct CheckHeroId : Asks<AIValueFunction<bool>> {
     sim::Hero Hero{};

@@ -19,21 +19,6 @@
 // Nodes that show something, tell other graphs, or write to the log. They change nothing themselves.
 namespace sim::nodes {
 
-// Parameters that every animator has.
-enum class AcPresetFlag : int32_t {
-    Idle = 1,
-    Move = 2,
-    Attack = 4,
-    Death = 8,
-    Run = 16,
-    Alarm = 32,
-    Spell = 64,
-    Win = 128,
-    Jump = 256,
-    GraGun = 512
-};
-ENUM_NAMES(AcPresetFlag, Idle, Move, Attack, Death, Run, Alarm, Spell, Win, Jump, GraGun)
-
 namespace {
 
 using EntityCommandBufferSystem::PushEvent;
@@ -151,7 +136,7 @@ struct SdTriggerAnimator : SdAction {
     SdIn<SdPortInt> ParamIndex;
     SdIn<SdPortFP> ParamValue;
     int32_t DefaultID = 0;
-    nodes::AcPresetFlag AcPresetFlag{}; // beside the parameter by its index
+    sim::AcPresetFlag AcPresetFlag{}; // beside the parameter by its index
     int32_t DefaultIndex = 0;
     int32_t DefaultValue = 0;
     SD_NODE(SdTriggerAnimator, SdAction, Target, TriggerID, ParamIndex, ParamValue, DefaultID, AcPresetFlag,

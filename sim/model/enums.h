@@ -238,6 +238,20 @@ enum class EffectEventType : int32_t { Add, Remove, Auto };
 ENUM_NAMES(EffectEventType, Add, Remove, Auto)
 enum class EffectVisibleType : int32_t { All, Self, Other };
 ENUM_NAMES(EffectVisibleType, All, Self, Other)
+// Parameters that every animator has.
+enum class AcPresetFlag : int32_t {
+    Idle = 1,
+    Move = 2,
+    Attack = 4,
+    Death = 8,
+    Run = 16,
+    Alarm = 32,
+    Spell = 64,
+    Win = 128,
+    Jump = 256,
+    GraGun = 512
+};
+ENUM_NAMES(AcPresetFlag, Idle, Move, Attack, Death, Run, Alarm, Spell, Win, Jump, GraGun)
 enum class VibrateParam : uint8_t { Preset, Custom };
 ENUM_NAMES(VibrateParam, Preset, Custom)
 enum class VibrateType : uint8_t {
