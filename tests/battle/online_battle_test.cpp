@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <set>
 
 #include "common/log.h"
 #include "lockstep/session/dispatcher.h"
@@ -8,6 +9,7 @@
 #include "lockstep/session/sim_game.h"
 #include "sim/model/commands.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "tests/relay/room.h"
 #include "tools/battle/local_battle.h"
 
@@ -121,6 +123,11 @@ class OnlineBattle : public testing::Test {
                 if (peer && peer->Game.get() == &poll.Game) peer->Poll(poll);
         });
         SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback&) { ++Resyncs; });
+        SimEventDispatcher::Subscribe<EventBulletEvent>(this, [this](EventBulletEvent& bullet) {
+            const InputLink* shooter = Peers[0]->Frame().TryGet<InputLink>(bullet.Initiator);
+            if (bullet.Driver == Peers[0]->Game.get() && bullet.IsAdd && shooter && shooter->BotType == BotType::None)
+                Shooters.insert(shooter->UserId);
+        });
     }
     void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }
 
@@ -145,6 +152,7 @@ class OnlineBattle : public testing::Test {
     Ledger Heard;
     RelayRoom Room{RelayOptions(), RelayRoom::Wire::Udp};
     std::unique_ptr<Peer> Peers[People];
+    std::set<int32_t> Shooters; // people
     int Resyncs = 0;
     int Time = 0; // ms
 };
@@ -177,15 +185,8 @@ TEST_F(OnlineBattle, PeersAgreeOnEveryTick) {
     EXPECT_EQ(Resyncs, 2);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 
-    int bound = 0, harm = 0;
-    for (auto [entity, link] : Peers[0]->Frame().All<InputLink>())
-        if (link->BotType == BotType::None && link->IsInit) {
-            ++bound;
-            harm += Peers[0]->Frame().Get<KdaRecord>(entity).CurrData.TotalHarmVal;
-        }
-    EXPECT_EQ(bound, People);
-    std::printf("%d ticks, %d rollbacks, harm %d\n", Room.Relay.Tick(),
-                Peers[0]->Game->Session()->Statistics().Rollbacks, harm);
+    EXPECT_EQ(Shooters.size(), size_t(People));
+    EXPECT_GT(Peers[0]->Game->Session()->Statistics().Rollbacks, 100);
 }
 
 } // namespace
