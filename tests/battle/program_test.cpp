@@ -46,6 +46,7 @@ TEST(BattleProgram, WrongArgumentsGetOneLine) {
         {{"--map", "../Settings"}, "../Settings"},
         {{"--map", "HarbourNav"}, "HarbourNav is no map"},
         {{"--mode", "versus", "--map", "Harbour"}, "map Harbour is not for mode versus"},
+        {{"--mode", "reward", "--players", "3", "--team", "3"}, "without a second team a reward battle doesn't end"},
         {{"--checksums", "/nowhere/sums"}, "can't write /nowhere/sums"},
         {{"--content", "/nowhere"}, "there is no map Harbour"},
     };

@@ -65,6 +65,8 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
     ConfigUtils::InitConfig(*m_frame);
     if (mode && BirthConfig::GameModel1 != mode->Model)
         throw common::ArgumentError("map " + m_map + " is not for mode " + options.Mode);
+    if (BirthConfig::GameModel1 == GameModel::Reward && options.Players <= options.Team)
+        throw common::ArgumentError("without a second team a reward battle doesn't end");
     for (const Mode& each : Modes)
         if (each.Model == BirthConfig::GameModel1) m_mode = each.Name;
 
