@@ -3,7 +3,6 @@
 #include <random>
 
 #include "sim/actors/avatar_controller_utils.h"
-
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 

@@ -59,7 +59,7 @@ struct Steps {
     }
 };
 
-// What stands still and is so near that one step could lead into it.
+// What stands still and is touched, nearest first: a step could lead into it.
 struct Walls {
     struct Wall {
         FixedVector2 Outward;
@@ -69,8 +69,7 @@ struct Walls {
     size_t Count = 0;
 
     void Note(const Frame& frame, const HitRecord3D& hit, FixedVector2 outward, FixedNum distance) {
-        constexpr FixedNum Reach = Raw(16384);
-        if (distance < Reach && Count < Near.size() && outward != FixedVector2() && !frame.Has<Movable>(hit.Entity))
+        if (Count < Near.size() && outward != FixedVector2() && !frame.Has<Movable>(hit.Entity))
             Near[Count++] = {outward, distance};
     }
     bool IsCrossedBy(FixedVector3 way) const {

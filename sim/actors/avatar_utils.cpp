@@ -167,11 +167,6 @@ EntityHandle ResetAvatarItem(Frame& frame, const AvatarResetData& data) {
     return entity;
 }
 
-void Remove(Frame& frame, EntityHandle entity) {
-    StateDevSystem::RemoveAllStateDev(frame, entity);
-    frame.Destroy(entity);
-}
-
 template <class T>
 void RemoveAllOf(Frame& frame, EntityHandle initiator) {
     for (auto [entity, item] : frame.All<T>()) {
@@ -212,8 +207,9 @@ void UpdatePlayers(Frame& frame, const std::vector<PlayerData>& players) {
         const int32_t userId = avatar->UserId;
         if (std::any_of(players.begin(), players.end(), [&](const PlayerData& p) { return p.UserId == userId; }))
             continue;
+        StateDevSystem::RemoveAllStateDev(frame, entity);
         ResetAdditive(frame, entity);
-        Remove(frame, entity);
+        frame.Destroy(entity);
     }
     for (const PlayerData& player : players) CreateAvatar(frame, player);
     frame.UpdateTotalTeamNum();
@@ -405,7 +401,8 @@ void ResetAllAvatars(Frame& frame) {
     std::vector<AvatarResetData> avatars;
     for (auto [entity, avatar] : frame.All<Avatar>()) {
         avatars.push_back(Capture(frame, entity));
-        Remove(frame, entity);
+        StateDevSystem::RemoveAllStateDev(frame, entity);
+        frame.Destroy(entity);
     }
     for (const AvatarResetData& data : avatars) ResetAvatarItem(frame, data);
 }

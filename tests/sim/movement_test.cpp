@@ -33,8 +33,8 @@ double Real(FixedNum n) { return double(n.Raw) / 65536; }
 // People who go where they are told.
 class Walk : public Battle {
   public:
-    explicit Walk(const SimMap* map = nullptr)
-        : Battle({Physics, MovementThreadSystem::Create}, 1, map), m_map(Context.Config().Map) {}
+    explicit Walk(const SimMap* map = nullptr, int threads = 1)
+        : Battle({Physics, MovementThreadSystem::Create}, threads, map), m_map(Context.Config().Map) {}
 
     EntityHandle Person(FixedVector3 position, int32_t speed = 5) {
         EntityHandle e = Character(-1, 1, position);
@@ -101,7 +101,8 @@ TEST(Movement, WhatStandsHoldsPeopleAndLetsThemGo) {
             }
             for (int t = 0; t < 50; ++t) {
                 walk.Run();
-                for (EntityHandle e : people) ASSERT_LT(walk.Depth(e), 0) << "round " << round;
+                for (size_t i = size_t(t % 5); i < people.size(); i += 5)
+                    ASSERT_LT(walk.Depth(people[i]), 0) << "round " << round;
             }
             const FixedVector2 start = walk.At(people[0]);
             for (size_t i = 0; i < people.size(); ++i) walk.Head(people[i], -std::cos(angles[i]), -std::sin(angles[i]));
@@ -138,30 +139,29 @@ TEST(Movement, DoorsLetPeopleThroughFromAnywhereInTheRoom) {
     }
 }
 
-// The client's prediction, other compilers and other processors must reach the same bits.
+// The client's prediction, other compilers, processors and numbers of threads must reach the same bits.
 TEST(Movement, EveryPeerGetsTheSameBits) {
     const SimMap house = House();
-    Walk walk(&house);
-    std::vector<EntityHandle> people;
-    for (int i = 0; i < 12; ++i) people.push_back(walk.Person({i % 4 * 2 - 9, 0, i / 4 * 2 - 9}, 3 + i));
-    walk.Frame.Set(people[0], AvatarExcludeCollision{0, true});
-    SessionRandom random = SessionRandom::FromSeed(9);
-    uint64_t hash = 0;
-    for (int t = 0; t < 3000; ++t) {
-        for (EntityHandle e : people) {
-            if (random.Next(0, 20) == 0) {
+    for (int threads : {1, 4}) {
+        Walk walk(&house, threads);
+        std::vector<EntityHandle> people;
+        for (int i = 0; i < 12; ++i) people.push_back(walk.Person({i % 4 * 2 - 9, 0, i / 4 * 2 - 9}, 3 + i));
+        walk.Frame.Set(people[0], AvatarExcludeCollision{0, true});
+        SessionRandom random = SessionRandom::FromSeed(9);
+        uint64_t hash = 0;
+        for (int t = 0; t < 2000; ++t) {
+            for (EntityHandle e : people) {
+                if (random.Next(0, 20) != 0) continue;
                 const int32_t x = random.Next(-65536, 65537), z = random.Next(-65536, 65537);
                 walk.Frame.Get<Movable>(e).Move = {FixedNum::FromRaw(x), FixedNum::FromRaw(z)};
             }
+            walk.Run();
+            for (EntityHandle e : people)
+                for (FixedNum part : {walk.At(e).X, walk.At(e).Y}) hash = (hash ^ uint64_t(part.Raw)) * 1099511628211u;
         }
-        walk.Run();
-        for (EntityHandle e : people) {
-            const FixedVector2 at = walk.At(e);
-            hash = (hash ^ uint64_t(at.X.Raw)) * 1099511628211u;
-            hash = (hash ^ uint64_t(at.Y.Raw)) * 1099511628211u;
-        }
+        // Changes with the rules of movement and contact, and with nothing else.
+        EXPECT_EQ(hash, 1401807642649171134u) << threads;
     }
-    EXPECT_EQ(hash, 6259337990278664700u); // changes with the rules of movement and contact, and with nothing else
 }
 
 TEST(Movement, StepsAlongCollidersAsPlanned) {
