@@ -360,16 +360,22 @@ const JsonValue& JsonValue::AsObject() const {
     return *this;
 }
 
-std::string JsonValue::Place() const {
+std::string JsonValue::Path() const {
     std::string path;
-    const JsonValue* value = this;
-    for (; value->m_parent && value->m_parent->m_kind != Kind::File; value = value->m_parent) {
+    for (const JsonValue* value = this; value->m_parent && value->m_parent->m_kind != Kind::File;
+         value = value->m_parent) {
         const JsonValue& parent = *value->m_parent;
         std::string step =
             parent.IsList() ? "[" + std::to_string(value - parent.m_items) + "]" : std::string(value->Name());
         path = step + (path.empty() || path[0] == '[' ? "" : ".") + path;
     }
-    std::string place = std::string(value->m_parent ? value->m_parent->Name() : "") + ":" + std::to_string(m_line);
+    return path;
+}
+std::string JsonValue::Place() const {
+    const JsonValue* file = this;
+    while (file->m_parent) file = file->m_parent;
+    std::string path = Path();
+    std::string place = std::string(file == this ? "" : file->Name()) + ":" + std::to_string(m_line);
     return path.empty() ? place : place + ": " + path;
 }
 void JsonValue::Fail(std::string_view what) const { throw DataError(Place() + ": " + std::string(what)); }

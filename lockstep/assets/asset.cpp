@@ -147,7 +147,12 @@ struct AssetRegistry::Loading {
     std::deque<File> Files;
     std::vector<std::unique_ptr<SimAsset>> Assets;
     std::unordered_map<AssetId, SimAsset*> Ids;
-    std::vector<std::string> Links; // met in the asset that is being read
+    struct Link {
+        std::string Path;
+        const common::JsonValue* Json; // of an asset that stands in place of the link; null: elsewhere
+    };
+    std::vector<Link> Links; // met in the asset that is being read
+    std::string Reading;     // the path of that asset
 
     static thread_local Loading* Current;
 
@@ -176,6 +181,16 @@ struct AssetRegistry::Loading {
         if (id->AsUInt() == 0) id->Fail("0 stands for no asset");
         return {id->AsUInt()};
     }
+    // An asset that is written where others link to it is named after its place in the file.
+    static AssetId InPlace(const common::JsonValue& json) {
+        json.At("Class");
+        if (!Current) json.Fail("an asset can't stand here");
+        std::string place = json.Path();
+        if (place.starts_with("Assets.")) place.erase(0, 7);
+        std::string path = Current->Reading.substr(0, Current->Reading.find('|')) + "|" + place;
+        Current->Links.push_back({path, &json});
+        return IdOf(json, path);
+    }
     SimAsset* Find(AssetId id) const {
         auto found = Ids.find(id);
         return found == Ids.end() ? Registry.m_data->Ids.Find(id) : found->second;
@@ -196,9 +211,9 @@ struct AssetRegistry::Loading {
         Assets.push_back(std::move(asset));
     }
 
-    SimAsset* Load(const std::string& path) {
+    SimAsset* Load(const std::string& path, const common::JsonValue* json = nullptr) {
         if (SimAsset* found = Find(AssetIdOf(path))) return found;
-        const common::JsonValue* json = AssetAt(path);
+        if (!json) json = AssetAt(path);
         if (!json) return nullptr;
         const common::JsonValue& className = json->At("Class");
         std::unique_ptr<SimAsset> made = AssetClasses::Create(className.AsText());
@@ -207,11 +222,13 @@ struct AssetRegistry::Loading {
         Enter(std::move(made), path, IdOf(*json, path), json);
         json->Take("Class"), json->Take("Id");
 
-        std::vector<std::string> links;
+        std::vector<Link> links;
+        std::string outer = std::exchange(Reading, path);
         std::swap(links, Links);
         asset->Read(*json);
         std::swap(links, Links);
-        for (const std::string& link : links) Load(link);
+        Reading = outer;
+        for (const Link& link : links) Load(link.Path, link.Json);
         try {
             asset->Loaded(Registry);
         } catch (const common::DataError&) {
@@ -244,7 +261,7 @@ template <class Fn>
 void AssetRegistry::Load(Fn&& step) {
     if (Loading::Current && &Loading::Current->Registry == this) return step(*Loading::Current);
     std::lock_guard lock(m_data->Lock);
-    Loading loading{*this, {}, {}, {}, {}};
+    Loading loading{*this, {}, {}, {}, {}, {}};
     struct Scope {
         Loading* Outer;
         ~Scope() { Loading::Current = Outer; }
@@ -313,6 +330,7 @@ namespace detail {
 AssetId ReadLink(const common::JsonValue& json, bool load) {
     if (json.IsNull()) return {};
     if (json.IsNumber()) return {json.AsUInt()};
+    if (json.IsObject()) return AssetRegistry::Loading::InPlace(json);
     if (json.AsText().empty()) return {};
     std::string path;
     try {
@@ -325,7 +343,7 @@ AssetId ReadLink(const common::JsonValue& json, bool load) {
     if (const SimAsset* found = loading->Find(AssetIdOf(path))) return found->Id;
     const common::JsonValue* target = loading->AssetAt(path);
     if (!target) json.Fail("there is no asset " + path);
-    loading->Links.push_back(path);
+    loading->Links.push_back({path, nullptr});
     return AssetRegistry::Loading::IdOf(*target, path);
 }
 

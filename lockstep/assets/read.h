@@ -22,7 +22,8 @@
 //     vectors                   [1, 2.5, 0]
 //     rotations                 [0, 90, 0] in degrees, [x, y, z, w], or "Identity"
 //     enumerations              a name of its ENUM_NAMES line ("A|B" for flags), or the number
-//     asset links               "Path/Of/Asset", "Path/Of/File|Name", or the number of the id; null: none
+//     asset links               "Path/Of/Asset", "Path/Of/File|Name", or the number of the id; null: none; or the
+//                               asset itself, {"Class": ..., ...fields}
 //     vectors and arrays        [ ... ]
 //     maps                      {"Key": value, ...}, or [{"Key": key, "Value": value}, ...]
 // Another type joins by a function ReadValue(const common::JsonValue&, T&) declared beside it.

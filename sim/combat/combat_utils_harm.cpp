@@ -6,7 +6,7 @@
 #include "sim/combat/damageable_system.h"
 #include "sim/combat/filter_utils.h"
 #include "sim/combat/kda_record_system.h"
-#include "sim/combat/neighbours.h"
+#include "sim/bots/ai_core_system.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions.h"

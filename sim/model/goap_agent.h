@@ -12,9 +12,26 @@ struct GOAPState {
     RECORD(GOAPState, 1321, Negative, Positive)
 
     constexpr bool operator==(const GOAPState&) const = default;
+    int32_t GetHashCode() const { return int32_t(uint32_t(Negative) * 31 + uint32_t(Positive) + 344999u); }
+
     void SetFlag(EWorldState flags, bool value) {
         (value ? Positive : Negative) |= flags;
         (value ? Negative : Positive) &= ~flags;
+    }
+    bool HasPositiveFlag(EWorldState flags) const { return (Positive & flags) == flags; }
+    bool HasNegativeFlag(EWorldState flags) const { return (Negative & flags) == flags; }
+    // Whether it satisfies all that the other requires, or any of it.
+    bool Contains(const GOAPState& t) const { return HasPositiveFlag(t.Positive) && HasNegativeFlag(t.Negative); }
+    bool ContainsAny(const GOAPState& t) const {
+        return (Positive & t.Positive) != EWorldState::None || (Negative & t.Negative) != EWorldState::None;
+    }
+    // Both together; where they contradict each other, t counts.
+    static GOAPState Merge(const GOAPState& s, const GOAPState& t) {
+        EWorldState positive = s.Positive | t.Positive, negative = (s.Negative & ~positive) | t.Negative;
+        return {negative, positive & ~negative};
+    }
+    static GOAPState Remove(const GOAPState& s, const GOAPState& t) {
+        return {s.Negative & ~t.Negative, s.Positive & ~t.Positive};
     }
     void ClearFlag(EWorldState flags) {
         Negative &= ~flags;

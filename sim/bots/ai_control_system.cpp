@@ -1,0 +1,54 @@
+#include "sim/match/env_query_system.h"
+#include "sim/model/avatar.h"
+#include "sim/model/commands.h"
+#include "sim/model/env_info.h"
+#include "sim/model/systems.h"
+
+// A player's device may ask what a character perceives: its field of view, and who, what and which things are near.
+namespace sim::AIControlSystem {
+namespace {
+
+enum class AIControlType : uint8_t { FovObstacle, EnvEntity, EnvProp, EnvWidget };
+
+struct Filter {
+    EntityHandle Entity;
+    Pose3D* Transform;
+    sim::Avatar* Avatar;
+    sim::EnvInfo* EnvInfo;
+};
+
+class System : public MainThreadFilterSystem<Filter> {
+  public:
+    System() : MainThreadFilterSystem<Filter>("AIControlSystem") {}
+    void Update(Frame& frame, Filter& filter) override {
+        const CommandAIControl* control = CommandAIControl::Check(frame, filter.Entity);
+        if (!control) return;
+        EntityHandle target = EntityHandle::FromRaw(control->EntityHandleRaw);
+        if (!frame.Exists(target)) return;
+        const CommandBase* command = control->Command.get();
+        switch (AIControlType(control->ControlType)) {
+        case AIControlType::FovObstacle:
+            if (const auto* fov = CommandCast<CommandFovObstacle>(command))
+                EnvQuerySystem::AddFovObstacleQuery(frame, target, *fov);
+            break;
+        case AIControlType::EnvEntity:
+            if (const auto* entities = CommandCast<CommandEnvEntity>(command))
+                EnvQuerySystem::AddEnvEntityQuery(frame, target, *entities);
+            break;
+        case AIControlType::EnvProp:
+            if (const auto* props = CommandCast<CommandEnvProp>(command))
+                EnvQuerySystem::AddEnvPropQuery(frame, target, *props);
+            break;
+        case AIControlType::EnvWidget:
+            if (const auto* widgets = CommandCast<CommandEnvWidget>(command))
+                EnvQuerySystem::AddEnvWidgetQuery(frame, target, *widgets);
+            break;
+        }
+    }
+};
+
+} // namespace
+
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+
+} // namespace sim::AIControlSystem

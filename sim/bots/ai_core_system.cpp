@@ -1,0 +1,245 @@
+#include "sim/bots/ai_core_system.h"
+
+#include "common/errors.h"
+#include "sim/actors/npc_thread_update_system.h"
+#include "sim/bots/ai_blackboard_asset.h"
+#include "sim/bots/goap_manager.h"
+#include "sim/bots/path_find_system.h"
+#include "sim/combat/kda_record_system.h"
+#include "sim/match/avatar_ex.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/common_container.h"
+#include "sim/model/damageable.h"
+#include "sim/model/exclude_collision.h"
+#include "sim/model/npc.h"
+#include "sim/model/patrol.h"
+#include "sim/model/systems.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/config_utils.h"
+#include "sim/tables/npc_config.h"
+
+namespace sim::AICoreSystem {
+namespace {
+
+constexpr int32_t MaxDurability = 1000;
+
+struct Filter {
+    EntityHandle Entity;
+    sim::AIAgent* AIAgent;
+    GOAPAgent* Agent;
+};
+
+// Whatever the bot wanted in the last tick has been read by now.
+void ResetAvatarAIData(ThreadFrameView frame, AIAgent& agent) {
+    agent.AICommand = {};
+    IgnoreInfo& ignore = agent.AIEnvInfo.IgnoreInfo;
+    if (ignore.Entity && frame->Number() >= ignore.Valid) ignore.Entity = {}, ignore.Valid = 0;
+}
+
+void UpdateAvatarAIData(AIAgent& agent) {
+    PursuitInfo& pursuit = agent.AIEnvInfo.PursuitInfo;
+    for (int32_t* countdown :
+         {&agent.AIInfo.Response, &agent.AIEnvInfo.IgnoreInfo.IgnoreCheck, &pursuit.SampleFrame, &pursuit.MoveFrame,
+          &pursuit.AimFrame, &pursuit.AttackInterval, &pursuit.LockAtkDir, &agent.AIContext.ActionFrame})
+        if (*countdown > 0) *countdown -= UpdateInterval;
+}
+
+class System : public SlicedFilterSystem<Filter> {
+  public:
+    System() : SlicedFilterSystem<Filter>("AICoreSystem") {
+        HandleAdded<AIAgent>([](Frame& frame, EntityHandle, AIAgent& agent) {
+            ConfigUtils::InitConfig(frame);
+            frame.Allocate(agent.FrameControlNodeData.Interval);
+            frame.Allocate(agent.FrameControlNodeData.Delay);
+        });
+        HandleRemoved<AIAgent>([](Frame& frame, EntityHandle, AIAgent& agent) {
+            AIFrameControlNode& memory = agent.FrameControlNodeData;
+            frame.Free(memory.Interval), frame.Free(memory.Delay);
+            frame.Free(memory.PropNodes), frame.Free(memory.Samples);
+            frame.Free(agent.FallingBoxes);
+        });
+        HandleRemoved<GOAPAgent>(
+            [](Frame& frame, EntityHandle entity, GOAPAgent&) { GOAPManager::Deinitialize(frame, entity); });
+        HandleRemoved<AIBlackboardComponent>(
+            [](Frame& frame, EntityHandle, AIBlackboardComponent& board) { board.Free(frame); });
+    }
+    int SlicesCount() const override { return 8; }
+
+    void Update(ThreadFrameView frame, Filter& filter) override {
+        if (frame->IsPredicted() || frame->Number() < AIStartFrame || FrameExtensions::InEnd(frame)) return;
+        AIAgent& agent = *filter.AIAgent;
+        if (agent.AIType != AvatarAIType::Managed && agent.AIType != AvatarAIType::GOAP) return;
+        {
+            ProfilerScope scope("AvatarAISystem Update ResetAvatarAIData");
+            ResetAvatarAIData(frame, agent);
+        }
+        GameStatus status = frame->GameStatus();
+        if (BirthConfig::GameModel1 == GameModel::Versus &&
+            (status == GameStatus::Matching || status == GameStatus::Waiting))
+            return;
+        if (status == GameStatus::BanInteracting &&
+            frame->Number() < frame->Global()->GameBanInteractTick + BirthConfig::BanWaitTime1)
+            return;
+        if (filter.Entity.Index % UpdateInterval != frame->Number() % UpdateInterval) return;
+        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
+        if (fsm && fsm->State == CombatState::Death) return;
+        if (frame->Has<Npc>(filter.Entity) &&
+            NpcThreadUpdateSystem::GetNpcState(frame, filter.Entity, false) == NpcState::Remove)
+            return;
+        {
+            ProfilerScope scope("AvatarAISystem Update UpdateAvatarAIData");
+            UpdateAvatarAIData(agent);
+        }
+        ProfilerScope scope("AvatarAISystem Update GOAPManagerUpdate");
+        GOAPManager::Update(frame, filter.Entity, agent, frame->DeltaTime());
+    }
+};
+
+template <class T>
+const T* AssetOf(Frame& frame, AssetId id, EntityHandle entity, std::string_view missing) {
+    const T* asset = id.IsValid() ? frame.Assets().Find<T>(AssetLink{id}) : nullptr;
+    if (!asset) throw common::Error(common::Format(missing, entity.Index));
+    return asset;
+}
+
+} // namespace
+
+std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
+
+int32_t GetGameModeOffset(GameModel model) {
+    return model == GameModel::Versus ? 3 : model == GameModel::Reward ? 2 : 0;
+}
+
+void EnableAIManage(Frame& frame, EntityHandle entity, const IAIData& data) {
+    CheckAIComponents(frame, entity, data);
+    InitAvatarAIData(frame, entity);
+}
+void DisableAIManage(Frame& frame, EntityHandle entity) { RemoveAIComponents(frame, entity); }
+
+void CheckAIComponents(Frame& frame, EntityHandle entity, const IAIData& data) {
+    if (data.RootGUIDs.empty() || data.BbiGUIDs.empty()) return;
+    size_t base = size_t(AIGOAPRootCount * GetGameModeOffset(BirthConfig::GameModel1));
+    if (base >= data.RootGUIDs.size() || base >= data.BbiGUIDs.size()) base = 0;
+    constexpr std::string_view NoRoot = "[Entity_{0}]GOAP: Root asset is null or empty",
+                               NoBoard = "[Entity_{0}]GOAP: Blackboard asset is null or empty";
+    std::vector<const GOAPRoot*> roots{AssetOf<GOAPRoot>(frame, data.RootGUIDs[base], entity, NoRoot)};
+    std::vector<const AIBlackboardInitializer*> boards{
+        AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[base], entity, NoBoard)};
+    if (LogUtils::EnableAIInfo())
+        LogAI(common::Format("[Entity_{0}]GOAP: Launch root->{1}, Blackboard->{2}", entity.Index, data.RootGUIDs[base],
+                             data.BbiGUIDs[base]));
+    uint32_t contextGuid = uint32_t(HashValue(data.RootGUIDs[base]));
+    for (size_t i = base + 1; i < base + size_t(AIGOAPRootCount) && i < data.RootGUIDs.size(); ++i) {
+        if (data.RootGUIDs[i].IsValid()) {
+            roots.push_back(AssetOf<GOAPRoot>(frame, data.RootGUIDs[i], entity, NoRoot));
+            contextGuid = contextGuid * 31 + uint32_t(HashValue(data.RootGUIDs[i]));
+        }
+        if (i < data.BbiGUIDs.size() && data.BbiGUIDs[i].IsValid())
+            boards.push_back(AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[i], entity, NoBoard));
+    }
+    // Further roots bring start values of their own; the first initializer's blackboard declares the entries of all.
+    CheckAIComponents(frame, entity, roots, boards[0], int32_t(contextGuid));
+    AIBlackboardComponent& board = frame.Get<AIBlackboardComponent>(entity);
+    for (size_t i = 1; i < boards.size(); ++i) boards[i]->Apply(frame, board, boards[i]->InitialValues);
+}
+
+void CheckAIComponents(Frame& frame, EntityHandle entity, std::span<const GOAPRoot* const> roots,
+                       const AIBlackboardInitializer* initializer, int32_t contextGuid) {
+    PathFindSystem::InitPathFindComponent(frame, entity, int32_t(PathFindSystem::NavAgentId.Value));
+    frame.Add<GOAPAgent>(entity);
+    if (!roots.empty()) GOAPManager::Initialize(frame, entity, roots, contextGuid);
+    AIBlackboardComponent* board = frame.Add<AIBlackboardComponent>(entity);
+    if (initializer) AIBlackboardInitializer::InitializeBlackboard(frame, *board, *initializer);
+    if (!frame.Has<Patrol>(entity)) frame.Set(entity, NpcConfig::CreatePatrol(frame, -1, -1));
+}
+
+void InitAvatarAIData(Frame& frame, EntityHandle entity) {
+    AIAgent* agent = frame.TryGet<AIAgent>(entity);
+    if (!agent) return;
+    agent->CalcAttackPosNodeData = {FixedVector3::MaxValue(), {}, FixedVector3::MaxValue(), {}};
+    agent->AIInfo.Response = 0;
+    agent->AIInfo.Precision = 50;
+}
+
+void RemoveAIComponents(Frame& frame, EntityHandle entity) {
+    frame.Remove<GOAPAgent>(entity);
+    frame.Remove<AIBlackboardComponent>(entity);
+    PathFindSystem::RemovePathFindComponent(frame, entity);
+}
+
+void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle source, const HarmInfo&) {
+    const Damageable* damageable = frame->TryGet<Damageable>(target);
+    if (!source || !damageable) return;
+    if (damageable->Health >= 1) {
+        SetPursuitAttacker(frame, target, source);
+        NpcThreadUpdateSystem::InsertThreat(frame, target, source);
+        return;
+    }
+    FactorExcludeCollision* exclude = frame->TryGet<FactorExcludeCollision>(target);
+    if (exclude && !frame->Has<Avatar>(target)) exclude->Enabled = true;
+    if (CommonContainer* common = frame->TryGet<CommonContainer>(target)) common->Killer = source;
+    if (const Npc* npc = frame->TryGet<Npc>(target)) KdaRecordSystem::UpdateKillNpc(frame, source, npc->IsElite);
+}
+
+void OnCombatFsmChanged(ThreadFrameView frame, EntityHandle entity, CombatState state, CombatState previousState) {
+    if (AIAgent* agent = frame->TryGet<AIAgent>(entity))
+        agent->AIInfo.CurState = state, agent->AIInfo.LastState = previousState;
+}
+
+namespace {
+
+PursuitInfo* PursuitOf(ThreadFrameView frame, EntityHandle entity) {
+    AIAgent* agent = frame->TryGet<AIAgent>(entity);
+    return agent ? &agent->AIEnvInfo.PursuitInfo : nullptr;
+}
+
+} // namespace
+
+bool SetPursuitAttacker(ThreadFrameView frame, EntityHandle entity, EntityHandle attacker) {
+    PursuitInfo* pursuit = PursuitOf(frame, entity);
+    if (pursuit) pursuit->Attker = attacker;
+    return pursuit != nullptr;
+}
+EntityHandle GetPursuitAttacker(ThreadFrameView frame, EntityHandle entity) {
+    const PursuitInfo* pursuit = PursuitOf(frame, entity);
+    return pursuit ? pursuit->Attker : EntityHandle();
+}
+bool SetPursuitTarget(ThreadFrameView frame, EntityHandle entity, EntityHandle target) {
+    PursuitInfo* pursuit = PursuitOf(frame, entity);
+    if (!pursuit) return false;
+    pursuit->Target = target ? target : pursuit->Attker;
+    if (const Npc* npc = frame->TryGet<Npc>(entity); npc && target)
+        AvatarEx::SetMoveSpeed(frame, entity, NpcConfig::GetMoveSpeed(npc->Id));
+    return true;
+}
+EntityHandle GetPursuitTarget(ThreadFrameView frame, EntityHandle entity) {
+    const PursuitInfo* pursuit = PursuitOf(frame, entity);
+    return pursuit ? pursuit->Target : EntityHandle();
+}
+bool SetPursuitPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 position) {
+    PursuitInfo* pursuit = PursuitOf(frame, entity);
+    if (pursuit) pursuit->Position = position;
+    return pursuit != nullptr;
+}
+FixedVector3 GetPursuitPosition(ThreadFrameView frame, EntityHandle entity) {
+    const PursuitInfo* pursuit = PursuitOf(frame, entity);
+    return pursuit ? pursuit->Position : FixedVector3();
+}
+int32_t GetDurability(ThreadFrameView frame, EntityHandle entity) {
+    const PursuitInfo* pursuit = PursuitOf(frame, entity);
+    return pursuit ? pursuit->Durability : 0;
+}
+bool CostDurability(ThreadFrameView frame, EntityHandle entity, int32_t cost) {
+    PursuitInfo* pursuit = PursuitOf(frame, entity);
+    if (pursuit) pursuit->Durability = std::max(pursuit->Durability - UpdateInterval * cost, 0);
+    return pursuit != nullptr;
+}
+bool RecoverDurability(ThreadFrameView frame, EntityHandle entity, int32_t recover) {
+    PursuitInfo* pursuit = PursuitOf(frame, entity);
+    if (pursuit) pursuit->Durability = std::min(pursuit->Durability + UpdateInterval * recover, MaxDurability);
+    return pursuit != nullptr;
+}
+
+} // namespace sim::AICoreSystem
