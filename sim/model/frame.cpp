@@ -15,7 +15,7 @@
 #include "sim/model/qrandom.h"
 #include "sim/model/register_components.h"
 #include "sim/model/scout.h"
-#include "sim/runtime/entity_command_buffer_system.h"
+#include "sim/runtime/event_buffers.h"
 #include "sim/runtime/hit_list_pool.h"
 #include "sim/tables/birth_config.h"
 
@@ -33,7 +33,8 @@ FrameSharedContext::Settings WithGlobals(FrameSharedContext::Settings settings) 
 
 FrameContextUser::FrameContextUser(Settings settings)
     : FrameSharedContext(WithGlobals(std::move(settings))),
-      m_hitLists(std::make_unique<HitListPools>(Slices().Threads())) {
+      m_hitLists(std::make_unique<HitListPools>(Slices().Threads())),
+      m_pushedEvents(std::make_unique<EventBuffers>(Slices().Threads())) {
     CommandFactorySetup::AddCommandFactoriesUser(Commands());
 }
 FrameContextUser::~FrameContextUser() = default;
@@ -112,7 +113,9 @@ void Frame::TakePlayerData(int, const RawPlayerData& data) {
 }
 
 // Handlers of the last system may still have pushed events: nothing waits for another tick.
-void Frame::OnTickEnd() { EntityCommandBufferSystem::ExecuteEntityEventCommandBuffers(*this); }
+void Frame::OnTickEnd() { Context().PushedEvents().RaiseAll(*this); }
+// What the state before the jump had pushed concerns nobody any more.
+void Frame::OnResync() { Context().PushedEvents().Clear(); }
 
 // Worker slices draw from their entity's own generator and can't add one, so there always is one.
 void Frame::OnEntityCreated(EntityHandle entity) { Set(entity, QRandom::SeedFor(*this, entity)); }

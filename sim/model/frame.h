@@ -14,6 +14,7 @@
 namespace sim {
 
 class AIDataTable;
+class EventBuffers;
 class HitListPools;
 
 // What all frames of a session share, with the game's additions.
@@ -24,12 +25,15 @@ class FrameContextUser : public FrameSharedContext {
 
     // Hit lists by thread; see runtime/hit_list_pool.h.
     HitListPools& HitLists() { return *m_hitLists; }
+    // Events that wait for the end of the tick; see runtime/entity_command_buffer_system.h.
+    EventBuffers& PushedEvents() { return *m_pushedEvents; }
     // Bots' settings by user id, set before an offline match and the same for all frames; may be absent.
     std::shared_ptr<const AIDataTable> AIDataDict;
     bool IsLocal = false; // an offline session
 
   private:
     std::unique_ptr<HitListPools> m_hitLists;
+    std::unique_ptr<EventBuffers> m_pushedEvents;
 };
 
 class Frame : public FrameCore {
@@ -90,6 +94,8 @@ class Frame : public FrameCore {
     void UpdateTotalTeamNum();
     void ResetSceneEnv(); // for a new training episode
     void InitSceneEnv();
+
+    void OnResync() override;
 
   protected:
     void SerializeGlobals(StateSerializer& s) override;

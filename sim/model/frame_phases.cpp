@@ -159,15 +159,13 @@ void Frame::UpdateResultData() {
 
 void Frame::UpdateTotalTeamNum() {
     int32_t count = 0;
-    std::array<int32_t, 64> flags; // more teams than players can't be
-    size_t teams = 0;
+    PooledList<int32_t> flags;
     for (auto [entity, squad] : All<SquadFlag>()) {
         if (!Has<Avatar>(entity)) continue;
         ++count;
-        auto end = flags.begin() + std::ptrdiff_t(teams);
-        if (std::find(flags.begin(), end, squad->Flag) == end && teams < flags.size()) flags[teams++] = squad->Flag;
+        if (std::find(flags.begin(), flags.end(), squad->Flag) == flags.end()) flags.push_back(squad->Flag);
     }
-    Global()->TotalTeamCount = Global()->SurvivalTeamCount = int32_t(teams);
+    Global()->TotalTeamCount = Global()->SurvivalTeamCount = int32_t(flags.size());
     Global()->CurrPlayerCount = count;
 }
 

@@ -20,6 +20,7 @@
 #include "sim/runtime/effect_util.h"
 #include "sim/runtime/log_utils.h"
 #include "sim/runtime/simple_frame.h"
+#include "sim/runtime/transform_utils.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/prototype_config.h"
@@ -355,7 +356,7 @@ bool CommandRebirth::Rebirth(Frame& frame, EntityHandle entity) {
     CombatFsmDeath::DeathToIdle(frame, entity);
     fsm->State = CombatState::Idle;
     OnAvatarRebirthEvent::ExecuteEvent(frame, entity);
-    frame.Events.Rebirth(entity, frame.Get<Pose3D>(entity).Position);
+    frame.Events.Rebirth(entity, TransformUtils::Position(frame, entity));
     return true;
 }
 

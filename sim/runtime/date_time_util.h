@@ -2,7 +2,8 @@
 #include <chrono>
 #include <cstdint>
 
-// Wall-clock time for the client, as seconds or milliseconds since 1970 (UTC). Nothing that a tick computes may read it.
+// Wall-clock time for the client, as seconds or milliseconds since 1970 (UTC). Nothing that a tick computes may read
+// it.
 namespace sim::DateTimeUtil {
 
 using DateTime = std::chrono::system_clock::time_point;

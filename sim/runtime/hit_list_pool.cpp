@@ -4,6 +4,12 @@
 
 namespace sim {
 
+HitListPools::~HitListPools() {
+    for (size_t thread = 0; thread < m_threads.size(); ++thread)
+        for (const auto& list : m_threads[thread].Lists)
+            SimLog::Info("[Thread{0}] FreePersistentHitCollection3D->{1}", thread, *list);
+}
+
 HitList3D* HitListPools::Take(int thread) {
     Thread& t = m_threads.at(size_t(thread));
     size_t index = size_t(t.Taken++);

@@ -12,6 +12,7 @@ class HitListPools {
   public:
     static constexpr int PoolCont = 10;
     explicit HitListPools(int threads) : m_threads(size_t(threads)) {}
+    ~HitListPools();
 
     // Empty. Past the tenth held at once a further one is made, and freed when it comes back.
     HitList3D* Take(int thread);

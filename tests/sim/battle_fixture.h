@@ -2,6 +2,7 @@
 #include <map>
 
 #include "lockstep/assets/map.h"
+#include "lockstep/frame/system.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/avatar.h"
 #include "sim/model/commands.h"
@@ -17,6 +18,9 @@
 #include "tests/content_folder.h"
 
 namespace sim::tests {
+
+// Battle b{&NoSystem}: for tests that need none of them.
+inline std::unique_ptr<lockstep::SystemBase> NoSystem() { return std::make_unique<SignalOnlySystem>("None"); }
 
 // A battle under way on the small test map, with the tables of tests/content. Characters stand where the test puts them
 // and have what it gives them.
@@ -41,10 +45,7 @@ class Battle {
         g.GameInitTick = g.MatchEndTick = g.GameBanInteractTick = g.GameStartTick = 1;
         Frame.Start();
     }
-    ~Battle() {
-        ConfigUtils::Reset();
-        EntityCommandBufferSystem::ExecuteEntityEventCommandBuffers(Frame); // or the next battle would get them
-    }
+    ~Battle() { ConfigUtils::Reset(); }
 
     FrameContextUser Context;
     sim::Frame Frame;

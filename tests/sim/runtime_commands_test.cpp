@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "sim/actors/npc_spawn_system.h"
 #include "sim/actors/player_data.h"
 #include "sim/combat/filter_system.h"
 #include "sim/combat/kda_record_system.h"
@@ -7,6 +8,8 @@
 #include "sim/match/poison_circle_system.h"
 #include "sim/model/kda.h"
 #include "sim/model/systems.h"
+#include "sim/runtime/log_utils.h"
+#include "sim/tables/avatar_filter_config.h"
 #include "sim/tables/birth_config.h"
 #include "tests/sim/battle_fixture.h"
 
@@ -217,6 +220,31 @@ TEST_F(CommandChecks, DevelopersCommandsNeedTheSetting) {
     EXPECT_EQ(filters(), std::vector<int32_t>());
     Fsm.State = CombatState::Idle;
     EXPECT_EQ(filters(), std::vector<int32_t>{2});
+}
+
+TEST_F(CommandChecks, DevelopersGetThingsMonstersAndSums) {
+    const_cast<SimulationSettings*>(B.Frame.Settings())->EnableTestCommands = true;
+    PoisonCircleSystem::InitPoisonCircle(B.Frame); // monsters need both
+    NpcSpawnSystem::InitNpcFrameData(B.Frame);
+    auto& command = B.Send<CommandTest>(0);
+    command.Data = "0,3,3001,1|0,1,3001|8|8,2|8,1,4,2";
+    const int health = int(AvatarPropertyType::Health);
+    command.Data1 = common::Format("1,0|0,{0}|0,{0},200.5,1,1,2,1,1,1", health);
+    std::string sums;
+    LogUtils::Init({}, {},
+                   [&](std::span<const common::FormatArg> values) {
+                       for (const auto& value : values) sums += common::FormatList("{0} ", std::span(&value, 1));
+                   },
+                   {});
+    B.Run();
+    LogUtils::Init({}, {}, {}, {});
+    EXPECT_EQ(B.Frame.Get<Knapsack>(Me).BulletBagVal, 3);
+    std::string npcs;
+    for (auto [entity, npc] : B.Frame.All<Npc>())
+        npcs += common::Format("{0}:{1} ", npc->Id, B.Frame.Get<Obstacle>(entity).Val);
+    EXPECT_EQ(npcs, "8:10000 4:10000 4:2 ");
+    // Filter 1, held twice, adds two times 100 parts of a thousand.
+    EXPECT_EQ(sums, common::Format("TestAvatarFilterParams {0} 200.5 0 200 0 240.59999 240 ", health));
 }
 
 } // namespace
