@@ -26,7 +26,6 @@ namespace {
 struct Item {
     int32_t Key;
     char Name;
-    RECORD(Item, 3, Key, Name)
 };
 
 TEST(SortUtil, EqualElementsEndInOneOrder) {
