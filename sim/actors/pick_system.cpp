@@ -92,8 +92,10 @@ class ThreadSystem : public SlicedFilterSystem<ThreadFilter> {
             for (const PropInst& prop : FrameExtensions::GetAllPropInst(frame, *node)) {
                 if (prop.Value < 0) continue;
                 const PropData& data = PropConfig::GetPropDataById(prop.PropId);
+                // Without the pickers, whom other slices are counting.
+                const PropInst still{prop.InstId, 0, prop.PropId, prop.SkinId, prop.Value};
                 if (PropUtils::CheckPropCanPick(frame, entity, data).CanPick)
-                    PropUtils::PushToList(list, {nodeId, prop.InstId, prop, &data});
+                    PropUtils::PushToList(list, {nodeId, prop.InstId, still, &data});
             }
         }
     }

@@ -47,7 +47,10 @@ void CommandTac::Serialize(BitPacker& stream) { Pack(stream, Direction); }
 void CommandSearchPath::Serialize(BitPacker& stream) { Pack(stream, Position); }
 void CommandEnvEntity::Serialize(BitPacker& stream) { Pack(stream, Range, StealthType, PeculiarType); }
 void CommandEnvProp::Serialize(BitPacker& stream) { Pack(stream, Range, PropBoxState, ECollectPropType); }
-void CommandEnvWidget::Serialize(BitPacker& stream) { Pack(stream, Range, EnvWidgetType); }
+void CommandEnvWidget::Serialize(BitPacker& stream) {
+    Pack(stream, Range, EnvWidgetType);
+    if (EnvWidgetType > sim::EnvWidgetType::Fruit) throw common::DataError("a question about unknown widgets");
+}
 void CommandFovObstacle::Serialize(BitPacker& stream) { Pack(stream, Range, StealthType, PeculiarType); }
 void CommandEntityInstantiated::Serialize(BitPacker&) {}
 void CommandRebirth::Serialize(BitPacker&) {}

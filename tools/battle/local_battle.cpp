@@ -142,6 +142,7 @@ void LocalBattle::FillInputs() {
         m_inputs.Players[0].Flags = m_inputs.Players[0].Flags | TickInputFlags::Command;
         m_inputs.Players[0].Data = m_context->Commands().Encode({&command, 1});
     }
+    if (Steer && !isFirst) Steer(m_inputs);
     m_inputs.Decode(m_context->Commands());
 }
 

@@ -29,6 +29,8 @@ class LocalBattle {
 
     // Simulates one tick. Events go to the handler and back to their pool.
     void Tick(const std::function<void(lockstep::SimEventBase&)>& onEvent = {});
+    // Whoever steers players adds what they do to each tick's inputs here.
+    std::function<void(lockstep::TickInputs&)> Steer;
     bool IsOver() const; // by its mode's rules
     std::string_view Status() const;
 
