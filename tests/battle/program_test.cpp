@@ -105,14 +105,14 @@ TEST(BattleProgram, BrokenContentGetsOneLine) {
 TEST(BattleProgram, OneSeedIsOneBattle) {
     auto checksums = [](std::vector<std::string> how) {
         TemporaryPath file("checksums");
-        how.insert(how.end(), {"--seed", "12", "--team", "2", "--ticks", "1200", "--json", "--checksums", file.Text});
+        how.insert(how.end(), {"--seed", "12", "--team", "2", "--ticks", "1500", "--json", "--checksums", file.Text});
         ProgramResult result = RunBattle(how);
         EXPECT_EQ(result.Exit, 0) << result.Error;
         EXPECT_NE(result.Out.find("\"errors\": 0"), std::string::npos) << result.Out.substr(0, 300) << result.Error;
         return ReadText(file.Text);
     };
     const std::string expected = checksums({});
-    EXPECT_EQ(std::count(expected.begin(), expected.end(), '\n'), 40);
+    EXPECT_EQ(std::count(expected.begin(), expected.end(), '\n'), 50);
     EXPECT_EQ(checksums({"--threads", "4"}), expected);
     EXPECT_EQ(checksums({"--rollback", "8"}), expected);
     EXPECT_EQ(checksums({"--rollback", "8", "--threads", "4"}), expected);

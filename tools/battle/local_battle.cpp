@@ -35,6 +35,12 @@ const Mode* ModeOf(std::string_view name) {
     return nullptr;
 }
 
+// The tables are the process's own, so what they link to must last as long.
+const std::shared_ptr<AssetRegistry>& Assets() {
+    static const auto assets = std::make_shared<AssetRegistry>();
+    return assets;
+}
+
 } // namespace
 
 const std::vector<std::string> BattleModes = {"battle", "reward", "versus", "challenge"};
@@ -53,12 +59,12 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
     if (options.Team < 1 || options.Team > 3) throw common::ArgumentError("a team has 1 to 3 players");
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates name them
-    m_assets = std::make_shared<AssetRegistry>();
     if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
-    m_simMap = dynamic_cast<SimMap*>(m_assets->Find("Maps/" + m_map));
+    m_simMap = dynamic_cast<SimMap*>(Assets()->Find("Maps/" + m_map));
     if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
-    m_settings = m_assets->Find<SimulationSettings>("Settings");
-    if (!m_settings) throw common::DataError("the content has no settings");
+    const auto* settings = Assets()->Find<SimulationSettings>("Settings");
+    if (!settings) throw common::DataError("the content has no settings");
+    m_settings = std::make_unique<SimulationSettings>(*settings);
     m_settings->MapName = m_map;
     m_context = MakeContext(options.Threads);
     m_frame = NewFrame();
@@ -96,9 +102,9 @@ int LocalBattle::LevelOf(int32_t userId) const {
 std::unique_ptr<FrameContextUser> LocalBattle::MakeContext(int threads) const {
     FrameSharedContext::Settings settings;
     settings.Systems = SystemSetup::CreateSystems();
-    settings.Assets = m_assets;
+    settings.Assets = Assets();
     settings.Map = m_simMap;
-    settings.Simulation = m_settings;
+    settings.Simulation = m_settings.get();
     settings.Session.Threads = threads;
     settings.Seed = m_options.Seed;
     auto context = std::make_unique<FrameContextUser>(std::move(settings));

@@ -66,9 +66,8 @@ class LocalBattle {
 
     BattleOptions m_options;
     std::string m_map, m_mode;
-    std::shared_ptr<lockstep::AssetRegistry> m_assets;
     const lockstep::SimMap* m_simMap = nullptr;
-    lockstep::SimulationSettings* m_settings = nullptr;
+    std::unique_ptr<lockstep::SimulationSettings> m_settings;
     std::unique_ptr<sim::FrameContextUser> m_context;
     std::unique_ptr<sim::Frame> m_frame;
     lockstep::TickInputs m_inputs;
