@@ -5,7 +5,7 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/falling.h"
 #include "sim/tables/birth_config.h"
-#include "tests/sim/battle_fixture.h"
+#include "tests/sim/match_fixture.h"
 
 // What a match keeps once per frame.
 namespace sim::tests {
@@ -114,6 +114,34 @@ TEST(Frame, TakesSoundJoinDataOnly) {
     EXPECT_EQ(join(8, 20, TickInputFlags::Command), 7);
     EXPECT_EQ(join(8, 24), 8);
     common::SimLog::Reset();
+}
+
+TEST(Frame, EachPhaseBeginsOnce) {
+    Match m(GameModel::Reward);
+    const KdaRecord& first = m.Frame.Get<KdaRecord>(m.Character(0, 1));
+    const KdaRecord& second = m.Frame.Get<KdaRecord>(m.Character(1, 2));
+    const EntityHandle circle = m.Circle();
+    const uint32_t live = m.Frame.Heap().Live();
+    m.Frame.GameInit(); // as in every tick
+    EXPECT_EQ(m.Frame.Heap().Live(), live);
+    EXPECT_EQ(m.Circle(), circle);
+    m.Context.Events().TakeAll();
+
+    using Phase = void (*)(sim::Frame&);
+    for (Phase begin :
+         std::initializer_list<Phase>{[](sim::Frame& f) { f.GameMatchEnd(); }, [](sim::Frame& f) { f.BanInteract(); },
+                                      [](sim::Frame& f) { f.GameStart(); }, [](sim::Frame& f) { f.GameEnd(); }}) {
+        begin(m.Frame);
+        begin(m.Frame);
+    }
+    std::string told;
+    for (const SimEventBase* e = m.Context.Events().TakeAll(); e; e = e->Next) {
+        if (e->Id < EventMatchEnd::ID || e->Id > EventOnUpdateResult::ID) continue;
+        told += std::string(FrameEvents::GetEventType(e->Id).Name.substr(5)) + " ";
+        if (e->Id == EventOnUpdateResult::ID && static_cast<const EventOnUpdateResult*>(e)->IsEnd) told += "(end) ";
+    }
+    EXPECT_EQ(told, "MatchEnd BanInteract GameStart OnUpdateResult OnUpdateResult (end) GameEnd ");
+    EXPECT_EQ(std::pair(first.ResultData.Rank, second.ResultData.PersonalRank), std::pair(1, 2));
 }
 
 // Systems that read what others have written in the same tick rely on this.
