@@ -25,6 +25,15 @@ void AIAsset::Loaded(AssetRegistry& assets) {
     for (const AIParam* param : params) const_cast<AIParam*>(param)->Link(assets);
 }
 
+namespace {
+
+// Does nothing: fills a place in a list of actions.
+struct TestAction : AIAction {
+    AI_ASSET(TestAction, AIAction)
+};
+
+} // namespace
+
 // What an asset links to is loaded before it, so a function that isn't loaded yet is one that needs this one.
 void AIFunction::Loaded(AssetRegistry& assets) {
     AIAsset::Loaded(assets);

@@ -1,7 +1,5 @@
 #include "sim/bots/ai_blackboard_asset.h"
 
-#include <mutex>
-
 #include "common/errors.h"
 #include "lockstep/assets/read.h"
 #include "sim/model/frame.h"
@@ -32,8 +30,6 @@ AIBlackboardEntry AIBlackboard::GetEntry(const AIBlackboardValueKey& key) const 
 }
 
 void AIBlackboard::Merge(const AIBlackboard& other) {
-    static std::mutex s_lock; // sessions that share their assets may start side by side
-    std::lock_guard lock(s_lock);
     for (const AIBlackboardEntry& entry : other.Entries) {
         auto [found, isNew] = m_map.emplace(entry.Key.Hash, int32_t(Entries.size()));
         if (isNew)

@@ -35,7 +35,7 @@ class AIBlackboard : public SimAsset {
     AIBlackboardEntry GetEntry(const AIBlackboardValueKey& key) const; // empty when it isn't declared
     // With the values of InitializerRef; nothing without one.
     void Initialize(Frame& frame, AIBlackboardComponent& component) const;
-    // Adds what the other declares and this one doesn't. Before any frame is simulated: frames follow the declaration.
+    // Adds what the other declares and this one doesn't. Only while tables load: frames follow the declaration.
     void Merge(const AIBlackboard& other);
 
   private:
@@ -53,11 +53,13 @@ struct AIBlackboardInitialValue {
     AssetLink AsAssetRef;
     RECORD(AIBlackboardInitialValue, 0, AsBoolean, AsByte, AsInteger, AsFP, AsFPVector2, AsFPVector3, AsEntityRef,
            AsAssetRef)
+    bool operator==(const AIBlackboardInitialValue&) const = default;
 };
 struct AIBlackboardInitialValueEntry {
     AIBlackboardValueKey Key;
     AIBlackboardInitialValue Value; // only the member of the entry's type counts
     RECORD(AIBlackboardInitialValueEntry, 0, Key, Value)
+    bool operator==(const AIBlackboardInitialValueEntry&) const = default;
 };
 
 class AIBlackboardInitializer : public SimAsset {

@@ -1,5 +1,8 @@
 #include "sim/bots/ai_core_system.h"
 
+#include <algorithm>
+#include <optional>
+
 #include "common/errors.h"
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/bots/ai_blackboard_asset.h"
@@ -68,13 +71,14 @@ class System : public SlicedFilterSystem<Filter> {
     int SlicesCount() const override { return 8; }
 
     void Update(ThreadFrameView frame, Filter& filter) override {
-        if (frame->IsPredicted() || frame->Number() < AIStartFrame || FrameExtensions::InEnd(frame)) return;
+        if (frame->IsPredicted() || frame->Number() < AIStartFrame) return;
         AIAgent& agent = *filter.AIAgent;
         if (agent.AIType != AvatarAIType::Managed && agent.AIType != AvatarAIType::GOAP) return;
         {
             ProfilerScope scope("AvatarAISystem Update ResetAvatarAIData");
-            ResetAvatarAIData(frame, agent);
+            ResetAvatarAIData(frame, agent); // after the end too, else the last command would be taken on and on
         }
+        if (FrameExtensions::InEnd(frame)) return;
         GameStatus status = frame->GameStatus();
         if (BirthConfig::GameModel1 == GameModel::Versus &&
             (status == GameStatus::Matching || status == GameStatus::Waiting))
@@ -125,8 +129,8 @@ void CheckAIComponents(Frame& frame, EntityHandle entity, const IAIData& data) {
     constexpr std::string_view NoRoot = "[Entity_{0}]GOAP: Root asset is null or empty",
                                NoBoard = "[Entity_{0}]GOAP: Blackboard asset is null or empty";
     std::vector<const GOAPRoot*> roots{AssetOf<GOAPRoot>(frame, data.RootGUIDs[base], entity, NoRoot)};
-    std::vector<const AIBlackboardInitializer*> boards{
-        AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[base], entity, NoBoard)};
+    const auto* initializer = AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[base], entity, NoBoard);
+    std::optional<AIBlackboardInitializer> merged;
     if (LogUtils::EnableAIInfo())
         LogAI(common::Format("[Entity_{0}]GOAP: Launch root->{1}, Blackboard->{2}", entity.Index, data.RootGUIDs[base],
                              data.BbiGUIDs[base]));
@@ -136,13 +140,12 @@ void CheckAIComponents(Frame& frame, EntityHandle entity, const IAIData& data) {
             roots.push_back(AssetOf<GOAPRoot>(frame, data.RootGUIDs[i], entity, NoRoot));
             contextGuid = contextGuid * 31 + uint32_t(HashValue(data.RootGUIDs[i]));
         }
-        if (i < data.BbiGUIDs.size() && data.BbiGUIDs[i].IsValid())
-            boards.push_back(AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[i], entity, NoBoard));
+        if (i >= data.BbiGUIDs.size() || !data.BbiGUIDs[i].IsValid()) continue;
+        merged = MergeBlackboardInitAsset(*initializer,
+                                          *AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[i], entity, NoBoard));
+        initializer = &*merged;
     }
-    // Further roots bring start values of their own; the first initializer's blackboard declares the entries of all.
-    CheckAIComponents(frame, entity, roots, boards[0], int32_t(contextGuid));
-    AIBlackboardComponent& board = frame.Get<AIBlackboardComponent>(entity);
-    for (size_t i = 1; i < boards.size(); ++i) boards[i]->Apply(frame, board, boards[i]->InitialValues);
+    CheckAIComponents(frame, entity, roots, initializer, int32_t(contextGuid));
 }
 
 void CheckAIComponents(Frame& frame, EntityHandle entity, std::span<const GOAPRoot* const> roots,
@@ -153,6 +156,60 @@ void CheckAIComponents(Frame& frame, EntityHandle entity, std::span<const GOAPRo
     AIBlackboardComponent* board = frame.Add<AIBlackboardComponent>(entity);
     if (initializer) AIBlackboardInitializer::InitializeBlackboard(frame, *board, *initializer);
     if (!frame.Has<Patrol>(entity)) frame.Set(entity, NpcConfig::CreatePatrol(frame, -1, -1));
+}
+
+void MergeBlackboards(AssetRegistry& assets, const IAIData& data) {
+    auto boardAt = [&](size_t index) -> AIBlackboard* {
+        if (index >= data.BbiGUIDs.size() || !data.BbiGUIDs[index].IsValid()) return nullptr;
+        const auto* initializer = assets.Find<AIBlackboardInitializer>(AssetLink{data.BbiGUIDs[index]});
+        return initializer ? assets.Find<AIBlackboard>(initializer->AIBlackboard) : nullptr;
+    };
+    for (size_t base = 0; base < data.RootGUIDs.size(); base += size_t(AIGOAPRootCount)) {
+        AIBlackboard* board = boardAt(base);
+        for (size_t i = base + 1; board && i < std::min(base + size_t(AIGOAPRootCount), data.RootGUIDs.size()); ++i)
+            if (const AIBlackboard* further = boardAt(i)) board->Merge(*further);
+    }
+}
+
+namespace {
+
+template <class T>
+void AddMissing(std::vector<T>& list, const std::vector<T>& more) {
+    for (const T& each : more)
+        if (std::find(list.begin(), list.end(), each) == list.end()) list.push_back(each);
+}
+
+} // namespace
+
+AIBlackboardInitializer MergeBlackboardInitAsset(const AIBlackboardInitializer& source,
+                                                 const AIBlackboardInitializer& destination) {
+    AIBlackboardInitializer merged = source;
+    AddMissing(merged.InitialValues, destination.InitialValues);
+    return merged;
+}
+
+GOAPRoot MergeGOAPRootAsset(const GOAPRoot& source, const GOAPRoot& destination) {
+    GOAPRoot merged = source;
+    AddMissing(merged.Goals, destination.Goals);
+    AddMissing(merged.Actions, destination.Actions);
+    return merged;
+}
+
+void CheckAIRootParames(ThreadFrameView frame, EntityHandle entity, const GOAPRoot& root) {
+    AIContext context;
+    auto check = [&](const AIAsset& asset, std::initializer_list<const AIActionList*> lists) {
+        std::vector<const AIParam*> params;
+        asset.ListParams(params);
+        for (const AIParam* param : params) param->Touch(frame, entity, context);
+        for (const AIActionList* list : lists)
+            for (const AIAction* action : list->Actions) action->Init(frame, entity, context);
+    };
+    for (const GOAPGoal* each : root.Goals)
+        if (const auto* goal = dynamic_cast<const GOAPDefaultGoal*>(each))
+            check(*goal, {&goal->OnInitPlanningLinks, &goal->OnActivateLinks, &goal->OnDeactivateLinks});
+    for (const GOAPAction* each : root.Actions)
+        if (const auto* action = dynamic_cast<const GOAPDefaultAction*>(each))
+            check(*action, {&action->OnActivateLinks, &action->OnUpdateLinks, &action->OnDeactivateLinks});
 }
 
 void InitAvatarAIData(Frame& frame, EntityHandle entity) {

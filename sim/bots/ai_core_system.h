@@ -37,6 +37,17 @@ void InitAvatarAIData(Frame& frame, EntityHandle entity);
 void RemoveAIComponents(Frame& frame, EntityHandle entity);
 int32_t GetGameModeOffset(GameModel model); // its group of roots
 
+// A character with several roots has one blackboard: the first one's, with the entries and start values of all. The
+// entries come together here, once, while the table that names the character's assets is loaded.
+void MergeBlackboards(AssetRegistry& assets, const IAIData& data);
+// The source's start values and what the destination adds to them.
+AIBlackboardInitializer MergeBlackboardInitAsset(const AIBlackboardInitializer& source,
+                                                 const AIBlackboardInitializer& destination);
+// The source's goals and actions and what the destination adds to them.
+GOAPRoot MergeGOAPRootAsset(const GOAPRoot& source, const GOAPRoot& destination);
+// Resolves all that the root's goals and actions take as input, to try them out.
+void CheckAIRootParames(ThreadFrameView frame, EntityHandle entity, const GOAPRoot& root);
+
 // What combat tells.
 void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle source, const HarmInfo& harmInfo);
 void OnCombatFsmChanged(ThreadFrameView frame, EntityHandle entity, CombatState state, CombatState previousState);

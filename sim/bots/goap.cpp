@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "common/errors.h"
+#include "sim/bots/ai_settings_asset.h"
 #include "sim/model/frame.h"
 
 namespace sim {
@@ -146,6 +147,38 @@ void GOAPRoot::Loaded(AssetRegistry& assets) {
     Goals.clear(), Actions.clear();
     for (const AssetRefGOAPGoal& link : GoalRefs) Goals.push_back(Found<GOAPGoal>(assets, link));
     for (const AssetRefGOAPAction& link : ActionRefs) Actions.push_back(Found<GOAPAction>(assets, link));
+}
+
+namespace {
+
+template <class T>
+void Gather(ThreadFrameView frame, const GOAPAgent& agent, std::vector<T> GOAPRoot::*part, std::vector<T>& all) {
+    all.clear();
+    for (const AssetRefGOAPRoot& link : agent.Roots)
+        if (const GOAPRoot* root = link.IsValid() ? frame->Assets().Find<GOAPRoot>(link) : nullptr)
+            all.insert(all.end(), (root->*part).begin(), (root->*part).end());
+}
+
+} // namespace
+
+void GOAPAgent::GetGoalRefs(ThreadFrameView frame, std::vector<AssetRefGOAPGoal>& links) const {
+    Gather(frame, *this, &GOAPRoot::GoalRefs, links);
+}
+void GOAPAgent::GetActionRefs(ThreadFrameView frame, std::vector<AssetRefGOAPAction>& links) const {
+    Gather(frame, *this, &GOAPRoot::ActionRefs, links);
+}
+void GOAPAgent::GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& goals) const {
+    Gather(frame, *this, &GOAPRoot::Goals, goals);
+}
+void GOAPAgent::GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const {
+    Gather(frame, *this, &GOAPRoot::Actions, actions);
+}
+const AISettingsAsset* GOAPAgent::GetConfig(ThreadFrameView frame) const {
+    return Config.IsValid() ? frame->Assets().Find<AISettingsAsset>(Config) : nullptr;
+}
+FixedNum GOAPAgent::GetInterruptionCheckInterval(ThreadFrameView frame) const {
+    const GOAPRoot* root = Roots[0].IsValid() ? frame->Assets().Find<GOAPRoot>(Roots[0]) : nullptr;
+    return root ? root->InterruptionCheckInterval : FixedNum();
 }
 
 int32_t GOAPDefaultHeuristic::BitmaskDifferenceUInt32(const GOAPState& start, const GOAPState& end) {

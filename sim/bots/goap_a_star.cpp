@@ -163,6 +163,28 @@ void GOAPAStar::TryAddNode(const GOAPNode& parent, const GOAPState& start, const
     m_open.Push(node);
 }
 
+namespace {
+
+std::string_view ActionPath(const GOAPNode& node, std::span<const GOAPAction* const> actions) {
+    bool isAction = node.ActionIndex >= 0 && size_t(node.ActionIndex) < actions.size();
+    return isAction ? std::string_view(actions[size_t(node.ActionIndex)]->Path) : "NoAction";
+}
+
+} // namespace
+
+void GOAPAStar::PrintHeap(std::span<const GOAPAction* const> actions) const {
+    std::string text = "HEAP: ";
+    int32_t position = 0;
+    for (const GOAPNode& node : m_open)
+        text += common::Format("{0}: COST: {1} {2}\n", position++, node.F, ActionPath(node, actions));
+    common::SimLog::Write(common::SimLog::Level::Info, text);
+}
+
+std::string ToText(const GOAPNode& node, std::span<const GOAPAction* const> actions) {
+    return common::Format("{0}, real cost (G): {1}, total heuristic cost (F): {2}, hash: {3}, parent: {4}",
+                          ActionPath(node, actions), float(node.G) / 100, float(node.F) / 100, node.Hash, node.Parent);
+}
+
 std::string ToText(const GOAPAStar::StatisticsData& s) {
     return common::Format(
         "Success: {0}, Closed: {1}, Open: {2}, Active: {3}\nValidation calls: {4}\nValidation returns: {5}\nPlan "

@@ -1,4 +1,6 @@
 #pragma once
+#include <span>
+
 #include "sim/bots/goap.h"
 
 // Finds a plan backwards: from the state that a goal wants, by actions that bring about what is still missing, to the
@@ -47,6 +49,8 @@ class GOAPAStar {
     const std::vector<const GOAPAction*>* Run(ThreadFrameView frame, const GOAPEntityContext& context,
                                               AIContext& aiContext, const GOAPState& start, const GOAPState& target,
                                               const GOAPHeuristic* heuristic, int32_t maxPlanSize);
+    // The nodes that the last run left open, to the simulation's log.
+    void PrintHeap(std::span<const GOAPAction* const> actions) const;
 
   private:
     struct ActionData {
@@ -76,5 +80,6 @@ class GOAPAStar {
     std::vector<StateBackValidation> m_validations;
 };
 std::string ToText(const GOAPAStar::StatisticsData& statistics);
+std::string ToText(const GOAPNode& node, std::span<const GOAPAction* const> actions);
 
 } // namespace sim

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "sim/bots/ai_core_system.h"
-#include "sim/bots/ai_settings_asset.h"
 #include "sim/bots/goap_a_star.h"
 #include "sim/model/frame.h"
 #include "sim/runtime/log_utils.h"
@@ -28,15 +27,10 @@ class Planner {
         : m_frame(frame), m_aiContext(aiContext), m_context(Scratch()), m_agent(frame->Get<GOAPAgent>(entity)) {
         m_context.Entity = entity;
         m_context.Agent = &m_agent;
-        m_context.Config = m_agent.Config.IsValid() ? frame->Assets().Find<AISettingsAsset>(m_agent.Config) : nullptr;
+        m_context.Config = m_agent.GetConfig(frame);
         m_context.Blackboard = frame->TryGet<AIBlackboardComponent>(entity);
-        m_context.Goals.clear(), m_context.Actions.clear();
-        for (const AssetRefGOAPRoot& link : m_agent.Roots) {
-            const GOAPRoot* root = link.IsValid() ? frame->Assets().Find<GOAPRoot>(link) : nullptr;
-            if (!root) continue;
-            m_context.Goals.insert(m_context.Goals.end(), root->Goals.begin(), root->Goals.end());
-            m_context.Actions.insert(m_context.Actions.end(), root->Actions.begin(), root->Actions.end());
-        }
+        m_agent.GetGoals(frame, m_context.Goals);
+        m_agent.GetActions(frame, m_context.Actions);
         if (m_agent.CurrentGoal.IsValid())
             for (const GOAPGoal* goal : m_context.Goals)
                 if (goal->Id == m_agent.CurrentGoal.Id) m_goal = goal;
@@ -213,8 +207,14 @@ class Planner {
 
     void StopAction() {
         if (!m_action) return;
+        int current = m_agent.CurrentActionIndex;
+        if (current < 0 || m_agent.Plan[size_t(current)].Id != m_action->Id) { // the goal was stopped meanwhile
+            SimLog::Error("[{0}][Entity_{1}]GOAP: Trying to stop action [{2}] that isn't currently active.",
+                          m_frame->Number(), m_context.Entity.Index, m_action->Label);
+            return;
+        }
         m_action->Deactivate(m_frame, m_context, m_aiContext);
-        m_agent.LastProcessedActionIndex = m_agent.CurrentActionIndex;
+        m_agent.LastProcessedActionIndex = int8_t(current);
         Log("Action [{2}] deactivated", m_action->Label);
         m_action = nullptr;
     }
@@ -279,11 +279,6 @@ void SetCustomHeuristicCost(Frame& frame, const GOAPHeuristic& heuristic) {
             "Heuristic cost calculation has to be same for all GOAP agents. Setting custom heuristic cost must be "
             "called before GOAPManager.Initilize method.");
     data->HeuristicCost = AssetRefGOAPHeuristic(heuristic.Id);
-}
-
-FixedNum GetInterruptionCheckInterval(ThreadFrameView frame, const GOAPAgent& agent) {
-    const GOAPRoot* root = agent.Roots[0].IsValid() ? frame->Assets().Find<GOAPRoot>(agent.Roots[0]) : nullptr;
-    return root ? root->InterruptionCheckInterval : FixedNum();
 }
 
 } // namespace sim::GOAPManager

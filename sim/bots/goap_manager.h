@@ -20,8 +20,6 @@ void SetGoalDisableTime(ThreadFrameView frame, EntityHandle entity, AssetRefGOAP
 // One for all bots of a session, before they plan. InvalidOperationError for another one later.
 void SetCustomHeuristicCost(Frame& frame, const GOAPHeuristic& heuristic);
 
-FixedNum GetInterruptionCheckInterval(ThreadFrameView frame, const GOAPAgent& agent);
-
 extern EntityHandle DebugEntity; // whose searches are timed and plans logged
 extern bool AllDebug;
 

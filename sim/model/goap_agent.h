@@ -1,9 +1,13 @@
 #pragma once
+#include <vector>
+
 #include "sim/model/enums.h"
 #include "sim/model/links.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+class AISettingsAsset;
 
 // What is known or wanted of the world: flags that are true, flags that are false; the others don't matter.
 struct GOAPState {
@@ -58,6 +62,14 @@ struct GOAPAgent {
     RECORD(GOAPAgent, 1327, CurrentPlanSize, CurrentActionIndex, LastProcessedActionIndex, ContextGuid,
            GoalDisableTimes, Config, Plan, CurrentGoal, Roots, CurrentActionTime, CurrentGoalTime,
            InterruptionCheckCooldown, CurrentState, GoalState)
+
+    // What its roots list, root by root; something that two of them list comes twice.
+    void GetGoalRefs(ThreadFrameView frame, std::vector<AssetRefGOAPGoal>& links) const;
+    void GetActionRefs(ThreadFrameView frame, std::vector<AssetRefGOAPAction>& links) const;
+    void GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& goals) const;
+    void GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const;
+    const AISettingsAsset* GetConfig(ThreadFrameView frame) const; // null: none
+    FixedNum GetInterruptionCheckInterval(ThreadFrameView frame) const;
 };
 
 // One per frame.

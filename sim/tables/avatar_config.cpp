@@ -2,6 +2,7 @@
 
 #include "sim/actors/avatar_utils.h"
 #include "sim/actors/knapsack_utils.h"
+#include "sim/bots/ai_core_system.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/damageable.h"
@@ -43,6 +44,10 @@ std::string Commas(std::string text) {
 } // namespace
 
 TABLE_ASSET(AvatarConfig)
+
+void AvatarConfig::Loaded(AssetRegistry& assets) {
+    for (const auto& data : Avatars) AICoreSystem::MergeBlackboards(assets, data);
+}
 
 void AvatarConfig::InitConfig(FrameCore& f) {
     if (s_table) return;

@@ -105,6 +105,7 @@ class AvatarConfig : public SimAsset {
     std::vector<AvatarData> Avatars;
     TABLE(AvatarConfig, MoveData, SignalRotate, m_ForceAIManaged, RotateSpeed, RepelTime, GraphId, RescuedDistance,
           MaxSpeed, CueInterval, CueShowTime, HeadIconMaxCount, HeadFrameMaxCount, HarmKeepTick, PlaneId, Avatars)
+    void Loaded(AssetRegistry& assets) override;
 
     static inline sim::MoveData MoveData1; // the character controller's settings
     static inline FixedNum MaxSpeed1;

@@ -39,6 +39,10 @@ TableStatics s_statics(TableStatics::Of::Process, s_table, s_npcDatasDb, s_npcSp
 
 TABLE_ASSET(NpcConfig)
 
+void NpcConfig::Loaded(AssetRegistry& assets) {
+    for (const auto& data : NpcDatas) AICoreSystem::MergeBlackboards(assets, data);
+}
+
 void NpcConfig::InitConfig(FrameCore& f) {
     if (s_table) return;
     auto table = FindInvariantTable<NpcConfig>(f, "NpcConfig");

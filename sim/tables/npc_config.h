@@ -62,6 +62,7 @@ class NpcConfig : public SimAsset {
     int32_t m_ThreatValidFrame = 100;
     std::vector<NpcData> NpcDatas;
     TABLE(NpcConfig, OpenNpc, m_ThreatValidFrame, NpcDatas)
+    void Loaded(AssetRegistry& assets) override;
 
     static inline bool OpenNpc1 = false;
     static inline int32_t ThreatValidFrame = 0;
