@@ -34,12 +34,13 @@ inline const SimMap& Meadow() {
 // A bot at the origin with a blackboard, and an enemy 5 ahead of it whom its entry "Enemy" names. Functions and actions
 // are written as in content.
 struct BotAssetsTest : testing::Test {
-    Battle B{{&EntityCommandBufferSystem::Create}, 1, &Meadow()};
+    Battle B;
     sim::Frame& F = B.Frame;
     EntityHandle Bot = B.Character(0, 1), Enemy = B.Character(1, 2, {0, 0, 5});
     AIContext Context;
 
-    BotAssetsTest() {
+    explicit BotAssetsTest(std::initializer_list<Battle::Maker> systems = {&EntityCommandBufferSystem::Create})
+        : B(systems, 1, &Meadow()) {
         F.Add<GOAPAgent>(Bot);
         F.Set(Bot, QRandom::CreateTemp(1));
         F.Get<AIAgent>(Bot).AIType = AvatarAIType::GOAP;

@@ -1,3 +1,4 @@
+#include "common/errors.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/kda.h"
@@ -256,6 +257,26 @@ TEST_F(BotFunctions, TakeThePlaceToAttackFromOffTheWayToTheTarget) {
     EXPECT_NE(Ask(place), "(0, 0, 5)");
     F.Get<Pose3D>(Enemy).Position = {9, 0, 5};
     EXPECT_EQ(Ask(place), "(9, 0, 5)");
+}
+
+TEST_F(BotFunctions, CompareAndCompute) {
+    Expect(
+        {{"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "LT")", "True"},
+         {"CompareInt", R"("ValueA": 2, "ValueB": 3, "CompareOp": "NOE")", "True"},
+         {"CompareFP", R"("ValueA": 0, "ValueB": 0.00099182, "CompareOp": "E")", "True"}, // none is as good as nothing
+         {"CompareFP", R"("ValueA": -1, "ValueB": 0, "CompareOp": "GTE")", "False"},
+         {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "LTE")", "True"},
+         {"CompareFPVector3", R"("ValueA": [3, 4, 0], "ValueB": [0, 0, 5], "CompareOp": "E")", "False"},
+         {"MathInt", R"("ValueA": 7, "ValueB": -2, "MathOp": "Divide")", "-3"},
+         {"MathInt", R"("ValueA": 7, "ValueB": 0, "MathOp": "Divide")", "0"},
+         {"MathInt", R"("ValueA": 2147483647, "ValueB": 1, "MathOp": "Add")", "-2147483648"},
+         {"MathFP", R"("ValueA": 1.5, "ValueB": 2, "MathOp": "Multiply")", "3"},
+         {"MathFP", R"("ValueA": 1, "ValueB": 0, "MathOp": "Divide")", "0"},
+         {"ConvertToInt", R"("Value": -0.5)", "-1"},
+         {"ConvertToFP", R"("Value": -2)", "-2"}});
+    EXPECT_THROW(Ask("MathFPVector3", R"("MathOp": "Divide")"), common::ArgumentOutOfRangeError);
+    F.Remove<GOAPAgent>(Bot);
+    Expect({{"MathInt", R"("ValueA": 1, "ValueB": 1)", "0"}, {"CompareInt", R"("ValueA": 1, "ValueB": 1)", "True"}});
 }
 
 } // namespace
