@@ -145,7 +145,7 @@ void GOAPAStar::TryAddNode(const GOAPNode& parent, const GOAPState& start, const
     node.Hash = key;
     node.Depth = uint8_t(parent.Depth + 1);
     node.Parent = parent.Hash;
-    node.ActionIndex = int8_t(action);
+    node.ActionIndex = int16_t(action);
     node.State = state;
     node.G = int16_t((cost.Raw * 100 + int64_t(parent.G) * 65536) >> 16);
     node.F = int16_t(node.G + 100 * left);

@@ -13,10 +13,10 @@ struct GOAPNode {
     int32_t Hash = 0; // its key
     uint8_t Depth = 0;
     int32_t Parent = 0;
-    int8_t ActionIndex = -1; // leads from here to the parent
-    GOAPState State;         // what must still hold
-    int16_t F = 0;           // estimated whole cost, in hundredths
-    int16_t G = 0;           // from here to the goal
+    int16_t ActionIndex = -1; // leads from here to the parent
+    GOAPState State;          // what must still hold
+    int16_t F = 0;            // estimated whole cost, in hundredths
+    int16_t G = 0;            // from here to the goal
 };
 
 // The open nodes, the cheapest first.

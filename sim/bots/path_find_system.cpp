@@ -64,9 +64,8 @@ class System : public SignalOnlySystem {
 void InitPathFindComponent(Frame& frame, EntityHandle entity, int32_t id) {
     if (!frame.Has<Pose3D>(entity)) return;
     if (!frame.Has<PathfinderComponent>(entity))
-        frame.Set(entity,
-                  Pathfinder::Create(frame, entity,
-                                     static_cast<const NavAgentSettings*>(frame.Assets().Find(AssetId{uint64_t(id)}))));
+        frame.Set(entity, Pathfinder::Create(frame, entity,
+                                             frame.Assets().Find<NavAgentSettings>(AssetLink{AssetId{uint64_t(id)}})));
     frame.Add<SteeringComponent>(entity);
     frame.Add<AvoidanceComponent>(entity);
 }

@@ -229,6 +229,17 @@ TEST_F(BotGoals, AreChosenByRelevance) {
     EXPECT_EQ(Update(), "");
 }
 
+TEST_F(BotGoals, MayDependOnTheBotsSettings) {
+    auto bravery = common::JsonDocument::Parse(R"({"Config": "Bravery", "Default": 1})", "test");
+    Goal("Fight", 1).Relevancy.Read(bravery.Root());
+    Goal("Hide", 1, 2);
+    Action("act", {}, 1);
+    Begin();
+    EXPECT_EQ(Update(), "+Hide +act act ");
+    Planner().Config.Id = Load(R"("Class": "AISettingsAsset", "Values": {"Bravery": 2.5})").Id;
+    EXPECT_EQ(Update(), "-act -Hide +Fight +act act ");
+}
+
 TEST_F(BotGoals, GiveWayToBetterOnesWhenTheyMay) {
     using enum GOAPInterruptionBehavior;
     GOAPDefaultGoal &calm = Goal("Calm", 1, 2), &rush = Goal("Rush", 2, 1);
