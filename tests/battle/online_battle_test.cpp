@@ -107,14 +107,18 @@ struct Peer {
     }
 };
 
-class OnlineBattle : public testing::Test {
+const char* const LongForm = std::getenv("BATTLES"); // to the end, with several seeds
+
+// By mode and seed.
+class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>> {
   protected:
     static tools::BattleOptions Options() {
         tools::BattleOptions options;
+        options.Mode = std::get<0>(GetParam());
         options.Players = 12;
         options.Team = 2;
         options.People = People;
-        options.Seed = 5;
+        options.Seed = std::get<1>(GetParam());
         return options;
     }
     void SetUp() override {
@@ -128,6 +132,8 @@ class OnlineBattle : public testing::Test {
             if (bullet.Driver == Peers[0]->Game.get() && bullet.IsAdd && shooter && shooter->BotType == BotType::None)
                 Shooters.insert(shooter->UserId);
         });
+        SimEventDispatcher::Subscribe<EventOnChallengeFinish>(this, [this](auto&) { IsOver = true; });
+        SimEventDispatcher::Subscribe<EventGameEnd>(this, [this](auto&) { IsOver = true; });
     }
     void TearDown() override { SimEventDispatcher::UnsubscribeAll(this); }
 
@@ -153,11 +159,12 @@ class OnlineBattle : public testing::Test {
     RelayRoom Room{RelayOptions(), RelayRoom::Wire::Udp};
     std::unique_ptr<Peer> Peers[People];
     std::set<int32_t> Shooters; // people
+    bool IsOver = false;
     int Resyncs = 0;
     int Time = 0; // ms
 };
 
-TEST_F(OnlineBattle, PeersAgreeOnEveryTick) {
+TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     const int64_t errors = common::SimLog::ErrorCount();
     for (int player : {0, 1, 2}) Join(player);
     Run(15); // into the fight
@@ -171,8 +178,7 @@ TEST_F(OnlineBattle, PeersAgreeOnEveryTick) {
     Run(4);
     Join(2);
     Run(12);
-    if (std::getenv("BATTLES")) // the long form: to the end
-        while (Peers[0]->Frame().GameStatus() != GameStatus::End && Time < 1800'000) Run(10);
+    while (LongForm && !IsOver && Time < 1800'000) Run(10);
 
     for (int i = 0; i < People; ++i) {
         EXPECT_GT(Verified(i), Room.Relay.Tick() - 20) << i;
@@ -188,6 +194,13 @@ TEST_F(OnlineBattle, PeersAgreeOnEveryTick) {
     EXPECT_EQ(Shooters.size(), size_t(People));
     EXPECT_GT(Peers[0]->Game->Session()->Statistics().Rollbacks, 100);
 }
+
+INSTANTIATE_TEST_SUITE_P(Modes, OnlineBattle,
+                         testing::Combine(testing::ValuesIn(tools::BattleModes),
+                                          testing::Range(1, LongForm ? 2 + std::atoi(LongForm) / 50 : 2)),
+                         [](const auto& info) {
+                             return std::get<0>(info.param) + std::to_string(std::get<1>(info.param));
+                         });
 
 } // namespace
 } // namespace tests

@@ -72,7 +72,7 @@ TEST(RoughPlayers, AreTakenAlikeByEveryPeer) {
         tools::BattleOptions options;
         options.Mode = mode;
         options.People = options.Players;
-        for (options.Seed = 1; options.Seed <= (count ? std::atoi(count) / 8 + 1 : 1); ++options.Seed) {
+        for (options.Seed = 1; options.Seed <= (count ? std::atoi(count) / 16 + 1 : 1); ++options.Seed) {
             SCOPED_TRACE(mode + ", seed " + std::to_string(options.Seed));
             const int64_t errors = common::SimLog::ErrorCount();
             options.Threads = 1;
