@@ -24,11 +24,15 @@ constexpr int People = 4;
 // What the peers' verified frames were at each tick, as the first of them had it.
 struct Ledger {
     std::map<int, uint64_t> Checksums;
-    int Different = 0, FirstDifferent = 0;
+    int Equal = 0, Different = 0, FirstDifferent = 0;
 
     void Note(int tick, uint64_t checksum) {
-        if (Checksums.try_emplace(tick, checksum).first->second == checksum) return;
-        if (Different++ == 0) FirstDifferent = tick;
+        auto [first, isNew] = Checksums.try_emplace(tick, checksum);
+        if (isNew) return;
+        if (first->second == checksum)
+            ++Equal;
+        else if (Different++ == 0)
+            FirstDifferent = tick;
     }
 };
 
@@ -184,7 +188,7 @@ TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
         EXPECT_GT(Verified(i), Room.Relay.Tick() - 20) << i;
         EXPECT_FALSE(Peers[i]->Game->Session()->IsStalling()) << i;
     }
-    EXPECT_GT(Heard.Checksums.size(), 1000u);
+    EXPECT_GT(Heard.Equal, 2500);
     EXPECT_EQ(Heard.Different, 0) << "first at tick " << Heard.FirstDifferent;
     EXPECT_EQ(Room.Relay.Counts.Mismatches, 0);
     EXPECT_EQ(Room.Relay.Counts.Dropped, 0);
