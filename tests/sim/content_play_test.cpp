@@ -236,20 +236,25 @@ TEST(ContentPlay, FruitIsPickedLostAndSold) {
 TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
     Fight f("Yard");
     EXPECT_EQ(f.F.ChallengeState(), 1);
-    f.Of<InputLink>(0).TargetMoveTick = 90;
-    f.Of<InputLink>(0).TargetMoveDirection = {0, 1};
-    f.Run(90);
+    for (int hero = 0; hero < 4; ++hero) { // there is as much to do for each team, whoever does it
+        f.Of<InputLink>(hero).TargetMoveTick = 70;
+        f.Of<InputLink>(hero).TargetMoveDirection = {0, 1};
+    }
+    f.Run(70);
     EXPECT_EQ(f.F.ChallengeState(), 2);
     std::vector<FixedVector2> piles;
     for (auto [id, node] : f.F.Resolve(f.F.Global()->PropNodeDict))
         if (node.PropBoxInstId == 0) piles.push_back(node.Vector2);
     for (size_t i = 0; i < piles.size() && f.F.ChallengeState() == 2; ++i) {
-        f.Put(0, piles[i].X, piles[i].Y);
+        f.Put(int(i % 4), piles[i].X, piles[i].Y);
         f.Run(40);
     }
     EXPECT_EQ(f.F.ChallengeState(), 3);
-    EXPECT_FALSE(f.IsFinished);
-    f.Kill(0, 1);
+    for (int i = 0; i < 8; ++i) {
+        EXPECT_FALSE(f.IsFinished);
+        f.Kill(0, i % 3 + 1);
+        f.Run(100); // until it is back
+    }
     EXPECT_TRUE(f.IsFinished);
 }
 
