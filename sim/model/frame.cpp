@@ -8,6 +8,7 @@
 #include "sim/model/delete_flyer.h"
 #include "sim/model/events.h"
 #include "sim/model/falling.h"
+#include "sim/model/frame_pools.h"
 #include "sim/model/grassland.h"
 #include "sim/model/machine.h"
 #include "sim/model/npc_spawn.h"
@@ -76,6 +77,11 @@ std::optional<RuntimePlayer> Frame::GetPlayerData(int player) const {
     if (found == PlayerData().end()) return std::nullopt;
     return RuntimePlayer::FromByteArray(found->second->Data);
 }
+
+void Frame::FreePoolInsts(bool ignoreValid) {
+    for (const FramePool* pool : PoolInsts) pool->Free(*this, ignoreValid);
+}
+int32_t Frame::SortPoolInsts(const FramePool& a, const FramePool& b) { return a.Priority - b.Priority; }
 
 uint64_t Frame::CalculateChecksum() { return Global()->HashCode = Checksum(); }
 

@@ -15,6 +15,7 @@ namespace sim {
 
 class AIDataTable;
 class EventBuffers;
+struct FramePool;
 class HitListPools;
 
 // What all frames of a session share, with the game's additions.
@@ -94,6 +95,11 @@ class Frame : public FrameCore {
     void UpdateTotalTeamNum();
     void ResetSceneEnv(); // for a new training episode
     void InitSceneEnv();
+
+    // Asks every pool of PoolInsts, in its order, to give up what it holds for this frame.
+    void FreePoolInsts(bool ignoreValid = true);
+    // Less than 0: `a` comes first by priority. PoolInsts itself keeps the order of registration.
+    static int32_t SortPoolInsts(const FramePool& a, const FramePool& b);
 
     void OnResync() override;
 

@@ -13,6 +13,8 @@ namespace sim {
 struct FramePool {
     std::string_view Name;
     int Priority;
+
+    void Free(FrameCore&, bool) const {} // holds nothing beside the frame's heap, which goes with the frame
 };
 
 template <class K, class V>

@@ -6,14 +6,11 @@
 #include "sim/model/frame.h"
 
 namespace sim {
-namespace {
 
-int64_t NowMicros() {
+int64_t Stopwatch::Now() {
     return std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now().time_since_epoch())
         .count();
 }
-
-} // namespace
 
 std::string ToText(const SimpleFrame& f) {
     return common::Format("[{0}]IsVerified:{1}, Success:{2}, Position:{3}, Rotation:{4}, IsHardSync:{5}", f.Number,
@@ -115,26 +112,23 @@ std::string SimpleFrameBuffer::ToString() const {
 }
 
 namespace SimpleFrameUtils {
-namespace {
-
-// By entity index. Only views add to it, between ticks; slices just look up.
-std::vector<std::unique_ptr<SimpleFrameBuffer>> g_buffers;
-std::atomic<bool> g_simulateWaits{false};
-bool g_viewWaits = false;
-int64_t g_measureStart = 0;
-
-SimpleFrameBuffer* Find(EntityHandle entity) {
-    return size_t(entity.Index) < g_buffers.size() ? g_buffers[size_t(entity.Index)].get() : nullptr;
-}
-
-} // namespace
+// Only views add to it, between ticks; slices just look up.
+std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers;
+std::array<SimpleFrame, 1024> LastSimpleFrame;
 
 int32_t InputFrame = 0;
+Stopwatch Input2Simulate, Input2View;
+std::atomic<bool> Input2SimulateUpdate{false};
+bool Input2ViewUpdate = false;
 int64_t Input2SimulateLag = 0, Input2ViewLag = 0;
 
+static SimpleFrameBuffer* Find(EntityHandle entity) {
+    return size_t(entity.Index) < SimpleFrameBuffers.size() ? SimpleFrameBuffers[size_t(entity.Index)].get() : nullptr;
+}
+
 SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count) {
-    if (size_t(entity.Index) >= g_buffers.size()) g_buffers.resize(size_t(entity.Index) + 1);
-    auto& buffer = g_buffers[size_t(entity.Index)];
+    if (size_t(entity.Index) >= SimpleFrameBuffers.size()) SimpleFrameBuffers.resize(size_t(entity.Index) + 1);
+    auto& buffer = SimpleFrameBuffers[size_t(entity.Index)];
     if (!buffer) buffer = std::make_unique<SimpleFrameBuffer>(count);
     buffer->Resize(count);
     return *buffer;
@@ -143,9 +137,11 @@ SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count) {
 void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isShowFrame) {
     if (SimpleFrameBuffer* buffer = Find(entity)) buffer->PushSimpleFrame(frame, entity.Index, isShowFrame);
     bool waits = true;
-    if (g_simulateWaits.load(std::memory_order_relaxed) && frame.Number == InputFrame &&
-        g_simulateWaits.compare_exchange_strong(waits, false))
-        Input2SimulateLag = (NowMicros() - g_measureStart) / 1000;
+    if (Input2SimulateUpdate.load(std::memory_order_relaxed) && frame.Number == InputFrame &&
+        Input2SimulateUpdate.compare_exchange_strong(waits, false)) {
+        Input2Simulate.Stop();
+        Input2SimulateLag = Input2Simulate.ElapsedMilliseconds();
+    }
 }
 
 void InsertPose(ThreadFrameView frame, EntityHandle entity) {
@@ -162,28 +158,29 @@ void ClearSimpleFrame(EntityHandle entity) {
 }
 
 void Reset() {
-    g_buffers.clear();
-    g_simulateWaits = g_viewWaits = false;
+    SimpleFrameBuffers.clear();
+    Input2SimulateUpdate = Input2ViewUpdate = false;
     InputFrame = 0;
 }
 
 void BeginInputMeasure(int32_t tick) {
     if (InputFrame != 0) return;
     InputFrame = tick;
-    g_measureStart = NowMicros();
-    g_simulateWaits = g_viewWaits = true;
+    Input2Simulate.Restart();
+    Input2View.Restart();
+    Input2SimulateUpdate = Input2ViewUpdate = true;
 }
 
 void EndViewMeasure(int32_t shownTick) {
-    if (!g_viewWaits || shownTick < InputFrame) return;
+    if (!Input2ViewUpdate || shownTick < InputFrame) return;
     InputFrame = 0;
-    g_viewWaits = false;
-    Input2ViewLag = (NowMicros() - g_measureStart) / 1000;
+    Input2ViewUpdate = false;
+    Input2ViewLag = Input2View.ElapsedMilliseconds();
 }
 
 } // namespace SimpleFrameUtils
 
-StopwatchBlock::StopwatchBlock(std::string_view blockName) : m_start(NowMicros()), m_name(blockName) {}
-StopwatchBlock::~StopwatchBlock() { SimLog::Info("{0}: {1} ms", m_name, double(NowMicros() - m_start) / 1000); }
+StopwatchBlock::StopwatchBlock(std::string_view blockName) : m_name(blockName) { m_stopwatch.Restart(); }
+StopwatchBlock::~StopwatchBlock() { SimLog::Info("{0}: {1} ms", m_name, double(m_stopwatch.Micros()) / 1000); }
 
 } // namespace sim

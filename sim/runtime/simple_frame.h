@@ -1,5 +1,7 @@
 #pragma once
+#include <array>
 #include <atomic>
+#include <memory>
 #include <vector>
 
 #include "sim/model/core.h"
@@ -55,6 +57,21 @@ class SimpleFrameBuffer {
     std::string ToString() const;
 };
 
+// Real time, for measurements only.
+class Stopwatch {
+  public:
+    void Restart() { m_elapsed = 0, m_start = Now(); }
+    void Stop() { m_elapsed = Micros(), m_start = 0; }
+    int64_t Micros() const { return m_start ? m_elapsed + Now() - m_start : m_elapsed; }
+    int64_t ElapsedMilliseconds() const { return Micros() / 1000; }
+
+  private:
+    static int64_t Now();
+
+    int64_t m_start = 0; // 0: stopped
+    int64_t m_elapsed = 0;
+};
+
 // The store, and the time from polling an input to its first effect.
 namespace SimpleFrameUtils {
 
@@ -68,8 +85,14 @@ void RemoveSimpleFrame(EntityHandle entity, int count);
 void ClearSimpleFrame(EntityHandle entity);
 void Reset(); // forgets every ring
 
+extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by entity index; null: no ring
+extern std::array<SimpleFrame, 1024> LastSimpleFrame;                      // for whoever wants to note one per entity
+
 extern int32_t InputFrame;                       // tick whose input is measured; 0: none
-extern int64_t Input2SimulateLag, Input2ViewLag; // milliseconds
+extern Stopwatch Input2Simulate, Input2View;     // since the input was polled
+extern std::atomic<bool> Input2SimulateUpdate;   // the simulation hasn't got there yet
+extern bool Input2ViewUpdate;                    // the view hasn't
+extern int64_t Input2SimulateLag, Input2ViewLag; // of the last measurement, in milliseconds
 void BeginInputMeasure(int32_t tick);            // by the input poll; nothing while one runs
 void EndViewMeasure(int32_t shownTick);          // by the entity view
 
@@ -82,7 +105,7 @@ class StopwatchBlock {
     ~StopwatchBlock();
 
   private:
-    int64_t m_start;
+    Stopwatch m_stopwatch;
     std::string_view m_name;
 };
 
