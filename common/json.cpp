@@ -47,7 +47,8 @@ struct JsonReader {
     }
     [[noreturn]] void FailAt(const char* wanted) const {
         if (At == End) Fail(std::string(wanted) + " is missing at the end");
-        Fail(std::string(wanted) + " is missing before '" + std::string(At, size_t(std::min<ptrdiff_t>(End - At, 12))) +
+        std::string_view next(At, size_t(std::min<ptrdiff_t>(End - At, 12)));
+        Fail(std::string(wanted) + " is missing before '" + std::string(next.substr(0, next.find_first_of("\r\n"))) +
              "'");
     }
 

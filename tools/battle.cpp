@@ -242,20 +242,25 @@ std::vector<Standing> Standings(tools::LocalBattle& battle) {
     return all;
 }
 
-// An error that ends the program tells what is wrong; what was logged on the way to it would only say so twice.
+// An error ends the program, also one that the game would live with: the content is to be mended. What was logged on
+// the way to it would only say so twice.
 std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options) {
-    std::string lines;
-    auto hold = [&](std::string_view line) { lines.append(line).append("\n"); };
+    std::string warnings, error;
+    auto hold = [&](std::string_view line) { warnings.append(line).append("\n"); };
+    auto holdError = [&](std::string_view line) {
+        if (error.empty()) error = line;
+    };
     struct Guard {
         ~Guard() { common::SimLog::Reset(); }
     };
     std::unique_ptr<tools::LocalBattle> battle;
     {
         Guard guard;
-        common::SimLog::Init({}, hold, hold, hold);
+        common::SimLog::Init({}, hold, holdError, holdError);
         battle = std::make_unique<tools::LocalBattle>(options);
     }
-    std::fputs(lines.c_str(), stderr);
+    if (!error.empty()) Fail(error);
+    std::fputs(warnings.c_str(), stderr);
     return battle;
 }
 

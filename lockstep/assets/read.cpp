@@ -65,9 +65,19 @@ void ReadFields(const JsonValue& json, void* record, std::span<const FieldReader
 
 int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64_t low, int64_t high) {
     int64_t value = 0;
-    if (!json.IsText()) return json.AsInt(low, high);
-    if (!common::EnumFromText(names, json.Text(), &value))
-        json.Fail("\"" + std::string(json.Text()) + "\" is none of " + std::string(names.Names));
+    bool isMember = false;
+    if (json.IsText()) {
+        isMember = common::EnumFromText(names, json.Text(), &value);
+    } else {
+        value = json.AsInt(low, high);
+        int64_t bits = 0; // flags may be joined
+        for (int64_t each : names.Values) {
+            isMember |= each == value;
+            if (each > 0) bits |= each;
+        }
+        isMember |= (value & ~bits) == 0;
+    }
+    if (!isMember) json.Fail("\"" + std::string(json.Text()) + "\" is none of " + std::string(names.Names));
     return value;
 }
 

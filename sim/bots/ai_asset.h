@@ -29,6 +29,8 @@ class AIAsset : public SimAsset {
     virtual std::vector<AssetLink> GetFunctionRefs() const;
     // All parameters, in the order of the fields.
     virtual void ListParams(std::vector<const AIParam*>&) const {}
+    // The blackboard entries that its fields name; parameters have theirs.
+    virtual void ListKeys(std::vector<const AIBlackboardValueKey*>&) const {}
     // An override calls its base first.
     void Loaded(AssetRegistry& assets) override;
 
@@ -51,15 +53,20 @@ bool RegisterAIAsset(std::string_view name) {
             [&](auto... base) { return f(base... __VA_OPT__(, REC_EACH(REC_FIELD, __VA_ARGS__))); }); \
     }
 // The fields of a class that files can name.
-#define AI_ASSET(Type, Base, ...)                                                              \
-    AI_FIELDS(Type, Base, __VA_ARGS__)                                                         \
-    static inline const bool IsRegistered = ::sim::detail::RegisterAIAsset<Type>(#Type);       \
-    std::string_view ClassName() const override { return #Type; }                              \
-    void Read(const common::JsonValue& json) override { ::lockstep::ReadValue(json, *this); }  \
-    void ListParams(std::vector<const ::sim::AIParam*>& list) const override {                 \
-        ::common::ForEachField(*this, [&]<class Field>(std::string_view, const Field& field) { \
-            if constexpr (std::is_base_of_v<::sim::AIParam, Field>) list.push_back(&field);    \
-        });                                                                                    \
+#define AI_ASSET(Type, Base, ...)                                                                     \
+    AI_FIELDS(Type, Base, __VA_ARGS__)                                                                \
+    static inline const bool IsRegistered = ::sim::detail::RegisterAIAsset<Type>(#Type);              \
+    std::string_view ClassName() const override { return #Type; }                                     \
+    void Read(const common::JsonValue& json) override { ::lockstep::ReadValue(json, *this); }         \
+    void ListParams(std::vector<const ::sim::AIParam*>& list) const override {                        \
+        ::common::ForEachField(*this, [&]<class Field>(std::string_view, const Field& field) {        \
+            if constexpr (std::is_base_of_v<::sim::AIParam, Field>) list.push_back(&field);           \
+        });                                                                                           \
+    }                                                                                                 \
+    void ListKeys(std::vector<const ::sim::AIBlackboardValueKey*>& list) const override {             \
+        ::common::ForEachField(*this, [&]<class Field>(std::string_view, const Field& field) {        \
+            if constexpr (std::is_same_v<::sim::AIBlackboardValueKey, Field>) list.push_back(&field); \
+        });                                                                                           \
     }
 // The parameters whose functions are told, where that isn't all of them in order: AI_REFS(Excute, Target)
 #define AI_REFS(...)                                                      \

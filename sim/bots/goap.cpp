@@ -11,9 +11,10 @@ namespace {
 
 template <class T, class Ref>
 const T* Found(AssetRegistry& assets, const Ref& link) {
-    const T* asset = assets.Find<T>(link);
-    if (!asset) throw common::ArgumentError("there is no such asset: " + ToText(link));
-    return asset;
+    if (const T* asset = assets.Find<T>(link)) return asset;
+    const SimAsset* other = assets.Find(link.Id);
+    if (!other) throw common::ArgumentError("there is no such asset: " + ToText(link));
+    throw common::ArgumentError(other->Path + " is a " + std::string(other->ClassName()) + ", which can't stand here");
 }
 
 } // namespace

@@ -17,7 +17,6 @@
 #include "sim/tables/prop_config.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/weapon_config.h"
-#include "sim/tables/weights.h"
 
 namespace sim {
 namespace {
@@ -36,9 +35,11 @@ TableStatics s_statics(TableStatics::Of::Process, s_table, s_roleDict, s_avatarI
                        Config::RescuedDistance1, Config::CueInterval1, Config::CueShowTime1, Config::HeadIconMaxCount1,
                        Config::HeadFrameMaxCount1, Config::HarmKeepTick1);
 
-std::string Commas(std::string text) {
+std::vector<ArgumentValue> ParseValues(const std::string& field) {
+    LoadingField = &field;
+    std::string text = field;
     std::replace(text.begin(), text.end(), '|', ',');
-    return text;
+    return CombatUtils::ParseArguments(text);
 }
 
 } // namespace
@@ -54,11 +55,11 @@ void AvatarConfig::InitConfig(FrameCore& f) {
     auto table = FindInvariantTable<AvatarConfig>(f, "AvatarConfig");
     std::vector<int32_t> ids;
     s_roleDict = BuildIndex(table, table->Avatars, &AvatarData::Id, [&](AvatarData& data) {
-        data._WeaponIds = CombatUtils::ParseArguments(Commas(data.WeaponIds));
+        data._WeaponIds = ParseValues(data.WeaponIds);
         data._FallDeductHealths = ParseBarred(data.FallDeductHealths);
-        data._PropIds = CombatUtils::ParseArguments(Commas(data.PropIds));
-        data._ExtraProps = CombatUtils::ParseArguments(Commas(data.ExtraProps));
-        data.GraphIds = CombatUtils::ParseIntArguments(data.GraphId);
+        data._PropIds = ParseValues(data.PropIds);
+        data._ExtraProps = ParseValues(data.ExtraProps);
+        data.GraphIds = ParseInts(data.GraphId);
         ids.push_back(data.Id);
     });
     s_avatarIds = std::move(ids);

@@ -200,7 +200,7 @@ void AvatarFilterConfig::InitConfig(const AvatarFilterConfig& asset) {
     std::unordered_map<int32_t, AvatarFilter> filters;
     for (const AvatarFilter& filter : asset.AvatarFilters)
         if (!filters.emplace(filter.Id, filter).second)
-            throw common::ArgumentError(asset.Path + ": two records have the Id " + std::to_string(filter.Id));
+            throw common::ArgumentError(PlaceOf(asset, &filter.Id) + ": another modifier has this id");
     filters.merge(s_filterDb); // what was added before
     s_filterDb = std::move(filters);
     s_loaded = true;

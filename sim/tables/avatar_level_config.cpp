@@ -38,7 +38,7 @@ void AvatarLevelConfig::InitConfig(FrameCore& f) {
             data.Parse();
             levels[data.AvatarId].push_back(&data);
         } catch (const common::Error&) {
-            FailInRecord(*table, KeyText(data.Id));
+            FailAt(PlaceOf(*table, LoadingField));
         }
     s_avatarLevelDict = std::move(levels);
     s_table = table;

@@ -47,7 +47,11 @@ void BirthConfig::InitConfig(FrameCore& f) {
     if (IsLoadedFor(f)) return;
     const std::string& map = MapNameOf(f);
     auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
-    s_dict = BuildIndex(table, table->Groups, &BirthGroupData::Id);
+    TableIndex<BirthGroupData> groups = BuildIndex(table, table->Groups, &BirthGroupData::Id);
+    if (table->Groups.empty()) throw common::DataError(PlaceOf(*table, &table->Groups) + ": nobody can start");
+    for (const BirthGroupData& group : table->Groups)
+        if (group.Points.empty()) throw common::DataError(PlaceOf(*table, &group.Points) + ": nobody can start here");
+    s_dict = std::move(groups);
     s_table = table;
     s_sceneName = map;
     Length1 = table->Length;

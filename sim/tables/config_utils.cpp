@@ -4,6 +4,7 @@
 #include "sim/tables/ability_config.h"
 #include "sim/tables/ai_level_config.h"
 #include "sim/tables/airdrop_config.h"
+#include "sim/tables/arguments.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/avatar_filter_config.h"
 #include "sim/tables/avatar_level_config.h"
@@ -28,6 +29,7 @@
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/quality_config.h"
 #include "sim/tables/recover_filter_config.h"
+#include "sim/tables/references.h"
 #include "sim/tables/resource_config.h"
 #include "sim/tables/reward_game_config.h"
 #include "sim/tables/sd_graph_config.h"
@@ -45,9 +47,10 @@
 namespace sim {
 namespace {
 
-// Whose tables are loaded. Not a table's own: a scene counts as loaded only when all of its tables are.
+// What is loaded. Not a table's own: it counts only when all of the tables are, and fit together.
+bool s_isLoaded = false;
 std::string s_tempSceneGuid;
-TableStatics s_statics(TableStatics::Of::Process, s_tempSceneGuid);
+TableStatics s_statics(TableStatics::Of::Process, s_isLoaded, s_tempSceneGuid);
 
 struct KeptStatics {
     TableStatics::Of Of;
@@ -64,9 +67,7 @@ const SimMap& MapOf(FrameCore& f) {
     return *f.Map();
 }
 
-} // namespace
-
-void ConfigUtils::InitConfig(FrameCore& f) {
+void LoadInvariant(FrameCore& f) {
     AvatarFilterConfig::InitConfig(f);
     HarmFilterConfig::InitConfig(f);
     RecoverFilterConfig::InitConfig(f);
@@ -95,6 +96,22 @@ void ConfigUtils::InitConfig(FrameCore& f) {
     VarConfig::InitConfig(f);
     FruitConfig::InitConfig(f);
     EquipmentConfig::InitConfig(f);
+}
+
+} // namespace
+
+void ConfigUtils::InitConfig(FrameCore& f) {
+    if (!s_isLoaded) {
+        std::vector<TableStatics::Restore> kept = TableStatics::Keep(TableStatics::Of::Process);
+        try {
+            LoadInvariant(f);
+            TableReferences::CheckInvariant(f);
+        } catch (...) {
+            for (const auto& restore : kept) restore();
+            throw;
+        }
+        s_isLoaded = true;
+    }
     InitSceneConfig(f);
 }
 
@@ -103,7 +120,7 @@ void ConfigUtils::InitSceneConfig(FrameCore& f) {
     const std::string& guid = map.SceneGuid.empty() ? map.SceneName : map.SceneGuid;
     bool sameScene = guid == s_tempSceneGuid;
     if (sameScene && BirthConfig::IsLoadedFor(f)) return;
-    std::vector<TableStatics::Restore> kept = TableStatics::KeepScene();
+    std::vector<TableStatics::Restore> kept = TableStatics::Keep(TableStatics::Of::Scene);
     try {
         if (!sameScene) {
             AirdropConfig::InitConfig(f);
@@ -120,6 +137,7 @@ void ConfigUtils::InitSceneConfig(FrameCore& f) {
         RewardGameConfig::InitConfig(f);
         VersusGameConfig::InitConfig(f);
         ChallengeConfig::InitConfig(f);
+        if (s_isLoaded) TableReferences::CheckScene(f);
     } catch (...) {
         for (const auto& restore : kept) restore();
         throw;
@@ -137,10 +155,25 @@ std::string ScenePath(FrameCore& f, std::string_view name) {
     return ConfigUtils::GetVariableResPath(MapOf(f).SceneName, name);
 }
 
-void FailInRecord(const SimAsset& table, std::string_view record) {
-    auto text = [&](const std::exception& error) {
-        return table.Path + ", record " + std::string(record) + ": " + error.what();
-    };
+void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className) {
+    if (const SimAsset* other = f.Assets().Find(path))
+        throw common::DataError(PlaceOf(*other, "Class") + ": a " + std::string(className) + " belongs here");
+    throw common::DataError("There is no table " + path);
+}
+
+std::vector<int32_t> ParseInts(const std::string& field) {
+    LoadingField = &field;
+    return CombatUtils::ParseIntArguments(field);
+}
+std::vector<int32_t> ParseBarred(const std::string& field) {
+    LoadingField = &field;
+    std::string text = field;
+    std::replace(text.begin(), text.end(), '|', ',');
+    return CombatUtils::ParseIntArguments(text);
+}
+
+void FailAt(const std::string& place) {
+    auto text = [&](const std::exception& error) { return place + ": " + error.what(); };
     try {
         throw;
     } catch (const common::FormatError& error) {
@@ -164,10 +197,10 @@ void TableStatics::Enter(Of of, std::function<Restore()> keep) {
     Restore reset = keep();
     AllStatics().push_back({of, std::move(keep), std::move(reset)});
 }
-std::vector<TableStatics::Restore> TableStatics::KeepScene() {
+std::vector<TableStatics::Restore> TableStatics::Keep(Of of) {
     std::vector<Restore> kept;
     for (const KeptStatics& each : AllStatics())
-        if (each.Of == Of::Scene) kept.push_back(each.Keep());
+        if (each.Of == of) kept.push_back(each.Keep());
     return kept;
 }
 void TableStatics::ResetAll() {

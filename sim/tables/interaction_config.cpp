@@ -11,7 +11,7 @@ namespace {
 template <class T>
 struct Grass {
     Grass() = default;
-    Grass(std::shared_ptr<const SimAsset> table, std::vector<T>& records, int32_t groupCount)
+    Grass(const std::shared_ptr<InteractionConfig>& table, std::vector<T>& records, int32_t groupCount)
         : ById(BuildIndex(table, records, &T::Id)), Groups(std::min(records.size(), size_t(groupCount))) {
         for (size_t i = 0; i < records.size(); ++i) Groups[i % size_t(groupCount)].push_back(&records[i]);
     }

@@ -1,19 +1,18 @@
 #include "sim/tables/level_grants.h"
 
-#include "sim/tables/arguments.h"
+#include "sim/tables/table_load.h"
 
 namespace sim {
 
 void LevelGrants::Parse() {
-    using CombatUtils::ParseIntArguments;
-    HarmIds = ParseIntArguments(HarmFilterIds);
-    RecoverIds = ParseIntArguments(RecoverFilterIds);
-    AvatarIds = ParseIntArguments(AvatarFilterIds);
-    WeaponIds = ParseIntArguments(WeaponFilterIds);
-    SdVarIds = ParseIntArguments(SdVarFilterIds);
-    TacIds = ParseIntArguments(TacFilterIds);
-    PickCostIds = ParseIntArguments(PickCostFilterIds);
-    GIds = ParseIntArguments(GraphIds);
+    HarmIds = ParseInts(HarmFilterIds);
+    RecoverIds = ParseInts(RecoverFilterIds);
+    AvatarIds = ParseInts(AvatarFilterIds);
+    WeaponIds = ParseInts(WeaponFilterIds);
+    SdVarIds = ParseInts(SdVarFilterIds);
+    TacIds = ParseInts(TacFilterIds);
+    PickCostIds = ParseInts(PickCostFilterIds);
+    GIds = ParseInts(GraphIds);
 }
 
 } // namespace sim

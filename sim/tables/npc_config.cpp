@@ -48,8 +48,10 @@ void NpcConfig::InitConfig(FrameCore& f) {
     auto table = FindInvariantTable<NpcConfig>(f, "NpcConfig");
     TableIndex<NpcSpell> spells(table);
     s_npcDatasDb = BuildIndex(table, table->NpcDatas, &NpcData::Id, [&](NpcData& data) {
-        for (const NpcSpell& spell : data.NpcSpells)
+        for (const NpcSpell& spell : data.NpcSpells) {
+            LoadingField = &spell.SpellId;
             spells.Add(GenerateNpcSpellLookupId(data.Id, spell.SpellId), spell);
+        }
     });
     s_npcSpellsDb = std::move(spells);
     s_table = table;

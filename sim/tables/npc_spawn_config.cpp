@@ -61,7 +61,7 @@ void NpcSpawnConfig::InitConfig(FrameCore& f) {
     std::unordered_map<int32_t, int32_t> actions;
     for (const ActionWeight& action : table->ActionWeights)
         if (!actions.emplace(int32_t(action.ActionType), action.WeightValue).second)
-            throw common::ArgumentError(table->Path + ": the action " + ToText(action.ActionType) + " is listed twice");
+            throw common::ArgumentError(PlaceOf(*table, &action.ActionType) + ": the action is listed twice");
     s_npcSpawnDataDict = BuildIndex(table, table->NpcSpawDatas, &NpcSpawnData::Id);
     s_actionWeightDict = std::move(actions);
     s_table = table;

@@ -22,8 +22,8 @@ void PropBoxConfig::InitConfig(FrameCore& f) {
         data._MaxCounts = ParseBarred(data.MaxCounts);
         data._MinCounts = ParseBarred(data.MinCounts);
         for (BoxResItemData& item : data.Items) {
-            item._Nums = CombatUtils::ParseIntArguments(item.Nums);
-            item._Qualitites = CombatUtils::ParseIntArguments(item.Qualitites);
+            item._Nums = ParseInts(item.Nums);
+            item._Qualitites = ParseInts(item.Qualitites);
         }
     });
     s_brDict = BuildIndex(table, table->PropBoxResources, &PropBoxResourceData::Id, [](PropBoxResourceData& data) {

@@ -32,7 +32,14 @@ TABLE_ASSET(PrototypeConfig)
 void PrototypeConfig::InitConfig(FrameCore& f) {
     if (s_table) return;
     auto table = FindInvariantTable<PrototypeConfig>(f, "PrototypeConfig");
-    auto find = [&](const std::string& path) -> const EntityTemplate* { return f.Assets().Find<EntityTemplate>(path); };
+    auto find = [&](const std::string& path) -> const EntityTemplate* {
+        try {
+            AssetPath(path);
+        } catch (const common::DataError& error) {
+            throw common::DataError(PlaceOf(*table, &path) + ": " + error.what());
+        }
+        return f.Assets().Find<EntityTemplate>(path);
+    };
     const std::string* paths[] = {&table->GeneralPath,      &table->BulletPath,  &table->StateDevBulletPath,
                                   &table->AvatarPath,       &table->NpcPath,     &table->BossPath,
                                   &table->PoisonCirclePath, &table->MissilePath, &table->TurretPath};
@@ -43,7 +50,7 @@ void PrototypeConfig::InitConfig(FrameCore& f) {
     std::unordered_map<std::string_view, int32_t> ids;
     for (const ProtoTypeData& data : table->ProtoTypes) {
         if (!ids.emplace(data.key, int32_t(keyed.size())).second)
-            throw common::ArgumentError(table->Path + ": two records have the key " + data.key);
+            throw common::ArgumentError(PlaceOf(*table, &data.key) + ": another template has this key");
         keyed.push_back({data.key, find(data.Path)});
     }
 

@@ -1,6 +1,5 @@
 #include "sim/tables/resource_config.h"
 
-#include "sim/tables/arguments.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {
@@ -18,8 +17,8 @@ void ResourceConfig::InitConfig(FrameCore& f) {
     auto table = FindInvariantTable<ResourceConfig>(f, "ResourceConfig");
     s_resourceDb = BuildIndex(table, table->Resources, &ResourceData::Id, [](ResourceData& data) {
         for (ResItemData& item : data.Items) {
-            item._Nums = CombatUtils::ParseIntArguments(item.Nums);
-            item._Qualitites = CombatUtils::ParseIntArguments(item.Qualitites);
+            item._Nums = ParseInts(item.Nums);
+            item._Qualitites = ParseInts(item.Qualitites);
         }
     });
 }

@@ -40,7 +40,7 @@ void SdGraphConfig::Loaded(AssetRegistry& assets) {
     for (const AssetRef<SdGraph>& link : SdGraphs) {
         SimAsset* asset = assets.Find(link.Id);
         if (!asset || asset->ClassName() != "SdGraph")
-            throw common::ArgumentError("a state graph is missing or is none");
+            throw common::ArgumentError((asset ? asset->Path : ToText(link)) + " is no state graph");
         m_graphs.push_back(static_cast<SdGraph*>(asset));
         m_graphs.back()->KeyId = int32_t(m_graphs.size());
     }
@@ -53,7 +53,7 @@ void SdGraphConfig::InitConfig(FrameCore& f) {
     for (const SdGraph* graph : table->m_graphs) try {
             graphs.Add(graph->ID, *graph);
         } catch (const common::Error&) {
-            FailInRecord(*table, graph->Path);
+            FailAt(PlaceOf(*graph, "ID"));
         }
     s_dict = std::move(graphs);
     Count = int32_t(table->m_graphs.size()) + 1;

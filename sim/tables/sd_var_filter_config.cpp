@@ -1,5 +1,6 @@
 #include "sim/tables/sd_var_filter_config.h"
 
+#include "common/log.h"
 #include "sim/model/filter.h"
 #include "sim/model/frame.h"
 #include "sim/tables/filter_terms.h"
@@ -27,7 +28,10 @@ void SdVarFilterConfig::InitConfig(FrameCore& f) {
         for (size_t start = 0; start <= names.size();) {
             std::string_view name = names.substr(start, names.find(',', start) - start);
             start += name.size() + 1;
-            std::vector<const SdVarFilter*>& list = byKey[SdGraphConfig::GetVarKey(name)];
+            int32_t key = SdGraphConfig::GetVarKey(name);
+            if (key < 0 && !name.empty())
+                common::SimLog::Warn("{0}: there is no variable {1}", PlaceOf(*table, &filter.KeyNames), name);
+            std::vector<const SdVarFilter*>& list = byKey[key];
             if (list.empty() || list.back() != &filter) list.push_back(&filter);
         }
     });

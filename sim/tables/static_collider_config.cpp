@@ -15,9 +15,9 @@ TABLE_ASSET(StaticColliderConfig)
 void StaticColliderConfig::InitConfig(FrameCore& f) {
     auto table = FindSceneTable<StaticColliderConfig>(f);
     std::vector<bool> listed;
-    for (int32_t index : table->StaticColliders) {
+    for (const int32_t& index : table->StaticColliders) {
         if (index < 0 || index >= 1 << 20)
-            throw common::DataError(table->Path + ": there is no static collider " + std::to_string(index));
+            throw common::DataError(PlaceOf(*table, &index) + ": there is no static collider " + std::to_string(index));
         if (size_t(index) >= listed.size()) listed.resize(size_t(index) + 1);
         listed[size_t(index)] = true;
     }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "common/errors.h"
+#include "lockstep/assets/place.h"
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/frame.h"
 #include "sim/tables/table.h"
@@ -17,11 +18,12 @@ namespace sim {
     REGISTER_ASSET(Type); \
     void Type::Read(const common::JsonValue& json) { ReadValue(json, *this); }
 
+[[noreturn]] void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className);
 // The table with a path; DataError when there is none. It keeps the assets it came with.
 template <class T>
 std::shared_ptr<T> FindTable(FrameCore& f, const std::string& path) {
     T* table = f.Assets().Find<T>(path);
-    if (!table) throw common::DataError("There is no table " + path);
+    if (!table) FailWithoutTable(f, path, T::TypeName);
     return {f.Context().Config().Assets, table};
 }
 template <class T>
@@ -37,8 +39,48 @@ std::shared_ptr<T> FindSceneTable(FrameCore& f) {
     return FindTable<T>(f, ScenePath(f, T::TypeName));
 }
 
-// Inside a catch block: throws the same kind of error again, with the table and the record in front of its text.
-[[noreturn]] void FailInRecord(const SimAsset& table, std::string_view record);
+namespace detail {
+// Finds a field by its address: "Weapons[3].GraphIds[0]".
+template <class T>
+bool FindField(const T& value, const void* field, std::string& path) {
+    size_t size = path.size();
+    if constexpr (common::IsRecord<T>) {
+        bool found = false;
+        common::ForEachField(value, [&](std::string_view name, const auto& each) {
+            if (found) return;
+            path.append(size ? "." : "").append(name);
+            found = FindField(each, field, path);
+            if (!found) path.resize(size);
+        });
+        return found;
+    } else if constexpr (lockstep::detail::IsStdVector<T>) {
+        for (size_t i = 0; i < value.size(); ++i) {
+            path.append("[").append(std::to_string(i)).append("]");
+            if (FindField(value[i], field, path)) return true;
+            path.resize(size);
+        }
+    }
+    return static_cast<const void*>(&value) == field;
+}
+} // namespace detail
+
+// Where a field of a table's record stands in the table's file, for errors.
+template <class Table>
+std::string PlaceOf(const Table& table, const void* field) {
+    std::string path;
+    detail::FindField(table, field, path);
+    return lockstep::PlaceOf(table, path);
+}
+
+// The field that a load works on: an error is told with its place.
+inline thread_local const void* LoadingField = nullptr;
+
+// Lists of numbers that a record writes as text. The barred ones take "|" between them too.
+std::vector<int32_t> ParseInts(const std::string& field);
+std::vector<int32_t> ParseBarred(const std::string& field);
+
+// Inside a catch block: throws the same kind of error again, with the place in front of its text.
+[[noreturn]] void FailAt(const std::string& place);
 [[noreturn]] void FailWithKey(std::string_view message, std::string_view key); // KeyNotFoundError
 
 inline std::string KeyText(int32_t key) { return std::to_string(key); }
@@ -79,21 +121,22 @@ class TableIndex {
     std::unordered_map<K, const T*> m_records;
 };
 
-// Prepares each record and enters it under its key; a key that comes twice fails.
-template <class T, class K, class R, class Fn>
-TableIndex<T, K> BuildIndex(std::shared_ptr<const SimAsset> table, std::vector<T>& records, K R::*key, Fn&& prepare) {
+// Enters each record under its key, and completes it. A key that comes twice fails.
+template <class T, class K, class R, class Table, class Fn>
+TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::*key, Fn&& complete) {
     TableIndex<T, K> index(table);
     for (T& record : records) try {
-            prepare(record);
+            LoadingField = &(record.*key);
             index.Add(record.*key, record);
+            complete(record);
         } catch (const common::Error&) {
-            FailInRecord(*table, KeyText(record.*key));
+            FailAt(PlaceOf(*table, LoadingField));
         }
     return index;
 }
-template <class T, class K, class R>
-TableIndex<T, K> BuildIndex(std::shared_ptr<const SimAsset> table, std::vector<T>& records, K R::*key) {
-    return BuildIndex(std::move(table), records, key, [](T&) {});
+template <class T, class K, class R, class Table>
+TableIndex<T, K> BuildIndex(const std::shared_ptr<Table>& table, std::vector<T>& records, K R::*key) {
+    return BuildIndex(table, records, key, [](T&) {});
 }
 
 // A list of a loaded table; an empty one before that.
@@ -116,7 +159,7 @@ class TableStatics {
             return [&statics..., values = std::tuple<T...>(statics...)] { std::tie(statics...) = values; };
         });
     }
-    static std::vector<Restore> KeepScene();
+    static std::vector<Restore> Keep(Of of);
     static void ResetAll();
 
   private:

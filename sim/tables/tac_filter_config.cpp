@@ -3,7 +3,6 @@
 #include "sim/model/filter.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
-#include "sim/tables/arguments.h"
 #include "sim/tables/filter_terms.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/tactical_prop_config.h"
@@ -25,14 +24,14 @@ void TacFilterConfig::InitConfig(FrameCore& f) {
     TableIndex<TacFilter> filters(table);
     std::unordered_map<int32_t, std::vector<const TacFilter*>> byProp;
     for (TacFilter& filter : table->Filters) try {
-            filter._TacIds = CombatUtils::ParseIntArguments(filter.TacIds);
+            filter._TacIds = ParseInts(filter.TacIds);
             if (!filters.TryAdd(filter.Id, filter)) continue; // the first with an id counts
             for (int32_t tacId : filter._TacIds) {
                 std::vector<const TacFilter*>& list = byProp[tacId];
                 if (list.empty() || list.back() != &filter) list.push_back(&filter);
             }
         } catch (const common::Error&) {
-            FailInRecord(*table, KeyText(filter.Id));
+            FailAt(PlaceOf(*table, LoadingField));
         }
     s_dict = std::move(byProp);
     s_filterDict = std::move(filters);

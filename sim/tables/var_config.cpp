@@ -20,9 +20,11 @@ void VarConfig::InitConfig(FrameCore& f) {
     auto table = FindInvariantTable<VarConfig>(f, "VarConfig");
     std::unordered_map<int64_t, int32_t> variants;
     TableIndex<VarData> dict = BuildIndex(table, table->Vars, &VarData::Id, [&](VarData& data) {
-        for (const VarTempData& each : data.VarList)
+        for (const VarTempData& each : data.VarList) {
+            LoadingField = &each.skinId;
             if (!variants.emplace(VariantKey(data.Id, each.skinId), each.value).second)
-                throw common::ArgumentError("the skin " + std::to_string(each.skinId) + " is listed twice");
+                throw common::ArgumentError("the skin is listed twice");
+        }
     });
     s_variants = std::move(variants);
     s_dict = std::move(dict);

@@ -19,12 +19,16 @@ constexpr std::string_view MissingWayPoint = "WayPointConfig__GetWayPoint__NotFo
 
 // Ids are places: each record goes to its own.
 template <class T>
-std::vector<T> ByPlace(const SimAsset& table, const std::vector<T>& records) {
+std::vector<T> ByPlace(const WayPointConfig& table, const std::vector<T>& records) {
     std::vector<T> placed(records.size());
+    std::vector<bool> taken(records.size());
     for (const T& record : records) {
         if (record.Id < 0 || record.Id >= int32_t(records.size()))
-            throw common::IndexOutOfRangeError(table.Path + ": the id " + std::to_string(record.Id) +
-                                               " is no place in its list");
+            throw common::IndexOutOfRangeError(PlaceOf(table, &record.Id) + ": " + std::to_string(record.Id) +
+                                               " is no place in the list");
+        if (taken[size_t(record.Id)]) // then another place would stay empty
+            throw common::ArgumentError(PlaceOf(table, &record.Id) + ": another record has this id");
+        taken[size_t(record.Id)] = true;
         placed[size_t(record.Id)] = record;
     }
     return placed;
@@ -53,17 +57,22 @@ void WayPointConfig::InitConfig(FrameCore& f) {
     std::vector<WayPointData> points = ByPlace(*table, table->WayPointDatas);
     std::vector<WayPointPath> paths = ByPlace(*table, table->WayPointPaths);
     for (const WayPointPath& given : table->WayPointPaths) {
-        std::vector<int32_t>& ids = paths[size_t(given.Id)].WayPoints;
-        if (ids.empty())
-            throw common::IndexOutOfRangeError(table->Path + ": the path " + std::to_string(given.Id) +
-                                               " has no way points");
-        At(points, ids[0], MissingWayPoint);
+        const std::vector<int32_t>& ids = given.WayPoints;
+        if (ids.empty()) throw common::IndexOutOfRangeError(PlaceOf(*table, &ids) + ": a path needs a way point");
+        auto pointAt = [&](size_t place) -> const WayPointData& {
+            try {
+                return At(points, ids[place], MissingWayPoint);
+            } catch (const common::Error&) {
+                FailAt(PlaceOf(*table, &ids[place]));
+            }
+        };
+        pointAt(0);
         for (size_t j = 0; j + 1 < ids.size(); ++j) {
-            if (CheckWayPointLink(At(points, ids[j], MissingWayPoint), At(points, ids[j + 1], MissingWayPoint)))
-                continue;
+            if (CheckWayPointLink(pointAt(j), pointAt(j + 1))) continue;
             common::SimLog::Info("WayPointPath[{0}] Link Error! Total Count: {1} Linked Count: {2}", given.Id,
                                  ids.size(), j + 1);
-            ids.resize(j + 1);
+            paths[size_t(given.Id)].WayPoints.resize(j + 1);
+            break;
         }
     }
     s_wayPoints = std::move(points);

@@ -3,7 +3,6 @@
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"
-#include "sim/tables/arguments.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {
@@ -35,7 +34,7 @@ void WeaponConfig::InitConfig(FrameCore& f) {
     s_weaponDb = BuildIndex(table, table->Weapons, &WeaponData::Id, [&](WeaponData& data) {
         if (data.HarmTicks.empty()) data.HarmTicks = {0};
         if (data.ShakeTicks.empty()) data.ShakeTicks = {0};
-        data._Reinforcing = CombatUtils::ParseIntArguments(data.Reinforcing);
+        data._Reinforcing = ParseInts(data.Reinforcing);
         data.KId = data.Id / 10;
         data.KLevel = data.Id % 10;
         ids.push_back(data.Id);

@@ -4,7 +4,6 @@
 #include "sim/model/filter.h"
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"
-#include "sim/tables/arguments.h"
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/filter_terms.h"
 #include "sim/tables/table_load.h"
@@ -97,9 +96,8 @@ void WeaponFilterConfig::InitConfig(FrameCore& f) {
     if (s_filterDb) return;
     WeaponConfig::InitConfig(f);
     auto table = FindInvariantTable<WeaponFilterConfig>(f, "Filter/WeaponFilterConfig");
-    s_filterDb = BuildIndex(table, table->WeaponFilters, &WeaponFilter::Id, [](WeaponFilter& filter) {
-        filter._WeaponIds = CombatUtils::ParseIntArguments(filter.WeaponIds);
-    });
+    s_filterDb = BuildIndex(table, table->WeaponFilters, &WeaponFilter::Id,
+                            [](WeaponFilter& filter) { filter._WeaponIds = ParseInts(filter.WeaponIds); });
 }
 
 const WeaponFilter& WeaponFilterConfig::GetFilter(int32_t id) {

@@ -23,7 +23,4 @@ int DrawWeighted(Frame& f, int count, Weight&& weight) {
 
 void LogNothingToDraw(std::string_view who); // once per process and caller
 
-// A list of integers that also takes "|" between them.
-std::vector<int32_t> ParseBarred(std::string text);
-
 } // namespace sim

@@ -1,4 +1,5 @@
 #include "lockstep/nav/navigation.h"
+#include "sim/bots/ai_check.h"
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/ai_preload.h"
 #include "sim/bots/goap.h"
@@ -110,6 +111,30 @@ TEST_F(BotDriver, HearsWhoHitIt) {
     EXPECT_TRUE(F.Get<FactorExcludeCollision>(npc).Enabled);
     EXPECT_EQ(F.Get<KdaRecord>(Enemy).CurrData.EliteNpcKillCount, 1);
     EXPECT_EQ(AICoreSystem::GetPursuitAttacker(F, npc), EntityHandle());
+}
+
+TEST_F(BotDriver, NamesOnlyEntriesOfItsBlackboard) {
+    std::string board = Load(R"("Class": "AIBlackboard", "Entries": [{"Key": "Known", "Type": "Integer"}])").Path;
+    AssetId start = Load(R"("Class": "AIBlackboardInitializer", "AIBlackboard": ")" + board + "\"").Id;
+    std::string place = Load(R"("Class": "GetEntityPosition", "Value": {"Blackboard": "Unknown"})").Path;
+    const std::pair<std::string, bool> actions[] = {
+        {R"("Class": "SetBlackboardInt", "Key": "Known", "Value": 1)", true},
+        {R"("Class": "SetBlackboardInt", "Key": "Unknown", "Value": 1)", false},
+        {R"("Class": "SetBlackboardInt", "Key": "Known", "Value": {"Blackboard": "Unknown"})", false},
+        {R"("Class": "MoveToPosition", "Position": {"Function": ")" + place + "\"}", false}};
+    for (const auto& [fields, fits] : actions) {
+        std::string action = Load(fields).Path;
+        std::string plan = Load(R"("Class": "GOAPDefaultAction", "OnUpdateLinks": [")" + action + "\"]").Path;
+        AIData data{{Load(R"("Class": "GOAPRoot", "ActionRefs": [")" + plan + "\"]").Id}, {start}};
+        std::string error;
+        try {
+            AICoreSystem::CheckBlackboardKeys(B.Context.Assets(), data);
+        } catch (const common::DataError& e) {
+            error = e.what();
+        }
+        EXPECT_EQ(error.empty(), fits) << fields;
+        EXPECT_EQ(error.ends_with(": " + board + " has no entry Unknown"), !fits) << error;
+    }
 }
 
 TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {

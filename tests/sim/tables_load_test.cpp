@@ -9,6 +9,7 @@
 #include "sim/tables/airdrop_config.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/avatar_filter_config.h"
+#include "sim/tables/avatar_level_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/buff_config.h"
 #include "sim/tables/challenge_config.h"
@@ -202,6 +203,58 @@ TEST(TablesLoad, WrongFilesAreRefusedWithTheirPlace) {
     EXPECT_NE(ReadError<InteractionConfig>("{}"), "no error");
 }
 
+template <class T>
+T& Invariant(AssetRegistry& assets, std::string_view name = T::TypeName) {
+    return *assets.Find<T>("DB/Combat/Invariant/" + std::string(name));
+}
+template <class T>
+T& OfSmall(AssetRegistry& assets) {
+    return *assets.Find<T>(ConfigUtils::GetVariableResPath("Small", T::TypeName));
+}
+
+// What would only be noticed in the midst of a battle.
+TEST(TablesLoad, NamesThatLeadNowhereAreRefusedWithTheirPlace) {
+    ConfigUtils::Reset();
+    auto load = [](const std::function<void(AssetRegistry&)>& edit) {
+        auto assets = TableFrame::NewAssets();
+        TableFrame t(assets, false);
+        edit(*assets);
+        std::string error = ErrorOf([&] { ConfigUtils::InitConfig(t.Frame); });
+        EXPECT_EQ(error == "no error", !AirdropConfig::AllPoints().empty()) << error; // all or nothing
+        ConfigUtils::Reset();
+        return error.starts_with(TestContentFolder) ? error.substr(error.rfind('/') + 1) : error;
+    };
+    const struct {
+        std::function<void(AssetRegistry&)> Edit;
+        const char* Error;
+    } cases[] = {
+        {[](AssetRegistry&) {}, "no error"},
+        {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].AbilityId = 9; },
+         "AvatarConfig.json:10: Avatars[0].AbilityId: there is no ability 9"},
+        {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].PropIds = "3001,5|77,1"; },
+         "AvatarConfig.json:9: Avatars[0].PropIds: there is no prop 77"},
+        {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].PropIds = "3001,5o"; },
+         "AvatarConfig.json:9: Avatars[0].PropIds: \"5o\" is not a number"},
+        {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[1].GraphId = "1,12"; },
+         "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12"}, // a field that the file leaves out
+        {[](AssetRegistry& a) { Invariant<AvatarLevelConfig>(a).Levels[2].HarmFilterIds = "99"; },
+         "AvatarLevelConfig.json:7: Levels[2].HarmFilterIds: there is no modifier 99"},
+        {[](AssetRegistry& a) { Invariant<BuffConfig>(a).Buffs[2].Id = 1; },
+         "BuffConfig.json:6: Buffs[2].Id: An item with the same key has already been added. Key: 1"},
+        {[](AssetRegistry& a) { Invariant<QualityConfig>(a).Qualities[1].Weights = "1021,10,0|3001,30"; },
+         "QualityConfig.json:5: Qualities[1].Weights: the last group is too short"},
+        {[](AssetRegistry& a) { OfSmall<BirthConfig>(a).Groups[1].Points.clear(); },
+         "BirthConfig.json:10: Groups[1].Points: nobody can start here"},
+        {[](AssetRegistry& a) { OfSmall<NpcSpawnConfig>(a).NpcSpawDatas[1].IdWeights[0].Value = 5; },
+         "NpcSpawnConfig.json:8: NpcSpawDatas[1].IdWeights[0].Value: there is no NPC 5"},
+        {[](AssetRegistry& a) { OfSmall<WayPointConfig>(a).WayPointDatas[2].Id = 1; },
+         "WayPointConfig.json:7: WayPointDatas[2].Id: another record has this id"},
+        {[](AssetRegistry& a) { OfSmall<WayPointConfig>(a).WayPointPaths[0].WayPoints[1] = 4; },
+         "WayPointConfig.json:10: WayPointPaths[0].WayPoints[1]: WayPointConfig__GetWayPoint__NotFound__4"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(load(each.Edit), each.Error);
+}
+
 TEST(TablesLoad, AFailedLoadLeavesNothingBehind) {
     ConfigUtils::Reset();
     auto assets = TableFrame::NewAssets();
@@ -248,6 +301,7 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     AddScene<InteractionConfig>(*assets, "Other");
     BirthConfig birth;
     birth.GameModel = GameModel::Reward;
+    birth.Groups = {{1, "Corner", {}, {{1, 1}}, {}}};
     AddScene(*assets, "Other", birth);
     AddScene<NpcSpawnConfig>(*assets, "Other");
     AddScene<WayPointConfig>(*assets, "Other");
@@ -281,6 +335,7 @@ TEST(TablesLoad, OneSceneServesSeveralMaps) {
     EXPECT_EQ(BirthConfig::GameModel1, GameModel::Battle);
     BirthConfig birth;
     birth.GameModel = GameModel::Versus;
+    birth.Groups = {{1, "Corner", {}, {{1, 1}}, {}}};
     AddScene(*t.Assets, "SmallVersus", birth);
     t.Assets->Find<SimulationSettings>("Settings")->MapName = "SmallVersus";
     ConfigUtils::InitConfig(t.Frame);

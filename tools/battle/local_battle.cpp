@@ -9,6 +9,7 @@
 #include "sim/model/events.h"
 #include "sim/model/register_components.h"
 #include "sim/model/system_setup.h"
+#include "sim/tables/ai_level_config.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/config_utils.h"
@@ -78,6 +79,8 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
 
     std::vector<PlayerData> players;
     const std::vector<int32_t>& avatars = AvatarConfig::AvatarIds();
+    if (avatars.empty()) throw common::DataError("the content has no avatars");
+    for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws when it is missing
     for (int i = 0; i < options.Players; ++i) {
         PlayerData player;
         player.UserId = FirstUser + i;

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace lockstep {
+class FrameCore;
+}
+
+// What one table names in another. A name that leads nowhere would only be noticed in the midst of a battle, so loading
+// checks them all. DataError names the place. Not checked: names that may well lead nowhere, where the look-up has an
+// answer for that.
+namespace sim::TableReferences {
+
+void CheckInvariant(lockstep::FrameCore& f);
+void CheckScene(lockstep::FrameCore& f);
+
+} // namespace sim::TableReferences
