@@ -56,6 +56,7 @@ struct AttackTargetEx : Acts<Condition, AIAgent, Pose3D> {
         if (!HasTarget(bot, agent)) {
             PathFindSystem::StopMove(bot.View, bot.Self);
             if (auto* movable = bot.TryGet<Movable>()) movable->Move = {};
+            agent.AIInput.MDirection = {}; // what moves an avatar
             Forget(agent);
             return;
         }

@@ -2,6 +2,8 @@
 
 #include "common/errors.h"
 #include "sim/bots/ai_blackboard_asset.h"
+#include "sim/bots/behaviour_tree.h"
+#include "sim/model/ai_agent.h"
 #include "sim/model/frame.h"
 
 namespace sim {
@@ -149,6 +151,29 @@ BlackboardEntry* AIBlackboardComponent::Set(ThreadFrameView frame, const Key& ke
 }
 BlackboardEntry* AIBlackboardComponent::Set(ThreadFrameView frame, const Key& key, AssetLink value) {
     return SetMember(*this, frame, key, &BlackboardValue::AssetRefValue, value);
+}
+
+void AIBlackboardComponent::RegisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator) {
+    BlackboardEntry* entry = GetBlackboardEntry(frame, key);
+    if (!entry) return;
+    if (!entry->ReactiveDecorators) frame.Allocate(entry->ReactiveDecorators, 8);
+    frame.Resolve(entry->ReactiveDecorators).Add(AssetRefBTDecorator(decorator.Id));
+}
+void AIBlackboardComponent::UnregisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator) {
+    BlackboardEntry* entry = GetBlackboardEntry(frame, key);
+    if (entry && entry->ReactiveDecorators)
+        frame.Resolve(entry->ReactiveDecorators).Remove(AssetRefBTDecorator(decorator.Id));
+}
+
+void BlackboardEntry::TriggerDecorators(BTParams& params, AIContext& context) const {
+    for (const AssetRefBTDecorator& link : params.Frame->Resolve(ReactiveDecorators)) {
+        const auto* decorator = params.Frame->Assets().Find<BTDecorator>(link);
+        if (decorator && params.React(*decorator, decorator->AbortType, context)) return;
+    }
+}
+void BlackboardEntry::TriggerDecorators(BTParams& params) const {
+    AIContext context;
+    TriggerDecorators(params, context);
 }
 
 bool AIBlackboardComponent::TryGetID(ThreadFrameView frame, const Key& key, int32_t* id) const {

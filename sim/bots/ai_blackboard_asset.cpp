@@ -1,5 +1,7 @@
 #include "sim/bots/ai_blackboard_asset.h"
 
+#include <algorithm>
+
 #include "common/errors.h"
 #include "lockstep/assets/read.h"
 #include "sim/model/frame.h"
@@ -29,6 +31,10 @@ AIBlackboardEntry AIBlackboard::GetEntry(const AIBlackboardValueKey& key) const 
     return TryGetEntryID(key, &id) ? Entries[size_t(id)] : AIBlackboardEntry();
 }
 
+bool AIBlackboard::HasEntriesOf(const AIBlackboard& other) const {
+    return std::all_of(other.m_map.begin(), other.m_map.end(),
+                       [&](const auto& entry) { return m_map.count(entry.first); });
+}
 void AIBlackboard::Merge(const AIBlackboard& other) {
     for (const AIBlackboardEntry& entry : other.Entries) {
         auto [found, isNew] = m_map.emplace(entry.Key.Hash, int32_t(Entries.size()));
@@ -48,7 +54,8 @@ void AIBlackboard::Initialize(Frame& frame, AIBlackboardComponent& component) co
 void AIBlackboardInitializer::InitializeBlackboard(Frame& frame, AIBlackboardComponent& component,
                                                    const AIBlackboardInitializer& initializer,
                                                    std::span<const AIBlackboardInitialValueEntry> extraValues) {
-    const auto* board = frame.Assets().Find<sim::AIBlackboard>(initializer.AIBlackboard);
+    const auto* board = initializer.Merged ? initializer.Merged.get()
+                                           : frame.Assets().Find<sim::AIBlackboard>(initializer.AIBlackboard);
     if (!board) throw common::KeyNotFoundError(initializer.Path + " names no blackboard");
     component.Initialize(frame, *board);
     initializer.Apply(frame, component, initializer.InitialValues);

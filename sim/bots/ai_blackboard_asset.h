@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <memory>
 #include <span>
 
 #include "lockstep/assets/asset.h"
@@ -35,7 +36,8 @@ class AIBlackboard : public SimAsset {
     AIBlackboardEntry GetEntry(const AIBlackboardValueKey& key) const; // empty when it isn't declared
     // With the values of InitializerRef; nothing without one.
     void Initialize(Frame& frame, AIBlackboardComponent& component) const;
-    // Adds what the other declares and this one doesn't. Only while tables load: frames follow the declaration.
+    bool HasEntriesOf(const AIBlackboard& other) const;
+    // Adds what the other declares and this one doesn't. A shared one only while tables load: frames follow it.
     void Merge(const AIBlackboard& other);
 
   private:
@@ -68,6 +70,9 @@ class AIBlackboardInitializer : public SimAsset {
     AssetRefAIBlackboard AIBlackboard;
     std::vector<AIBlackboardInitialValueEntry> InitialValues; // a later one for the same key counts
     RECORD(AIBlackboardInitializer, 0, ReportMissingEntries, AIBlackboard, InitialValues)
+
+    // Declares the entries in place of AIBlackboard, for characters whose further blackboards weren't merged into it.
+    std::shared_ptr<const sim::AIBlackboard> Merged;
 
     std::string_view ClassName() const override { return TypeName; }
     void Read(const common::JsonValue& json) override;

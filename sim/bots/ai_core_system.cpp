@@ -141,7 +141,7 @@ void CheckAIComponents(Frame& frame, EntityHandle entity, const IAIData& data) {
             contextGuid = contextGuid * 31 + uint32_t(HashValue(data.RootGUIDs[i]));
         }
         if (i >= data.BbiGUIDs.size() || !data.BbiGUIDs[i].IsValid()) continue;
-        merged = MergeBlackboardInitAsset(*initializer,
+        merged = MergeBlackboardInitAsset(frame, *initializer,
                                           *AssetOf<AIBlackboardInitializer>(frame, data.BbiGUIDs[i], entity, NoBoard));
         initializer = &*merged;
     }
@@ -181,9 +181,19 @@ void AddMissing(std::vector<T>& list, const std::vector<T>& more) {
 
 } // namespace
 
-AIBlackboardInitializer MergeBlackboardInitAsset(const AIBlackboardInitializer& source,
+AIBlackboardInitializer MergeBlackboardInitAsset(Frame& frame, const AIBlackboardInitializer& source,
                                                  const AIBlackboardInitializer& destination) {
+    auto boardOf = [&](const AIBlackboardInitializer& initializer) {
+        return initializer.Merged ? initializer.Merged.get()
+                                  : frame.Assets().Find<AIBlackboard>(initializer.AIBlackboard);
+    };
     AIBlackboardInitializer merged = source;
+    const AIBlackboard *board = boardOf(source), *further = boardOf(destination);
+    if (board && further && !board->HasEntriesOf(*further)) {
+        auto both = std::make_shared<AIBlackboard>(*board);
+        both->Merge(*further);
+        merged.Merged = std::move(both);
+    }
     AddMissing(merged.InitialValues, destination.InitialValues);
     return merged;
 }

@@ -40,8 +40,8 @@ int32_t GetGameModeOffset(GameModel model); // its group of roots
 // A character with several roots has one blackboard: the first one's, with the entries and start values of all. The
 // entries come together here, once, while the table that names the character's assets is loaded.
 void MergeBlackboards(AssetRegistry& assets, const IAIData& data);
-// The source's start values and what the destination adds to them.
-AIBlackboardInitializer MergeBlackboardInitAsset(const AIBlackboardInitializer& source,
+// The source's entries and start values, and what the destination adds to them.
+AIBlackboardInitializer MergeBlackboardInitAsset(Frame& frame, const AIBlackboardInitializer& source,
                                                  const AIBlackboardInitializer& destination);
 // The source's goals and actions and what the destination adds to them.
 GOAPRoot MergeGOAPRootAsset(const GOAPRoot& source, const GOAPRoot& destination);

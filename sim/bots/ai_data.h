@@ -21,8 +21,8 @@ struct IAIData {
     IAIData(const Data& data) : RootGUIDs(data.RootGUIDs()), BbiGUIDs(data.BbiGUIDs()) {}
 };
 
-// By user id. Unlike those of the tables, their blackboards are not merged, or a later match would start with other
-// ones than its peers: what all roots of a character use is declared by its first initialiser's.
+// By user id. Blackboards that only these name come together for each character, never in the shared assets, or a later
+// match would start with other ones than its peers.
 class AIDataTable : public std::map<int32_t, AIData> {};
 
 } // namespace sim

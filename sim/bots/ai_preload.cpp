@@ -2,6 +2,7 @@
 
 #include "sim/bots/ai_function.h"
 #include "sim/bots/goap.h"
+#include "sim/model/frame.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/npc_config.h"
 
@@ -18,55 +19,82 @@ void ForEachRoot(const AssetRegistry& assets, const std::vector<AssetId>& ids, F
         if (const SimAsset* root = assets.Find(id)) fn(AssetLoadHandle{id, root});
 }
 
-int32_t CacheFunctions(const AssetRegistry& assets, const AIAsset& asset) {
-    int32_t count = 0;
-    for (const AssetLink& link : asset.GetFunctionRefs()) count += CacheFunctionAsset(assets, link.Id);
-    return count;
-}
+// Goes through all that an asset leads to and counts it.
+struct Walk {
+    const AssetRegistry& Assets;
+    bool IsPreload; // else for a frame
 
-// A goal or an action: what its parameters and its lists of AI actions lead to.
-int32_t CacheWithLists(const AssetRegistry& assets, const AIAsset& asset,
-                       std::initializer_list<const AIActionList*> lists) {
-    int32_t count = CacheFunctions(assets, asset);
-    for (const AIActionList* list : lists)
-        for (const AIAction* action : list->Actions) count += CacheAIAction(assets, *action);
-    AssetObjectCache.emplace(asset.Id, &asset);
-    return count;
-}
+    void Note(const AIAsset& asset) const {
+        if (IsPreload) AssetObjectCache.emplace(asset.Id, &asset);
+    }
+    int32_t Functions(const AIAsset& asset) const {
+        int32_t count = 0;
+        for (const AssetLink& link : asset.GetFunctionRefs()) count += Function(link.Id);
+        return count;
+    }
+    int32_t Function(AssetId id) const {
+        if (!id.IsValid()) return 0;
+        const auto* function = Assets.Find<AIFunction>(AssetLink{id});
+        if (!function) {
+            SimLog::Error("Can't find FunctionAsset {0}", id);
+            return 0;
+        }
+        Note(*function);
+        return 1 + Functions(*function);
+    }
+    int32_t Action(const AIAction& action) const {
+        Note(action);
+        return 1 + Functions(action);
+    }
+    // A goal or an action of the planner: what its parameters and its lists of AI actions lead to.
+    int32_t Lists(const AIAsset& asset, std::initializer_list<const AIActionList*> lists) const {
+        Note(asset);
+        int32_t count = (IsPreload ? 0 : 1) + Functions(asset);
+        for (const AIActionList* list : lists)
+            for (const AIAction* action : list->Actions) count += Action(*action);
+        return count;
+    }
+    int32_t Goal(const GOAPDefaultGoal& goal) const {
+        return Lists(goal, {&goal.OnInitPlanningLinks, &goal.OnActivateLinks, &goal.OnDeactivateLinks});
+    }
+    int32_t Action(const GOAPDefaultAction& action) const {
+        return Lists(action, {&action.OnActivateLinks, &action.OnUpdateLinks, &action.OnDeactivateLinks});
+    }
+    int32_t Root(const GOAPRoot& root) const {
+        Note(root);
+        int32_t count = 1;
+        for (const GOAPGoal* each : root.Goals)
+            if (const auto* goal = dynamic_cast<const GOAPDefaultGoal*>(each)) count += Goal(*goal);
+        for (const GOAPAction* each : root.Actions)
+            if (const auto* action = dynamic_cast<const GOAPDefaultAction*>(each)) count += Action(*action);
+        return count;
+    }
+};
+Walk Preload(const AssetRegistry& assets) { return {assets, true}; }
+Walk ForFrame(const Frame& frame) { return {frame.Assets(), false}; }
 
 } // namespace
 
-int32_t CacheFunctionAsset(const AssetRegistry& assets, AssetId id) {
-    if (!id.IsValid()) return 0;
-    const auto* function = assets.Find<AIFunction>(AssetLink{id});
-    if (!function) {
-        SimLog::Error("Can't find FunctionAsset {0}", id);
-        return 0;
-    }
-    AssetObjectCache.emplace(id, function);
-    return 1 + CacheFunctions(assets, *function);
+using Assets = const AssetRegistry&;
+int32_t CacheFunctionAsset(Assets assets, AssetId id) { return Preload(assets).Function(id); }
+int32_t CacheFunctionAsset(Frame& frame, AssetId id) { return ForFrame(frame).Function(id); }
+int32_t CacheAIAction(Assets assets, const AIAction& action) { return Preload(assets).Action(action); }
+int32_t CacheAIAction(Frame& frame, const AIAction& action) { return ForFrame(frame).Action(action); }
+int32_t CacheGOAPDefaultGoal(Assets assets, const GOAPDefaultGoal& goal) { return Preload(assets).Goal(goal); }
+int32_t CacheGOAPDefaultGoal(Frame& frame, const GOAPDefaultGoal& goal) { return ForFrame(frame).Goal(goal); }
+int32_t CacheGOAPDefaultAction(Assets assets, const GOAPDefaultAction& action) {
+    return Preload(assets).Action(action);
 }
+int32_t CacheGOAPDefaultAction(Frame& frame, const GOAPDefaultAction& action) { return ForFrame(frame).Action(action); }
+int32_t CacheGOAPAsset(Assets assets, const GOAPRoot& root) { return Preload(assets).Root(root); }
+int32_t CacheGOAPAsset(Frame& frame, const GOAPRoot& root) { return ForFrame(frame).Root(root); }
 
-int32_t CacheAIAction(const AssetRegistry& assets, const AIAction& action) {
-    AssetObjectCache.emplace(action.Id, &action);
-    return 1 + CacheFunctions(assets, action);
-}
-
-int32_t CacheGOAPDefaultGoal(const AssetRegistry& assets, const GOAPDefaultGoal& goal) {
-    return CacheWithLists(assets, goal, {&goal.OnInitPlanningLinks, &goal.OnActivateLinks, &goal.OnDeactivateLinks});
-}
-int32_t CacheGOAPDefaultAction(const AssetRegistry& assets, const GOAPDefaultAction& action) {
-    return CacheWithLists(assets, action, {&action.OnActivateLinks, &action.OnUpdateLinks, &action.OnDeactivateLinks});
-}
-
-int32_t CacheGOAPAsset(const AssetRegistry& assets, const GOAPRoot& root) {
-    int32_t count = 1;
-    for (const GOAPGoal* each : root.Goals)
-        if (const auto* goal = dynamic_cast<const GOAPDefaultGoal*>(each)) count += CacheGOAPDefaultGoal(assets, *goal);
-    for (const GOAPAction* each : root.Actions)
-        if (const auto* action = dynamic_cast<const GOAPDefaultAction*>(each))
-            count += CacheGOAPDefaultAction(assets, *action);
-    AssetObjectCache.emplace(root.Id, &root);
+int32_t InitAIAssets(Frame& frame) {
+    int32_t count = 0;
+    for (const AvatarData& data : AvatarConfig::RoleDict())
+        for (AssetId id : data.GOAPRootGUID)
+            if (const auto* root = id.IsValid() ? frame.Assets().Find<GOAPRoot>(AssetLink{id}) : nullptr)
+                count += CacheGOAPAsset(frame, *root);
     return count;
 }
 
@@ -75,7 +103,7 @@ void AssetResourceAsyncDone(const AssetRegistry& assets, const AssetLoadHandle& 
         count += CacheGOAPAsset(assets, *root);
         return;
     }
-    if (const auto* other = dynamic_cast<const AIAsset*>(handle.Asset)) CacheFunctions(assets, *other);
+    if (const auto* other = dynamic_cast<const AIAsset*>(handle.Asset)) Preload(assets).Functions(*other);
     ++count;
 }
 

@@ -49,12 +49,21 @@ class PreloadAIAssetsCoroutine {
     size_t m_next = 0;
 };
 
-// How many assets each of them leads to.
+// How many assets each of them leads to; goals and actions themselves don't count.
 int32_t CacheGOAPAsset(const AssetRegistry& assets, const GOAPRoot& root);
 int32_t CacheGOAPDefaultGoal(const AssetRegistry& assets, const GOAPDefaultGoal& goal);
 int32_t CacheGOAPDefaultAction(const AssetRegistry& assets, const GOAPDefaultAction& action);
 int32_t CacheAIAction(const AssetRegistry& assets, const AIAction& action);
 int32_t CacheFunctionAsset(const AssetRegistry& assets, AssetId id);
+
+// The same for the assets that a frame uses: all avatars' roots, then step by step. Goals and actions count too, and
+// AssetObjectCache stays as it is.
+int32_t InitAIAssets(Frame& frame);
+int32_t CacheGOAPAsset(Frame& frame, const GOAPRoot& root);
+int32_t CacheGOAPDefaultGoal(Frame& frame, const GOAPDefaultGoal& goal);
+int32_t CacheGOAPDefaultAction(Frame& frame, const GOAPDefaultAction& action);
+int32_t CacheAIAction(Frame& frame, const AIAction& action);
+int32_t CacheFunctionAsset(Frame& frame, AssetId id);
 
 } // namespace AICoreSystem
 } // namespace sim

@@ -58,6 +58,8 @@ class Planner {
 
     void StopGoal() {
         StopAction();
+        // It may end while an AI action only has a way looked for. Without this the next goal's ways weren't walked.
+        if (AIAgent* ai = m_frame->TryGet<AIAgent>(m_context.Entity)) ai->EnableMove = true;
         if (m_goal) {
             m_goal->Deactivate(m_frame, m_context, m_aiContext);
             Log("Goal [{2}] deactivated", m_goal->Label);

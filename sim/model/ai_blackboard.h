@@ -7,6 +7,9 @@
 
 namespace sim {
 
+struct AIContext;
+class BTParams;
+
 // The name of an entry with its hash, which is what the frame keeps.
 struct AIBlackboardValueKey {
     std::string Key;
@@ -30,6 +33,10 @@ struct BlackboardEntry {
     FrameListRef<AssetRefBTDecorator> ReactiveDecorators; // only behaviour trees use them
     BlackboardValue Value;
     RECORD(BlackboardEntry, 1307, ReactiveDecorators, Value)
+
+    // Has the tree's agent react to each decorator, until one reaction aborts what it was doing.
+    void TriggerDecorators(BTParams& params, AIContext& context) const;
+    void TriggerDecorators(BTParams& params) const;
 };
 
 struct AIBlackboardComponent {
@@ -63,7 +70,9 @@ struct AIBlackboardComponent {
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, FixedVector3 value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, EntityHandle value);
     BlackboardEntry* Set(ThreadFrameView frame, const Key& key, AssetLink value);
-    void Set(ThreadFrameView frame, const Key& key, bool value) = delete;    // Bool32
+    void Set(ThreadFrameView frame, const Key& key, bool value) = delete; // Bool32
+    void RegisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
+    void UnregisterReactiveDecorator(Frame& frame, const Key& key, const BTDecorator& decorator);
     bool TryGetID(ThreadFrameView frame, const Key& key, int32_t* id) const; // place among the declared entries
     void Dump(ThreadFrameView frame) const;                                  // to the simulation's log
 };

@@ -230,8 +230,10 @@ TEST_F(BotActions, FightWhileLookingForABetterPlace) {
     EXPECT_NE(pursuit.Position, Unset);
 
     Agent().AIEnvInfo.IgnoreInfo.Entity = Enemy;
+    Agent().AIInput.MDirection = {1, 0};
     step();
     EXPECT_EQ(pursuit.Target, EntityHandle());
+    EXPECT_EQ(Agent().AIInput.MDirection, FixedVector2());
     EXPECT_EQ(samples.SampleStart, Unset);
     EXPECT_EQ(way.State, PathState::Idle);
 }

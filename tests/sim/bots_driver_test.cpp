@@ -1,7 +1,9 @@
 #include "lockstep/nav/navigation.h"
+#include "sim/bots/ai_agent_signal_system.h"
 #include "sim/bots/ai_check.h"
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/ai_preload.h"
+#include "sim/bots/behaviour_tree.h"
 #include "sim/bots/goap.h"
 #include "sim/bots/path_find_system.h"
 #include "sim/model/common_container.h"
@@ -174,6 +176,72 @@ TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {
     AICoreSystem::EnableAIManage(F, none, AIData());
     EXPECT_FALSE(F.Has<GOAPAgent>(none));
     EXPECT_THROW(AICoreSystem::EnableAIManage(F, none, AIData{{{}, data.Roots[0]}, data.Bbis}), common::Error);
+
+    // Data that came with the session leaves the shared blackboard as it is.
+    AIData own{data.Roots, {start(a, a1), {}, start(b, b1)}};
+    AICoreSystem::EnableAIManage(F, none, own);
+    EXPECT_TRUE(F.Get<AIBlackboardComponent>(none).GetBoolean(F, "B"));
+    EXPECT_EQ(F.Get<AIBlackboardComponent>(none).GetInteger(F, "A"), 1);
+    EXPECT_FALSE(assets.Find<AIBlackboard>(F.Get<AIBlackboardComponent>(none).Board)->HasEntry("B"));
+}
+
+struct TestDecorator : BTDecorator {
+    std::string_view ClassName() const override { return "TestDecorator"; }
+    void Read(const common::JsonValue&) override {}
+};
+
+TEST_F(BotDriver, EntriesTellTheirDecorators) {
+    struct Tree : BTParams {
+        using BTParams::BTParams;
+        bool React(const BTDecorator&, int32_t abortType, AIContext&) override {
+            Heard += std::to_string(abortType);
+            return abortType == 2;
+        }
+        std::string Heard;
+    };
+    const BTDecorator* all[3];
+    for (int32_t type = 1; type <= 3; ++type) {
+        auto decorator = std::make_unique<TestDecorator>();
+        decorator->AbortType = type, all[type - 1] = decorator.get();
+        B.Context.Assets().Add(std::move(decorator), "Test/Decorator" + std::to_string(type));
+        Notes().RegisterReactiveDecorator(F, "Count", *all[type - 1]);
+    }
+    auto heard = [&] {
+        Tree tree(F);
+        Notes().GetBlackboardEntry(F, "Count")->TriggerDecorators(tree);
+        return tree.Heard;
+    };
+    EXPECT_EQ(heard(), "12"); // the second one ends it
+    Notes().UnregisterReactiveDecorator(F, "Count", *all[1]);
+    EXPECT_EQ(heard(), "13");
+}
+
+TEST_F(BotDriver, TemplatesMayPresetPlannerAndBlackboard) {
+    Battle battle({&AIAgentSignalSystem::Create});
+    sim::Frame& f = battle.Frame;
+    auto add = [&](std::unique_ptr<SimAsset> asset, const char* path) {
+        battle.Context.Assets().Add(std::move(asset), path);
+        return AssetIdOf(path);
+    };
+    auto board = std::make_unique<AIBlackboard>();
+    board->Entries = {{AIBlackboardValueType::Integer, "A"}};
+    board->InitializerRef.Id = AssetIdOf("Test/Start");
+    auto start = std::make_unique<AIBlackboardInitializer>();
+    start->AIBlackboard.Id = AssetIdOf("Test/Board");
+    start->InitialValues.resize(1);
+    start->InitialValues[0].Key = "A", start->InitialValues[0].Value.AsInteger = 3;
+    add(std::move(start), "Test/Start");
+
+    EntityHandle e = f.Create();
+    AIBlackboardComponent notes;
+    notes.Board.Id = add(std::move(board), "Test/Board");
+    f.Set(e, notes);
+    EXPECT_EQ(AIAgentSignalSystem::GetBlackboardComponent(f, e, Context)->GetInteger(f, "A"), 3);
+    GOAPAgent planner;
+    planner.Roots[0].Id = add(std::make_unique<GOAPRoot>(), "Test/Root");
+    f.Set(e, planner);
+    EXPECT_EQ(f.Get<GOAPAgent>(e).CurrentActionIndex, -1);
+    f.Destroy(e);
 }
 
 TEST_F(BotDriver, KeepsValuesOfTheTypeLastSet) {
@@ -298,6 +366,8 @@ TEST_F(BotDriver, AssetsAreGatheredAhead) {
     EXPECT_EQ(AssetObjectCache.size(), 5u);
 
     AssetObjectCache.clear();
+    EXPECT_EQ(CacheGOAPAsset(F, *F.Assets().Find<GOAPRoot>(AssetLink{npcs.NpcDatas[0].GOAPRootGUID[0]})), 5);
+    EXPECT_TRUE(AssetObjectCache.empty());
     PreloadAIAssetsCoroutine steps(B.Context.Assets(), avatars, npcs);
     EXPECT_TRUE(steps.MoveNext());
     EXPECT_TRUE(AssetObjectCache.empty());

@@ -261,6 +261,22 @@ TEST_F(BotGoals, GiveWayToBetterOnesWhenTheyMay) {
     }
 }
 
+// One that is broken off while a way is only looked for doesn't keep the bot from walking later ones.
+TEST_F(BotGoals, LeaveTheBotFreeToWalk) {
+    Goal("Scout", 1);
+    AIActionList& scout = Action("look", {}, 1).OnUpdateLinks;
+    scout.Links = {AssetRefAIAction(Load(R"("Class": "SimluateMoveToPosition", "Position": [5, 0, 0])").Id)};
+    scout.Link(B.Context.Assets());
+    GOAPDefaultGoal& hide = Goal("Hide", 2, 0);
+    Action("crouch", {}, 2);
+    Begin();
+    Update();
+    EXPECT_FALSE(Agent().EnableMove);
+    hide.Relevancy = FixedNum(2);
+    EXPECT_EQ(Update(), "-look -Scout +Hide +crouch crouch ");
+    EXPECT_TRUE(Agent().EnableMove);
+}
+
 TEST_F(BotGoals, ListActionsThatMaySkipAhead) {
     AIActionList list;
     for (const std::string& link :
