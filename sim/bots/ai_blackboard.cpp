@@ -9,38 +9,6 @@
 namespace sim {
 namespace {
 
-// A zero value of the declared type.
-BlackboardValue CreateValueFromEntry(const AIBlackboardEntry& entry) {
-    BlackboardValue value;
-    switch (entry.Type) {
-    case AIBlackboardValueType::Boolean:
-        value.BooleanValue();
-        break;
-    case AIBlackboardValueType::Byte:
-        value.ByteValue();
-        break;
-    case AIBlackboardValueType::Integer:
-        value.IntegerValue();
-        break;
-    case AIBlackboardValueType::FP:
-        value.FPValue();
-        break;
-    case AIBlackboardValueType::Vector2:
-        value.FPVector2Value();
-        break;
-    case AIBlackboardValueType::Vector3:
-        value.FPVector3Value();
-        break;
-    case AIBlackboardValueType::EntityRef:
-        value.EntityRefValue();
-        break;
-    case AIBlackboardValueType::AssetRef:
-        value.AssetRefValue();
-        break;
-    }
-    return value;
-}
-
 std::string TextOf(BlackboardValue value) {
     switch (value.Field()) {
     case BlackboardValue::BOOLEANVALUE:
@@ -76,6 +44,37 @@ BlackboardEntry* SetMember(const AIBlackboardComponent& board, ThreadFrameView f
 }
 
 } // namespace
+
+BlackboardValue AIBlackboardComponent::CreateValueFromEntry(const AIBlackboardEntry& entry) {
+    BlackboardValue value;
+    switch (entry.Type) {
+    case AIBlackboardValueType::Boolean:
+        value.BooleanValue();
+        break;
+    case AIBlackboardValueType::Byte:
+        value.ByteValue();
+        break;
+    case AIBlackboardValueType::Integer:
+        value.IntegerValue();
+        break;
+    case AIBlackboardValueType::FP:
+        value.FPValue();
+        break;
+    case AIBlackboardValueType::Vector2:
+        value.FPVector2Value();
+        break;
+    case AIBlackboardValueType::Vector3:
+        value.FPVector3Value();
+        break;
+    case AIBlackboardValueType::EntityRef:
+        value.EntityRefValue();
+        break;
+    case AIBlackboardValueType::AssetRef:
+        value.AssetRefValue();
+        break;
+    }
+    return value;
+}
 
 void AIBlackboardComponent::Initialize(Frame& frame, const AIBlackboard& board) {
     Board = &board;

@@ -47,6 +47,7 @@ struct GetAvatarProperties : Asks<AIValueFunction<FixedNum>, Board, GOAPAgent> {
 struct GetBirthAreaId : Asks<AIConditionFunction<int32_t>, Board> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(GetBirthAreaId, Asks, Value)
+    AI_REFS(Value)
 
     int32_t Ask(const Bot& bot) const override { return AvatarEx::GetBirthAreaId(bot.View, bot.OrSelf(Value)); }
 };
@@ -187,6 +188,7 @@ struct CheckVisible : Asks<AIValueFunction<bool>, Board> {
 struct CheckPeculiarState : Asks<AIConditionFunction<bool>, Board> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(CheckPeculiarState, Asks, Value)
+    AI_REFS(Value)
     bool Ask(const Bot& bot) const override { return ParamUtils::GetPeculiarState(bot.View, bot.OrSelf(Value)); }
 };
 

@@ -1,7 +1,5 @@
 #include "sim/bots/goap.h"
 
-#include <bit>
-
 #include "common/errors.h"
 #include "sim/bots/ai_settings_asset.h"
 #include "sim/model/frame.h"
@@ -174,6 +172,10 @@ void GOAPAgent::GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& go
 void GOAPAgent::GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const {
     Gather(frame, *this, &GOAPRoot::Actions, actions);
 }
+const GOAPAction* GOAPAgent::GetCurrentAction(ThreadFrameView frame) const {
+    bool isRunning = CurrentActionIndex >= 0 && CurrentActionIndex > LastProcessedActionIndex;
+    return isRunning ? frame->Assets().Find<GOAPAction>(Plan[size_t(CurrentActionIndex)]) : nullptr;
+}
 const AISettingsAsset* GOAPAgent::GetConfig(ThreadFrameView frame) const {
     return Config.IsValid() ? frame->Assets().Find<AISettingsAsset>(Config) : nullptr;
 }
@@ -183,8 +185,8 @@ FixedNum GOAPAgent::GetInterruptionCheckInterval(ThreadFrameView frame) const {
 }
 
 int32_t GOAPDefaultHeuristic::BitmaskDifferenceUInt32(const GOAPState& start, const GOAPState& end) {
-    return std::popcount(uint32_t(end.Positive & ~start.Positive)) +
-           std::popcount(uint32_t(end.Negative & ~start.Negative));
+    return CountOnesUInt32(uint32_t(end.Positive & ~start.Positive)) +
+           CountOnesUInt32(uint32_t(end.Negative & ~start.Negative));
 }
 
 } // namespace sim

@@ -1,4 +1,6 @@
 #pragma once
+#include <bit>
+
 #include "sim/bots/ai_action.h"
 #include "sim/model/goap_agent.h"
 
@@ -193,6 +195,11 @@ class GOAPHeuristic : public AIAsset {
 namespace GOAPDefaultHeuristic {
 // How many flags `end` requires that `start` lacks.
 int32_t BitmaskDifferenceUInt32(const GOAPState& start, const GOAPState& end);
+inline int32_t BitmaskDifferenceUInt64(const GOAPState& start, const GOAPState& end) {
+    return BitmaskDifferenceUInt32(start, end);
+}
+constexpr int32_t CountOnesUInt32(uint32_t x) { return std::popcount(x); }
+constexpr int32_t CountOnesUInt64(uint64_t x) { return std::popcount(x); }
 } // namespace GOAPDefaultHeuristic
 
 } // namespace sim

@@ -34,8 +34,7 @@ class Planner {
         if (m_agent.CurrentGoal.IsValid())
             for (const GOAPGoal* goal : m_context.Goals)
                 if (goal->Id == m_agent.CurrentGoal.Id) m_goal = goal;
-        if (m_agent.CurrentActionIndex >= 0 && m_agent.CurrentActionIndex > m_agent.LastProcessedActionIndex)
-            m_action = ActionAt(m_agent.CurrentActionIndex);
+        m_action = m_agent.GetCurrentAction(frame);
     }
 
     void Update(AIAgent& ai, FixedNum deltaTime) {
@@ -257,6 +256,9 @@ void Deinitialize(Frame& frame, EntityHandle entity) {
 
 void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime) {
     AIContext aiContext;
+    Update(frame, entity, ai, deltaTime, aiContext);
+}
+void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime, AIContext& aiContext) {
     Planner(frame, entity, aiContext).Update(ai, deltaTime);
 }
 

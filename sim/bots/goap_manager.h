@@ -13,6 +13,7 @@ constexpr int32_t MaxRoots = 4;
 void Initialize(Frame& frame, EntityHandle entity, std::span<const GOAPRoot* const> roots, int32_t contextGuid);
 void Deinitialize(Frame& frame, EntityHandle entity);
 void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime);
+void Update(ThreadFrameView frame, EntityHandle entity, AIAgent& ai, FixedNum deltaTime, AIContext& aiContext);
 void StopCurrentGoal(ThreadFrameView frame, EntityHandle entity, AIContext& aiContext);
 // The goal can't be chosen for that long; it is stopped when it is the current one.
 void SetGoalDisableTime(ThreadFrameView frame, EntityHandle entity, AssetRefGOAPGoal goal, FixedNum time,

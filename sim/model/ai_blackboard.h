@@ -7,6 +7,7 @@
 
 namespace sim {
 
+struct AIBlackboardEntry;
 struct AIContext;
 class BTParams;
 
@@ -45,6 +46,7 @@ struct AIBlackboardComponent {
     AssetRefAIBlackboard Board; // declares the entries
     RECORD(AIBlackboardComponent, 1319, GameEventKey, Entries, Board)
 
+    static BlackboardValue CreateValueFromEntry(const AIBlackboardEntry& entry); // a zero of the declared type
     void Initialize(Frame& frame, const AIBlackboard& board);
     void Free(Frame& frame);
 

@@ -68,7 +68,8 @@ struct GOAPAgent {
     void GetActionRefs(ThreadFrameView frame, std::vector<AssetRefGOAPAction>& links) const;
     void GetGoals(ThreadFrameView frame, std::vector<const GOAPGoal*>& goals) const;
     void GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>& actions) const;
-    const AISettingsAsset* GetConfig(ThreadFrameView frame) const; // null: none
+    const GOAPAction* GetCurrentAction(ThreadFrameView frame) const; // null: none runs
+    const AISettingsAsset* GetConfig(ThreadFrameView frame) const;   // null: none
     FixedNum GetInterruptionCheckInterval(ThreadFrameView frame) const;
 };
 
