@@ -51,8 +51,11 @@ void AvatarConfig::Loaded(AssetRegistry& assets) {
 }
 
 void AvatarConfig::InitConfig(FrameCore& f) {
+    if (!s_table) InitConfig(FindInvariantTable<AvatarConfig>(f, "AvatarConfig"));
+}
+
+void AvatarConfig::InitConfig(const std::shared_ptr<AvatarConfig>& table) {
     if (s_table) return;
-    auto table = FindInvariantTable<AvatarConfig>(f, "AvatarConfig");
     std::vector<int32_t> ids;
     s_roleDict = BuildIndex(table, table->Avatars, &AvatarData::Id, [&](AvatarData& data) {
         data._WeaponIds = ParseValues(data.WeaponIds);

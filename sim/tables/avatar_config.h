@@ -121,6 +121,7 @@ class AvatarConfig : public SimAsset {
     static bool ForceAIManaged();
 
     static void InitConfig(FrameCore& f);
+    static void InitConfig(const std::shared_ptr<AvatarConfig>& table); // without a frame
     static const AvatarData& GetAvatarData(int32_t id);
     static const std::vector<AvatarData>& RoleDict(); // all records, in table order
     static const std::vector<int32_t>& AvatarIds();

@@ -325,6 +325,10 @@ void TableReferences::CheckScene(FrameCore& f) {
     for (const MachineData& data : zones->Machines) zones.Graph(data.graphId);
     for (const PropSpawnerData& data : zones->PropSpawners) zones.Prop(data.propId, data.propId);
     CheckSpawns(f);
+    if (BirthConfig::GameModel1 != GameModel::Versus) return;
+    auto versus = OfScene<VersusGameConfig>(f);
+    for (const VersusPhase& phase : versus->VersusPhasesConfig)
+        if (phase.Score.size() < versus->fruitIDConfig.size()) versus.Fail(phase.Score, "every fruit needs a price");
 }
 
 } // namespace sim

@@ -59,6 +59,7 @@ void TacFilterConfig::UpdateAllFilter(ThreadFrameView f, EntityHandle entity) {
             if (const int32_t* count = held.TryGet(filter->Id))
                 (filter->Type == TacPropertyType::CoolDown ? coolDown : throwDistance).Add(*filter, *count);
     }
+    ProfilerScope write("TacFilterConfig__UpdateAllFilter__222");
     const TacticalPropData& data = TacticalPropConfig::GetData(knapsack.TacId);
     knapsack.CoolDown = std::max(0, coolDown.Apply(data.CoolDown));
     knapsack.ThrowDistance = Max(0, throwDistance.Apply(data.ThrowDistance));

@@ -121,9 +121,13 @@ void WeaponFilterConfig::UpdateFilter(ThreadFrameView f, EntityHandle entity, We
     ProfilerScope scope("WeaponFilterConfig__UpdateFilter");
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
     FilterTerms terms;
-    ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
-        if (filter.Type == type) terms.Add(filter, count);
-    });
+    {
+        ProfilerScope sums("WeaponFilterConfig__UpdateFilter__111");
+        ForEachHeld(f, entity, weapon, [&](const WeaponFilter& filter, int32_t count) {
+            if (filter.Type == type) terms.Add(filter, count);
+        });
+    }
+    ProfilerScope write("WeaponFilterConfig__UpdateFilter__555");
     UpdateType(f, entity, weapon, data, type, terms);
 }
 
