@@ -9,10 +9,12 @@ SimGame::SimGame(std::unique_ptr<FrameSharedContext> context, FrameFactory makeF
                  std::span<const std::byte> snapshot)
     : m_context(std::move(context)), m_makeFrame(std::move(makeFrame)), m_verified(m_makeFrame(*m_context)) {
     m_verified->Start();
-    if (snapshot.empty()) return;
-    m_verified->Deserialize(snapshot);
-    m_verified->OnResync();
-    DropEvents();
+    if (!snapshot.empty()) {
+        m_verified->Deserialize(snapshot);
+        m_verified->OnResync();
+        DropEvents();
+    }
+    m_firstKeyTick = m_verified->Number();
 }
 
 SimGame::~SimGame() = default;
@@ -71,7 +73,8 @@ void SimGame::SimulateVerified(const TickInputs& inputs) {
         m_session->Checked(inputs.Tick, checksum);
     }
     DeliverEvents();
-    for (; m_firstKeyTick <= inputs.Tick && !m_keys.empty(); ++m_firstKeyTick) m_keys.pop_front();
+    for (; m_firstKeyTick <= inputs.Tick; ++m_firstKeyTick)
+        if (!m_keys.empty()) m_keys.pop_front();
 }
 
 void SimGame::Predict() {
@@ -120,9 +123,8 @@ void SimGame::DropEvents() {
 }
 
 bool SimGame::IsNew(const SimEventBase& event) {
-    if (m_keys.empty()) m_firstKeyTick = event.Tick;
     int index = event.Tick - m_firstKeyTick;
-    if (index < 0) return true; // raised by the start hooks
+    if (index < 0) return true; // raised between ticks, on a verified frame
     if (size_t(index) >= m_keys.size()) m_keys.resize(size_t(index) + 1);
     std::vector<EventKey>& keys = m_keys[size_t(index)];
     EventKey key{event.Id, event.GetHashCode()};
@@ -150,6 +152,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot) {
     // Ticks after the snapshot may run a second time here. Their events are delivered again: what this peer showed for
     // them may have been wrong, and an end of the match that it missed would never come.
     m_keys.clear();
+    m_firstKeyTick = m_verified->Number() + 1;
     DropEvents();
     return m_verified->Number();
 }

@@ -19,13 +19,13 @@ class ScriptedSession : public LockstepSession {
         m_inputs.Tick = ++m_verified;
         return &m_inputs;
     }
-    int PredictTo() const override { return m_verified + 1; }
+    int PredictTo() const override { return m_verified + Ahead; }
     const TickInputs& Predict(int tick) override {
         m_inputs.Tick = tick;
         return m_inputs;
     }
     bool TakeMisprediction() override { return std::exchange(Wrong, false); }
-    int Due = 0;
+    int Due = 0, Ahead = 1;
     bool Wrong = false;
 
   private:
@@ -46,41 +46,85 @@ class RaisingSystem : public MainThreadSystem {
     static inline int32_t Tip = 0;
 };
 
-TEST(Events, ReachTheViewAsOftenAsTheyShould) {
-    FrameSharedContext::Settings settings;
-    settings.Systems.push_back(std::make_unique<RaisingSystem>());
-    SimGame game(std::make_unique<FrameContextUser>(std::move(settings)), [](FrameSharedContext& context) {
-        return std::make_unique<Frame>(static_cast<FrameContextUser&>(context));
-    });
-    auto owned = std::make_unique<ScriptedSession>(game, LockstepSessionConfig());
-    ScriptedSession& session = *owned;
-    game.SetSession(std::move(owned));
+struct DeliveryTest : testing::Test {
+    explicit DeliveryTest(std::unique_ptr<lockstep::SystemBase> system) : Game(Context(std::move(system)), &MakeFrame) {
+        auto session = std::make_unique<ScriptedSession>(Game, LockstepSessionConfig());
+        Session = session.get();
+        Game.SetSession(std::move(session));
+    }
+    ~DeliveryTest() override { SimEventDispatcher::UnsubscribeAll(this); }
 
+    static std::unique_ptr<FrameSharedContext> Context(std::unique_ptr<lockstep::SystemBase> system) {
+        FrameSharedContext::Settings settings;
+        settings.Systems.push_back(std::move(system));
+        return std::make_unique<FrameContextUser>(std::move(settings));
+    }
+    static std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
+        return std::make_unique<Frame>(static_cast<FrameContextUser&>(context));
+    }
+
+    SimGame Game;
+    ScriptedSession* Session;
+};
+
+struct FrequentEvents : DeliveryTest {
+    FrequentEvents() : DeliveryTest(std::make_unique<RaisingSystem>()) {}
+};
+TEST_F(FrequentEvents, ReachTheViewAsOftenAsTheyShould) {
     std::string heard;
     auto note = [&](SimEventBase& e, std::string what) {
-        EXPECT_EQ(&e.Game(), &game);
+        EXPECT_EQ(&e.Game(), &Game);
         heard += std::to_string(e.Tick) + " " + what + ", ";
     };
-    const int listener = 0;
-    SimEventDispatcher::Subscribe<EventInBounty>(&listener, [&](EventInBounty& e) { note(e, "bounty"); });
-    SimEventDispatcher::Subscribe<EventOnTip>(&listener, [&](EventOnTip& e) { note(e, std::to_string(e.tipId)); });
-    SimEventDispatcher::Subscribe<EventAvatarKill>(&listener, [&](EventAvatarKill& e) {
+    SimEventDispatcher::Subscribe<EventInBounty>(this, [&](EventInBounty& e) { note(e, "bounty"); });
+    SimEventDispatcher::Subscribe<EventOnTip>(this, [&](EventOnTip& e) { note(e, std::to_string(e.tipId)); });
+    SimEventDispatcher::Subscribe<EventAvatarKill>(this, [&](EventAvatarKill& e) {
         EXPECT_EQ(e.Killer, (EntityHandle{2, 1}));
         note(e, "kill");
     });
     auto update = [&](int32_t tip) {
         RaisingSystem::Tip = tip;
         heard.clear();
-        game.Update(0);
+        Game.Update(0);
         return heard;
     };
     EXPECT_EQ(update(5), "2 bounty, 2 5, "); // predicted
-    session.Due = 1;
+    Session->Due = 1;
     EXPECT_EQ(update(5), "2 kill, 2 kill, 3 bounty, 3 5, "); // true, and the next one is predicted
-    session.Due = 1;
-    session.Wrong = true;
+    Session->Due = 1;
+    Session->Wrong = true;
     EXPECT_EQ(update(6), "3 6, 3 kill, 3 kill, 4 bounty, 4 6, "); // it was otherwise
-    SimEventDispatcher::UnsubscribeAll(&listener);
+}
+
+// In the given ticks only.
+class TipSystem : public MainThreadSystem {
+  public:
+    TipSystem() : MainThreadSystem("TipSystem") {}
+    void Update(Frame& frame) override {
+        for (int32_t tick : Ticks)
+            if (tick == frame.Number()) frame.Events.OnTip({}, tick);
+    }
+    static inline std::vector<int32_t> Ticks;
+};
+struct RareEvents : DeliveryTest {
+    RareEvents() : DeliveryTest(std::make_unique<TipSystem>()) {}
+};
+// The first event may be one of a later tick than those that a wrong prediction brings.
+TEST_F(RareEvents, ReachTheViewOnceInAnyOrder) {
+    std::string heard;
+    SimEventDispatcher::Subscribe<EventOnTip>(this, [&](EventOnTip& e) { heard += std::to_string(e.tipId) + " "; });
+    Session->Ahead = 3;
+    TipSystem::Ticks = {4};
+    Game.Update(0); // predicts 2 to 4
+    EXPECT_EQ(heard, "4 ");
+    TipSystem::Ticks = {3, 4};
+    Session->Due = 1;
+    Session->Wrong = true;
+    Game.Update(0);
+    EXPECT_EQ(heard, "4 3 ");
+    Session->Due = 3;
+    Game.Update(0);
+    EXPECT_EQ(heard, "4 3 ");
 }
 
 } // namespace
