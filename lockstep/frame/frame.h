@@ -323,6 +323,11 @@ class FrameCore {
 
     // Predicted frames may leave out what is far from the local player; a verified frame never does.
     bool IsCulled(EntityHandle e) const;
+    void SetPredictionArea(FixedVector3 center, FixedNum radius) { // for all frames of the session; 0: everywhere
+        m_context.PredictionCenter = center;
+        m_context.PredictionRadius = radius;
+    }
+    void SetPredictionArea(FixedVector2 center, FixedNum radius) { SetPredictionArea(FromXZ(center), radius); }
     bool InPredictionArea(FixedVector3 position) const;
     bool InPredictionArea(FixedVector2 ground) const { return InPredictionArea(FromXZ(ground)); }
 

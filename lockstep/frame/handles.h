@@ -84,6 +84,7 @@ struct BitSet {
     constexpr void Clear(int bit) { Words[bit / 64] &= ~(uint64_t(1) << (bit & 63)); }
     constexpr bool IsSet(int bit) const { return Words[bit / 64] >> (bit & 63) & 1; }
     constexpr void ClearAll() { Words = {}; }
+    static constexpr BitSet FromArray(const std::array<uint64_t, (N + 63) / 64>& words) { return {words}; }
     static constexpr int32_t HashSeed = Seed;
 };
 using BitSet22 = BitSet<22, 1457>;

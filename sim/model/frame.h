@@ -77,6 +77,9 @@ class Frame : public FrameCore {
     Input* GetPlayerInput(int player) const;
     void SetPlayerInput(int player, const Input& input) { *GetPlayerInput(player) = input; }
     std::optional<RuntimePlayer> GetPlayerData(int player) const; // none: no join data came
+    // The session's: set before the match, never part of a frame.
+    const std::shared_ptr<const AIDataTable>& AIDataDict() const { return Context().AIDataDict; }
+    void SetAIDataDict(std::shared_ptr<const AIDataTable> table) { Context().AIDataDict = std::move(table); }
     // Stored in the globals too, so it enters the next checksum: all peers call it at the same ticks.
     uint64_t CalculateChecksum() override;
 

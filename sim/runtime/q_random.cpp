@@ -26,10 +26,12 @@ FixedVector3 QRandom::InsideUnitSphere() { return (NextVector3() * FixedNum(2) -
 // Every entity gets its generator when it is made (Frame::Create), so a slice never has to add one.
 bool QRandom::Check(ThreadFrameView frame, EntityHandle entity, QRandom*& random) {
     random = frame->TryGet<QRandom>(entity);
-    if (random || !frame->Exists(entity)) return random != nullptr;
-    if (frame.ThreadIndex != 0) throw common::InvalidOperationError("a worker slice met an entity without QRandom");
-    frame->Set(entity, SeedFor(*frame, entity));
-    random = frame->TryGet<QRandom>(entity);
+    if (random) return true;
+    if (frame->Exists(entity)) {
+        if (frame.ThreadIndex != 0) throw common::InvalidOperationError("a worker slice met an entity without QRandom");
+        frame->Set(entity, SeedFor(*frame, entity));
+        random = frame->TryGet<QRandom>(entity);
+    }
     SimLog::Warn("Entity_{0} Create new 'QRandom' with lock because it does not have 'QRandom' component!",
                  entity.Index);
     return false;
