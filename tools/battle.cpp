@@ -31,7 +31,7 @@ constexpr const char* Help = R"(battle [OPTION...]
   --ticks N           stop there
   --rollback N        after every tick: predict N ticks and throw them away, go back N ticks and simulate them again
   --join TICK         a second peer joins from a snapshot and has to stay equal
-  --checksums FILE    a line every 30 ticks: tick, checksum
+  --checksums FILE    a line every 30 ticks: tick, checksum; the threads take even the smallest work then
   --json              one object on standard output, nothing else
   --profile           where the time of a tick goes
   --content FOLDER    instead of the source tree's
@@ -104,6 +104,8 @@ Arguments Parse(int count, char** texts) {
         } else
             Fail(common::Format("unknown option {0}; see --help", name));
     }
+    // Who compares checksums wants to know what the threads do; everybody else wants them to help.
+    a.Battle.MinParallelMicros = a.Checksums.empty() ? lockstep::LockstepSessionConfig().MinParallelMicros : 0;
     return a;
 }
 

@@ -1,13 +1,15 @@
 #include "lockstep/assets/asset.h"
+#include "lockstep/assets/map.h"
 #include "lockstep/frame/frame.h"
 #include "lockstep/nav/navigation.h"
 #include "lockstep/physics/physics.h"
-#include "lockstep/assets/map.h"
 
 namespace lockstep {
 
 FrameSharedContext::FrameSharedContext(Settings settings)
-    : m_settings(std::move(settings)), m_slices(m_settings.Session.Threads), m_events(std::move(m_settings.Events)) {
+    : m_settings(std::move(settings)),
+      m_slices(m_settings.Session.Threads, m_settings.Session.MinParallelMicros),
+      m_events(std::move(m_settings.Events)) {
     m_commands.Add(std::make_unique<SimDebugCommand>());
     m_commands.Add(std::make_unique<GroupedCommand>(&m_commands));
     int capacity = m_settings.Simulation ? m_settings.Simulation->EntityCapacity : 2048;

@@ -27,12 +27,13 @@ class SystemBase;
 // What a session is started with, beside the game's own configuration.
 struct LockstepSessionConfig {
     int PlayerCount = 22;
-    int UpdateRate = 30;       // ticks per second
-    int ChecksumInterval = 30; // ticks; 0: never
-    int RollbackWindow = 60;   // ticks that may be predicted ahead
-    int InputDelay = 2;        // ticks between polling an input and using it
-    int PredictionAge = 10;    // ticks after which a prediction starts anew although every input was right; 0: never
-    int Threads = 1;           // for worker slices, the simulation thread included
+    int UpdateRate = 30;         // ticks per second
+    int ChecksumInterval = 30;   // ticks; 0: never
+    int RollbackWindow = 60;     // ticks that may be predicted ahead
+    int InputDelay = 2;          // ticks between polling an input and using it
+    int PredictionAge = 10;      // ticks after which a prediction starts anew although every input was right; 0: never
+    int Threads = 1;             // for worker slices, the simulation thread included
+    int MinParallelMicros = 100; // work that takes less wakes no workers
 };
 
 // Handlers of one system. A handler is left empty when the system has none.
@@ -282,7 +283,8 @@ class FrameCore {
     }
     template <class K, class V>
     void Free(FrameDictionaryRef<K, V>& ref) {
-        if (detail::IsLive<FrameDictionaryHeader>(m_store.Heap(), ref.Ptr)) FrameDictionary<K, V>::Free(m_store.Heap(), ref.Ptr);
+        if (detail::IsLive<FrameDictionaryHeader>(m_store.Heap(), ref.Ptr))
+            FrameDictionary<K, V>::Free(m_store.Heap(), ref.Ptr);
         ref = {};
     }
 

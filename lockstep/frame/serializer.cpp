@@ -5,15 +5,14 @@
 
 namespace lockstep {
 
+void StateSerializer::HashGathered() {
+    if (m_count > 0) m_hash = XXH3_64bits_withSeed(m_gathered.data(), m_count, m_hash);
+    m_count = 0;
+}
+
 void StateSerializer::HashBytes(const void* data, size_t bytes) {
-    if (bytes <= 8) {
-        uint64_t word = 0;
-        std::memcpy(&word, data, bytes);
-        m_hash = (std::rotl(m_hash, 23) ^ word) * 0x9E3779B97F4A7C15ull;
-        m_hash ^= m_hash >> 29;
-    } else {
-        m_hash = XXH3_64bits_withSeed(data, bytes, m_hash);
-    }
+    HashGathered();
+    m_hash = XXH3_64bits_withSeed(data, bytes, m_hash);
 }
 
 void DumpLine(std::string& out, std::string_view path, std::string_view value) {

@@ -28,30 +28,34 @@ class StateSerializer {
     bool Hashing() const { return m_mode == Mode::Checksum; }
     BitPacker& Stream() { return *m_stream; }
     FrameHeap& Heap() { return *m_heap; }
-    uint64_t Hash() const { return m_hash; }
+    uint64_t Hash() { return HashGathered(), m_hash; }
 
     void Raw(void* data, size_t bytes) {
-        if (m_mode == Mode::Checksum)
-            HashBytes(data, bytes);
-        else
-            m_stream->Raw(data, bytes);
+        if (m_mode != Mode::Checksum) return m_stream->Raw(data, bytes);
+        if (bytes > m_gathered.size() - m_count) return HashBytes(data, bytes);
+        std::memcpy(m_gathered.data() + m_count, data, bytes);
+        m_count += bytes;
     }
     // The length of a collection; on reading it is checked against what the stream still holds.
     int32_t Count(int32_t count, size_t minElementBits) {
         if (m_mode == Mode::Checksum) {
-            HashBytes(&count, sizeof count);
+            Raw(&count, sizeof count);
             return count;
         }
         return m_stream->Count(size_t(count), minElementBits);
     }
 
   private:
+    void HashGathered();
     void HashBytes(const void* data, size_t bytes);
 
     Mode m_mode;
     BitPacker* m_stream = nullptr;
     FrameHeap* m_heap;
     uint64_t m_hash = 0;
+    // Hashing field by field would wait for one multiplication after the other.
+    size_t m_count = 0;
+    std::array<std::byte, 4096> m_gathered;
 };
 
 // A type with its own rule (a tagged union, say) has a member Serialize(StateSerializer&).

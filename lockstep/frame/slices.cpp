@@ -1,11 +1,13 @@
 #include "lockstep/frame/slices.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 namespace lockstep {
 
-SliceScheduler::SliceScheduler(int threads) {
+SliceScheduler::SliceScheduler(int threads, int minParallelMicros)
+    : m_minParallelNanos(int64_t(minParallelMicros) * 1000) {
     for (int i = 1; i < std::clamp(threads, 1, MaxSliceThreads); ++i)
         m_workers.emplace_back(&SliceScheduler::Loop, this, i);
 }
@@ -47,6 +49,27 @@ void SliceScheduler::Loop(int index) {
         lock.lock();
         if (--m_busy == 0) m_done.notify_one();
     }
+}
+
+void SliceScheduler::ForRanges(int items, int slices, WorkCost& cost, void (*work)(void*, int, int), void* context) {
+    if (items <= 0) return;
+    if (m_workers.empty()) return work(context, 0, items);
+    struct Job {
+        int Items, Slices;
+        void (*Work)(void*, int, int);
+        void* Context;
+        std::atomic<int64_t> Nanos = 0;
+    } job{items, cost.NanosPerItem * items < m_minParallelNanos ? 1 : std::min(items, slices), work, context};
+    Run(
+        job.Slices,
+        [](void* of, int slice) {
+            Job& j = *static_cast<Job*>(of);
+            auto begin = std::chrono::steady_clock::now();
+            j.Work(j.Context, int(int64_t(j.Items) * slice / j.Slices), int(int64_t(j.Items) * (slice + 1) / j.Slices));
+            j.Nanos += std::chrono::nanoseconds(std::chrono::steady_clock::now() - begin).count();
+        },
+        &job);
+    cost.NanosPerItem = (3 * cost.NanosPerItem + job.Nanos / items) / 4;
 }
 
 void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {

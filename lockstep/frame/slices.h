@@ -15,11 +15,22 @@ constexpr int MaxSliceThreads = common::MaxThreads;
 
 using common::ThreadIndex; // of the calling thread: 0 outside worker slices
 
+// What the items of one kind of work have cost lately.
+struct WorkCost {
+    int64_t NanosPerItem = 0;
+};
+
 class SliceScheduler {
   public:
-    explicit SliceScheduler(int threads);
+    // Waking a worker takes some ten microseconds, so work that takes less than minParallelMicros stays on the
+    // simulation thread; with 0 the workers take part in everything, as tests want it.
+    explicit SliceScheduler(int threads, int minParallelMicros = 0);
     ~SliceScheduler();
     int Threads() const { return int(m_workers.size()) + 1; }
+    // Calls work(context, first, last) for ranges that cover all items, at most `slices` of them. How many there are
+    // and who takes them goes by a clock, so it must not matter to the results.
+    void ForRanges(int items, int slices, WorkCost& cost, void (*work)(void* context, int first, int last),
+                   void* context);
     // Calls work(context, slice) for each slice from 0 on and returns when all have ended. Which thread takes which
     // slice is open. Every slice runs, whatever another throws; then the error of the lowest slice that failed is
     // thrown here, so that the number of threads changes nothing.
@@ -29,6 +40,7 @@ class SliceScheduler {
     void Work();
     void Loop(int index);
 
+    int64_t m_minParallelNanos;
     std::vector<std::thread> m_workers;
     std::mutex m_mutex;
     std::condition_variable m_wake, m_done;

@@ -146,38 +146,23 @@ class SlicedFilterSystemOf : public SystemBase {
         ForEach<F>(frame, [&](const F& filter) {
             if (!frame.IsCulled(filter.Entity)) found.push_back(filter.Entity.Index);
         });
-        if (found.empty()) return;
-        int slices = std::clamp(SlicesCount(), 1, 32);
-        Job job{this, &frame, &found, slices};
-        // Waking threads costs more than a few entities do.
-        if (frame.Context().Slices().Threads() == 1 || int(found.size()) < MinParallel()) {
-            job.Slices = 1;
-            Job::Work(&job, 0);
-        } else {
-            frame.Context().Slices().Run(slices, &Job::Work, &job);
-        }
+        Job job{this, &frame, &found};
+        frame.Context().Slices().ForRanges(int(found.size()), std::clamp(SlicesCount(), 1, 32), m_cost, &Job::Work,
+                                           &job);
     }
-
-  protected:
-    // Fewer entities than this are done on the simulation thread.
-    virtual int MinParallel() const { return 8; }
 
   private:
     struct Job {
         SlicedFilterSystemOf* System;
         FrameCore* Frame;
         const std::vector<int32_t>* Entities;
-        int Slices;
 
-        static void Work(void* context, int slice) {
+        static void Work(void* context, int first, int last) {
             Job& job = *static_cast<Job*>(context);
-            size_t count = job.Entities->size();
-            size_t first = count * size_t(slice) / size_t(job.Slices),
-                   last = count * size_t(slice + 1) / size_t(job.Slices);
             FrameStore& store = job.Frame->Store();
             const auto tables = FilterTraits<F>::TablesOf(store);
-            for (size_t i = first; i < last; ++i) {
-                F filter = FilterTraits<F>::Make(tables, store.HandleOf((*job.Entities)[i]));
+            for (int i = first; i < last; ++i) {
+                F filter = FilterTraits<F>::Make(tables, store.HandleOf((*job.Entities)[size_t(i)]));
                 try {
                     job.System->Update(FrameView<FrameT>(static_cast<FrameT&>(*job.Frame)), filter);
                 } catch (const std::exception& error) {
@@ -186,6 +171,7 @@ class SlicedFilterSystemOf : public SystemBase {
             }
         }
     };
+    WorkCost m_cost;
 };
 
 } // namespace lockstep

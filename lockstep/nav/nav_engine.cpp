@@ -8,8 +8,7 @@ namespace {
 
 // An agent this far beside its path was pushed or carried: it looks for a new way, but not again at once.
 constexpr FixedNum LostDistance = 1;
-constexpr int LostPause = 10;  // ticks
-constexpr int MinParallel = 4; // fewer searches than this are done on the simulation thread
+constexpr int LostPause = 10; // ticks
 
 const NavAgentSettings& SettingsOf(const FrameCore& frame, const PathfinderComponent& p) {
     static const NavAgentSettings usual;
@@ -39,6 +38,7 @@ struct NavEngine::Scratch {
     std::vector<const NavigationMesh*> Meshes;
     std::vector<EntityHandle> Agents, Searches; // of the step in hand
     FrameCore* Frame = nullptr;
+    WorkCost SearchCost;
 };
 
 NavEngine::NavEngine(const SimMap* map) : m_scratch(std::make_unique<Scratch>()) {
@@ -71,14 +71,12 @@ void NavEngine::Step(FrameCore& frame) {
         if (p->State == PathState::Searching) step.Searches.push_back(entity);
     }
     // Each search reads the mesh and writes its own component, so it doesn't matter who does it.
-    auto search = [](void* context, int index) {
+    auto search = [](void* context, int first, int last) {
         Scratch& s = *static_cast<Scratch*>(context);
-        SearchPath(s, s.Searches[size_t(index)]);
+        for (int i = first; i < last; ++i) SearchPath(s, s.Searches[size_t(i)]);
     };
-    if (int(step.Searches.size()) >= MinParallel)
-        frame.Context().Slices().Run(int(step.Searches.size()), search, &step);
-    else
-        for (size_t i = 0; i < step.Searches.size(); ++i) search(&step, int(i));
+    int searches = int(step.Searches.size());
+    frame.Context().Slices().ForRanges(searches, searches, step.SearchCost, search, &step);
     for (EntityHandle entity : step.Agents) Follow(frame, entity);
 }
 

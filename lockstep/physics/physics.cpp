@@ -304,6 +304,7 @@ struct PhysicsEngine3D::World {
     };
     std::array<ThreadHits, MaxSliceThreads> Hits;
     bool Answered = false;
+    WorkCost QueryCost;
     int32_t Tick = 0;
 
     // Forgets what was asked before this tick.
@@ -534,17 +535,11 @@ void PhysicsEngine3D::Step(FrameCore& frame) {
         World& Engine;
         FrameCore& Frame;
     } job{world, frame};
-    constexpr size_t Slice = 64; // queries; waking threads costs as much as a few hundred of them
-    auto answer = [](void* context, int slice) {
+    auto answer = [](void* context, int first, int last) {
         auto [engine, frame] = *static_cast<Job*>(context);
-        size_t first = size_t(slice) * Slice;
-        engine.AnswerQueries(frame, first, std::min(first + Slice, engine.Queries.size()));
+        engine.AnswerQueries(frame, size_t(first), size_t(last));
     };
-    int slices = int((world.Queries.size() + Slice - 1) / Slice);
-    if (slices >= 8)
-        frame.Context().Slices().Run(slices, answer, &job);
-    else
-        for (int i = 0; i < slices; ++i) answer(&job, i);
+    frame.Context().Slices().ForRanges(int(world.Queries.size()), 16, world.QueryCost, answer, &job);
 }
 
 void PhysicsEngine3D::LineCast(const FrameCore& frame, FixedVector3 start, FixedVector3 end, HitList3D& hits,

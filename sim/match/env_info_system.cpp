@@ -175,9 +175,6 @@ class System : public SlicedFilterSystem<Perceiver> {
         CheckFovObstacle(frame, p);
     }
 
-  protected:
-    int MinParallel() const override { return 32; } // each takes a microsecond or two
-
   private:
     static void CheckEnvEntity(ThreadFrameView frame, const Perceiver& p) {
         ProfilerScope scope("EnvInfoSystem.CheckEnvEntity");

@@ -151,9 +151,6 @@ class System : public SlicedFilterSystem<Perceiver> {
         UpdateEnvWidget(frame, p.Entity);
     }
 
-  protected:
-    int MinParallel() const override { return 64; } // most have nothing to do
-
   private:
     static void CheckCommand(ThreadFrameView frame, EntityHandle entity) {
         {

@@ -49,6 +49,7 @@ class Session {
         FrameSharedContext::Settings settings;
         settings.Systems = std::move(systems);
         settings.Session.Threads = threads;
+        settings.Session.MinParallelMicros = 0;
         settings.Seed = seed;
         return settings;
     }

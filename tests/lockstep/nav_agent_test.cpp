@@ -57,6 +57,7 @@ class Ground {
         settings.Assets = m_assets;
         settings.Map = &m_map;
         settings.Session.Threads = threads;
+        settings.Session.MinParallelMicros = 0;
         settings.Systems.push_back(CreateNavigationSystem());
         settings.Systems.push_back(std::make_unique<Walkers>());
         m_context = std::make_unique<FrameSharedContext>(std::move(settings));

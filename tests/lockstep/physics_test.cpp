@@ -80,6 +80,7 @@ class Ground {
     explicit Ground(int threads = 1) {
         ComponentRegistry::Initialize(nullptr);
         m_settings.Session.Threads = threads;
+        m_settings.Session.MinParallelMicros = 0;
     }
     static int64_t Below(Draw& draw, int64_t most) { return int64_t(draw() % uint64_t(most)); }
     static FixedVector3 Place(Draw& draw, int64_t side, int64_t height) {

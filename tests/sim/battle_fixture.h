@@ -120,6 +120,7 @@ class Battle {
         settings.Simulation = simulation;
         settings.Events = FrameEvents::Factories();
         settings.Session.Threads = threads;
+        settings.Session.MinParallelMicros = 0;
         return settings;
     }
 

@@ -45,6 +45,7 @@ struct EventFrame {
         if (pushes) settings.Systems.push_back(std::make_unique<PushingSystem>());
         settings.Systems.push_back(EntityCommandBufferSystem::Create());
         settings.Session.Threads = 4;
+        settings.Session.MinParallelMicros = 0;
         settings.Events = FrameEvents::Factories();
         settings.Events[size_t(EventConsumeBullet::ID)] = &Fail;
         return settings;

@@ -109,6 +109,7 @@ std::unique_ptr<FrameContextUser> LocalBattle::MakeContext(int threads) const {
     settings.Map = m_simMap;
     settings.Simulation = m_settings.get();
     settings.Session.Threads = threads;
+    settings.Session.MinParallelMicros = m_options.MinParallelMicros;
     settings.Seed = m_options.Seed;
     auto context = std::make_unique<FrameContextUser>(std::move(settings));
     context->IsLocal = true;

@@ -19,6 +19,7 @@ struct BattleOptions {
     std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;
+    int MinParallelMicros = 0; // by default the threads are used, however little there is to do
 };
 
 class LocalBattle {
