@@ -360,7 +360,12 @@ int Run(const Arguments& a) {
         std::printf("\n%d ticks in %.1f s; a tick of the fight takes %.0f us (99%%: %.0f us)\n", ticks, seconds,
                     at(0.5), at(0.99));
     }
-    if (a.Profile) std::fputs(common::SimProfiler::Report().c_str(), stderr);
+    if (a.Profile) {
+        std::string report = common::SimProfiler::Report();
+        size_t end = 0;
+        for (int line = 0; line < 60 && end < report.size(); ++line) end = report.find('\n', end) + 1; // the rest is dust
+        std::fwrite(report.data(), 1, end, stderr);
+    }
     return 0;
 }
 

@@ -184,7 +184,27 @@ void Serialize(StateSerializer& s, T& value) {
     } else if constexpr (detail::IsArray<T>::value) {
         for (auto& element : value) Serialize(s, element);
     } else if constexpr (common::IsRecord<T>) {
-        common::ForEachField(value, [&](std::string_view, auto& field) { Serialize(s, field); });
+        // Neighbours in memory go together. Where they lie is known to the compiler, so that no loop is left.
+        std::byte* base = reinterpret_cast<std::byte*>(&value);
+        size_t begin = 0, end = 0;
+        T::WithFields([&](auto... fields) __attribute__((always_inline)) {
+            [[maybe_unused]] auto each = [&](auto& field) __attribute__((always_inline)) {
+                using F = std::remove_reference_t<decltype(field)>;
+                size_t at = size_t(reinterpret_cast<std::byte*>(&field) - base);
+                if (IsFlat<F>() && at == end) {
+                    end += sizeof(F);
+                    return;
+                }
+                if (end > begin) s.Raw(base + begin, end - begin);
+                begin = end = at;
+                if constexpr (IsFlat<F>())
+                    end += sizeof(F);
+                else
+                    Serialize(s, field);
+            };
+            (each(value.*(fields.Member)), ...);
+        });
+        if (end > begin) s.Raw(base + begin, end - begin);
     } else {
         static_assert(IsFlat<T>(), "a record needs its RECORD line, another type a Serialize of its own");
     }

@@ -84,7 +84,8 @@ LocalBattle::LocalBattle(const BattleOptions& options) : m_options(options), m_m
     for (int i = 0; i < options.Players; ++i) {
         PlayerData player;
         player.UserId = FirstUser + i;
-        player.AvatarId = avatars[size_t(i) % avatars.size()];
+        // Each round of heroes begins one later, so that every level gets all of them.
+        player.AvatarId = avatars[(size_t(i) + size_t(i) / avatars.size()) % avatars.size()];
         player.Flag = i / options.Team + 1;
         player.Bot = i < options.People ? BotType::None : BotType::GOAP;
         player.BotStrength = LevelOf(player.UserId);
