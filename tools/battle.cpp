@@ -363,7 +363,7 @@ int Run(const Arguments& a) {
     if (a.Profile) {
         std::string report = common::SimProfiler::Report();
         size_t end = 0;
-        for (int line = 0; line < 60 && end < report.size(); ++line) end = report.find('\n', end) + 1; // the rest is dust
+        for (int line = 0; line < 60 && end < report.size(); ++line) end = report.find('\n', end) + 1; // more is dust
         std::fwrite(report.data(), 1, end, stderr);
     }
     return 0;
