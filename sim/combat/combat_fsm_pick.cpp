@@ -18,6 +18,10 @@ const PropNode* NodeInReach(ThreadFrameView frame, EntityHandle entity, int32_t 
     const Pose3D* pose = frame->TryGet<Pose3D>(entity);
     return node && pose && PropNodeUtils::CheckPickable(frame, entity, pose->Position, *node) ? node : nullptr;
 }
+const PropInst* PropInReach(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId) {
+    const PropNode* node = NodeInReach(frame, entity, nodeId);
+    return node && node->NodeId != 0 ? FrameExtensions::GetPropInst(frame, nodeId, instId) : nullptr;
+}
 
 // How much of the prop went into the backpack.
 int32_t Take(Frame& frame, EntityHandle entity, const PropInst& inst, const PropData& data) {
@@ -42,8 +46,7 @@ int32_t Take(Frame& frame, EntityHandle entity, const PropInst& inst, const Prop
 CombatState Deal(Frame&, const CombatCharacter&) { throw common::NotSupportedError(); }
 
 PropInst GetTempPropInst(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId) {
-    const PropNode* node = NodeInReach(frame, entity, nodeId);
-    const PropInst* inst = node && node->NodeId != 0 ? FrameExtensions::GetPropInst(frame, nodeId, instId) : nullptr;
+    const PropInst* inst = PropInReach(frame, entity, nodeId, instId);
     return inst ? *inst : PropInst();
 }
 
@@ -54,7 +57,9 @@ PropInst* GetPropInst(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId, int32_t& propId) {
     propId = 0;
     if (nodeId == 0 || instId == 0) return false;
-    propId = GetTempPropInst(frame, entity, nodeId, instId).PropId;
+    // Not the whole record: other threads count its pickers meanwhile.
+    const PropInst* inst = PropInReach(frame, entity, nodeId, instId);
+    propId = inst ? inst->PropId : 0;
     return propId != 0 && KnapsackUtils::CanPickVal(frame, entity, propId) != 0;
 }
 bool CheckCanPickThisProp(ThreadFrameView frame, EntityHandle entity, int32_t nodeId, int32_t instId) {
