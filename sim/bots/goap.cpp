@@ -173,7 +173,7 @@ void GOAPAgent::GetActions(ThreadFrameView frame, std::vector<const GOAPAction*>
     Gather(frame, *this, &GOAPRoot::Actions, actions);
 }
 const GOAPAction* GOAPAgent::GetCurrentAction(ThreadFrameView frame) const {
-    bool isRunning = CurrentActionIndex >= 0 && CurrentActionIndex > LastProcessedActionIndex;
+    bool isRunning = size_t(CurrentActionIndex) < Plan.size() && CurrentActionIndex > LastProcessedActionIndex;
     return isRunning ? frame->Assets().Find<GOAPAction>(Plan[size_t(CurrentActionIndex)]) : nullptr;
 }
 const AISettingsAsset* GOAPAgent::GetConfig(ThreadFrameView frame) const {

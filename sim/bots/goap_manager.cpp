@@ -87,6 +87,7 @@ class Planner {
     }
     FrameList<FixedNum> DisableTimes() const { return m_frame->Resolve(m_agent.GoalDisableTimes); }
     const GOAPAction* ActionAt(int index) const {
+        if (size_t(index) >= m_agent.Plan.size()) return nullptr; // a snapshot may say anything
         AssetId id = m_agent.Plan[size_t(index)].Id;
         for (const GOAPAction* action : m_context.Actions)
             if (action->Id == id) return action;
