@@ -2,7 +2,7 @@
 
 #include "lockstep/frame/core_systems.h"
 #include "sim/combat/bullet_main_system.h"
-#include "sim/tables/weapon_shots.h"
+#include "sim/combat/weapon_shots.h"
 
 #define TEST_CONTENT_DIR SOURCE_CONTENT_DIR "/../tests/content"
 #include "tests/sim/battle_fixture.h"

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "tests/sim/graphs_frame.h"
+#include "tests/sim/graphs/graphs_frame.h"
 
 // A tick of 100 entities with three graphs each. Every tick raises a loop event on each entity.
 using namespace sim;

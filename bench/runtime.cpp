@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/model/systems.h"
-#include "sim/tables/sd_graph_config.h"
 #include "tests/sim/battle_fixture.h"
 
 // What systems do hundreds of times in every tick. The aim: no allocation once warm.

@@ -3,8 +3,8 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/movable.h"
-#include "sim/runtime/hit_list_pool.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/prototype_config.h"
 

@@ -5,16 +5,17 @@
 #include "common/errors.h"
 #include "common/format.h"
 #include "sim/actors/player_data.h"
-#include "sim/bots/ai_core_system.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/filter_system.h"
 #include "sim/combat/kda_record_system.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/squad_flag_system.h"
 #include "sim/match/squad_utils.h"
+#include "sim/model/ai_data.h"
 #include "sim/model/components.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 #include "sim/runtime/simple_frame.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/arguments.h"
@@ -24,7 +25,6 @@
 #include "sim/tables/equipment_config.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim::AvatarUtils {
 namespace {

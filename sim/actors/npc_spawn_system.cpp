@@ -3,20 +3,20 @@
 #include "common/format.h"
 #include "sim/actors/transfer_utils.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/match/avatar_ex.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/log_utils.h"
 #include "sim/model/movable.h"
 #include "sim/model/npc.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/systems.h"
-#include "sim/runtime/log_utils.h"
 #include "sim/tables/npc_spawn_config.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim::NpcSpawnSystem {
 namespace {

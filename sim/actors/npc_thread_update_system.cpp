@@ -5,11 +5,11 @@
 #include "sim/graphs/sd_events.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/damageable.h"
+#include "sim/model/log_utils.h"
 #include "sim/model/movable.h"
 #include "sim/model/npc.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/common_utils.h"
-#include "sim/runtime/log_utils.h"
 #include "sim/tables/npc_config.h"
 
 namespace sim {

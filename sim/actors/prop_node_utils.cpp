@@ -2,6 +2,7 @@
 
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/match/avatar_ex.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/avatar.h"
 #include "sim/model/damageable.h"
@@ -11,6 +12,7 @@
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prop_dot_config.h"
+#include "sim/tables/prototype_config.h"
 #include "sim/tables/quality_config.h"
 #include "sim/tables/resource_config.h"
 #include "sim/tables/weapon_config.h"
@@ -182,3 +184,15 @@ bool CheckPickable(ThreadFrameView frame, EntityHandle entity, FixedVector3 posi
 }
 
 } // namespace sim::PropNodeUtils
+
+namespace sim {
+
+FixedVector3 PropConfig::GetPoint(Frame& f, EntityHandle entity, FixedNum minRadius, FixedNum maxRadius) {
+    FixedVector3 point = AvatarEx::GetEntityRandomPos(f, entity, entity, minRadius, maxRadius, false, false);
+    const Pose3D* pose = f.TryGet<Pose3D>(entity);
+    if (point == FixedVector3() && pose) point = pose->Position;
+    point.Y = PrototypeConfig::GetModelLimitY();
+    return point;
+}
+
+} // namespace sim

@@ -4,7 +4,7 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/ai_blackboard.h"
 #include "sim/model/goap_agent.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 
 // How the game's AI actions are written. Each is a class of its .cpp that content names:
 //     struct WeaponReload : Acts<Condition, InputLink> { // the components that it needs besides the blackboard

@@ -1,11 +1,11 @@
 #include "sim/bots/actions.h"
 #include "sim/bots/ai_core_system.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/match/avatar_ex.h"
 #include "sim/model/avatar.h"
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/effect_util.h"
 #include "sim/runtime/entity_command_buffer_system.h"
-#include "sim/tables/sd_graph_config.h"
 
 // What a plan notes for itself, and what it tells the rest of the game.
 namespace sim {

@@ -8,25 +8,19 @@
 #include "sim/bots/ai_blackboard_asset.h"
 #include "sim/bots/goap_manager.h"
 #include "sim/bots/path_find_system.h"
-#include "sim/combat/kda_record_system.h"
-#include "sim/match/avatar_ex.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/combat_fsm.h"
-#include "sim/model/common_container.h"
-#include "sim/model/damageable.h"
-#include "sim/model/exclude_collision.h"
 #include "sim/model/npc.h"
 #include "sim/model/patrol.h"
 #include "sim/model/systems.h"
+#include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/config_utils.h"
 #include "sim/tables/npc_config.h"
 
 namespace sim::AICoreSystem {
 namespace {
-
-constexpr int32_t MaxDurability = 1000;
 
 struct Filter {
     EntityHandle Entity;
@@ -236,77 +230,17 @@ void RemoveAIComponents(Frame& frame, EntityHandle entity) {
     PathFindSystem::RemovePathFindComponent(frame, entity);
 }
 
-void OnEntityDamaged(ThreadFrameView frame, EntityHandle target, EntityHandle source, const HarmInfo&) {
-    const Damageable* damageable = frame->TryGet<Damageable>(target);
-    if (!source || !damageable) return;
-    if (damageable->Health >= 1) {
-        SetPursuitAttacker(frame, target, source);
-        NpcThreadUpdateSystem::InsertThreat(frame, target, source);
-        return;
-    }
-    FactorExcludeCollision* exclude = frame->TryGet<FactorExcludeCollision>(target);
-    if (exclude && !frame->Has<Avatar>(target)) exclude->Enabled = true;
-    if (CommonContainer* common = frame->TryGet<CommonContainer>(target)) common->Killer = source;
-    if (const Npc* npc = frame->TryGet<Npc>(target)) KdaRecordSystem::UpdateKillNpc(frame, source, npc->IsElite);
-}
-
-void OnCombatFsmChanged(ThreadFrameView frame, EntityHandle entity, CombatState state, CombatState previousState) {
-    if (AIAgent* agent = frame->TryGet<AIAgent>(entity))
-        agent->AIInfo.CurState = state, agent->AIInfo.LastState = previousState;
-}
-
-namespace {
-
-PursuitInfo* PursuitOf(ThreadFrameView frame, EntityHandle entity) {
-    AIAgent* agent = frame->TryGet<AIAgent>(entity);
-    return agent ? &agent->AIEnvInfo.PursuitInfo : nullptr;
-}
-
-} // namespace
-
-bool SetPursuitAttacker(ThreadFrameView frame, EntityHandle entity, EntityHandle attacker) {
-    PursuitInfo* pursuit = PursuitOf(frame, entity);
-    if (pursuit) pursuit->Attker = attacker;
-    return pursuit != nullptr;
-}
-EntityHandle GetPursuitAttacker(ThreadFrameView frame, EntityHandle entity) {
-    const PursuitInfo* pursuit = PursuitOf(frame, entity);
-    return pursuit ? pursuit->Attker : EntityHandle();
-}
-bool SetPursuitTarget(ThreadFrameView frame, EntityHandle entity, EntityHandle target) {
-    PursuitInfo* pursuit = PursuitOf(frame, entity);
-    if (!pursuit) return false;
-    pursuit->Target = target ? target : pursuit->Attker;
-    if (const Npc* npc = frame->TryGet<Npc>(entity); npc && target)
-        AvatarEx::SetMoveSpeed(frame, entity, NpcConfig::GetMoveSpeed(npc->Id));
-    return true;
-}
-EntityHandle GetPursuitTarget(ThreadFrameView frame, EntityHandle entity) {
-    const PursuitInfo* pursuit = PursuitOf(frame, entity);
-    return pursuit ? pursuit->Target : EntityHandle();
-}
-bool SetPursuitPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 position) {
-    PursuitInfo* pursuit = PursuitOf(frame, entity);
-    if (pursuit) pursuit->Position = position;
-    return pursuit != nullptr;
-}
-FixedVector3 GetPursuitPosition(ThreadFrameView frame, EntityHandle entity) {
-    const PursuitInfo* pursuit = PursuitOf(frame, entity);
-    return pursuit ? pursuit->Position : FixedVector3();
-}
-int32_t GetDurability(ThreadFrameView frame, EntityHandle entity) {
-    const PursuitInfo* pursuit = PursuitOf(frame, entity);
-    return pursuit ? pursuit->Durability : 0;
-}
-bool CostDurability(ThreadFrameView frame, EntityHandle entity, int32_t cost) {
-    PursuitInfo* pursuit = PursuitOf(frame, entity);
-    if (pursuit) pursuit->Durability = std::max(pursuit->Durability - UpdateInterval * cost, 0);
-    return pursuit != nullptr;
-}
-bool RecoverDurability(ThreadFrameView frame, EntityHandle entity, int32_t recover) {
-    PursuitInfo* pursuit = PursuitOf(frame, entity);
-    if (pursuit) pursuit->Durability = std::min(pursuit->Durability + UpdateInterval * recover, MaxDurability);
-    return pursuit != nullptr;
-}
-
 } // namespace sim::AICoreSystem
+
+// Tables whose characters think.
+namespace sim {
+
+void AvatarConfig::Loaded(AssetRegistry& assets) {
+    for (const auto& data : Avatars) AICoreSystem::MergeBlackboards(assets, data);
+}
+
+void NpcConfig::Loaded(AssetRegistry& assets) {
+    for (const auto& data : NpcDatas) AICoreSystem::MergeBlackboards(assets, data);
+}
+
+} // namespace sim

@@ -1,6 +1,6 @@
 #pragma once
 #include "sim/bots/ai_asset.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 
 // AI functions compute a value for one bot: a condition, a number, a target, a place. They run in the worker slice that
 // updates the bot, write nothing but that bot's own components, and raise no error for what is missing.

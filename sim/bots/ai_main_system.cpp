@@ -1,6 +1,3 @@
-#include "sim/bots/ai_main_system.h"
-
-#include "lockstep/nav/navigation.h"
 #include "lockstep/physics/physics.h"
 #include "sim/bots/falling_boxes.h"
 #include "sim/graphs/sd_events.h"
@@ -10,6 +7,7 @@
 #include "sim/model/systems.h"
 #include "sim/runtime/common_utils.h"
 
+// Runs on the simulation thread what bots decided in worker slices, and tells what sensors found.
 namespace sim::AIMainSystem {
 namespace {
 
@@ -81,12 +79,6 @@ class System : public MainThreadFilterSystem<Filter> {
 };
 
 } // namespace
-
-void OnAbilityEndEvent(ThreadFrameView frame, EntityHandle entity, bool) {
-    const AIAgent* agent = frame->TryGet<AIAgent>(entity);
-    if (agent && agent->AIType > AvatarAIType::Unmanaged && frame->Has<PathfinderComponent>(entity))
-        Pathfinder::ForceRepath(*frame, entity);
-}
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 

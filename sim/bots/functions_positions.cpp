@@ -6,8 +6,8 @@
 #include "sim/match/avatar_ex.h"
 #include "sim/match/common_ex.h"
 #include "sim/model/env_info.h"
+#include "sim/model/log_utils.h"
 #include "sim/model/qrandom.h"
-#include "sim/runtime/log_utils.h"
 
 // Places to go to, and arithmetic with them.
 namespace sim {

@@ -1,9 +1,9 @@
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/bots/functions.h"
+#include "sim/graphs/param_utils.h"
 #include "sim/match/avatar_ex.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/match/weapon_ex.h"
-#include "sim/runtime/param_utils.h"
 
 // Who the bot or another character is, how it fares, and what it is doing.
 namespace sim {

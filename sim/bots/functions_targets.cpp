@@ -3,7 +3,7 @@
 #include "sim/match/avatar_ex.h"
 #include "sim/match/common_ex.h"
 #include "sim/match/weapon_ex.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 
 // Whom a bot could fight, and whether it can reach and hit them.
 namespace sim {

@@ -1,7 +1,7 @@
 #include "sim/bots/functions.h"
 #include "sim/match/common_ex.h"
 #include "sim/match/versus_util.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 
 // The fruit of the versus mode.
 namespace sim {

@@ -6,7 +6,7 @@
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/goap_a_star.h"
 #include "sim/model/frame.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 #include "sim/runtime/simple_frame.h"
 
 namespace sim::GOAPManager {

@@ -5,10 +5,10 @@
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/bots/goap_manager.h"
 #include "sim/match/avatar_ex.h"
+#include "sim/model/log_utils.h"
 #include "sim/model/movable.h"
 #include "sim/model/npc.h"
 #include "sim/model/systems.h"
-#include "sim/runtime/log_utils.h"
 
 namespace sim::PathFindSystem {
 namespace {

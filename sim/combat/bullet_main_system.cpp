@@ -4,6 +4,7 @@
 #include "sim/combat/combat_signals_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/kda_record_system.h"
+#include "sim/combat/weapon_shots.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/match/interaction_utils.h"
 #include "sim/match/squad_utils.h"
@@ -13,7 +14,6 @@
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/runtime/simple_frame.h"
-#include "sim/tables/weapon_shots.h"
 
 namespace sim {
 namespace {

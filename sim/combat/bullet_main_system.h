@@ -5,7 +5,7 @@
 // bullet_raycast_query_system.cpp registered.
 namespace sim {
 
-struct BulletRequest; // sim/tables/weapon_shots.h
+struct BulletRequest; // sim/combat/weapon_shots.h
 
 namespace BulletMainSystem {
 

@@ -5,6 +5,7 @@
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/input_system.h"
 #include "sim/combat/kda_record_system.h"
+#include "sim/combat/weapon_shots.h"
 #include "sim/combat/weapon_system.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/sd_events.h"
@@ -18,7 +19,6 @@
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/weapon_config.h"
-#include "sim/tables/weapon_shots.h"
 
 namespace sim::CombatFsmAttack {
 namespace {

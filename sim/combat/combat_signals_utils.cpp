@@ -1,6 +1,6 @@
 #include "sim/combat/combat_signals_utils.h"
 
-#include "sim/bots/ai_core_system.h"
+#include "sim/actors/pursuit.h"
 #include "sim/graphs/sd_events.h"
 #include "sim/model/bullet.h"
 #include "sim/model/frame.h"

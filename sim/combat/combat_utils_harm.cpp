@@ -1,13 +1,14 @@
 #include "sim/combat/combat_utils_harm.h"
 
 #include "sim/actors/avatar_thread_system.h"
+#include "sim/actors/pursuit.h"
 #include "sim/combat/combat_filter_utils.h"
 #include "sim/combat/combat_fsm_utils.h"
 #include "sim/combat/damageable_system.h"
 #include "sim/combat/filter_utils.h"
 #include "sim/combat/kda_record_system.h"
-#include "sim/bots/ai_core_system.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/avatar.h"
@@ -18,7 +19,6 @@
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/avatar_config.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 namespace {

@@ -6,16 +6,16 @@
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/combat/flight_hits.h"
+#include "sim/combat/weapon_shots.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/missile.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/common_utils.h"
-#include "sim/runtime/hit_list_pool.h"
 #include "sim/runtime/transform_utils.h"
-#include "sim/tables/weapon_shots.h"
 
 namespace sim {
 namespace {

@@ -13,7 +13,6 @@
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/prop.h"
-#include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/weapon_config.h"
@@ -82,29 +81,6 @@ void DefaultPrice(int32_t& cost, int32_t& targetLevel) {
 }
 
 } // namespace
-
-WeaponInst* Slot(WeaponContainer& container, int32_t index) {
-    switch (index) {
-    case 0:
-        return &container.Default;
-    case 1:
-        return &container.First;
-    case 2:
-        return &container.Second;
-    default:
-        return nullptr;
-    }
-}
-
-const WeaponInst& Weapon(const WeaponContainer& container, int32_t index) {
-    const WeaponInst* slot = Slot(const_cast<WeaponContainer&>(container), index == -1 ? container.CurIndex : index);
-    return slot ? *slot : Empty;
-}
-
-const WeaponInst& Weapon(ThreadFrameView frame, EntityHandle entity, int32_t index) {
-    const WeaponContainer* container = frame->TryGet<WeaponContainer>(entity);
-    return container ? Weapon(*container, index) : Empty;
-}
 
 void UpdateWeapon(ThreadFrameView frame, EntityHandle entity, const WeaponInst& weaponInst) {
     WeaponContainer* container = frame->TryGet<WeaponContainer>(entity);

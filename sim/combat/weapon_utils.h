@@ -2,22 +2,16 @@
 #include <vector>
 
 #include "sim/model/core.h"
+#include "sim/model/weapon.h"
 
 // A character's three weapon slots: 0 the default weapon, which is never removed, and 1 and 2 for what it picks up.
 // Slot -1 is the one in hand.
 namespace sim {
 
 struct PropInst;
-struct WeaponContainer;
-struct WeaponInst;
 
 namespace WeaponUtils {
 
-// An empty instance for an empty slot, a wrong index or no container. The reference is to the slot itself: copy what
-// has to outlast a change of weapons.
-const WeaponInst& Weapon(ThreadFrameView frame, EntityHandle entity, int32_t index = -1);
-const WeaponInst& Weapon(const WeaponContainer& container, int32_t index = -1);
-WeaponInst* Slot(WeaponContainer& container, int32_t index);                                 // null for a wrong index
 void UpdateWeapon(ThreadFrameView frame, EntityHandle entity, const WeaponInst& weaponInst); // into its own slot
 bool HasWeapon(ThreadFrameView frame, EntityHandle entity, int32_t weaponId);
 int32_t WeaponCount(ThreadFrameView frame, EntityHandle entity);

@@ -1,6 +1,7 @@
-#include "sim/bots/ai_main_system.h"
+#include "lockstep/nav/navigation.h"
 #include "sim/graphs/events_plain.h"
 #include "sim/model/ability.h"
+#include "sim/model/ai_agent.h"
 #include "sim/model/buff.h"
 #include "sim/model/frame.h"
 
@@ -139,6 +140,13 @@ void RaiseOnGiver(Frame& frame, EntityHandle source, int32_t buffId, EntityHandl
         [&](auto& node) { node.target = target; });
 }
 
+// After a bot's ability its path is looked for anew.
+void OnAbilityEndEvent(ThreadFrameView frame, EntityHandle entity) {
+    const AIAgent* agent = frame->TryGet<AIAgent>(entity);
+    if (agent && agent->AIType > AvatarAIType::Unmanaged && frame->Has<PathfinderComponent>(entity))
+        Pathfinder::ForceRepath(*frame, entity);
+}
+
 } // namespace
 
 void SdAbilityStartEvent::ExecuteEvent(Frame& frame, EntityHandle entity) {
@@ -153,7 +161,7 @@ void SdAbilityUpdateEvent::ExecuteEvent(Frame& frame, EntityHandle entity, bool 
 }
 void SdAbilityEndEvent::ExecuteEvent(Frame& frame, EntityHandle entity, bool isInterruptEnd) {
     ProfilerScope scope("StateDevSystem Ability End Event");
-    AIMainSystem::OnAbilityEndEvent(frame, entity, isInterruptEnd);
+    OnAbilityEndEvent(frame, entity);
     StateDevSystem::ExecuteEvent<nodes::SdAbilityEndEvent>(frame, entity,
                                                            [&](auto& node) { node.IsInterruptEnd = isInterruptEnd; });
 }

@@ -1,4 +1,3 @@
-#include "sim/combat/weapon_utils.h"
 #include "sim/graphs/events_plain.h"
 #include "sim/model/bullet.h"
 #include "sim/model/frame.h"

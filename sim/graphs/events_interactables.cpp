@@ -2,8 +2,8 @@
 #include "sim/model/bullet.h"
 #include "sim/model/delete_flyer.h"
 #include "sim/model/frame.h"
+#include "sim/model/log_utils.h"
 #include "sim/model/missile.h"
-#include "sim/runtime/log_utils.h"
 
 // Scouts, channelling, zones that delete flying things, and props.
 namespace sim {

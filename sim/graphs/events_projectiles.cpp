@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "sim/graphs/events_plain.h"
+#include "sim/graphs/param_utils.h"
 #include "sim/model/bullet.h"
 #include "sim/model/frame.h"
 #include "sim/model/missile.h"
 #include "sim/model/tactical_prop.h"
 #include "sim/model/turret.h"
-#include "sim/runtime/param_utils.h"
 
 // Bullets, missiles, thrown props and turrets: their own graphs, and those of who sent them.
 namespace sim {

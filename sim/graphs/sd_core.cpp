@@ -5,8 +5,8 @@
 #include "common/errors.h"
 #include "common/log.h"
 #include "lockstep/physics/physics.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
-#include "sim/tables/sd_graph_config.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {

@@ -3,10 +3,10 @@
 #include <optional>
 
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim::StateDevSystem {
 namespace {

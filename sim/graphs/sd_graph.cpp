@@ -4,8 +4,8 @@
 
 #include "common/errors.h"
 #include "common/pools/object_pool.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/sd_graph_reader.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 

@@ -1,10 +1,10 @@
 #include "sim/graphs/sd_dispatch.h"
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/frame_pools.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 namespace nodes {

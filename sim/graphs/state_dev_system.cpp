@@ -2,10 +2,10 @@
 
 #include "lockstep/assets/asset.h"
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/model/frame_pools.h"
 #include "sim/model/systems.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 namespace {

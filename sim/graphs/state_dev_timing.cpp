@@ -2,11 +2,11 @@
 
 #include "sim/graphs/sd_dispatch.h"
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/frame_pools.h"
-#include "sim/tables/sd_graph_config.h"
 
 // What graphs do on later ticks: delayed nodes, timers that fire once, and loops. All are kept by the tick on which
 // they are due, so a tick on which nothing is due costs one look-up.

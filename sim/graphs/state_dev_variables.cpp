@@ -1,7 +1,7 @@
+#include "sim/graphs/sd_var_filter_config.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/state_dev.h"
-#include "sim/tables/sd_var_filter_config.h"
 
 // The variables of graphs. A missing one reads as zero, and one that was set stays as long as its instance or entity.
 namespace sim::StateDevSystem {

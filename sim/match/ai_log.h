@@ -2,7 +2,7 @@
 #include <string_view>
 
 #include "common/format.h"
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 
 namespace sim {
 

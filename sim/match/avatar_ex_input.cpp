@@ -1,8 +1,8 @@
 #include "sim/match/avatar_ex.h"
+#include "sim/match/command_extensions.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
-#include "sim/runtime/command_extensions.h"
 
 // What steers a character: a bot's decisions reach the simulation as a player's do.
 namespace sim {

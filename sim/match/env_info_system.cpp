@@ -3,6 +3,7 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/physics/physics.h"
 #include "sim/actors/npc_thread_update_system.h"
+#include "sim/graphs/param_utils.h"
 #include "sim/match/avatar_ex.h"
 #include "sim/match/common_ex.h"
 #include "sim/match/env_query_system.h"
@@ -16,12 +17,11 @@
 #include "sim/model/env_info.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/fov_obstacle.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/obstacle.h"
 #include "sim/model/physics_query.h"
+#include "sim/model/sort_util.h"
 #include "sim/model/systems.h"
-#include "sim/runtime/hit_list_pool.h"
-#include "sim/runtime/param_utils.h"
-#include "sim/runtime/sort_util.h"
 
 namespace sim {
 namespace {

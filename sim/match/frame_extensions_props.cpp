@@ -1,6 +1,6 @@
 #include "sim/match/frame_extensions_props.h"
 
-#include "sim/runtime/log_utils.h"
+#include "sim/model/log_utils.h"
 #include "sim/tables/prop_config.h"
 
 namespace sim::FrameExtensions {

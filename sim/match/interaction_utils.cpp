@@ -2,11 +2,11 @@
 
 #include "sim/combat/combat_utils.h"
 #include "sim/graphs/sd_events.h"
-#include "sim/graphs/sd_get_near_avatar_fast.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/interactions.h"
+#include "sim/match/sd_get_near_avatar_fast.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/casting.h"
 #include "sim/model/delete_flyer.h"

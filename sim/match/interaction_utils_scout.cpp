@@ -1,13 +1,13 @@
 #include "sim/actors/avatar_utils.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/match/interaction_utils.h"
+#include "sim/match/query_utils.h"
 #include "sim/match/squad_flag_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/scout.h"
-#include "sim/runtime/query_utils.h"
 #include "sim/tables/interaction_config.h"
-#include "sim/tables/sd_graph_config.h"
 
 // Scouts report characters to the graphs of those characters and of the scout's source.
 namespace sim {

@@ -7,8 +7,8 @@
 #include "sim/model/damageable.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/obstacle.h"
-#include "sim/runtime/hit_list_pool.h"
 #include "sim/tables/static_collider_config.h"
 
 namespace sim::OverlapUtils {

@@ -1,9 +1,9 @@
 #include "sim/match/versus_util.h"
 
 #include "sim/match/versus_system.h"
+#include "sim/model/log_utils.h"
+#include "sim/model/random_weight_util.h"
 #include "sim/model/versus.h"
-#include "sim/runtime/log_utils.h"
-#include "sim/runtime/random_weight_util.h"
 
 namespace sim::VersusUtil {
 

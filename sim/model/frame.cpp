@@ -6,19 +6,18 @@
 #include "sim/model/commands.h"
 #include "sim/model/components.h"
 #include "sim/model/delete_flyer.h"
+#include "sim/model/event_buffers.h"
 #include "sim/model/events.h"
 #include "sim/model/falling.h"
 #include "sim/model/frame_pools.h"
 #include "sim/model/grassland.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/machine.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/model/prop.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/register_components.h"
 #include "sim/model/scout.h"
-#include "sim/runtime/event_buffers.h"
-#include "sim/runtime/hit_list_pool.h"
-#include "sim/tables/birth_config.h"
 
 namespace sim {
 namespace {
@@ -52,13 +51,6 @@ GameStatus Frame::GameStatus() const {
     if (g.GameStartTick == 0) return sim::GameStatus::BanInteracting;
     if (g.GameEndTick == 0) return sim::GameStatus::Gaming;
     return sim::GameStatus::End;
-}
-
-int32_t Frame::ChallengeState() const {
-    return BirthConfig::GameModel1 == GameModel::Challenge ? Global()->ChallengeState : 0;
-}
-void Frame::SetChallengeState(int32_t state) {
-    Global()->ChallengeState = BirthConfig::GameModel1 == GameModel::Challenge ? state : 0;
 }
 
 void Frame::SetMainLinkData(int player, int64_t userId) {

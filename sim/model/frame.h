@@ -24,7 +24,7 @@ class FrameContextUser : public FrameSharedContext {
     explicit FrameContextUser(Settings settings);
     ~FrameContextUser() override;
 
-    // Hit lists by thread; see runtime/hit_list_pool.h.
+    // Hit lists by thread; see model/hit_list_pool.h.
     HitListPools& HitLists() { return *m_hitLists; }
     // Events that wait for the end of the tick; see runtime/entity_command_buffer_system.h.
     EventBuffers& PushedEvents() { return *m_pushedEvents; }

@@ -96,4 +96,13 @@ struct ExtraWeaponContainer {
     RECORD(ExtraWeaponContainer, 593, BulletVal, SkinId, WeaponId, WeaponIndex, IsExtra)
 };
 
+namespace WeaponUtils {
+
+// An empty instance for an empty slot, a wrong index or no container. The reference is to the slot itself: copy what
+// has to outlast a change of weapons.
+const WeaponInst& Weapon(ThreadFrameView frame, EntityHandle entity, int32_t index = -1);
+const WeaponInst& Weapon(const WeaponContainer& container, int32_t index = -1);
+WeaponInst* Slot(WeaponContainer& container, int32_t index); // null for a wrong index
+
+} // namespace WeaponUtils
 } // namespace sim

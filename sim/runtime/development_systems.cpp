@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/model/systems.h"
-#include "sim/tables/sd_graph_config.h"
 
 namespace sim {
 namespace {

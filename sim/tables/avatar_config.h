@@ -116,6 +116,7 @@ class AvatarConfig : public SimAsset {
     static inline int32_t HeadFrameMaxCount1 = 0;
     static inline int32_t HarmKeepTick1 = 0;
     static int32_t GetRepelTime();
+    static int32_t GetGraphId(); // the state graph of every avatar
     static FixedNum RotateSpeed2();
     static bool SignalRotate2();
     static bool ForceAIManaged();

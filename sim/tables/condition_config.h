@@ -45,6 +45,7 @@ class ConditionConfig : public SimAsset {
 
     static FixedNum GetRayHeight(bool isThrow);
     static FixedNum GetCorrectRayHeight();
+    static FixedNum GetOverlapHeight();
 
     static void InitConfig(FrameCore& f);
     static const ConditionData& GetData(int32_t conditionId);

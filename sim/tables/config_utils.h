@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Loads the tables, each once and in a fixed order.
+// Loads the tables, each once and in a fixed order. How is in sim/setup/config_utils_load.cpp, which knows them all.
 namespace sim::ConfigUtils {
 
 inline constexpr std::string_view VariableResPath = "Resources/DB/Combat/Variable/";

@@ -1,6 +1,5 @@
 #include "sim/tables/indicator_config.h"
 
-#include "sim/combat/weapon_utils.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/frame.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/runtime/random_weight_util.h"
+#include "sim/model/random_weight_util.h"
 #include "sim/tables/table.h"
 
 // Which NPCs a scene has, how many, when and where. Simulation thread only, but for the look-ups.

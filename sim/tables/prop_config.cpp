@@ -1,8 +1,5 @@
 #include "sim/tables/prop_config.h"
 
-#include "sim/match/avatar_ex.h"
-#include "sim/model/frame.h"
-#include "sim/tables/prototype_config.h"
 #include "sim/tables/table_load.h"
 
 namespace sim {
@@ -59,13 +56,5 @@ const PropData& PropConfig::GetPropDataById(int32_t propId) {
     return s_propDb.Get(propId, "PropConfig__GetPropDataById__error__");
 }
 const PropData* PropConfig::TryGet(int32_t propId) { return s_propDb.Find(propId); }
-
-FixedVector3 PropConfig::GetPoint(Frame& f, EntityHandle entity, FixedNum minRadius, FixedNum maxRadius) {
-    FixedVector3 point = AvatarEx::GetEntityRandomPos(f, entity, entity, minRadius, maxRadius, false, false);
-    const Pose3D* pose = f.TryGet<Pose3D>(entity);
-    if (point == FixedVector3() && pose) point = pose->Position;
-    point.Y = PrototypeConfig::GetModelLimitY();
-    return point;
-}
 
 } // namespace sim

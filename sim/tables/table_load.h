@@ -18,6 +18,7 @@ namespace sim {
     REGISTER_ASSET(Type); \
     void Type::Read(const common::JsonValue& json) { ReadValue(json, *this); }
 
+const SimMap& MapOf(FrameCore& f); // InvalidOperationError when the frame has none
 [[noreturn]] void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className);
 // The table with a path; DataError when there is none. It keeps the assets it came with.
 template <class T>

@@ -1,6 +1,5 @@
 #include "sim/tables/weapon_config.h"
 
-#include "sim/combat/weapon_utils.h"
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"
 #include "sim/tables/table_load.h"

@@ -1,8 +1,8 @@
 #pragma once
 #include "sim/graphs/sd_graph.h"
-#include "sim/tables/sd_graph_config.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "tests/sim/battle_fixture.h"
-#include "tests/sim/graphs_frame.h"
+#include "tests/sim/graphs/graphs_frame.h"
 
 // Changes to the small battle's tables, for one test.
 namespace sim::tests {

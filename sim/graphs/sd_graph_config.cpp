@@ -1,0 +1,77 @@
+#include "sim/graphs/sd_graph_config.h"
+
+#include "sim/graphs/sd_graph.h"
+#include "sim/tables/table_load.h"
+
+namespace sim {
+namespace {
+
+// Names and their positions; a name that comes twice has the first one's.
+struct Keys {
+    Keys() = default;
+    explicit Keys(const std::vector<std::string>& names) : Names(names) {
+        for (size_t i = 0; i < names.size(); ++i) Positions.emplace(names[i], int32_t(i));
+    }
+    int32_t Find(std::string_view name) const {
+        auto found = Positions.find(std::string(name));
+        return found == Positions.end() ? -1 : found->second;
+    }
+    const std::string& Name(int32_t key) const {
+        static const std::string none;
+        return key < 0 || key >= int32_t(Names.size()) ? none : Names[size_t(key)];
+    }
+    std::vector<std::string> Names;
+    std::unordered_map<std::string, int32_t> Positions;
+};
+
+TableIndex<SdGraph> s_dict;
+std::vector<ExtraHarmKeyData> s_extraHarmKeys;
+Keys s_varKeys, s_eventKeys, s_newbieKeys;
+TableStatics s_statics(TableStatics::Of::Process, s_dict, s_extraHarmKeys, s_varKeys, s_eventKeys, s_newbieKeys,
+                       SdGraphConfig::Count);
+
+} // namespace
+
+TABLE_ASSET(SdGraphConfig)
+
+// Here and not in InitConfig: copies of graphs are made before the first frame asks for the tables.
+void SdGraphConfig::Loaded(AssetRegistry& assets) {
+    m_graphs.clear();
+    for (const AssetRef<SdGraph>& link : SdGraphs) {
+        SimAsset* asset = assets.Find(link.Id);
+        if (!asset || asset->ClassName() != "SdGraph")
+            throw common::ArgumentError((asset ? asset->Path : ToText(link)) + " is no state graph");
+        m_graphs.push_back(static_cast<SdGraph*>(asset));
+        m_graphs.back()->KeyId = int32_t(m_graphs.size());
+    }
+}
+
+void SdGraphConfig::InitConfig(FrameCore& f) {
+    if (s_dict) return;
+    auto table = FindInvariantTable<SdGraphConfig>(f, "SdGraphConfig");
+    TableIndex<SdGraph> graphs(table);
+    for (const SdGraph* graph : table->m_graphs) try {
+            graphs.Add(graph->ID, *graph);
+        } catch (const common::Error&) {
+            FailAt(PlaceOf(*graph, "ID"));
+        }
+    s_dict = std::move(graphs);
+    Count = int32_t(table->m_graphs.size()) + 1;
+    s_extraHarmKeys = table->ExtraHarmKeys;
+    s_varKeys = Keys(table->VarKeys);
+    s_eventKeys = Keys(table->EventKeys);
+    s_newbieKeys = Keys(table->NewbieKeys);
+}
+
+const SdGraph& SdGraphConfig::GetSdGraph(int32_t id) { return s_dict.Get(id, "SdGraphConfig__GetSdGraph__NotFound__"); }
+
+int32_t SdGraphConfig::GetVarKey(std::string_view name) { return name.empty() ? -1 : s_varKeys.Find(name); }
+const std::string& SdGraphConfig::GetVarKey(int32_t key) { return s_varKeys.Name(key <= 0 ? -1 : key); }
+int32_t SdGraphConfig::GetEventKey(std::string_view className) {
+    return className.empty() ? -1 : s_eventKeys.Find(className);
+}
+int32_t SdGraphConfig::GetNewbieKey(std::string_view name) { return s_newbieKeys.Find(name); }
+const std::string& SdGraphConfig::GetNewbieKey(int32_t key) { return s_newbieKeys.Name(key); }
+const std::vector<ExtraHarmKeyData>& SdGraphConfig::GetExtraHarmKeys() { return s_extraHarmKeys; }
+
+} // namespace sim

@@ -1,0 +1,149 @@
+#include "sim/setup/offline_battle.h"
+
+#include <filesystem>
+
+#include "lockstep/assets/map.h"
+#include "sim/actors/player_data.h"
+#include "sim/model/commands.h"
+#include "sim/model/register_components.h"
+#include "sim/setup/system_setup.h"
+#include "sim/tables/ai_level_config.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/config_utils.h"
+
+namespace sim {
+namespace {
+
+constexpr int32_t FirstUser = 1001;
+
+struct Mode {
+    std::string_view Name, SampleMap;
+    GameModel Model;
+};
+constexpr Mode Modes[] = {{"battle", "Harbour", GameModel::Battle},
+                          {"reward", "Quarry", GameModel::Reward},
+                          {"versus", "Orchard", GameModel::Versus},
+                          {"challenge", "Yard", GameModel::Challenge}};
+
+const Mode* ModeOf(std::string_view name) {
+    for (const Mode& mode : Modes)
+        if (mode.Name == name) return &mode;
+    return nullptr;
+}
+
+// The tables are the process's own, so what they link to must last as long.
+const std::shared_ptr<AssetRegistry>& Assets() {
+    static const auto assets = std::make_shared<AssetRegistry>();
+    return assets;
+}
+
+} // namespace
+
+const std::vector<std::string> BattleModes = {"battle", "reward", "versus", "challenge"};
+
+OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options), m_map(options.Map) {
+    const Mode* mode = options.Mode.empty() ? nullptr : ModeOf(options.Mode);
+    if (!options.Mode.empty() && !mode) throw common::ArgumentError("unknown mode " + options.Mode);
+    if (m_map.empty()) m_map = mode ? mode->SampleMap : Modes[0].SampleMap;
+    if (options.Players < 2 || options.Players > Frame::MaxPlayers)
+        throw common::ArgumentError("a battle has 2 to 22 players");
+    if (options.Team < 1 || options.Team > 3) throw common::ArgumentError("a team has 1 to 3 players");
+
+    ComponentRegistry::Initialize(&RegisterComponents); // templates name them
+    if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
+    m_simMap = dynamic_cast<SimMap*>(Assets()->Find("Maps/" + m_map));
+    if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
+    const auto* settings = Assets()->Find<SimulationSettings>("Settings");
+    if (!settings) throw common::DataError("the content has no settings");
+    m_settings = std::make_unique<SimulationSettings>(*settings);
+    m_settings->MapName = m_map;
+    m_context = MakeContext(options.Threads);
+    m_frame = NewFrame();
+    ConfigUtils::InitConfig(*m_frame);
+    if (mode && BirthConfig::GameModel1 != mode->Model)
+        throw common::ArgumentError("map " + m_map + " is not for mode " + options.Mode);
+    if (BirthConfig::GameModel1 == GameModel::Reward && options.Players <= options.Team)
+        throw common::ArgumentError("without a second team a reward battle doesn't end");
+    for (const Mode& each : Modes)
+        if (each.Model == BirthConfig::GameModel1) m_mode = each.Name;
+
+    std::vector<PlayerData> players;
+    const std::vector<int32_t>& avatars = AvatarConfig::AvatarIds();
+    if (avatars.empty()) throw common::DataError("the content has no avatars");
+    for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws when it is missing
+    for (int i = 0; i < options.Players; ++i) {
+        PlayerData player;
+        player.UserId = FirstUser + i;
+        // Each round of heroes begins one later, so that every level gets all of them.
+        player.AvatarId = avatars[(size_t(i) + size_t(i) / avatars.size()) % avatars.size()];
+        player.Flag = i / options.Team + 1;
+        player.Bot = i < options.People ? BotType::None : BotType::GOAP;
+        player.BotStrength = LevelOf(player.UserId);
+        player.Level = 1;
+        players.push_back(player);
+    }
+    PlayerData::Encode(players, m_playerList);
+    m_frame->Start();
+}
+
+OfflineBattle::~OfflineBattle() = default;
+
+int OfflineBattle::LevelOf(int32_t userId) const {
+    size_t team = size_t(userId - FirstUser) / size_t(m_options.Team);
+    return m_options.Levels[team % m_options.Levels.size()];
+}
+
+std::unique_ptr<FrameContextUser> OfflineBattle::MakeContext(int threads) const {
+    FrameSharedContext::Settings settings;
+    settings.Systems = SystemSetup::CreateSystems();
+    settings.Assets = Assets();
+    settings.Map = m_simMap;
+    settings.Simulation = m_settings.get();
+    settings.Session.Threads = threads;
+    settings.Session.MinParallelMicros = m_options.MinParallelMicros;
+    settings.Seed = m_options.Seed;
+    auto context = std::make_unique<FrameContextUser>(std::move(settings));
+    context->IsLocal = true;
+    return context;
+}
+
+std::unique_ptr<Frame> OfflineBattle::NewFrame() const { return std::make_unique<sim::Frame>(*m_context); }
+
+RuntimePlayer OfflineBattle::JoinDataOf(int player) const {
+    RuntimePlayer data;
+    data.UserId = FirstUser + player;
+    data.MainUserId = FirstUser;
+    data.TeamNum = m_options.Team;
+    data.MaxCount = m_options.Players;
+    return data;
+}
+
+// Every slot brings its join data first; then the first one sends the player list until it is taken, and ends
+// matchmaking.
+void OfflineBattle::FillInputs(TickInputs& inputs) const {
+    bool isFirst = inputs.Tick == 0;
+    inputs.Tick = m_frame->Number() + 1;
+    inputs.Players.assign(size_t(Frame::MaxPlayers), {});
+    for (int i = 0; i < m_options.Players; ++i) {
+        PlayerTickInput& input = inputs.Players[size_t(i)];
+        input.Flags = TickInputFlags::Repeatable;
+        if (!isFirst) continue;
+        input.Data = RuntimePlayer::ToByteArray(JoinDataOf(i));
+        BitPacker actor;
+        int32_t number = 1;
+        actor.Serialize(number);
+        input.Data.insert(input.Data.end(), actor.Bytes().begin(), actor.Bytes().end());
+    }
+    if (!isFirst && m_frame->GameStatus() == GameStatus::Matching) {
+        CommandSyncPlayers list;
+        list.TimeStamp = 1;
+        list.Data = m_playerList;
+        CommandMatchEnd end;
+        CommandBase* command = m_frame->Global()->TimeStamp < 1 ? static_cast<CommandBase*>(&list) : &end;
+        inputs.Players[0].Flags = inputs.Players[0].Flags | TickInputFlags::Command;
+        inputs.Players[0].Data = m_context->Commands().Encode({&command, 1});
+    }
+}
+
+} // namespace sim

@@ -1,0 +1,60 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "sim/model/frame.h"
+
+// What an offline battle starts with: the session that its frames share, its players, and what they send first.
+namespace sim {
+
+struct BattleOptions {
+    std::string Mode; // battle, reward, versus or challenge; empty: the map's own
+    std::string Map;  // empty: the mode's sample map
+    int Players = 22;
+    int Team = 1;                  // players in a team
+    int People = 0;                // the first players, whom somebody steers; the rest are bots
+    std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
+    int32_t Seed = 1;
+    int Threads = 1;
+    int MinParallelMicros = 0; // by default the threads are used, however little there is to do
+};
+
+class OfflineBattle {
+  public:
+    // common::Error with one clear line for options or content that can't be used.
+    explicit OfflineBattle(const BattleOptions& options);
+    ~OfflineBattle();
+
+    sim::Frame& Frame() { return *m_frame; }
+    const sim::Frame& Frame() const { return *m_frame; }
+    FrameContextUser& Context() { return *m_context; }
+    std::unique_ptr<sim::Frame> NewFrame() const; // another frame of the same session
+
+    // What further peers of this battle need.
+    std::unique_ptr<FrameContextUser> MakeContext(int threads) const;
+    const std::string& PlayerList() const { return m_playerList; }
+    RuntimePlayer JoinDataOf(int player) const;
+
+    const std::string& MapName() const { return m_map; }
+    const std::string& ModeName() const { return m_mode; }
+    int LevelOf(int32_t userId) const;
+
+    // The next tick's inputs, as far as starting the match takes them. Whoever steers players adds what they do, but in
+    // the first tick; then Decode.
+    void FillInputs(TickInputs& inputs) const;
+
+  private:
+    BattleOptions m_options;
+    std::string m_map, m_mode;
+    const SimMap* m_simMap = nullptr;
+    std::unique_ptr<SimulationSettings> m_settings;
+    std::unique_ptr<FrameContextUser> m_context;
+    std::unique_ptr<sim::Frame> m_frame;
+    std::string m_playerList;
+};
+
+// The names of the modes in the order of their help text.
+extern const std::vector<std::string> BattleModes;
+
+} // namespace sim

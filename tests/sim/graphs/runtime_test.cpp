@@ -1,0 +1,262 @@
+#include <gtest/gtest.h>
+
+#include "common/log.h"
+#include "sim/model/combat_fsm.h"
+#include "tests/sim/graphs/graphs_frame.h"
+
+// Instances, dispatch and timing of state graphs.
+using namespace sim;
+using sim::tests::GraphFrame;
+using sim::tests::TestStep;
+using Texts = std::vector<std::string>;
+
+namespace {
+
+// What a graph notes, with the tick in front: "106 a".
+Texts Ticks(GraphFrame& f, int to) {
+    Texts all;
+    while (f.Frame.Number() < to) {
+        f.To(f.Frame.Number() + 1);
+        for (const std::string& text : f.Seen()) all.push_back(std::to_string(f.Frame.Number()) + " " + text);
+    }
+    return all;
+}
+
+TEST(StateDev, NodesRunOnTheirTicks) {
+    struct Case {
+        const char* Event;
+        Texts Expected; // started at tick 100, watched to 170
+    };
+    for (const Case& c : {
+             Case{R"("Class": "OnSdDelayExecutionEvent", "DelayTime": 5, "ExecuteNum": 3, "ExecutionEnd": "end")",
+                  {"106 run", "136 run", "166 run", "166 end"}},
+             Case{R"("Class": "OnSdDelayExecutionEvent", "ExecutionEnd": "end")", {"101 run", "101 end"}},
+             Case{R"("Class": "OnSdDelayExecutionEvent", "DelayTime": -1)", {}},
+             Case{R"("Class": "SdLoopEvent", "Interval": 30, "Remainder": 7)", {"127 run", "157 run"}},
+             Case{R"("Class": "SdLoopEvent", "Interval": 30, "Remainder": 99)", {"119 run", "149 run"}},
+             Case{R"("Class": "SdLoopEvent", "Interval": 0)", {}},
+         }) {
+        GraphFrame f({"\"event\": {" + std::string(c.Event) + R"(, "Next": "run"},
+            "run": {"Class": "TestStep", "Text": "run"}, "end": {"Class": "TestStep", "Text": "end"})"});
+        f.To(100);
+        f.Add(f.Entity(), 1);
+        EXPECT_EQ(Ticks(f, 170), c.Expected) << c.Event;
+    }
+}
+
+TEST(StateDev, ATimerFiresOnceUnlessItIsClosed) {
+    GraphFrame f({R"("timer": {"Class": "OnSdOnceTimerEvent", "KeyName": "Timer", "Next": "run"},
+        "other": {"Class": "OnSdOnceTimerEvent", "KeyName": "Power", "Next": "wrong"},
+        "unknown": {"Class": "OnSdOnceTimerEvent", "KeyName": "Nothing", "Next": "wrong"},
+        "run": {"Class": "TestStep", "Text": "run"}, "wrong": {"Class": "TestStep", "Text": "wrong"})"});
+    EntityHandle entity = f.Entity();
+    f.Add(entity, 1);
+    int32_t key = SdGraphConfig::GetVarKey("Timer");
+    f.To(200);
+    StateDevMainSystem::OpenOnceTimer(f.Frame, entity, key, 10);
+    StateDevMainSystem::OpenOnceTimer(f.Frame, entity, key, 20);
+    StateDevMainSystem::OpenOnceTimer(f.Frame, entity, -1, 5);
+    EXPECT_EQ(Ticks(f, 215), Texts{"210 run"});
+    StateDevMainSystem::CloseOnceTimer(f.Frame, entity, key);
+    EXPECT_EQ(Ticks(f, 230), Texts{});
+}
+
+constexpr const char* Life = R"(
+    "added": {"Class": "SdAddStateDevEvent", "Next": "start"}, "start": {"Class": "TestStep", "Text": "start"},
+    "removed": {"Class": "SdRemoveStateDevEvent", "Next": "last"},
+    "last": {"Class": "SdGetVar", "KeyName": "Power", "Next": "end"},
+    "end": {"Class": "TestStep", "Text": "end", "Value": "last.IntValue"},
+    "game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "hear"}, "hear": {"Class": "TestStep", "Text": "hear"}
+)";
+
+TEST(StateDev, AnInstanceLivesItsTime) {
+    GraphFrame f({Life});
+    EntityHandle entity = f.Entity();
+    auto hit = [&] {
+        SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false);
+        return f.Seen();
+    };
+    f.To(100);
+    EXPECT_EQ(f.Add(entity, 0), 0);
+    EXPECT_EQ(f.Add(entity, 1, 10), 1);
+    StateDevSystem::SetTempVar(f.Frame, entity, SdGraphConfig::GetVarKey("Power"), 1, 5, false);
+    EXPECT_EQ(f.Seen(), Texts{"start"});
+    f.To(110);
+    EXPECT_EQ(hit(), Texts{"hear"});
+    f.To(111); // the end still sees the instance's variables
+    EXPECT_EQ(f.Seen(), Texts{"end=5"});
+    EXPECT_EQ(hit(), Texts{});
+
+    EXPECT_EQ(f.Add(entity, 1), 2);
+    StateDevSystem::RemoveStateDev(f.Frame, entity, 1);
+    StateDevSystem::RemoveStateDev(f.Frame, entity, 1);
+    EXPECT_EQ(f.Seen(), (Texts{"start", "end=0"}));
+    EXPECT_THROW(f.Add(entity, 9), common::KeyNotFoundError);
+    EXPECT_EQ(f.Frame.Get<StateDevContainer>(entity).InstId, 2);
+}
+
+TEST(StateDev, TheDefaultGraphStartsByItself) {
+    GraphFrame f({Life});
+    EntityHandle entity = f.Entity();
+    f.Frame.Get<StateDevContainer>(entity).DefaultGraphId = 1;
+    EXPECT_EQ(Ticks(f, 4), Texts{"2 start"});
+}
+
+TEST(StateDev, WhatAContainerHeldGoesWithIt) {
+    GraphFrame f({Life, R"("delay": {"Class": "OnSdDelayExecutionEvent", "DelayTime": 50},
+        "removed": {"Class": "SdRemoveStateDevEvent", "Next": "again"}, "again": {"Class": "TestStep", "Text": "again"})"});
+    f.To(10);
+    uint32_t live = f.Frame.Heap().Live();
+    EntityHandle entity = f.Entity();
+    for (int32_t graph : {1, 2, 1}) f.Add(entity, graph);
+    StateDevSystem::SetKeepVar(f.Frame, entity, 1, 1, false);
+    StateDevMainSystem::OpenOnceTimer(f.Frame, entity, 1, 100);
+    TestStep::Does["again"] = [&](const SdContext& context) { // a last word that starts a graph once more
+        StateDevSystem::AddStateDev(context.F, context.Entity, 2, 0);
+    };
+    f.Seen();
+    f.Frame.Destroy(entity);
+    EXPECT_EQ(f.Seen(), (Texts{"end=0", "again", "end=0"}));
+    EXPECT_EQ(f.Frame.Heap().Live(), live);
+}
+
+TEST(StateDev, AnEventReachesTheLivingInOrder) {
+    const char* graph = R"(
+        "first": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "one"},
+        "deaf": {"Class": "SdGameEvent", "KeyName": "miss", "Next": "one"},
+        "second": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "two"},
+        "one": {"Class": "TestStep", "Text": "one"}, "two": {"Class": "TestStep", "Text": "two"})";
+    GraphFrame f({graph});
+    EntityHandle entity = f.Entity();
+    for (int i = 0; i < 3; ++i) f.Add(entity, 1);
+    auto hit = [&](bool isForce = false) { SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", isForce); };
+
+    TestStep::Does["one"] = [](const SdContext& context) {
+        TestStep::Seen.back() += std::to_string(context.InstId);
+        // Ends itself and the next one: its own nodes still run, the other's don't.
+        if (context.InstId == 1)
+            for (int32_t inst : {1, 2}) StateDevSystem::RemoveStateDevByInstId(context.F, context.Entity, inst);
+    };
+    hit();
+    EXPECT_EQ(f.Seen(), (Texts{"one1", "two", "one3", "two"}));
+
+    // An event within an event is done before the outer one goes on, with a copy of its own.
+    TestStep::Does["one"] = nullptr;
+    TestStep::Does["one"] = [&, nested = false](const SdContext&) mutable {
+        if (!std::exchange(nested, true)) hit();
+    };
+    hit();
+    EXPECT_EQ(f.Seen(), (Texts{"one", "one", "two", "two"}));
+
+    f.Frame.Add<CombatFsm>(entity)->IsDeath = true;
+    hit();
+    EXPECT_EQ(f.Seen(), Texts{});
+    hit(true);
+    EXPECT_EQ(f.Seen().size(), 2u);
+    f.Frame.Destroy(entity);
+    hit(true);
+    EXPECT_EQ(f.Seen(), Texts{});
+}
+
+TEST(StateDev, AnErrorGivesBackWhatTheRunHeld) {
+    GraphFrame f({R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "fail"},
+        "fail": {"Class": "TestStep", "Text": "fail"})"});
+    EntityHandle entity = f.Entity();
+    f.Add(entity, 1);
+    TestStep::Does["fail"] = [](const SdContext&) { throw common::InvalidOperationError("no"); };
+    for (int i = 0; i < 3; ++i)
+        EXPECT_THROW(SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false), common::InvalidOperationError);
+    EXPECT_EQ(SdGraphConfig::GetSdGraph(1).Preload(1), 1);
+}
+
+TEST(StateDev, AChainThatNeverEndsIsStopped) {
+    GraphFrame f({R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "count"},
+        "count": {"Class": "SdAtomicCount", "KeyName": "Steps", "MaxValue": 0, "MaxAc": "count"})",
+                  R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "again"},
+        "again": {"Class": "TestStep", "Text": "again"})"});
+    EntityHandle entity = f.Entity();
+    f.Add(entity, 1);
+    f.Add(entity, 2);
+    TestStep::Does["again"] = [&](const SdContext& context) {
+        SdGameEvent::ExecuteEvent(context.F, context.Entity, "hit", false);
+    };
+    std::vector<std::string> errors;
+    common::SimLog::Init(
+        nullptr, nullptr, [&](std::string_view line) { errors.emplace_back(line); }, nullptr);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false);
+    common::SimLog::Reset();
+    ASSERT_EQ(errors.size(), 2u);
+    EXPECT_NE(errors[0].find("SdGraph 1: a chain of nodes never ends"), std::string::npos);
+    EXPECT_NE(errors[1].find("SdGraph "), std::string::npos);
+}
+
+TEST(StateDev, VariablesBelongToAnInstanceOrToTheEntity) {
+    GraphFrame f({R"(
+        "set": {"Class": "SdGameEvent", "KeyName": "set", "Next": "keep"},
+        "keep": {"Class": "SdSetVar", "KeyName": "Power", "IsKeep": true, "Value": -1.5, "Next": "temp"},
+        "temp": {"Class": "SdSetVar", "KeyName": "Steps", "IntValue": 3},
+        "get": {"Class": "SdGameEvent", "KeyName": "get", "Next": "power"},
+        "power": {"Class": "SdGetVar", "KeyName": "Power", "IsKeep": true, "Next": "steps"},
+        "steps": {"Class": "SdGetVar", "KeyName": "Steps", "Default": 5, "Next": "a"},
+        "a": {"Class": "TestStep", "Text": "power", "Value": "power.IntValue", "Next": "b"},
+        "b": {"Class": "TestStep", "Text": "steps", "Value": "steps.IntValue"})"});
+    EntityHandle entity = f.Entity();
+    int32_t first = f.Add(entity, 1);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "set", false);
+    f.Add(entity, 1);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "get", false);
+    EXPECT_EQ(f.Seen(), (Texts{"power=-2", "steps=3", "power=-2", "steps=5"}));
+
+    StateDevSystem::RemoveStateDevByInstId(f.Frame, entity, first);
+    StateDevSystem::SetKeepVar(f.Frame, entity, SdGraphConfig::GetVarKey("Power"), 2, true);
+    SdGameEvent::ExecuteEvent(f.Frame, entity, "get", false);
+    EXPECT_EQ(f.Seen(), (Texts{"power=0", "steps=5"})); // 0.5
+}
+
+TEST(StateDev, VectorsAndCounters) {
+    GraphFrame f({R"(
+        "go": {"Class": "SdGameEvent", "KeyName": "go", "Next": "place"},
+        "place": {"Class": "SdGetVector", "KeyName": "Power", "IsKeep": true, "DefaultV2": [2, 3], "Next": "move"},
+        "move": {"Class": "SdSetVector", "KeyName": "Steps", "IsKeep": true, "ValV2": [8, 8], "ValV3": "place.V3",
+                 "Next": "count"},
+        "count": {"Class": "SdAtomicCount", "KeyName": "Steps", "InputMaxValue": 3, "MaxAc": "full", "Next": "note"},
+        "full": {"Class": "TestStep", "Text": "full"},
+        "note": {"Class": "TestStep", "Text": "count", "Value": "count.Value"})"});
+    EntityHandle entity = f.Entity();
+    f.Add(entity, 1);
+    for (int i = 0; i < 4; ++i) SdGameEvent::ExecuteEvent(f.Frame, entity, "go", false);
+    EXPECT_EQ(f.Seen(), (Texts{"count=1", "count=2", "full", "count=0", "count=1"}));
+    EXPECT_EQ(StateDevSystem::GetKeepV3(f.Frame, entity, SdGraphConfig::GetVarKey("Steps")), (FixedVector3{2, 0, 3}));
+}
+
+// A predicted tick that is thrown away leaves nothing behind, neither in the frame nor in the copies of the graphs.
+TEST(StateDev, ATickGivesTheSameAfterOthersWereThrownAway) {
+    const char* graph = R"(
+        "loop": {"Class": "SdLoopEvent", "Next": "early"},
+        "early": {"Class": "SdSetVar", "KeyName": "Steps", "IsKeep": true, "IsAdd": true, "IntValue": "count.Value",
+                  "Next": "count"},
+        "count": {"Class": "SdAtomicCount", "KeyName": "Power", "MaxValue": 7, "Next": "sum"},
+        "sum": {"Class": "SdSetVar", "KeyName": "Timer", "IsKeep": true, "IsAdd": true, "IntValue": "count.Value"})";
+    auto checksum = [&](int predicted) {
+        GraphFrame f({graph});
+        EntityHandle entity = f.Entity();
+        for (int i = 0; i < 3; ++i) f.Add(entity, 1, 20 * (i + 1));
+        sim::Frame preview(f.Context);
+        while (f.Frame.Number() < 70) {
+            preview.CopyFrom(f.Frame);
+            for (int i = 1; i <= predicted; ++i) {
+                TickInputs inputs;
+                inputs.Tick = f.Frame.Number() + i;
+                preview.Simulate(inputs, true);
+            }
+            f.To(f.Frame.Number() + 1);
+        }
+        EXPECT_GT(StateDevSystem::GetKeepVar(f.Frame, entity, SdGraphConfig::GetVarKey("Timer")), FixedNum(100));
+        return f.Frame.Checksum();
+    };
+    uint64_t alone = checksum(0);
+    EXPECT_EQ(checksum(1), alone);
+    EXPECT_EQ(checksum(9), alone);
+}
+
+} // namespace

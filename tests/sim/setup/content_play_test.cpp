@@ -1,0 +1,262 @@
+#include <gtest/gtest.h>
+
+#include "common/log.h"
+#include "sim/actors/avatar_utils.h"
+#include "sim/actors/knapsack_system.h"
+#include "sim/actors/knapsack_utils.h"
+#include "sim/actors/player_data.h"
+#include "sim/combat/buff_main_system.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/model/ability.h"
+#include "sim/model/avatar_state.h"
+#include "sim/model/buff.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/damageable.h"
+#include "sim/model/events.h"
+#include "sim/model/filter.h"
+#include "sim/model/input_link.h"
+#include "sim/model/kda.h"
+#include "sim/model/knapsack.h"
+#include "sim/model/movable.h"
+#include "sim/model/prop.h"
+#include "sim/model/squad_flag.h"
+#include "sim/model/versus.h"
+#include "sim/model/weapon.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/setup/system_setup.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/buff_config.h"
+#include "sim/tables/weapon_config.h"
+#include "tests/sim/setup/content_frame.h"
+
+// What the sample content's state graphs do in a match.
+namespace sim::tests {
+namespace {
+
+// The fight has begun: one hero of each kind, every one a team of its own, and nobody does anything unless told to.
+struct Fight : ContentFrame {
+    explicit Fight(const std::string& map) : ContentFrame(map, SystemSetup::CreateSystems()), F(*Frame) {
+        F.Start();
+        Run(1);
+        std::vector<PlayerData> players;
+        for (int32_t id : AvatarConfig::AvatarIds()) {
+            PlayerData player;
+            player.UserId = player.Flag = int32_t(players.size()) + 1;
+            player.AvatarId = id;
+            players.push_back(player);
+        }
+        AvatarUtils::UpdatePlayers(F, players);
+        F.GameMatchEnd();
+        F.BanInteract();
+        F.GameStart();
+        for (auto [entity, link] : F.All<InputLink>()) {
+            link->Player = PlayerSlot(link->UserId - 1);
+            Heroes.push_back(entity);
+        }
+        Run(10);
+    }
+    void Run(int ticks) {
+        for (; ticks > 0; --ticks) {
+            TickInputs inputs;
+            inputs.Tick = F.Number() + 1;
+            inputs.Players.resize(sim::Frame::MaxPlayers);
+            inputs.Commands.resize(sim::Frame::MaxPlayers);
+            F.Simulate(inputs, false);
+            for (SimEventBase *event = Context->Events().TakeAll(), *next; event; event = next) {
+                next = event->Next;
+                IsFinished |= event->Id == EventOnChallengeFinish::ID;
+                Context->Events().Release(event);
+            }
+        }
+    }
+    template <class T>
+    T& Of(int hero) {
+        return F.Get<T>(Heroes[size_t(hero)]);
+    }
+    void Put(int hero, FixedNum x, FixedNum z) { Of<Pose3D>(hero).Position = {x, 0, z}; }
+    int32_t Health(int hero) { return Of<Damageable>(hero).Health + Of<Damageable>(hero).ReplyHealth; }
+    void Cast(int hero, FixedVector2 direction) {
+        AbilityContainer& ability = Of<AbilityContainer>(hero);
+        ability.HasCommand = true;
+        ability.CommandDirection = direction;
+    }
+    void Kill(int killer, int victim) {
+        CombatUtils::ReceiveDamage(
+            F, Heroes[size_t(victim)],
+            CombatUtils::CreateHarm(F, Heroes[size_t(killer)], 9999, HarmSource::Weapon, false, WeaponHarmType::Rifle));
+        Run(3);
+    }
+    int Fruits(int hero) {
+        int count = 0;
+        for (auto [id, number] : F.Resolve(Of<Knapsack>(hero).Fruits)) count += number;
+        return count;
+    }
+
+    sim::Frame& F;
+    std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari
+    bool IsFinished = false;          // the challenge
+};
+
+TEST(ContentPlay, AbilitiesWorkAndComeBack) {
+    int64_t errors = common::SimLog::ErrorCount();
+    Fight f("Yard");
+    f.Put(0, -4, -8), f.Put(1, 0, -8), f.Put(2, 12, 4), f.Put(3, 20, 4);
+
+    int32_t health = f.Health(1);
+    f.Cast(0, {1, 0});
+    f.Run(30);
+    EXPECT_LT(f.Health(1), health) << "Barge hurts who is in the way";
+    EXPECT_GT(f.Of<Pose3D>(1).Position.X, 1) << "and pushes it on";
+
+    FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
+    f.Cast(1, {});
+    f.Run(10);
+    EXPECT_TRUE(f.Of<AvatarInvisible>(1).IsInvisible);
+    EXPECT_GT(f.Of<Movable>(1).MaxMoveSpeed, speed);
+
+    f.Of<Damageable>(2).Health = 400;
+    f.Cast(2, {});
+    f.Run(15);
+    EXPECT_GT(f.Of<Damageable>(2).Health, 500);
+
+    health = f.Health(2);
+    f.Cast(3, {-1, 0});
+    f.Run(60);
+    EXPECT_LT(f.Health(2), health) << "the rocket finds its way";
+
+    f.Run(540);
+    EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
+    EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
+    for (int hero = 0; hero < 4; ++hero) EXPECT_TRUE(f.Of<AbilityContainer>(hero).CanSpell) << hero;
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
+    Fight f("Yard");
+    const struct {
+        int32_t Prop;
+        bool Hurts, Hides, Slows;
+    } cases[] = {{21001, true, false, false}, {22001, false, true, false}, {23001, true, false, true}};
+    for (const auto& c : cases) {
+        f.Put(0, -10, -5), f.Put(1, -4, -5), f.Put(2, 20, 20), f.Put(3, -20, 20);
+        KnapsackUtils::AddTac(f.F, f.Heroes[0], c.Prop, 0, false);
+        f.Of<Knapsack>(0).TacVal = 3;
+        f.Of<AvatarTacticalProp>(0).Direction = {FixedNum(6) / f.Of<Knapsack>(0).ThrowDistance, 0};
+        int32_t health = f.Health(1);
+        FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
+        KnapsackSystem::UseTacticalProp(f.F, f.Heroes[0]);
+        f.Run(75);
+        EXPECT_EQ(f.Health(1) < health, c.Hurts) << c.Prop;
+        EXPECT_EQ(bool(f.Of<AvatarInvisible>(1).IsInvisible), c.Hides) << c.Prop;
+        EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed < speed, c.Slows) << c.Prop;
+        f.Run(300);
+    }
+}
+
+TEST(ContentPlay, BuffsEndWithoutATrace) {
+    int64_t errors = common::SimLog::ErrorCount();
+    Fight f("Yard");
+    int32_t health = f.Health(1);
+    FixedNum speed = f.Of<Movable>(1).MaxMoveSpeed;
+    for (const BuffData& buff : f.Assets->Find<BuffConfig>("DB/Combat/Invariant/BuffConfig")->Buffs)
+        EXPECT_NE(BuffMainSystem::AddBuff(f.F, f.Heroes[0], f.Heroes[1], buff.Id, -1), 0) << buff.Name;
+    f.Run(60);
+    EXPECT_LT(f.Health(1), health) << "it burns";
+    f.Run(240);
+    EXPECT_EQ(f.F.Resolve(f.Of<BuffContainer>(1).BuffDict).Count(), 0);
+    EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
+    EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(1).HarmFilterDict).Count(), 0);
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+// Of a target that stands still, so a fight takes longer.
+TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
+    Fight f("Yard");
+    f.Put(2, 20, 20), f.Put(3, -20, 20);
+    for (int32_t id : WeaponConfig::AllWeaponIds()) {
+        const WeaponData& weapon = WeaponConfig::GetData(id);
+        if (weapon.OptType == WeaponOptType::Single) continue; // fires by command
+        for (int slot : {1, 2}) WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], slot, false);
+        if (weapon.AttackType == AttackType::Bullet) KnapsackUtils::AddProp(f.F, f.Heroes[0], id, -1, 0, false);
+        f.Of<Knapsack>(0).BulletBagVal = 100;
+        f.Of<InputLink>(0).TargetAttackTick = 600;
+        f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
+        Damageable& target = f.Of<Damageable>(1);
+        target.Health = target.MaxHealth = 100'000;
+        int ticks = 0;
+        for (; ticks < 600 && target.Health > 99'000; ++ticks) {
+            f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
+            f.Run(1);
+        }
+        EXPECT_GT(ticks, 45) << weapon.Name << " " << id;
+        EXPECT_LT(ticks, 300) << weapon.Name << " " << id;
+        f.Of<InputLink>(0).TargetAttackTick = 0;
+        f.Run(30);
+    }
+}
+
+TEST(ContentPlay, ADeadHeroLeavesABox) {
+    Fight f("Harbour");
+    auto boxes = [&] { return f.F.Resolve(f.F.Global()->PropBoxDict).Count(); };
+    int before = boxes();
+    f.Kill(0, 1);
+    EXPECT_EQ(f.Of<CombatFsm>(1).State, CombatState::Death);
+    EXPECT_EQ(boxes(), before + 1);
+    EXPECT_TRUE(f.F.Global()->IsPickCost);
+
+    // What it held is worth the walk.
+    WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], 1, false);
+    f.Of<Pose3D>(0).Position = f.Of<Pose3D>(1).Position;
+    f.Run(90);
+    EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0], 1).WeaponId, 12001);
+}
+
+TEST(ContentPlay, FruitIsPickedLostAndSold) {
+    Fight f("Orchard");
+    f.Run(100); // picking is banned at first
+    f.Put(0, 0, 1), f.Put(1, 0, -21), f.Put(2, 40, 40), f.Put(3, -40, 40);
+    f.Run(150);
+    EXPECT_GT(f.Fruits(0), 0);
+    EXPECT_GT(f.Fruits(1), 0);
+    for (auto [entity, area] : f.F.All<VersusSettle>()) // the basket of the first hero's side
+        if (area->AreaId == f.Of<SquadFlag>(0).Flag % 2) f.Of<Pose3D>(0).Position = f.F.Get<Pose3D>(entity).Position;
+    f.Run(20);
+    EXPECT_EQ(f.Fruits(0), 0);
+    EXPECT_GT(f.Of<KdaRecord>(0).CurrData.VersusScore, 0);
+
+    int lost = f.Fruits(1);
+    f.Kill(0, 1);
+    EXPECT_EQ(f.F.CountOf<Fruit>(), lost);
+    for (auto [entity, fruit] : f.F.All<Fruit>()) f.Of<Pose3D>(0).Position = f.F.Get<Pose3D>(entity).Position;
+    f.Run(10);
+    EXPECT_GT(f.Fruits(0), 0);
+}
+
+TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
+    Fight f("Yard");
+    EXPECT_EQ(f.F.ChallengeState(), 1);
+    for (int hero = 0; hero < 4; ++hero) { // there is as much to do for each team, whoever does it
+        f.Of<InputLink>(hero).TargetMoveTick = 70;
+        f.Of<InputLink>(hero).TargetMoveDirection = {0, 1};
+    }
+    f.Run(70);
+    EXPECT_EQ(f.F.ChallengeState(), 2);
+    std::vector<FixedVector2> piles;
+    for (auto [id, node] : f.F.Resolve(f.F.Global()->PropNodeDict))
+        if (node.PropBoxInstId == 0) piles.push_back(node.Vector2);
+    for (size_t i = 0; i < piles.size() && f.F.ChallengeState() == 2; ++i) {
+        f.Put(int(i % 4), piles[i].X, piles[i].Y);
+        f.Run(40);
+    }
+    EXPECT_EQ(f.F.ChallengeState(), 3);
+    for (int i = 0; i < 8; ++i) {
+        EXPECT_FALSE(f.IsFinished);
+        f.Kill(0, i % 3 + 1);
+        f.Run(100); // until it is back
+    }
+    EXPECT_TRUE(f.IsFinished);
+}
+
+} // namespace
+} // namespace sim::tests
