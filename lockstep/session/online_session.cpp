@@ -48,7 +48,9 @@ class OnlineSession final : public LockstepSession {
         int head = m_head;
         MoveClock(microseconds);
         if (m_state == State::Playing) PollInputs();
-        if (m_head != head) SendInputs();
+        // Held, too: a relay that hears from nobody stops its clock, and then nobody would ever speak again.
+        m_unheard += microseconds;
+        if (m_head != head || m_unheard >= 200'000) SendInputs();
         SendSnapshots();
     }
 
@@ -201,6 +203,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void SendInputs() {
+        m_unheard = 0;
         InputMessage message{m_epoch, m_contiguous, std::max(m_newestReceived, m_contiguous), 1, {}};
         int first = std::max(m_newest, m_sentReliably) + 1; // what is confirmed needs no input any more
         if (!m_sent.empty()) first = std::max(first, m_sent.front().Tick);
@@ -277,7 +280,10 @@ class OnlineSession final : public LockstepSession {
         m_actor = message.Actor;
         m_newest = std::max(m_newest, message.Tick);
         int head = HeadFor(message.Tick);
-        if (m_state == State::Connecting || std::abs(head - m_head) > MaxSmoothTicks) m_head = m_polled = head;
+        if (m_state == State::Connecting || std::abs(head - m_head) > MaxSmoothTicks) {
+            m_head = m_polled = head;
+            m_sent.clear(); // it has no gaps
+        }
         m_state = message.Snapshot ? State::AwaitsSnapshot : State::Playing;
     }
 
@@ -375,6 +381,7 @@ class OnlineSession final : public LockstepSession {
     int m_head = 0;                        // the tick that the clock stands at, ahead of the relay's
     int64_t m_clock = 0, m_correction = 0; // microseconds
     bool m_isHeld = false;
+    int64_t m_unheard = 0; // microseconds since inputs were sent
     int m_leastLead = INT32_MAX, m_leadSamples = 0, m_leadsToSkip = 0;
 
     std::deque<TickInputs> m_sent; // by local player; one per tick without gaps, until it comes back confirmed

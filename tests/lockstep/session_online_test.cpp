@@ -214,6 +214,37 @@ TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
     }
 }
 
+// Nobody is heard for a while, by a connection that waits longer than the relay: the battle goes on afterwards.
+TEST_F(SessionOnline, ACommonGapEnds) {
+    for (int away : {3000, 30000}) {
+        SCOPED_TRACE(away);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        for (auto name : {"ann", "bob"}) Join(name, {60, 20, 5});
+        Run(5000);
+        for (auto name : {"ann", "bob"}) Room->SetCut(name, true);
+        Run(away);
+        for (auto name : {"ann", "bob"}) Room->SetCut(name, false);
+        int tick = Room->Relay.Tick();
+        Run(5000);
+        ExpectAgreement(0, tick + 100);
+    }
+}
+
+// The same session, with all it has sent and received, over a new connection.
+TEST_F(SessionOnline, ASessionOutlivesItsConnection) {
+    for (auto name : {"ann", "bob"}) Join(name, {60, 20, 5});
+    Run(3000);
+    for (int away : {0, 500, 4000, 20000}) {
+        SCOPED_TRACE(away);
+        Room->SetCut("bob", true);
+        Run(away);
+        Room->Reconnect("bob", {60, 20, 5});
+        Run(5000);
+        ExpectAgreement(0, Room->Relay.Tick() - 20);
+    }
+}
+
 // One wrong bit in a frame is found, named and mended.
 TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
     for (size_t players : {2, 3}) {

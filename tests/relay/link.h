@@ -42,7 +42,7 @@ class Link {
     // Sends what is due and hands over what has come. The handler may send.
     void Service(int64_t now, const Handler& handler); // microseconds
     int RoundTripTime() const { return int(m_roundTrip / 1000); }
-    bool IsConnected() const { return m_heard >= 0 && m_now - m_heard < 1'500'000; }
+    bool IsConnected() const { return m_heard >= 0 && m_now - m_heard < 6'000'000; }
 
     bool IsCut = false; // nothing gets in or out
 

@@ -1,5 +1,7 @@
 #include "tests/relay/room.h"
 
+#include <algorithm>
+
 namespace tests {
 
 using namespace lockstep;
@@ -7,6 +9,7 @@ using namespace lockstep;
 struct RelayRoom::Connection {
     std::string User;
     Link Peer, Server;
+    std::shared_ptr<Connection> Next = nullptr; // the one that took its place
 };
 
 class RelayRoom::Communicator final : public SessionCommunicator {
@@ -15,6 +18,7 @@ class RelayRoom::Communicator final : public SessionCommunicator {
         : m_room(room), m_connection(std::move(connection)) {}
     int RoundTripTime() const override { return m_connection->Peer.RoundTripTime(); }
     void Service() override {
+        if (m_connection->Next) m_connection = m_connection->Next;
         m_connection->Peer.Service(m_room.Now, [this](uint8_t code, std::span<const std::byte> message) {
             Bytes bytes(message.begin(), message.end());
             if (m_room.Meddle && !m_room.Meddle(m_connection->User, false, code, bytes)) return;
@@ -47,20 +51,29 @@ RelayRoom::RelayRoom(RelayOptions options, Wire wire)
 RelayRoom::~RelayRoom() = default;
 
 std::unique_ptr<SessionCommunicator> RelayRoom::Connect(std::string user, Faults faults) {
+    return std::make_unique<Communicator>(*this, MakeConnection(std::move(user), faults));
+}
+
+std::shared_ptr<RelayRoom::Connection> RelayRoom::MakeConnection(std::string user, Faults faults) {
     DatagramPair pair = m_wire == Wire::Udp ? MakeUdpPair() : MakeMemoryPair();
     uint32_t seed = uint32_t(m_connections.size()) * 2 + 1;
     m_connections.push_back(std::make_shared<Connection>(
         Connection{user, Link(std::move(pair.first), faults, seed), Link(std::move(pair.second), faults, seed + 1)}));
     Relay.Connect(user);
-    return std::make_unique<Communicator>(*this, m_connections.back());
+    return m_connections.back();
 }
 
-void RelayRoom::SetCut(const std::string& user, bool isCut) {
-    for (auto it = m_connections.rbegin(); it != m_connections.rend(); ++it)
-        if ((*it)->User == user) {
-            (*it)->Peer.IsCut = isCut;
-            return;
-        }
+std::shared_ptr<RelayRoom::Connection> RelayRoom::NewestOf(const std::string& user) const {
+    return *std::find_if(m_connections.rbegin(), m_connections.rend(),
+                         [&](const auto& connection) { return connection->User == user; });
+}
+
+void RelayRoom::SetCut(const std::string& user, bool isCut) { NewestOf(user)->Peer.IsCut = isCut; }
+
+void RelayRoom::Reconnect(const std::string& user, Faults faults) {
+    auto old = NewestOf(user);
+    old->Peer.IsCut = true;
+    old->Next = MakeConnection(user, faults);
 }
 
 void RelayRoom::Advance(int64_t microseconds) {

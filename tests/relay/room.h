@@ -20,6 +20,8 @@ class RelayRoom {
     std::unique_ptr<lockstep::SessionCommunicator> Connect(std::string user, Faults faults = {});
     // Cuts or mends the newest connection of a user.
     void SetCut(const std::string& user, bool isCut);
+    // The user's session goes on over a new connection.
+    void Reconnect(const std::string& user, Faults faults = {});
     // Moves time and lets the relay work; peers are advanced by whoever has them.
     void Advance(int64_t microseconds);
     // Every message from peer to relay or back may be changed before it is delivered; it is dropped for false.
@@ -31,6 +33,8 @@ class RelayRoom {
   private:
     struct Connection;
     class Communicator;
+    std::shared_ptr<Connection> MakeConnection(std::string user, Faults faults);
+    std::shared_ptr<Connection> NewestOf(const std::string& user) const;
     Wire m_wire;
     std::vector<std::shared_ptr<Connection>> m_connections; // by the relay's number
 };
