@@ -245,6 +245,24 @@ TEST_F(SessionOnline, ASessionOutlivesItsConnection) {
     }
 }
 
+// Whoever was asked for a snapshot comes back over a new connection and has forgotten it: another peer gives one.
+TEST_F(SessionOnline, ASnapshotOutlivesItsSource) {
+    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
+    Run(15000);
+    std::string asked;
+    Room->Meddle = [&](const std::string& user, bool toRelay, uint8_t code, Bytes&) {
+        if (asked.empty() && !toRelay && code == uint8_t(SessionMessage::Wanted)) asked = user;
+        return !(toRelay && code == uint8_t(SessionMessage::Snapshot) && user == asked);
+    };
+    Peer& late = Join("cem", {40, 20, 0});
+    while (asked.empty()) Run(5);
+    Room->Reconnect(asked, {40, 20, 0});
+    Run(2000);
+    EXPECT_FALSE(late.Game->Session()->IsPaused());
+    EXPECT_EQ(late.Resyncs, 1);
+    ExpectAgreement(0, Room->Relay.Tick() - 10);
+}
+
 // One wrong bit in a frame is found, named and mended.
 TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
     for (size_t players : {2, 3}) {

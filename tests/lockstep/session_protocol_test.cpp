@@ -2,7 +2,7 @@
 
 #include <random>
 
-#include "tests/relay/session_relay.h"
+#include "lockstep/session/relay.h"
 
 namespace tests {
 namespace {
@@ -68,7 +68,7 @@ TEST(SessionProtocol, AFullBattleFitsADatagram) {
 class RelayTrust : public testing::Test {
   protected:
     RelayTrust()
-        : Relay({}, [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
+        : Relay(Options(), [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
               if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
               if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
           }) {}
@@ -81,8 +81,17 @@ class RelayTrust : public testing::Test {
         Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {6, 30, 30, {}}});
         return connection;
     }
+    RelayOptions Options() {
+        RelayOptions options;
+        options.Accept = [this](const std::string& user, const PlayerTickInput& input) {
+            Asked.push_back(user);
+            return input.Data[0] != std::byte(66);
+        };
+        return options;
+    }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
 
+    std::vector<std::string> Asked;
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -126,6 +135,43 @@ TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
     EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
     Say(again, InputMessage{0, 1, 1, Relay.Tick() + 1, {{0, {good}}}});
     EXPECT_EQ(Relay.Counts.Dropped, dropped + 1);
+}
+
+TEST_F(RelayTrust, TheHostMayRefuseData) {
+    int ann = Join("ann"), bob = Join("bob");
+    Relay.Advance(0);
+    int tick = Relay.Tick() + 1;
+    PlayerTickInput good = Data(TickInputFlags::Command), bad = good;
+    bad.Data[0] = std::byte(66);
+    Say(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}});
+    Say(ann, InputMessage{0, 1, 1, tick, {{0, {good}}}}); // what is there already isn't asked about again
+    Say(bob, InputMessage{0, 1, 1, tick, {{1, {good, bad}}}});
+    EXPECT_EQ(Asked, (std::vector<std::string>{"ann", "bob", "bob"}));
+    EXPECT_EQ(Relay.Counts.Dropped, 1);
+    Relay.Advance(34'000);
+    ASSERT_EQ(Relay.Tick(), tick);
+    EXPECT_FALSE(Confirmed.Ticks.back()[0].Data.empty());
+    EXPECT_TRUE(Confirmed.Ticks.back()[1].Data.empty()); // nothing of the message counted
+}
+
+// What doesn't fit into one tick counts as not arrived, for another player each time.
+TEST_F(RelayTrust, NobodysDataFillATick) {
+    std::vector<int> peers;
+    for (auto name : {"a", "b", "c", "d", "e", "f"}) peers.push_back(Join(name));
+    Relay.Advance(0);
+    std::vector<int> arrived(6);
+    for (int i = 0; i < 12; ++i) {
+        int tick = Relay.Tick() + 1;
+        for (size_t p = 0; p < 6; ++p) {
+            PlayerTickInput full{TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData, std::byte(9))};
+            Say(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {full}}}});
+        }
+        Relay.Advance((i + 1) * 33'334);
+        ASSERT_EQ(Relay.Tick(), tick);
+        EXPECT_LT(EncodeMessage(Confirmed).size(), 60'000u);
+        for (size_t p = 0; p < 6; ++p) arrived[p] += !Confirmed.Ticks.back()[p].Data.empty();
+    }
+    EXPECT_EQ(arrived, std::vector<int>(6, 8));
 }
 
 } // namespace

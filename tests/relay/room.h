@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "lockstep/session/network.h"
+#include "lockstep/session/relay.h"
 #include "tests/relay/link.h"
-#include "tests/relay/session_relay.h"
 
 // A relay with its peers in one process, over memory or over UDP, and the clock they all live by.
 namespace tests {
@@ -13,7 +13,7 @@ namespace tests {
 class RelayRoom {
   public:
     enum class Wire { Memory, Udp };
-    explicit RelayRoom(RelayOptions options = {}, Wire wire = Wire::Memory);
+    explicit RelayRoom(lockstep::RelayOptions options = {}, Wire wire = Wire::Memory);
     ~RelayRoom();
 
     // A new connection of a user. Faults work in both directions.
@@ -27,7 +27,7 @@ class RelayRoom {
     // Every message from peer to relay or back may be changed before it is delivered; it is dropped for false.
     std::function<bool(const std::string& user, bool toRelay, uint8_t code, Bytes& message)> Meddle;
 
-    SessionRelay Relay;
+    lockstep::SessionRelay Relay;
     int64_t Now = 0; // microseconds
 
   private:

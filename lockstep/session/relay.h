@@ -11,8 +11,8 @@
 #include "lockstep/session/protocol.h"
 
 // The relay's half of the session protocol. It knows no sockets and no clock: whoever hosts it hands in messages and
-// time.
-namespace tests {
+// time, and carries what it sends. A server has one for each battle.
+namespace lockstep {
 
 struct RelayOptions {
     int InputGrace = 60;      // ms that a due tick waits for a peer that was in time before
@@ -20,19 +20,23 @@ struct RelayOptions {
     int SnapshotBehind = 300; // ticks from which on a snapshot is better than the ticks themselves
     int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
-    std::optional<lockstep::SessionSetup> Setup; // none: the first peer's
+    std::optional<SessionSetup> Setup; // none: the first peer's
+    // Asked about each tick of a player that brings commands or join data, as the peer sent it; false drops the
+    // message.
+    std::function<bool(const std::string& user, const PlayerTickInput& input)> Accept;
 };
 
 class SessionRelay {
   public:
-    using Sender = std::function<void(int connection, lockstep::SessionMessage code, std::span<const std::byte> message,
-                                      bool reliable)>;
+    using Sender =
+        std::function<void(int connection, SessionMessage code, std::span<const std::byte> message, bool reliable)>;
     SessionRelay(RelayOptions options, Sender send) : m_options(std::move(options)), m_send(std::move(send)) {}
 
-    // A connection whose user the transport has made sure of. A later one of the same user takes its place.
+    // The number of a new connection, whose user the transport has made sure of. A later one of the same user takes its
+    // place. Nobody needs to tell when a connection ends: who is silent is gone.
     int Connect(std::string user);
     void Receive(int connection, uint8_t code, std::span<const std::byte> message);
-    void Advance(int64_t now); // microseconds
+    void Advance(int64_t now); // microseconds since any fixed moment; often, and from the start on
 
     int Tick() const { return m_tick; } // the last confirmed one
     struct {
@@ -43,13 +47,13 @@ class SessionRelay {
     } Counts;
 
   private:
-    using TickPlayers = std::vector<lockstep::PlayerTickInput>;
+    using TickPlayers = std::vector<PlayerTickInput>;
     struct Peer {
         std::string User;
         int Connection;
         int Actor;
         std::vector<uint8_t> Slots;
-        std::vector<std::map<int, lockstep::PlayerTickInput>> Pending; // by place in Slots, then tick
+        std::vector<std::map<int, PlayerTickInput>> Pending; // by place in Slots, then tick
         uint8_t Epoch = 0;
         int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
         int64_t Heard = 0, Repaired = 0, NextSnapshot = 0;
@@ -69,11 +73,11 @@ class SessionRelay {
     template <class M>
     void Send(int connection, M message, bool reliable);
     Peer* PeerOf(int connection);
-    void OnJoin(int connection, const lockstep::JoinMessage& message);
-    void OnInput(Peer& peer, lockstep::InputMessage message);
-    void OnChecksum(Peer& peer, const lockstep::ChecksumMessage& message);
-    void OnSnapshot(Peer& peer, const lockstep::SnapshotMessage& message);
-    void Refuse(int connection, lockstep::RefusedMessage::Why reason);
+    void OnJoin(int connection, const JoinMessage& message);
+    void OnInput(Peer& peer, InputMessage message);
+    void OnChecksum(Peer& peer, const ChecksumMessage& message);
+    void OnSnapshot(Peer& peer, const SnapshotMessage& message);
+    void Refuse(int connection, RefusedMessage::Why reason);
 
     bool AreInputsIn(int tick) const;
     void Confirm();
@@ -88,7 +92,7 @@ class SessionRelay {
 
     RelayOptions m_options;
     Sender m_send;
-    std::optional<lockstep::SessionSetup> m_setup;
+    std::optional<SessionSetup> m_setup;
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
@@ -100,4 +104,4 @@ class SessionRelay {
     uint32_t m_lastTransfer = 0;
 };
 
-} // namespace tests
+} // namespace lockstep

@@ -1,10 +1,8 @@
-#include "tests/relay/session_relay.h"
+#include "lockstep/session/relay.h"
 
 #include <algorithm>
 
-namespace tests {
-
-using namespace lockstep;
+namespace lockstep {
 
 namespace {
 constexpr int Redundancy = 3;            // ticks in each message
@@ -12,6 +10,7 @@ constexpr int64_t RepairPause = 100'000; // microseconds
 constexpr int MessagesPerRepair = 16;
 constexpr int64_t TransferPause = 3'000'000;
 constexpr size_t ChecksumTicksKept = 8;
+constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
 } // namespace
 
 template <class M>
@@ -99,12 +98,14 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     peer.IsOnTime = false;
     peer.Epoch = message.Epoch;
     peer.Acknowledged = peer.NewestReceived = message.Tick;
-    // A transfer under way was for what ran on that device before.
+    // A transfer under way was for what ran on that device before, or came from it: then another peer is asked.
     const Peer* lastSource = nullptr;
     for (const Transfer& each : m_transfers)
         if (each.Target == &peer) lastSource = each.Source;
-    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Target == &peer || each.Source == &peer; });
+    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Target == &peer; });
     peer.AwaitsSnapshot = false;
+    for (const Transfer& each : std::vector(m_transfers))
+        if (each.Source == &peer) Abandon(each);
     bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(peer, 0, lastSource);
     Send(connection, StartMessage{peer.Actor, m_tick, snapshot, peer.Slots}, true);
 }
@@ -119,6 +120,14 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
     }
     if (message.Acknowledged > m_tick || message.Newest > m_tick)
         throw common::DataError("a tick acknowledged before it was");
+    for (size_t i = 0; m_options.Accept && i < places.size(); ++i)
+        for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
+            const PlayerTickInput& input = message.Players[i].Ticks[t];
+            int tick = message.First + int(t);
+            bool isNew = tick > m_tick && tick <= m_tick + MaxTicksAhead && !peer.Pending[places[i]].contains(tick);
+            if (isNew && !input.Data.empty() && !m_options.Accept(peer.User, input))
+                throw common::DataError("data that the host doesn't take");
+        }
     if (message.Epoch != peer.Epoch) {
         if (uint8_t(message.Epoch - peer.Epoch) > 100) return; // from before the snapshot
         peer.Epoch = message.Epoch;
@@ -241,7 +250,9 @@ void SessionRelay::Advance(int64_t now) {
 void SessionRelay::Confirm() {
     int tick = ++m_tick;
     m_due += TickTime();
-    for (const auto& peer : m_peers) {
+    size_t room = MaxDataPerTick;
+    for (size_t n = 0; n < m_peers.size(); ++n) { // another one is first each time: nobody's data can starve another's
+        Peer* peer = m_peers[(n + size_t(tick)) % m_peers.size()].get();
         peer->IsOnTime = true;
         for (size_t i = 0; i < peer->Slots.size(); ++i) {
             PlayerTickInput& last = m_last[peer->Slots[i]];
@@ -249,8 +260,9 @@ void SessionRelay::Confirm() {
             auto input = pending.find(tick);
             if (!peer->IsPresent) {
                 last = {};
-            } else if (input != pending.end()) {
+            } else if (input != pending.end() && input->second.Data.size() <= room) {
                 last = std::move(input->second);
+                room -= last.Data.size();
             } else {
                 last = HasFlag(last.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}}
                                                                    : Repeated(last);
@@ -292,4 +304,4 @@ void SessionRelay::SendTicks(Peer& peer) {
     }
 }
 
-} // namespace tests
+} // namespace lockstep
