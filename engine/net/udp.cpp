@@ -1,0 +1,341 @@
+#include "engine/net/udp.h"
+
+#include <arpa/inet.h>
+#include <enet/enet.h>
+#include <enet/time.h>
+#include <netdb.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+#include "common/errors.h"
+
+namespace engine {
+namespace {
+
+constexpr uint32_t KeyTime = 3000;   // ms that a caller has for his key
+constexpr int GoodbyeTime = 300;     // ms that the end of an endpoint may take
+constexpr uint32_t DeadAfter = 6000; // ms without any acknowledgement
+
+void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
+void SetUp(ENetPeer* peer) {
+    enet_peer_throttle_configure(peer, 5000, 32, 0); // else packets are dropped whenever the round trip varies
+    SetTimeout(peer);
+}
+
+// The library doubles the wait before each resend without end, and looks at its time-outs only when one is due. After a
+// gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time.
+void LimitResends(ENetPeer& peer) {
+    enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
+    ENetList& sent = peer.sentReliableCommands;
+    for (ENetListNode* node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node)) {
+        auto* command = reinterpret_cast<ENetOutgoingCommand*>(node);
+        if (command->roundTripTimeout <= limit) continue;
+        command->roundTripTimeout = limit;
+        enet_uint32 due = command->sentTime + limit;
+        if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
+    }
+}
+
+bool FindAddress(const std::string& name, in_addr* out) {
+    if (inet_pton(AF_INET, name.c_str(), out) == 1) return true;
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_family = AF_INET;
+    wanted.ai_socktype = SOCK_DGRAM;
+    if (getaddrinfo(name.c_str(), nullptr, &wanted, &found) != 0) return false;
+    *out = reinterpret_cast<sockaddr_in*>(found->ai_addr)->sin_addr;
+    freeaddrinfo(found);
+    return true;
+}
+
+int NumberOf(ENetPeer* peer) { return int(reinterpret_cast<intptr_t>(peer->data)); }
+void SetNumber(ENetPeer* peer, int number) { peer->data = reinterpret_cast<void*>(intptr_t(number)); }
+
+} // namespace
+
+UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
+    static const int started = enet_initialize();
+    in_addr address{};
+    if (started == 0 && FindAddress(m_options.Address, &address)) {
+        ENetAddress own{address.s_addr, uint16_t(m_options.Port)};
+        m_host = enet_host_create(&own, m_options.Peers, 2, 0, 0);
+    }
+    if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
+    m_host->maximumPacketSize = MaxReliable;
+    ENetAddress bound{};
+    if (enet_socket_get_address(m_host->socket, &bound) == 0) m_port = bound.port;
+    m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+    m_thread = std::thread([this] { Run(); });
+}
+
+UdpEndpoint::~UdpEndpoint() {
+    m_ends = true;
+    uint64_t one = 1;
+    (void)!write(m_wake, &one, sizeof one);
+    m_thread.join();
+    enet_host_destroy(m_host);
+    close(m_wake);
+}
+
+void UdpEndpoint::Push(Order order) {
+    {
+        std::lock_guard lock(m_mutex);
+        m_orders.push_back(std::move(order));
+        if (m_orders.size() > 1) return; // the thread is awake already
+    }
+    uint64_t one = 1;
+    (void)!write(m_wake, &one, sizeof one);
+}
+
+int UdpEndpoint::Connect(std::string address, int port, std::string key) {
+    int number = ++m_lastPeer;
+    Order order{Order::Kind::Connect, number};
+    order.Text = std::move(address);
+    order.Port = port;
+    auto from = reinterpret_cast<const std::byte*>(key.data());
+    order.Data.assign(from, from + key.size());
+    Push(std::move(order));
+    return number;
+}
+void UdpEndpoint::Answer(int peer, UdpReason refusal) { Push({Order::Kind::Answer, peer, refusal}); }
+void UdpEndpoint::Disconnect(int peer, UdpReason reason) { Push({Order::Kind::Disconnect, peer, reason}); }
+void UdpEndpoint::Cut(int peer) { Push({Order::Kind::Cut, peer}); }
+void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
+    Push({Order::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
+}
+
+bool UdpEndpoint::Poll(UdpEvent& event) {
+    std::lock_guard lock(m_mutex);
+    if (m_events.empty()) return false;
+    event = std::move(m_events.front());
+    m_events.pop_front();
+    return true;
+}
+UdpTraffic UdpEndpoint::Traffic() const {
+    std::lock_guard lock(m_mutex);
+    return m_traffic;
+}
+void UdpEndpoint::Raise(UdpEvent event) {
+    std::lock_guard lock(m_mutex);
+    m_events.push_back(std::move(event));
+}
+
+// From here on all runs on the endpoint's own thread.
+void UdpEndpoint::Run() {
+    while (!m_ends) {
+        pollfd both[2] = {{m_host->socket, POLLIN, 0}, {m_wake, POLLIN, 0}};
+        poll(both, 2, m_peers.empty() ? 100 : 10); // resends are due between two events, too
+        uint64_t count;
+        if (both[1].revents) (void)!read(m_wake, &count, sizeof count);
+        Turn();
+    }
+    SayGoodbye();
+}
+
+void UdpEndpoint::SayGoodbye() {
+    Turn();
+    for (auto& [number, peer] : m_peers)
+        if (peer.State != Peer::Phase::Closing) Close(peer, UdpReason::Left);
+    for (int waited = 0; waited < GoodbyeTime && !m_peers.empty(); waited += 10) {
+        pollfd socket{m_host->socket, POLLIN, 0};
+        poll(&socket, 1, 10);
+        Turn();
+    }
+}
+
+void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDelivery delivery) {
+    bool reliable = delivery == UdpDelivery::ReliableOrdered;
+    ENetPacket* packet =
+        enet_packet_create(data, size, reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED);
+    if (enet_peer_send(enet, reliable ? 0 : 1, packet) != 0) enet_packet_destroy(packet);
+}
+
+void UdpEndpoint::Close(Peer& peer, UdpReason reason) {
+    peer.State = Peer::Phase::Closing;
+    enet_peer_disconnect_later(peer.Enet, uint32_t(reason));
+}
+void UdpEndpoint::End(int number, UdpReason reason) {
+    auto found = m_peers.find(number);
+    if (found == m_peers.end()) return;
+    SetNumber(found->second.Enet, 0);
+    m_peers.erase(found);
+    Raise({.What = UdpEvent::Kind::Disconnected, .Peer = number, .Reason = reason});
+}
+void UdpEndpoint::Fail(int number, std::string text) {
+    Raise({.What = UdpEvent::Kind::Error, .Peer = number, .Text = std::move(text)});
+    Raise({.What = UdpEvent::Kind::Disconnected, .Peer = number});
+}
+
+void UdpEndpoint::Open(Order& order) {
+    in_addr address{};
+    if (!FindAddress(order.Text, &address)) return Fail(order.Peer, "HostNotFound");
+    ENetAddress to{address.s_addr, uint16_t(order.Port)};
+    ENetPeer* enet = enet_host_connect(m_host, &to, 2, 0);
+    if (!enet) return Fail(order.Peer, "TooManyConnections");
+    SetTimeout(enet);
+    SetNumber(enet, order.Peer);
+    std::string key(reinterpret_cast<const char*>(order.Data.data()), order.Data.size());
+    m_peers[order.Peer] = {enet, true, Peer::Phase::Opening, std::move(key), enet_time_get()};
+}
+
+void UdpEndpoint::Apply(Order& order) {
+    if (order.What == Order::Kind::Connect) return Open(order);
+    auto found = m_peers.find(order.Peer);
+    if (found == m_peers.end()) return;
+    Peer& peer = found->second;
+    switch (order.What) {
+    case Order::Kind::Answer:
+        if (peer.State != Peer::Phase::AwaitsAnswer) return;
+        if (order.Reason != UdpReason::None) return Close(peer, order.Reason);
+        peer.State = Peer::Phase::Open;
+        return SendNow(peer.Enet, "\1", 1, UdpDelivery::ReliableOrdered);
+    case Order::Kind::Send:
+        if (peer.State == Peer::Phase::Open) SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
+        return;
+    case Order::Kind::Disconnect:
+        if (peer.State != Peer::Phase::Closing) Close(peer, order.Reason);
+        return;
+    default: {
+        ENetPeer* enet = peer.Enet;
+        End(order.Peer, UdpReason::None);
+        enet_peer_reset(enet);
+    }
+    }
+}
+
+void UdpEndpoint::OnConnect(ENetPeer* enet) {
+    int number = NumberOf(enet);
+    SetUp(enet);
+    if (number != 0) {
+        const std::string& key = m_peers[number].Key;
+        return SendNow(enet, key.data(), key.size(), UdpDelivery::ReliableOrdered);
+    }
+    if (!m_options.Listens) return enet_peer_reset(enet);
+    number = ++m_lastPeer;
+    SetNumber(enet, number);
+    m_peers[number] = {enet, false, Peer::Phase::Opening, {}, enet_time_get()};
+}
+
+void UdpEndpoint::OnReceive(int number, Bytes data) {
+    auto found = m_peers.find(number);
+    if (found == m_peers.end()) return;
+    Peer& peer = found->second;
+    if (peer.State == Peer::Phase::Open) {
+        Raise({.What = UdpEvent::Kind::Received, .Peer = number, .Data = std::move(data)});
+    } else if (peer.State == Peer::Phase::Opening && !peer.IsOut) {
+        peer.State = Peer::Phase::AwaitsAnswer;
+        Raise({.What = UdpEvent::Kind::Key, .Peer = number, .Data = std::move(data)});
+    } else if (peer.State == Peer::Phase::Opening) {
+        peer.State = Peer::Phase::Open;
+        // Those that are still closing are reported first: who listens holds one connection at a time.
+        std::vector<int> closing;
+        for (auto& [other, old] : m_peers)
+            if (old.IsOut && old.State == Peer::Phase::Closing) closing.push_back(other);
+        for (int other : closing) End(other, UdpReason::None);
+        Raise({.What = UdpEvent::Kind::Connected, .Peer = number});
+    }
+}
+
+void UdpEndpoint::Look(int number, Peer& peer) {
+    if (!peer.IsOut && peer.State == Peer::Phase::Opening && enet_time_get() - peer.Since > KeyTime)
+        Close(peer, UdpReason::TooLate);
+    LimitResends(*peer.Enet);
+    if (peer.Measured == peer.Enet->lastReceiveTime) return; // the time of the last acknowledgement
+    peer.Measured = peer.Enet->lastReceiveTime;
+    if (peer.State != Peer::Phase::Open) return;
+    Raise({.What = UdpEvent::Kind::Latency, .Peer = number, .Milliseconds = int(peer.Enet->roundTripTime)});
+}
+
+void UdpEndpoint::Turn() {
+    std::vector<Order> orders;
+    {
+        std::lock_guard lock(m_mutex);
+        orders.swap(m_orders);
+    }
+    for (Order& order : orders) Apply(order);
+    ENetEvent event;
+    int served;
+    while ((served = enet_host_service(m_host, &event, 0)) > 0) {
+        int number = NumberOf(event.peer);
+        if (event.type == ENET_EVENT_TYPE_CONNECT) {
+            OnConnect(event.peer);
+        } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+            End(number, UdpReason(event.data));
+        } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+            auto* from = reinterpret_cast<std::byte*>(event.packet->data);
+            Bytes data(from, from + event.packet->dataLength);
+            enet_packet_destroy(event.packet);
+            OnReceive(number, std::move(data));
+        }
+    }
+    if (served < 0) { // no way out: what stands may recover, what is being opened can't
+        const char* text = std::strerror(errno);
+        std::vector<int> opening;
+        for (auto& [number, peer] : m_peers)
+            if (peer.IsOut && peer.State == Peer::Phase::Opening) opening.push_back(number);
+        for (int number : opening) {
+            ENetPeer* enet = m_peers[number].Enet;
+            SetNumber(enet, 0);
+            m_peers.erase(number);
+            enet_peer_reset(enet);
+            Fail(number, text);
+        }
+    }
+    std::vector<int> gone; // closed before they stood: the library has no event for these
+    for (auto& [number, peer] : m_peers) {
+        Look(number, peer);
+        if (peer.Enet->state == ENET_PEER_STATE_DISCONNECTED) gone.push_back(number);
+    }
+    for (int number : gone) End(number, UdpReason::None);
+
+    std::lock_guard lock(m_mutex);
+    uint32_t now[4] = {m_host->totalReceivedData, m_host->totalSentData, m_host->totalReceivedPackets,
+                       m_host->totalSentPackets};
+    int64_t* sums[4] = {&m_traffic.BytesIn, &m_traffic.BytesOut, &m_traffic.PacketsIn, &m_traffic.PacketsOut};
+    for (int i = 0; i < 4; ++i) { // the library's are 32 bits wide
+        *sums[i] += uint32_t(now[i] - m_seen[i]);
+        m_seen[i] = now[i];
+    }
+}
+
+UdpSocket::UdpSocket(const std::string& address, int port)
+    : m_socket(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)) {
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_port = htons(uint16_t(port));
+    socklen_t size = sizeof own;
+    if (!FindAddress(address, &own.sin_addr) || bind(m_socket, reinterpret_cast<sockaddr*>(&own), size) != 0 ||
+        getsockname(m_socket, reinterpret_cast<sockaddr*>(&own), &size) != 0) {
+        close(m_socket);
+        throw common::InvalidOperationError("The UDP port " + std::to_string(port) + " is taken.");
+    }
+    m_port = ntohs(own.sin_port);
+}
+UdpSocket::~UdpSocket() { close(m_socket); }
+
+bool UdpSocket::Send(const std::string& address, int port, const Bytes& data) {
+    sockaddr_in to{};
+    to.sin_family = AF_INET;
+    to.sin_port = htons(uint16_t(port));
+    if (inet_pton(AF_INET, address.c_str(), &to.sin_addr) != 1) return false;
+    ssize_t sent = sendto(m_socket, data.data(), data.size(), 0, reinterpret_cast<sockaddr*>(&to), sizeof to);
+    return sent == ssize_t(data.size());
+}
+
+bool UdpSocket::Receive(Datagram& datagram) {
+    std::byte buffer[2048];
+    sockaddr_in from{};
+    socklen_t size = sizeof from;
+    ssize_t got = recvfrom(m_socket, buffer, sizeof buffer, 0, reinterpret_cast<sockaddr*>(&from), &size);
+    if (got < 0) return false;
+    char text[INET_ADDRSTRLEN] = {};
+    inet_ntop(AF_INET, &from.sin_addr, text, sizeof text);
+    datagram = {text, ntohs(from.sin_port), Bytes(buffer, buffer + got)};
+    return true;
+}
+
+} // namespace engine

@@ -1,0 +1,145 @@
+#pragma once
+#include <atomic>
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <vector>
+
+struct _ENetHost;
+struct _ENetPeer;
+
+// Connections over UDP, reliable where it is asked for, and single datagrams.
+namespace engine {
+
+using Bytes = std::vector<std::byte>;
+
+enum class UdpDelivery : uint8_t {
+    Unreliable,      // may be lost, come late or twice
+    ReliableOrdered, // of any size up to UdpEndpoint::MaxReliable
+};
+constexpr std::string_view EnumText(UdpDelivery delivery) {
+    return delivery == UdpDelivery::Unreliable ? "Unreliable" : "ReliableOrdered";
+}
+
+// Why the other side closed a connection, or didn't open it.
+enum class UdpReason : int32_t { None, WrongKey, Full, TooLate, Left };
+
+struct UdpEvent {
+    enum class Kind : uint8_t {
+        Key,          // somebody wants in, and Data is his key: Answer him
+        Connected,    // the key was taken
+        Disconnected, // also after a connection that never stood
+        Error,        // of the network itself, as Text; Disconnected follows
+        Received,
+        Latency, // Milliseconds, measured anew
+    } What = Kind::Received;
+    int Peer = 0; // a number that is never used again
+    Bytes Data = {};
+    UdpReason Reason = UdpReason::None;
+    int Milliseconds = 0; // the mean round trip
+    std::string Text = {};
+};
+
+struct UdpTraffic {
+    int64_t BytesIn = 0, BytesOut = 0, PacketsIn = 0, PacketsOut = 0; // datagrams, without IP and UDP heads
+};
+
+// One port with its connections, for client and server. A thread of its own keeps them alive, however long the caller
+// is busy; what happened is handed over by Poll. All calls are for one thread.
+class UdpEndpoint {
+  public:
+    static constexpr size_t MaxUnreliable = 1372, MaxReliable = 70'000;
+    struct Options {
+        std::string Address = "0.0.0.0"; // whose port is opened
+        int Port = 0;                    // 0: any
+        bool Listens = false;
+        size_t Peers = 8;
+    };
+    UdpEndpoint() : UdpEndpoint(Options{}) {}
+    explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
+    ~UdpEndpoint();                        // tells the others
+
+    int Port() const { return m_port; }
+    // Gives the connection's number at once; how it goes is told by events. An earlier connection that is closing is
+    // always reported as Disconnected before a later one as Connected.
+    int Connect(std::string address, int port, std::string key);
+    void Answer(int peer, UdpReason refusal); // to a Key; None lets him in
+    void Send(int peer, Bytes message, UdpDelivery delivery);
+    void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
+    void Cut(int peer);                                            // without a word, as when a phone goes off
+    bool Poll(UdpEvent& event);                                    // false: nothing more
+    UdpTraffic Traffic() const;
+
+  private:
+    struct Order {
+        enum class Kind : uint8_t { Connect, Answer, Send, Disconnect, Cut } What = Kind::Send;
+        int Peer = 0;
+        UdpReason Reason = UdpReason::None;
+        UdpDelivery Delivery = UdpDelivery::ReliableOrdered;
+        Bytes Data = {};
+        std::string Text = {}; // address or key
+        int Port = 0;
+    };
+    struct Peer {
+        _ENetPeer* Enet = nullptr;
+        bool IsOut = false; // we called
+        enum class Phase : uint8_t { Opening, AwaitsAnswer, Open, Closing } State = Phase::Opening;
+        std::string Key = {};
+        uint32_t Since = 0, Measured = 0;
+    };
+    void Push(Order order);
+    void Raise(UdpEvent event);
+    void Run();
+    void Turn();
+    void SayGoodbye();
+    void Apply(Order& order);
+    void Open(Order& order);
+    void OnConnect(_ENetPeer* enet);
+    void OnReceive(int number, Bytes data);
+    void Close(Peer& peer, UdpReason reason);
+    void End(int number, UdpReason reason);
+    void Fail(int number, std::string text);
+    void Look(int number, Peer& peer);
+    void SendNow(_ENetPeer* enet, const void* data, size_t size, UdpDelivery delivery);
+
+    Options m_options;
+    _ENetHost* m_host = nullptr;
+    int m_port = 0;
+    int m_wake;
+    std::atomic<int> m_lastPeer = 0;
+    std::map<int, Peer> m_peers; // the thread's
+    uint32_t m_seen[4] = {};
+    mutable std::mutex m_mutex;
+    std::vector<Order> m_orders;
+    std::deque<UdpEvent> m_events;
+    UdpTraffic m_traffic;
+    std::atomic<bool> m_ends = false;
+    std::thread m_thread;
+};
+
+// Single datagrams without a connection. Nothing here waits.
+class UdpSocket {
+  public:
+    explicit UdpSocket(const std::string& address = "0.0.0.0", int port = 0); // InvalidOperationError: it is taken
+    ~UdpSocket();
+    UdpSocket(const UdpSocket&) = delete;
+
+    struct Datagram {
+        std::string Address; // as numbers
+        int Port = 0;
+        Bytes Data;
+    };
+    int Port() const { return m_port; }
+    bool Send(const std::string& address, int port, const Bytes& data); // false: no such address, or no way there
+    bool Receive(Datagram& datagram);                                   // false: nothing there
+
+  private:
+    int m_socket;
+    int m_port = 0;
+};
+
+} // namespace engine

@@ -1,0 +1,159 @@
+#include "engine/net/udp.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "common/errors.h"
+
+using namespace engine;
+using Kind = UdpEvent::Kind;
+
+namespace {
+
+Bytes ToBytes(std::string_view text) {
+    auto from = reinterpret_cast<const std::byte*>(text.data());
+    return {from, from + text.size()};
+}
+
+// What happened at one endpoint, one letter an event: K(ey) C(onnected) D(isconnected) E(rror) R(eceived).
+struct Log {
+    UdpEndpoint& Endpoint;
+    std::string Letters = {};
+    std::vector<UdpEvent> Events = {};
+
+    void Poll() {
+        UdpEvent event;
+        while (Endpoint.Poll(event)) {
+            if (event.What == Kind::Latency) continue;
+            Letters += "KCDER"[int(event.What)];
+            Events.push_back(event);
+        }
+    }
+    const UdpEvent& Last() const { return Events.back(); }
+};
+bool Await(const std::function<bool()>& test, int milliseconds = 5000) {
+    for (int i = 0; i < milliseconds; ++i) {
+        if (test()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return false;
+}
+
+struct Udp : testing::Test {
+    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .Listens = true}}, ClientPort;
+    Log Server{ServerPort}, Client{ClientPort};
+
+    bool Sees(Log& log, const std::string& letters) {
+        return Await([&] {
+            log.Poll();
+            return log.Letters == letters;
+        });
+    }
+    int Join(const std::string& key) {
+        int peer = ClientPort.Connect("127.0.0.1", ServerPort.Port(), key);
+        EXPECT_TRUE(Await([&] {
+            Server.Poll();
+            return !Server.Events.empty() && Server.Last().What == Kind::Key;
+        }));
+        return peer;
+    }
+};
+
+TEST_F(Udp, CarriesMessagesOfAnySizeInOrder) {
+    int out = Join("secret");
+    EXPECT_EQ(Server.Last().Data, ToBytes("secret"));
+    int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    EXPECT_EQ(Client.Last().Peer, out);
+
+    for (size_t size : {1, 1000, 69'000, 3})
+        ClientPort.Send(out, Bytes(size, std::byte(size)), UdpDelivery::ReliableOrdered);
+    ASSERT_TRUE(Sees(Server, "KRRRR"));
+    for (int i = 0; size_t size : {1, 1000, 69'000, 3})
+        EXPECT_EQ(Server.Events[++i].Data, Bytes(size, std::byte(size)));
+    ServerPort.Send(in, ToBytes("back"), UdpDelivery::Unreliable);
+    ASSERT_TRUE(Sees(Client, "CR"));
+    EXPECT_EQ(Client.Last().Data, ToBytes("back"));
+    EXPECT_GT(ClientPort.Traffic().BytesOut, 70'000);
+
+    ServerPort.Send(in, ToBytes("last words"), UdpDelivery::ReliableOrdered);
+    ServerPort.Disconnect(in);
+    ASSERT_TRUE(Sees(Client, "CRRD"));
+    EXPECT_EQ(Client.Events[2].Data, ToBytes("last words"));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::Left);
+}
+
+TEST_F(Udp, ARefusedKeyIsToldWithItsReason) {
+    Join("wrong");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::WrongKey);
+    ASSERT_TRUE(Sees(Client, "D"));
+    EXPECT_EQ(Client.Last().Reason, UdpReason::WrongKey);
+    ASSERT_TRUE(Sees(Server, "KD"));
+}
+
+TEST_F(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
+    int old = Join("a");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    ClientPort.Send(old, Bytes(60'000), UdpDelivery::ReliableOrdered); // it takes its time to go
+    ClientPort.Disconnect(old);
+    int next = ClientPort.Connect("127.0.0.1", ServerPort.Port(), "b");
+    int in = 0;
+    ASSERT_TRUE(Await([&] {
+        Server.Poll();
+        for (const UdpEvent& event : Server.Events)
+            if (event.Data == ToBytes("b")) in = event.Peer;
+        return in != 0;
+    }));
+    ServerPort.Answer(in, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "CDC"));
+    EXPECT_EQ(Client.Events[1].Peer, old);
+    EXPECT_EQ(Client.Last().Peer, next);
+}
+
+TEST_F(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
+    ClientPort.Disconnect(ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"));
+    ASSERT_TRUE(Sees(Client, "D"));
+    EXPECT_TRUE(Server.Letters.empty());
+
+    ClientPort.Connect("no.such.host.invalid", 1, "x");
+    ASSERT_TRUE(Sees(Client, "DED"));
+}
+
+TEST_F(Udp, AnEndpointThatGoesTellsTheOthers) {
+    auto guest = std::make_unique<UdpEndpoint>();
+    guest->Connect("127.0.0.1", ServerPort.Port(), "x");
+    ASSERT_TRUE(Sees(Server, "K"));
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    UdpEvent event;
+    ASSERT_TRUE(Await([&] { return guest->Poll(event) && event.What == Kind::Connected; }));
+    guest.reset();
+    EXPECT_TRUE(Sees(Server, "KD"));
+    EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port()}), common::InvalidOperationError);
+}
+
+TEST_F(Udp, ADeadServerIsNoticedInSixSeconds) {
+    Join("x");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    auto before = std::chrono::steady_clock::now();
+    ServerPort.Cut(Server.Last().Peer);
+    ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
+    EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
+}
+
+TEST(UdpDatagrams, ComeWithTheirSender) {
+    UdpSocket one("127.0.0.1"), other("127.0.0.1");
+    ASSERT_TRUE(one.Send("127.0.0.1", other.Port(), ToBytes("8 bytes!")));
+    UdpSocket::Datagram datagram;
+    ASSERT_TRUE(Await([&] { return other.Receive(datagram); }));
+    EXPECT_EQ(datagram.Address, "127.0.0.1");
+    EXPECT_EQ(datagram.Port, one.Port());
+    EXPECT_EQ(datagram.Data, ToBytes("8 bytes!"));
+    EXPECT_FALSE(other.Receive(datagram));
+    EXPECT_FALSE(one.Send("not an address", 1, {}));
+}
+
+} // namespace
