@@ -387,8 +387,8 @@ void JsonWriter::Next() {
         return;
     }
     Level& level = m_levels.back();
-    if (!level.Empty) m_out += level.InLine ? ", " : ",";
-    if (!level.InLine) m_out.append("\n").append(m_levels.size() * 2, ' ');
+    if (!level.Empty) m_out += level.InLine && !m_isCompact ? ", " : ",";
+    if (!level.InLine && !m_isCompact) m_out.append("\n").append(m_levels.size() * 2, ' ');
     level.Empty = false;
 }
 JsonWriter& JsonWriter::Open(char bracket, bool inLine) {
@@ -400,15 +400,15 @@ JsonWriter& JsonWriter::Open(char bracket, bool inLine) {
 JsonWriter& JsonWriter::End() {
     Level level = m_levels.back();
     m_levels.pop_back();
-    if (!level.InLine && !level.Empty) m_out.append("\n").append(m_levels.size() * 2, ' ');
+    if (!level.InLine && !level.Empty && !m_isCompact) m_out.append("\n").append(m_levels.size() * 2, ' ');
     m_out += level.Close;
-    if (m_levels.empty()) m_out += '\n';
+    if (m_levels.empty() && !m_isCompact) m_out += '\n';
     return *this;
 }
 JsonWriter& JsonWriter::Name(std::string_view name) {
     Next();
     Quote(name);
-    m_out += ": ";
+    m_out += m_isCompact ? ":" : ": ";
     m_named = true;
     return *this;
 }

@@ -94,9 +94,11 @@ class JsonDocument {
 };
 
 // Writes JSON value by value: w.Object(); w.Name("Speed").Value(3); w.End(); Lists and objects that hold only plain
-// values and are opened with inLine stand on one line.
+// values and are opened with inLine stand on one line. Compact text, for messages, has no white space at all.
 class JsonWriter {
   public:
+    explicit JsonWriter(bool isCompact = false) : m_isCompact(isCompact) {}
+
     JsonWriter& Object(bool inLine = false) { return Open('{', inLine); }
     JsonWriter& List(bool inLine = false) { return Open('[', inLine); }
     JsonWriter& End();
@@ -125,6 +127,7 @@ class JsonWriter {
     void Next();
     void Quote(std::string_view text);
 
+    bool m_isCompact;
     std::string m_out;
     std::vector<Level> m_levels;
     bool m_named = false;
