@@ -27,14 +27,6 @@ std::map<std::string_view, AssetClasses::Factory>& Classes() {
     static std::map<std::string_view, AssetClasses::Factory> classes;
     return classes;
 }
-std::string& ContentFolder() {
-    static std::string folder = [] {
-        const char* variable = std::getenv("CONTENT_DIR");
-        return std::string(variable && *variable ? variable : SOURCE_CONTENT_DIR);
-    }();
-    return folder;
-}
-
 // Ids and their assets. One thread at a time adds; any thread may look up meanwhile, since a slot's id is stored last
 // and a table that grew out stays as long as the registry.
 class IdTable {
@@ -102,32 +94,10 @@ std::unique_ptr<SimAsset> AssetClasses::Create(std::string_view name) {
     return found == Classes().end() ? nullptr : found->second();
 }
 
-std::string AssetPath(std::string_view path) {
-    std::string_view given = path;
-    if (path.starts_with("Resources/")) path.remove_prefix(10);
-    std::string_view file = path.substr(0, path.find('|')), name = path.substr(file.size());
-    if (file.ends_with(".json")) file.remove_suffix(5);
-    bool safe = !file.empty() && file.find_first_of(std::string_view("\\:\0", 3)) == file.npos;
-    for (size_t start = 0; safe && start <= file.size();) {
-        std::string_view step = file.substr(start, file.find('/', start) - start);
-        safe = !step.empty() && step != "." && step != "..";
-        start += step.size() + 1;
-    }
-    if (!safe) throw common::DataError("\"" + std::string(given) + "\" is no path of the content folder");
-    return std::string(file) + std::string(name);
-}
-
 AssetId AssetIdOf(std::string_view path) {
     std::string name = AssetPath(path);
     return {XXH3_64bits(name.data(), name.size())};
 }
-
-std::string ContentFile(std::string_view path) {
-    std::string name = AssetPath(path.substr(0, path.find('|')));
-    bool hasEnding = name.find('.', name.rfind('/') + 1) != name.npos;
-    return ContentFolder() + "/" + name + (hasEnding ? "" : ".json");
-}
-void SetContentFolder(std::string folder) { ContentFolder() = std::move(folder); }
 
 struct AssetRegistry::Data {
     std::vector<std::unique_ptr<SimAsset>> Assets;
@@ -308,7 +278,7 @@ void AssetRegistry::AddAlias(SimAsset* asset, AssetId id) {
 void AssetRegistry::LoadFolder(std::string_view folder) {
     namespace fs = std::filesystem;
     std::string name = AssetPath(folder);
-    fs::path root = ContentFolder(), start = root / name;
+    fs::path root = common::ContentFolder(), start = root / name;
     std::vector<std::string> paths;
     if (!fs::is_directory(start)) throw common::DataError(start.string() + " is no folder");
     for (const auto& entry : fs::recursive_directory_iterator(start))

@@ -5,6 +5,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "common/content.h"
 #include "lockstep/frame/handles.h"
 
 // Data that a session is given: tables, maps, templates, graphs. Assets never change once loaded, and every session of
@@ -13,6 +14,8 @@ namespace common {
 class JsonValue;
 }
 namespace lockstep {
+
+using common::AssetPath, common::ContentFile, common::SetContentFolder;
 
 class AssetRegistry;
 
@@ -43,9 +46,6 @@ class AssetClasses {
         ::lockstep::AssetClasses::Add(#Name, [] { return std::unique_ptr<::lockstep::SimAsset>(new Class); })
 #define REGISTER_ASSET(Class) REGISTER_ASSET_NAMED(Class, Class)
 
-// How assets are called everywhere: without "Resources/" in front and ".json" behind. DataError for a path that could
-// lead out of the content folder.
-std::string AssetPath(std::string_view path);
 // The xxHash of the path, as which an asset is known unless its file gives an id.
 AssetId AssetIdOf(std::string_view path);
 
@@ -96,11 +96,5 @@ class AssetRegistry {
     struct Data;
     std::unique_ptr<Data> m_data;
 };
-
-// The full path of a content file: below --content, the variable CONTENT_DIR or the source tree's content/, never the
-// working directory. A leading "Resources/" is dropped and ".json" added when the name has no ending. DataError for a
-// path that could lead out of the folder.
-std::string ContentFile(std::string_view path);
-void SetContentFolder(std::string folder);
 
 } // namespace lockstep

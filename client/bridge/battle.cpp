@@ -1,0 +1,113 @@
+#include "client/bridge/battle.h"
+
+#include <chrono>
+
+#include "common/errors.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/assets/map.h"
+#include "lockstep/session/network.h" // or Start() does not compile: its default argument is deleted here
+#include "lockstep/session/runner.h"
+#include "sim/actors/player_data.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/model/register_components.h"
+#include "sim/setup/system_setup.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/config_utils.h"
+
+namespace client::Battle {
+using namespace lockstep;
+using namespace sim;
+
+static constexpr int32_t FirstUser = 1001;
+static int s_players, s_tick;
+static double s_clock;
+static std::string s_list;
+static EntityHandle s_own, s_followed;
+static std::unique_ptr<SimulationSettings> s_settings;
+
+sim::Frame& Frame() { return static_cast<sim::Frame&>(*SessionRunner::Default()->Game()->VerifiedFrame()); }
+EntityHandle Own() { // the views ask in the very tick in which it appears
+    if (!Frame().Exists(s_own) && !s_own)
+        for (auto [e, link] : Frame().All<InputLink>())
+            if (link->UserId == FirstUser) s_own = s_followed = e;
+    return s_own;
+}
+EntityHandle Followed() { return Own(), s_followed; }
+void Follow(EntityHandle who) { s_followed = who; }
+float Between() { return float(std::clamp(s_clock * 30, 0., 1.)); }
+
+const char* NameOf(EntityHandle who) {
+    static const char* const names[] = {"You", "Brackwater", "Nix", "Pepperjack", "Old Tom", "Vesna", "Kestrel", "Mudlark", "Oona", "Rook", "Saffron", "Tulip", "Gannet", "Hobb", "Inkpot", "Jory", "Marrow", "Quill", "Sprat", "Wren", "Yarrow", "Zander"};
+    const InputLink* link = Frame().TryGet<InputLink>(who);
+    return link ? names[size_t(link->UserId - FirstUser) % std::size(names)] : Frame().Has<Npc>(who) ? "Monster" : "";
+}
+
+void Start(const std::string& map, int players, int seed, int threads) {
+    s_players = players;
+    ComponentRegistry::Initialize(&RegisterComponents);
+    static const auto assets = std::make_shared<AssetRegistry>();
+    auto* simMap = dynamic_cast<SimMap*>(assets->Find("Maps/" + map));
+    s_settings = std::make_unique<SimulationSettings>(*assets->Find<SimulationSettings>("Settings"));
+    s_settings->MapName = map;
+
+    SessionStartParameters p;
+    p.GameMode = SessionGameMode::Local;
+    p.MapName = map;
+    p.SessionConfig.Threads = threads;
+    p.MakeContext = [=](const SessionStartParameters& p) -> std::unique_ptr<FrameSharedContext> {
+        FrameSharedContext::Settings settings;
+        settings.Systems = SystemSetup::CreateSystems();
+        settings.Assets = assets;
+        settings.Map = simMap;
+        settings.Simulation = s_settings.get();
+        settings.Session = p.SessionConfig;
+        settings.Seed = seed;
+        auto context = std::make_unique<FrameContextUser>(std::move(settings));
+        context->IsLocal = true;
+        return context;
+    };
+    p.MakeFrame = [](FrameSharedContext& context) -> std::unique_ptr<FrameCore> {
+        auto frame = std::make_unique<sim::Frame>(static_cast<FrameContextUser&>(context));
+        ConfigUtils::InitConfig(*frame); // before the systems start, which read the tables
+        return frame;
+    };
+    SimGame& game = *SessionRunner::Start("me", std::move(p))->Game();
+
+    std::vector<PlayerData> list;
+    const auto& avatars = AvatarConfig::AvatarIds();
+    for (int i = 0; i < players; ++i) {
+        PlayerData player;
+        player.UserId = FirstUser + i;
+        player.AvatarId = avatars[size_t(i) % avatars.size()];
+        player.Flag = i + 1;
+        player.Bot = i ? BotType::GOAP : BotType::None;
+        player.BotStrength = 2 + i % 3;
+        player.Level = 1;
+        list.push_back(player);
+        RuntimePlayer join;
+        join.UserId = player.UserId;
+        join.MainUserId = FirstUser;
+        join.TeamNum = 1;
+        join.MaxCount = players;
+        game.SendPlayerData(PlayerSlot(i), RuntimePlayer::ToByteArray(join));
+    }
+    PlayerData::Encode(list, s_list);
+}
+
+void Step(double seconds) {
+    SessionRunner::UpdateLocalRunners(seconds);
+    s_clock += seconds;
+    if (int now = Frame().Number(); now != s_tick) s_clock = std::max(0., s_clock - (now - s_tick) / 30.), s_tick = now;
+    if (s_clock > 1 / 30.) s_clock = 1 / 30.;
+    SimGame& game = *SessionRunner::Default()->Game();
+    if (Frame().GameStatus() == GameStatus::Matching) {
+        CommandSyncPlayers list;
+        list.TimeStamp = 1;
+        list.Data = s_list;
+        CommandMatchEnd end;
+        game.SendCommand(Frame().Global()->TimeStamp < 1 ? static_cast<CommandBase&>(list) : end);
+    }
+}
+} // namespace client::Battle

@@ -1,0 +1,109 @@
+#include "client/input/control.h"
+
+#include <SDL.h>
+
+#include "client/bridge/numbers.h"
+#include "client/views/views.h"
+#include "lockstep/math/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "lockstep/session/network.h"
+#include "lockstep/session/runner.h"
+#include "sim/actors/prop_node_utils.h"
+#include "sim/combat/combat_fsm_pick.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/prop_config.h"
+#include "sim/tables/weapon_config.h"
+
+namespace client::Control {
+using namespace lockstep;
+
+static glm::vec2 s_pointer{0.5f};
+static bool s_fire;
+
+glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_pointer); }
+void Move(glm::vec2 p) { s_pointer = p; }
+void Fire(bool down) { s_fire = down; }
+
+// From the character to where the mouse points, at the height of its gun.
+glm::vec2 AimWay() {
+    auto* me = BattleScene::Instance->Find(Battle::Own());
+    if (!me || !engine::Camera::Main) return glm::vec2(0);
+    glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection);
+    glm::vec2 p{s_pointer.x * 2 - 1, 1 - s_pointer.y * 2};
+    glm::vec4 a = back * glm::vec4(p, -1, 1), b = back * glm::vec4(p, 1, 1);
+    glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;
+    glm::vec3 hit = glm::mix(from, to, (from.y - .95f) / (from.y - to.y));
+    glm::vec2 way{hit.x - me->Owner().Position.x, hit.z - me->Owner().Position.z};
+    return glm::length(way) < .05f ? glm::vec2(0) : glm::normalize(way);
+}
+static FixedVector2 Aim() {
+    glm::vec2 way = AimWay();
+    return {FromFloat(way.x), FromFloat(way.y)};
+}
+
+struct Prop { int Node = 0, Inst = 0, Id = 0; };
+static Prop Nearest() {
+    sim::Frame& f = Battle::Frame();
+    const Pose3D* pose = f.TryGet<Pose3D>(Battle::Own());
+    Prop best;
+    const auto* fsm = f.TryGet<sim::CombatFsm>(Battle::Own());
+    if (!pose || !fsm || fsm->State == sim::CombatState::Death || f.GameStatus() != sim::GameStatus::Gaming) return best;
+    FixedNum reach = sim::PropNodeUtils::PickReach(f, Battle::Own());
+    for (auto&& [id, node] : f.Resolve(f.Global()->PropNodeDict)) {
+        FixedNum distance = Distance(pose->Position.XZ(), node.Vector2);
+        if (distance > reach) continue;
+        for (const sim::PropInst& prop : f.Resolve(node.Props))
+            if (sim::CombatFsmPick::CheckCanPickThisProp(f, Battle::Own(), node.NodeId, prop.InstId)) reach = distance, best = {node.NodeId, prop.InstId, prop.PropId};
+    }
+    return best;
+}
+const char* Reachable() {
+    static const char* const guns[] = {"Pistol", "Shotgun", "Rifle", "Submachine gun", "Long rifle"};
+    int kind = Nearest().Id / 1000;
+    return kind >= 12 && kind <= 16 ? guns[kind - 12] : kind == 32 ? "Healing brew" : kind ? "Supplies" : nullptr;
+}
+
+void Key(int key) {
+    SimGame& game = *SessionRunner::Default()->Game();
+    if (key == SDLK_1 || key == SDLK_2) {
+        sim::CommandSwitch change;
+        change.Index = key == SDLK_1 ? 1 : 2;
+        // The simulation takes a second press as "put it away", and fists have no slot in the display.
+        const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+        if (hands && hands->CurIndex != change.Index) game.SendCommand(change);
+    } else if (key == SDLK_r) {
+        sim::CommandReload reload;
+        game.SendCommand(reload);
+    } else if (key == SDLK_e) {
+        Prop prop = Nearest();
+        sim::CommandPickProp pick;
+        pick.NodeId = prop.Node, pick.InstId = prop.Inst;
+        if (prop.Node) game.SendCommand(pick);
+    }
+}
+
+void Start() {
+    SimEventDispatcher::Subscribe<InputPollCallback>(&s_fire, [](InputPollCallback& poll) {
+        const uint8_t* keys = SDL_GetKeyboardState(nullptr);
+        sim::Input input;
+        input.MDirection = {FixedNum(keys[SDL_SCANCODE_D] - keys[SDL_SCANCODE_A]), FixedNum(keys[SDL_SCANCODE_W] - keys[SDL_SCANCODE_S])};
+        if (s_fire) {
+            input.ADirection = Aim();
+            input.Type = sim::InputType::Attack;
+            // Shotgun and long rifle fire when the stick is let go; a mouse button should fire when it is pressed.
+            const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+            if (hands) {
+                const sim::WeaponInst& gun = hands->CurIndex == 1 ? hands->First : hands->CurIndex == 2 ? hands->Second : hands->Default;
+                if (gun.WeaponId && sim::WeaponConfig::GetData(gun.WeaponId).OptType == sim::WeaponOptType::Single && FixedNum(poll.Frame - hands->LastAttackTick) > gun.AttackInterval && poll.Frame % 4 == 0) {
+                    sim::CommandAttack attack;
+                    attack.Direction = input.ADirection;
+                    poll.Game.SendCommand(attack);
+                }
+            }
+        }
+        poll.SetInput(input.ToByteArray(), TickInputFlags::Repeatable);
+    });
+}
+} // namespace client::Control

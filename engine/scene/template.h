@@ -1,0 +1,31 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "engine/reflect/kind.h"
+#include "engine/scene/object.h"
+
+// Object trees written as text:
+//     { "Name": "Bar", "Position": [0, 20, 0],
+//       "Image": {"sprite": "UI/Panel", "color": "#203040"},             // a component and its fields
+//       "UIInfoBar": {"killText": "#Top/Kills", "onClose": "#.Hide"},    // "#" names an object or component in here
+//       "Children": [{"Name": "Top", "Children": [{"Template": "UI/Kit/Label", "Name": "Kills"}]}] }
+// "Template" starts from another file; what follows then changes the components and children that it has, by class and
+// name, and adds the others.
+namespace engine {
+
+// Read once and kept. DataError("FILE:LINE: Children[0].Image.sprite: what") for a wrong one.
+const Object& Template(std::string_view path);
+Object& ReadTemplate(std::string text, std::string_view file); // owned by the caller
+
+// A data asset: any record with a RECORD line (and engine/reflect/register.h included), read by the same rules.
+//     auto config = ReadData<BirthConfig>("DB/BirthConfig");
+void ReadData(std::string_view path, const Kind& kind, void* value);
+template <class T>
+T ReadData(std::string_view path) {
+    T value;
+    ReadData(path, KindOf<T>, &value);
+    return value;
+}
+
+} // namespace engine
