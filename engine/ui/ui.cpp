@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <glm/gtc/matrix_transform.hpp>
 
 #include "common/errors.h"
 #include "engine/reflect/register.h"
@@ -19,10 +18,8 @@ COMPONENT(Stack, Graphic, vertical, fit, spacing, padding, align, across)
 COMPONENT(Button, Graphic, onClick, interactable, pressScale)
 COMPONENT(WorldPoint, Graphic, target, offset)
 COMPONENT(WorldLayer, Graphic)
-COMPONENT(Camera, Component, fov)
 COMPONENT(Canvas, Component)
 
-Camera* Camera::Main;
 Canvas* Canvas::Main;
 
 template <class F>
@@ -75,10 +72,6 @@ void Stack::Arrange(Fonts& fonts) {
     }
 }
 
-void Camera::Aim(vec3 eye, vec3 target, float aspect) {
-    Eye = eye, Target = target;
-    ViewProjection = glm::perspectiveLH_NO(glm::radians(fov), aspect, .5f, 1500.f) * glm::lookAtLH(eye, target, vec3(0, 1, 0));
-}
 void WorldLayer::Arrange(Fonts&) {
     if (!Camera::Main) return;
     for (Object* child : Owner().Children()) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 
+#include "engine/render/camera.h"
 #include "engine/scene/object.h"
 #include "engine/scene/ui_event.h"
 #include "engine/ui/fonts.h"
@@ -95,16 +96,6 @@ struct WorldPoint : Graphic {
 };
 struct WorldLayer : Graphic {
     void Arrange(Fonts&) override;
-};
-
-struct Camera : Component { // looks along its object's view
-    float fov = 52;
-    vec3 Eye{0}, Target{0};
-    glm::mat4 ViewProjection{1};
-    void Aim(vec3 eye, vec3 target, float aspect);
-    static Camera* Main;
-    void OnEnable() override { Main = this; }
-    void OnDisable() override { if (Main == this) Main = nullptr; }
 };
 
 struct Canvas : Component { // on the interface's root
