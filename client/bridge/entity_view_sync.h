@@ -1,0 +1,64 @@
+#pragma once
+#include <optional>
+#include <unordered_map>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/sim_view_callbacks.h"
+#include "common/event.h"
+#include "engine/scene/object.h"
+
+// Gives every entity that names a view template its view, moves the views, and takes them away with their entities.
+// What the verified frame holds is shown; entities that only a prediction made are not.
+namespace lockstep {
+class FrameCore;
+}
+namespace client {
+
+using lockstep::FrameCore;
+
+// A view template is an object in content/Views: an entity names it by the id of its path ("Views/Player").
+struct ViewTemplateAsset {
+    AssetId Id;
+    const engine::Object* View = nullptr; // has an EntityViewBase
+    static const ViewTemplateAsset* Find(AssetId id); // null: none, which is logged once
+};
+
+class EntityViewSync : public SimViewCallbacks {
+  public:
+    engine::Ref<engine::Object> ViewParent; // none: the scene's root
+
+    EntityViewBase* GetView(lockstep::EntityHandle entity) const; // null: none
+    template <class Fn>
+    void ForEachView(Fn&& call) const {
+        for (const Shown& each : m_shown)
+            if (EntityViewBase* view = each.View.Get()) call(*view);
+    }
+
+    common::Event<EntityViewBase&> OnEntityInstantiated;
+    common::Event<EntityViewBase&> OnEntityDestroyed; // just before it is dropped
+
+    void OnUpdateView(SimGame& game) override;
+    void OnGameDestroyed(SimGame& game) override; // drops all
+    int ViewOrder() const override { return SyncOrder; }
+
+  protected:
+    // The steps that a pool takes over. A new view is bound to its entity only after CreateView.
+    virtual EntityViewBase& CreateView(FrameCore& frame, lockstep::EntityHandle entity, const ViewTemplateAsset& asset,
+                                       std::optional<glm::vec3> position, std::optional<glm::quat> rotation);
+    virtual void DestroyView(FrameCore& frame, EntityViewBase& view);
+    virtual void DisableMapView(EntityViewBase& view);
+
+  private:
+    struct Shown {
+        lockstep::EntityHandle Entity;
+        engine::Ref<EntityViewBase> View; // null: it has none
+        int Seen = 0;                     // the update that last found its entity
+    };
+    void Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset);
+    void Drop(FrameCore& frame, Shown& shown);
+
+    std::vector<Shown> m_shown; // by entity index
+    int m_update = 0;
+};
+
+} // namespace client

@@ -1,0 +1,90 @@
+#include "client/bridge/sim_view_callbacks.h"
+
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/object.h"
+#include "lockstep/session/dispatcher.h"
+
+namespace client {
+
+COMPONENT(SimViewCallbacks, Component)
+
+namespace {
+
+// The live ones in calling order. One that is switched on or off while the others are being called must not disturb
+// the walk: it leaves a gap, or joins behind and waits for the next call.
+struct Receivers {
+    struct Entry {
+        int Order;
+        SimViewCallbacks* Who; // null: gone
+    };
+    std::vector<Entry> Live, Joining;
+    int Depth = 0;
+
+    Receivers() {
+        using namespace lockstep;
+        SimEventDispatcher::Subscribe<GameStartCallback>(
+            this, [this](GameStartCallback& call) { Call(&SimViewCallbacks::OnGameStart, call.Game, "OnGameStart"); });
+        SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback& call) {
+            Call(&SimViewCallbacks::OnGameResync, call.Game, "OnGameResync");
+        });
+        SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [this](UpdateViewCallback& call) {
+            Call(&SimViewCallbacks::OnUpdateView, call.Game, "OnUpdateView");
+        });
+        SimEventDispatcher::Subscribe<GameDestroyedCallback>(this, [this](GameDestroyedCallback& call) {
+            Call(&SimViewCallbacks::OnGameDestroyed, call.Game, "OnGameDestroyed");
+        });
+    }
+
+    void Add(SimViewCallbacks& who) {
+        Remove(who);
+        Entry entry{who.ViewOrder(), &who};
+        if (Depth > 0)
+            Joining.push_back(entry);
+        else
+            Insert(entry);
+    }
+    void Insert(Entry entry) {
+        auto after = [](int order, const Entry& each) { return order < each.Order; };
+        Live.insert(std::upper_bound(Live.begin(), Live.end(), entry.Order, after), entry);
+    }
+    void Remove(SimViewCallbacks& who) {
+        auto is = [&](const Entry& each) { return each.Who == &who; };
+        std::erase_if(Joining, is);
+        if (Depth == 0)
+            std::erase_if(Live, is);
+        else
+            for (Entry& each : Live)
+                if (is(each)) each.Who = nullptr;
+    }
+    void Call(void (SimViewCallbacks::*callback)(SimGame&), SimGame& game, const char* name) {
+        ++Depth;
+        for (size_t i = 0; i < Live.size(); ++i) {
+            SimViewCallbacks* who = Live[i].Who;
+            if (!who) continue;
+            try {
+                (who->*callback)(game);
+            } catch (const std::exception& error) {
+                common::SimLog::Error("{0}.{1} of {2}: {3}", who->Class().Name, name, who->Owner().Name, error.what());
+            }
+        }
+        if (--Depth > 0) return;
+        std::erase_if(Live, [](const Entry& each) { return !each.Who; });
+        for (const Entry& each : std::exchange(Joining, {})) Insert(each);
+    }
+};
+Receivers& All() {
+    static Receivers* receivers = new Receivers; // outlives every component
+    return *receivers;
+}
+
+} // namespace
+
+SimViewCallbacks::~SimViewCallbacks() {
+    All().Remove(*this);
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+}
+void SimViewCallbacks::OnEnable() { All().Add(*this); }
+void SimViewCallbacks::OnDisable() { All().Remove(*this); }
+
+} // namespace client
