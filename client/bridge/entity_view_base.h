@@ -11,9 +11,10 @@ class SimGame;
 }
 namespace client {
 
-using lockstep::AssetId, lockstep::EntityHandle, lockstep::SimGame;
+using namespace engine;
+using lockstep::AssetId, lockstep::SimGame;
 
-class EntityViewBase : public engine::Component {
+class EntityViewBase : public Component {
   public:
     lockstep::EntityHandle EntityHandle;
     AssetId Asset;               // of its view template; invalid: it was placed in the map

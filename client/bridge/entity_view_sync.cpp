@@ -32,7 +32,7 @@ const ViewTemplateAsset* ViewTemplateAsset::Find(AssetId id) {
         if (path == paths.end())
             common::SimLog::Error("No view template has the id {0}", id.Value);
         else
-            it->second = {id, &engine::Template(path->second)};
+            it->second = {id, &Template(path->second)};
     }
     return it->second.View ? &it->second : nullptr;
 }
@@ -79,11 +79,11 @@ void EntityViewSync::Show(FrameCore& frame, lockstep::EntityHandle entity, Asset
 }
 
 void EntityViewSync::Drop(FrameCore& frame, Shown& shown) {
-    engine::Ref<EntityViewBase> view = std::exchange(shown, {}).View;
+    Ref<EntityViewBase> view = std::exchange(shown, {}).View;
     if (!view) return;
     OnEntityDestroyed.Raise(*view);
     if (!view || view->ManualDisposal) return;
-    if (view->Asset)
+    if (view->Asset.IsValid())
         DestroyView(frame, *view);
     else
         DisableMapView(*view);
@@ -98,7 +98,7 @@ void EntityViewSync::OnGameDestroyed(SimGame& game) {
 
 EntityViewBase& EntityViewSync::CreateView(FrameCore&, lockstep::EntityHandle, const ViewTemplateAsset& asset,
                                            std::optional<glm::vec3> position, std::optional<glm::quat> rotation) {
-    engine::Object& made = engine::Instantiate(*asset.View, ViewParent.Get());
+    Object& made = Instantiate(*asset.View, ViewParent.Get());
     if (position) made.Position = *position;
     if (rotation) made.Rotation = *rotation;
     return *made.Get<EntityViewBase>();

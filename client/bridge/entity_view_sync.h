@@ -14,18 +14,19 @@ class FrameCore;
 }
 namespace client {
 
+using namespace engine;
 using lockstep::FrameCore;
 
 // A view template is an object in content/Views: an entity names it by the id of its path ("Views/Player").
 struct ViewTemplateAsset {
     AssetId Id;
-    const engine::Object* View = nullptr; // has an EntityViewBase
+    const Object* View = nullptr; // has an EntityViewBase
     static const ViewTemplateAsset* Find(AssetId id); // null: none, which is logged once
 };
 
 class EntityViewSync : public SimViewCallbacks {
   public:
-    engine::Ref<engine::Object> ViewParent; // none: the scene's root
+    Ref<Object> ViewParent; // none: the scene's root
 
     EntityViewBase* GetView(lockstep::EntityHandle entity) const; // null: none
     template <class Fn>
@@ -51,7 +52,7 @@ class EntityViewSync : public SimViewCallbacks {
   private:
     struct Shown {
         lockstep::EntityHandle Entity;
-        engine::Ref<EntityViewBase> View; // null: it has none
+        Ref<EntityViewBase> View; // null: it has none
         int Seen = 0;                     // the update that last found its entity
     };
     void Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset);

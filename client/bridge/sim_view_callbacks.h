@@ -8,9 +8,10 @@ class SimGame;
 }
 namespace client {
 
+using namespace engine;
 using lockstep::SimGame;
 
-class SimViewCallbacks : public engine::Component {
+class SimViewCallbacks : public Component {
   public:
     virtual void OnGameStart(SimGame&) {}
     virtual void OnGameResync(SimGame&) {}    // the battle jumped to a snapshot

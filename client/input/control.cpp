@@ -1,9 +1,8 @@
 #include "client/input/control.h"
 
-#include <SDL.h>
-
 #include "client/bridge/numbers.h"
 #include "client/views/views.h"
+#include "engine/app/input.h"
 #include "lockstep/math/text.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/network.h"
@@ -23,8 +22,6 @@ static glm::vec2 s_pointer{0.5f};
 static bool s_fire;
 
 glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_pointer); }
-void Move(glm::vec2 p) { s_pointer = p; }
-void Fire(bool down) { s_fire = down; }
 
 // From the character to where the mouse points, at the height of its gun.
 glm::vec2 AimWay() {
@@ -65,30 +62,47 @@ const char* Reachable() {
     return kind >= 12 && kind <= 16 ? guns[kind - 12] : kind == 32 ? "Healing brew" : kind ? "Supplies" : nullptr;
 }
 
-void Key(int key) {
-    SimGame& game = *SessionRunner::Default()->Game();
-    if (key == SDLK_1 || key == SDLK_2) {
-        sim::CommandSwitch change;
-        change.Index = key == SDLK_1 ? 1 : 2;
-        // The simulation takes a second press as "put it away", and fists have no slot in the display.
-        const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-        if (hands && hands->CurIndex != change.Index) game.SendCommand(change);
-    } else if (key == SDLK_r) {
+static void Switch(int slot) {
+    // The simulation takes a second press as "put it away", and fists have no slot in the display.
+    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+    if (!hands || hands->CurIndex == slot) return;
+    sim::CommandSwitch change;
+    change.Index = slot;
+    SessionRunner::Default()->Game()->SendCommand(change);
+}
+static void PickUp() {
+    Prop prop = Nearest();
+    if (!prop.Node) return;
+    sim::CommandPickProp pick;
+    pick.NodeId = prop.Node, pick.InstId = prop.Inst;
+    SessionRunner::Default()->Game()->SendCommand(pick);
+}
+
+void Update() {
+    s_pointer = engine::Input::Mouse();
+    for (const engine::Press& press : engine::Input::Presses()) {
+        if (press.Finger != engine::MouseFinger) continue;
+        if (press.Phase == engine::PressPhase::Began)
+            s_fire = !press.Taken;
+        else if (press.Phase != engine::PressPhase::Moved)
+            s_fire = false;
+    }
+    if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
+    if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);
+    if (engine::Input::WasPressed(engine::Key::E)) PickUp();
+    if (engine::Input::WasPressed(engine::Key::R)) {
         sim::CommandReload reload;
-        game.SendCommand(reload);
-    } else if (key == SDLK_e) {
-        Prop prop = Nearest();
-        sim::CommandPickProp pick;
-        pick.NodeId = prop.Node, pick.InstId = prop.Inst;
-        if (prop.Node) game.SendCommand(pick);
+        SessionRunner::Default()->Game()->SendCommand(reload);
     }
 }
 
 void Start() {
     SimEventDispatcher::Subscribe<InputPollCallback>(&s_fire, [](InputPollCallback& poll) {
-        const uint8_t* keys = SDL_GetKeyboardState(nullptr);
+        auto axis = [](engine::Key back, engine::Key ahead) {
+            return FixedNum(int(engine::Input::IsHeld(ahead)) - int(engine::Input::IsHeld(back)));
+        };
         sim::Input input;
-        input.MDirection = {FixedNum(keys[SDL_SCANCODE_D] - keys[SDL_SCANCODE_A]), FixedNum(keys[SDL_SCANCODE_W] - keys[SDL_SCANCODE_S])};
+        input.MDirection = {axis(engine::Key::A, engine::Key::D), axis(engine::Key::S, engine::Key::W)};
         if (s_fire) {
             input.ADirection = Aim();
             input.Type = sim::InputType::Attack;

@@ -1,0 +1,113 @@
+#include "engine/app/input.h"
+
+#include <SDL.h>
+
+#include <bitset>
+
+namespace engine {
+namespace {
+
+struct State {
+    std::bitset<SDL_NUM_SCANCODES> Held, Pressed, Released;
+    std::bitset<8> Buttons, ButtonsPressed;
+    glm::vec2 Mouse{0.5f};
+    float Wheel = 0;
+    std::vector<Press> Presses;
+    std::vector<Press> Down; // the last known place of each finger that is down
+    std::string Typed;
+};
+State Now;
+
+void Note(const Press& press) {
+    Now.Presses.push_back(press);
+    std::erase_if(Now.Down, [&](const Press& each) { return each.Finger == press.Finger; });
+    if (press.Phase == PressPhase::Began || press.Phase == PressPhase::Moved) Now.Down.push_back(press);
+}
+
+int ButtonOf(const SDL_MouseButtonEvent& event) {
+    return event.button == SDL_BUTTON_LEFT ? 0 : event.button == SDL_BUTTON_RIGHT ? 1 : 2;
+}
+
+void TakeButton(const SDL_MouseButtonEvent& event, glm::vec2 size) {
+    if (event.which == SDL_TOUCH_MOUSEID) return; // comes as a finger, too
+    int button = ButtonOf(event);
+    bool down = event.state == SDL_PRESSED;
+    Now.Mouse = glm::vec2(event.x, event.y) / size;
+    Now.Buttons[size_t(button)] = down;
+    if (down) Now.ButtonsPressed[size_t(button)] = true;
+    if (button == 0) Note({MouseFinger, down ? PressPhase::Began : PressPhase::Ended, Now.Mouse});
+}
+
+} // namespace
+
+bool Input::IsHeld(Key key) { return Now.Held[size_t(key)]; }
+bool Input::WasPressed(Key key) { return Now.Pressed[size_t(key)]; }
+bool Input::WasReleased(Key key) { return Now.Released[size_t(key)]; }
+glm::vec2 Input::Mouse() { return Now.Mouse; }
+bool Input::IsMouseHeld(int button) { return Now.Buttons[size_t(button)]; }
+bool Input::WasMousePressed(int button) { return Now.ButtonsPressed[size_t(button)]; }
+float Input::Wheel() { return Now.Wheel; }
+std::span<Press> Input::Presses() { return Now.Presses; }
+const std::string& Input::Typed() { return Now.Typed; }
+
+void Input::BeginFrame() {
+    Now.Pressed.reset();
+    Now.Released.reset();
+    Now.ButtonsPressed.reset();
+    Now.Wheel = 0;
+    Now.Presses.clear();
+    Now.Typed.clear();
+}
+
+void Input::Take(const SDL_Event& event, glm::vec2 size) {
+    switch (event.type) {
+    case SDL_KEYDOWN:
+    case SDL_KEYUP: {
+        size_t key = event.key.keysym.scancode;
+        bool down = event.type == SDL_KEYDOWN;
+        if (down && !event.key.repeat) Now.Pressed[key] = true;
+        if (!down) Now.Released[key] = true;
+        Now.Held[key] = down;
+        break;
+    }
+    case SDL_TEXTINPUT:
+        Now.Typed += event.text.text;
+        break;
+    case SDL_MOUSEMOTION:
+        if (event.motion.which == SDL_TOUCH_MOUSEID) break;
+        Now.Mouse = glm::vec2(event.motion.x, event.motion.y) / size;
+        if (Now.Buttons[0]) Note({MouseFinger, PressPhase::Moved, Now.Mouse});
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+        TakeButton(event.button, size);
+        break;
+    case SDL_MOUSEWHEEL:
+        Now.Wheel += event.wheel.preciseY;
+        break;
+    case SDL_FINGERDOWN:
+        Note({event.tfinger.fingerId, PressPhase::Began, {event.tfinger.x, event.tfinger.y}});
+        break;
+    case SDL_FINGERMOTION:
+        Note({event.tfinger.fingerId, PressPhase::Moved, {event.tfinger.x, event.tfinger.y}});
+        break;
+    case SDL_FINGERUP:
+        Note({event.tfinger.fingerId, PressPhase::Ended, {event.tfinger.x, event.tfinger.y}});
+        break;
+    case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) ReleaseAll();
+        break;
+    case SDL_APP_WILLENTERBACKGROUND:
+        ReleaseAll();
+        break;
+    }
+}
+
+void Input::ReleaseAll() {
+    Now.Released |= Now.Held;
+    Now.Held.reset();
+    Now.Buttons.reset();
+    for (const Press& press : std::vector(Now.Down)) Note({press.Finger, PressPhase::Cancelled, press.At});
+}
+
+} // namespace engine
