@@ -39,7 +39,10 @@ void Follow(EntityHandle who) { s_followed = who; }
 float Between() { return float(std::clamp(s_clock * 30, 0., 1.)); }
 
 const char* NameOf(EntityHandle who) {
-    static const char* const names[] = {"You", "Brackwater", "Nix", "Pepperjack", "Old Tom", "Vesna", "Kestrel", "Mudlark", "Oona", "Rook", "Saffron", "Tulip", "Gannet", "Hobb", "Inkpot", "Jory", "Marrow", "Quill", "Sprat", "Wren", "Yarrow", "Zander"};
+    static const char* const names[] = {"You",     "Brackwater", "Nix",    "Pepperjack", "Old Tom", "Vesna",
+                                        "Kestrel", "Mudlark",    "Oona",   "Rook",       "Saffron", "Tulip",
+                                        "Gannet",  "Hobb",       "Inkpot", "Jory",       "Marrow",  "Quill",
+                                        "Sprat",   "Wren",       "Yarrow", "Zander"};
     const InputLink* link = Frame().TryGet<InputLink>(who);
     return link ? names[size_t(link->UserId - FirstUser) % std::size(names)] : Frame().Has<Npc>(who) ? "Monster" : "";
 }

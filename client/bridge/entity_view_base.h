@@ -5,7 +5,8 @@
 #include "engine/scene/component.h"
 #include "lockstep/frame/handles.h"
 
-// The scene object that stands for one entity of the simulation. The sync of views makes it, binds it and takes it away.
+// The scene object that stands for one entity of the simulation. The sync of views makes it, binds it and takes it
+// away.
 namespace lockstep {
 class SimGame;
 }

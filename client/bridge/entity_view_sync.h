@@ -20,7 +20,7 @@ using lockstep::FrameCore;
 // A view template is an object in content/Views: an entity names it by the id of its path ("Views/Player").
 struct ViewTemplateAsset {
     AssetId Id;
-    const Object* View = nullptr; // has an EntityViewBase
+    const Object* View = nullptr;                     // has an EntityViewBase
     static const ViewTemplateAsset* Find(AssetId id); // null: none, which is logged once
 };
 
@@ -53,7 +53,7 @@ class EntityViewSync : public SimViewCallbacks {
     struct Shown {
         lockstep::EntityHandle Entity;
         Ref<EntityViewBase> View; // null: it has none
-        int Seen = 0;                     // the update that last found its entity
+        int Seen = 0;             // the update that last found its entity
     };
     void Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset);
     void Drop(FrameCore& frame, Shown& shown);

@@ -40,19 +40,23 @@ static FixedVector2 Aim() {
     return {FromFloat(way.x), FromFloat(way.y)};
 }
 
-struct Prop { int Node = 0, Inst = 0, Id = 0; };
+struct Prop {
+    int Node = 0, Inst = 0, Id = 0;
+};
 static Prop Nearest() {
     sim::Frame& f = Battle::Frame();
     const Pose3D* pose = f.TryGet<Pose3D>(Battle::Own());
     Prop best;
     const auto* fsm = f.TryGet<sim::CombatFsm>(Battle::Own());
-    if (!pose || !fsm || fsm->State == sim::CombatState::Death || f.GameStatus() != sim::GameStatus::Gaming) return best;
+    if (!pose || !fsm || fsm->State == sim::CombatState::Death || f.GameStatus() != sim::GameStatus::Gaming)
+        return best;
     FixedNum reach = sim::PropNodeUtils::PickReach(f, Battle::Own());
     for (auto&& [id, node] : f.Resolve(f.Global()->PropNodeDict)) {
         FixedNum distance = Distance(pose->Position.XZ(), node.Vector2);
         if (distance > reach) continue;
         for (const sim::PropInst& prop : f.Resolve(node.Props))
-            if (sim::CombatFsmPick::CheckCanPickThisProp(f, Battle::Own(), node.NodeId, prop.InstId)) reach = distance, best = {node.NodeId, prop.InstId, prop.PropId};
+            if (sim::CombatFsmPick::CheckCanPickThisProp(f, Battle::Own(), node.NodeId, prop.InstId))
+                reach = distance, best = {node.NodeId, prop.InstId, prop.PropId};
     }
     return best;
 }
@@ -109,8 +113,11 @@ void Start() {
             // Shotgun and long rifle fire when the stick is let go; a mouse button should fire when it is pressed.
             const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
             if (hands) {
-                const sim::WeaponInst& gun = hands->CurIndex == 1 ? hands->First : hands->CurIndex == 2 ? hands->Second : hands->Default;
-                if (gun.WeaponId && sim::WeaponConfig::GetData(gun.WeaponId).OptType == sim::WeaponOptType::Single && FixedNum(poll.Frame - hands->LastAttackTick) > gun.AttackInterval && poll.Frame % 4 == 0) {
+                const sim::WeaponInst& gun = hands->CurIndex == 1   ? hands->First
+                                             : hands->CurIndex == 2 ? hands->Second
+                                                                    : hands->Default;
+                if (gun.WeaponId && sim::WeaponConfig::GetData(gun.WeaponId).OptType == sim::WeaponOptType::Single &&
+                    FixedNum(poll.Frame - hands->LastAttackTick) > gun.AttackInterval && poll.Frame % 4 == 0) {
                     sim::CommandAttack attack;
                     attack.Direction = input.ADirection;
                     poll.Game.SendCommand(attack);

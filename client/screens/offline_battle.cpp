@@ -60,8 +60,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     Battle::Start(options.Map, options.Players, options.Seed, options.Threads);
     if (SceneRenderer* renderer = app.GetRenderer()) {
         auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
-        m_data->Map = std::make_unique<MapScene>(renderer->GetDevice(), renderer->Models(), *Battle::Frame().Map(),
-                                                 looks.Root());
+        m_data->Map =
+            std::make_unique<MapScene>(renderer->GetDevice(), renderer->Models(), *Battle::Frame().Map(), looks.Root());
         renderer->Show(m_data->Map.get());
         app.GetPainter().SetPicture("Map", renderer->MapPicture(512));
     }

@@ -27,6 +27,7 @@ static glm::vec3 s_ear;
 static uint64_t s_mixed; // frames so far
 
 void Start() {
+    SDL_InitSubSystem(SDL_INIT_AUDIO);
     s_bank = engine::sound::Bank::Load(common::ContentFile("Sounds/Sounds"));
     for (auto& clip : s_bank.Clips) s_clips[clip.Name] = &clip;
     s_mixer.Groups = {{"Shots", {.Voices = 6, .Others = 0.5f}}, {"Blasts", {.Voices = 2, .Important = true}}, {"Steps", {4, 1, 0.5f}}, {"Hits", {4, 1}}, {"Music", {1, 1, 0.6f}}};

@@ -6,7 +6,6 @@
 #include "client/hud/hud.h"
 #include "client/bridge/numbers.h"
 #include "client/views/looks.h"
-#include "client/util/measure.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
@@ -178,7 +177,6 @@ void BattleScene::ShowAll(sim::Frame& frame, const char* name) {
 }
 
 void BattleScene::Update(sim::Frame& f) {
-    Measure m{ViewTicks};
     ShowAll<sim::Avatar>(f, "UI/Battle|Hero");
     ShowAll<sim::Npc>(f, "UI/Battle|Monster");
     ShowAll<sim::Bullet>(f, "UI/Battle|Bullet");

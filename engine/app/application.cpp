@@ -74,9 +74,9 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
     if (!options.Headless) {
         m_data->OpenWindow();
-        m_data->Renderer = std::make_unique<SceneRenderer>(int(float(options.Width) * options.RenderScale),
-                                                           int(float(options.Height) * options.RenderScale),
-                                                           options.Samples);
+        m_data->Renderer =
+            std::make_unique<SceneRenderer>(int(float(options.Width) * options.RenderScale),
+                                            int(float(options.Height) * options.RenderScale), options.Samples);
     }
     m_data->Painter = std::make_unique<Painter>();
     if (!options.Headless) m_data->Painter->Init();

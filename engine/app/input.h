@@ -3,22 +3,77 @@
 #include <span>
 #include <string>
 
-// Keys, mouse and fingers of this frame. The interface takes its presses first, through its canvases; whoever reads these
-// asks for what is left: Input::IsHeld(Key::W).
+// Keys, mouse and fingers of this frame. The interface takes its presses first, through its canvases; whoever reads
+// these asks for what is left: Input::IsHeld(Key::W).
 union SDL_Event;
 namespace engine {
 
 enum class Key : uint16_t { // numbered as on the keyboard's wire
-    A = 4, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
-    Digit1 = 30, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9, Digit0,
-    Return = 40, Escape, Backspace, Tab, Space,
-    F1 = 58, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
-    Delete = 76, Right = 79, Left, Down, Up,
-    LeftControl = 224, LeftShift, LeftAlt
+    A = 4,
+    B,
+    C,
+    D,
+    E,
+    F,
+    G,
+    H,
+    I,
+    J,
+    K,
+    L,
+    M,
+    N,
+    O,
+    P,
+    Q,
+    R,
+    S,
+    T,
+    U,
+    V,
+    W,
+    X,
+    Y,
+    Z,
+    Digit1 = 30,
+    Digit2,
+    Digit3,
+    Digit4,
+    Digit5,
+    Digit6,
+    Digit7,
+    Digit8,
+    Digit9,
+    Digit0,
+    Return = 40,
+    Escape,
+    Backspace,
+    Tab,
+    Space,
+    F1 = 58,
+    F2,
+    F3,
+    F4,
+    F5,
+    F6,
+    F7,
+    F8,
+    F9,
+    F10,
+    F11,
+    F12,
+    Delete = 76,
+    Right = 79,
+    Left,
+    Down,
+    Up,
+    LeftControl = 224,
+    LeftShift,
+    LeftAlt
 };
 
-// One press from its beginning to its end: a finger, or the mouse's left button. Positions go from 0 to 1 of the window,
-// y down.
+// One press from its beginning to its end: a finger, or the mouse's left button. Positions go from 0 to 1 of the
+// window, y down.
 enum class PressPhase : uint8_t { Began, Moved, Ended, Cancelled };
 struct Press {
     int64_t Finger = 0; // MouseFinger: the mouse
@@ -33,12 +88,12 @@ namespace Input {
 bool IsHeld(Key key);
 bool WasPressed(Key key); // in this frame
 bool WasReleased(Key key);
-glm::vec2 Mouse(); // 0 to 1 of the window, y down
+glm::vec2 Mouse();            // 0 to 1 of the window, y down
 bool IsMouseHeld(int button); // 0: left, 1: right, 2: middle
 bool WasMousePressed(int button);
-float Wheel();                   // turned in this frame
+float Wheel();              // turned in this frame
 std::span<Press> Presses(); // what happened to each in this frame, in order
-const std::string& Typed();      // in this frame, as UTF-8
+const std::string& Typed(); // in this frame, as UTF-8
 
 // The loop's side. All that is held ends when the window loses the focus.
 void BeginFrame();
