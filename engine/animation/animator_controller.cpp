@@ -1,0 +1,96 @@
+#include "engine/animation/animator_controller.h"
+
+#include <algorithm>
+#include <map>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/template.h"
+
+namespace engine {
+
+using common::Format;
+
+bool MadeController::Condition::Holds(float value) const {
+    switch (Is) {
+    case Compare::True:
+        return value != 0;
+    case Compare::False:
+        return value == 0;
+    case Compare::Greater:
+        return value > Value;
+    case Compare::Less:
+        return value < Value;
+    case Compare::Equal:
+        return value == Value;
+    case Compare::Differs:
+        return value != Value;
+    }
+    return false;
+}
+
+int MadeController::Layer::Find(ParameterId state) const {
+    auto it = std::ranges::find(States, state, &State::Id);
+    return it == States.end() ? -1 : int(it - States.begin());
+}
+
+int MadeController::FindParameter(ParameterId id) const {
+    auto it = std::ranges::find(Ids, id);
+    return it == Ids.end() ? -1 : int(it - Ids.begin());
+}
+
+MadeController::MadeController(AnimatorController text) : Text(std::move(text)) {
+    for (const AnimatorParameter& parameter : Text.parameters) {
+        ParameterId id = IdOfParameter(parameter.name);
+        if (FindParameter(id) >= 0) throw common::DataError(Format("parameter {0} stands there twice", parameter.name));
+        Ids.push_back(id);
+    }
+    auto parameter = [&](const std::string& name) {
+        int index = FindParameter(IdOfParameter(name));
+        if (index < 0) throw common::DataError(Format("no parameter {0}", name));
+        return index;
+    };
+    for (const AnimatorLayer& from : Text.layers) {
+        Layer& layer = Layers.emplace_back();
+        layer.Weight = from.weight;
+        layer.IsAdded = from.isAdded;
+        if (from.states.empty()) throw common::DataError(Format("layer {0} has no states", from.name));
+        for (const AnimatorState& state : from.states)
+            layer.States.push_back({state.name, IdOfParameter(state.name), FindClip(state.clip.Path), state.speed,
+                                    state.speedParameter.empty() ? -1 : parameter(state.speedParameter)});
+        auto find = [&](const std::string& name) {
+            int index = layer.Find(IdOfParameter(name));
+            if (index < 0) throw common::DataError(Format("no state {0} in layer {1}", name, from.name));
+            return index;
+        };
+        for (const AnimatorTransition& each : from.transitions) {
+            Transition& made = layer.Transitions.emplace_back();
+            made.From = each.from.empty() ? -1 : find(each.from);
+            made.To = find(each.to);
+            made.ExitTime = each.exitTime;
+            made.Seconds = each.time;
+            made.HasTrigger = false;
+            for (const AnimatorCondition& condition : each.conditions) {
+                int index = parameter(condition.parameter);
+                made.Conditions.push_back({size_t(index), condition.is, condition.value});
+                if (Text.parameters[size_t(index)].type == ParameterType::Trigger) made.HasTrigger = true;
+            }
+        }
+    }
+}
+
+std::shared_ptr<const MadeController> FindController(std::string_view path) {
+    static std::map<std::string, std::shared_ptr<const MadeController>, std::less<>> controllers;
+    if (path.empty()) return nullptr;
+    auto [it, isNew] = controllers.try_emplace(std::string(path));
+    if (!isNew) return it->second;
+    try {
+        it->second = std::make_shared<MadeController>(ReadData<AnimatorController>(path));
+    } catch (const std::exception& error) {
+        common::SimLog::Error("Animator controller {0} is left out: {1}", path, error.what());
+    }
+    return it->second;
+}
+
+} // namespace engine
