@@ -114,7 +114,8 @@ void Minimap::Draw(DrawState& state) {
     // The map's picture covers 200 x 200 units.
     state.Paint.DrawPicture("Map", {0, 1, 1, 0}, 0, place(0, 0), vec2(200 * scale), {255, 255, 255}, state.Alpha, round);
     auto sprite = [&](const char* name, float x, float z, float size, Color color = {}) { state.Paint.Draw(*state.Paint.FindSprite(name), place(x, z), vec2(size), color, state.Alpha, round); };
-    glm::vec4 c = TheRenderer->Circle;
+    static const PropertyId circle = Property("_DamageCirclePositionWS");
+    glm::vec4 c = Pipeline::Main->Global(circle);
     if (c.w > 0) sprite("MapPoison", c.x, c.z, 2 * c.w * scale);
     for (auto [e, avatar] : Battle::Frame().All<sim::Avatar>()) {
         EntityView* view = BattleScene::Instance->Find(e);
@@ -216,7 +217,7 @@ void BattleHud::OnFrame() {
     float dt = Time::Delta();
     from->alpha = std::max(0.f, from->alpha - dt * 1.2f);
     if (auto* me = BattleScene::Instance->Find(own)) { // the layout knows the camera only later: this lags by a frame
-        glm::vec4 p = Camera::Main->ViewProjection * glm::vec4(me->Owner().Position + glm::vec3(0, 1, 0), 1);
+        glm::vec4 p = Camera::Main->ViewProjection() * glm::vec4(me->Owner().Position + glm::vec3(0, 1, 0), 1);
         from->Owner().Rect->Position = vec2(p) / p.w * .5f * Canvas::Main->Size;
     }
     HurtShown = std::max(0.f, HurtShown - dt * 2.5f), HitShown = std::max(0.f, HitShown - dt * 5);

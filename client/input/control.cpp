@@ -27,7 +27,7 @@ glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_point
 glm::vec2 AimWay() {
     auto* me = BattleScene::Instance->Find(Battle::Own());
     if (!me || !engine::Camera::Main) return glm::vec2(0);
-    glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection);
+    glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection());
     glm::vec2 p{s_pointer.x * 2 - 1, 1 - s_pointer.y * 2};
     glm::vec4 a = back * glm::vec4(p, -1, 1), b = back * glm::vec4(p, 1, 1);
     glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;

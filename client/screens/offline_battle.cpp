@@ -37,11 +37,13 @@ void FollowCamera::OnLateFrame() {
     glm::vec2 wish = Control::Pointer(*Canvas::Main) / Canvas::Main->Size * glm::vec2(7, 6);
     m_ahead += (wish - m_ahead) * (1 - std::exp(-5 * Time::Delta()));
     glm::vec3 at = m_at + glm::vec3(m_ahead.x, 0, m_ahead.y);
-    Owner().Get<Camera>()->Aim(at + offset, at + glm::vec3(0, 0.4f, 0.6f), Canvas::Main->Size.x / Canvas::Main->Size.y);
+    Owner().Get<Camera>()->LookAt(at + offset, at + glm::vec3(0, 0.4f, 0.6f));
+    Pipeline::Main->KeepInSight(m_at + glm::vec3(0, 0.8f, 0));
 }
 
 struct OfflineBattleScene::Data {
     std::unique_ptr<MapScene> Map;
+    TexturePtr MapPicture;
     Ref<Object> Camera, Interface, Battle;
     common::Connection Advance;
 };
@@ -58,13 +60,12 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     canvas.Brush = &app.GetPainter(), canvas.Letters = &app.GetFonts();
     canvas.SetScreen(int(app.WindowSize().x), int(app.WindowSize().y));
     Battle::Start(options.Map, options.Players, options.Seed, options.Threads);
-    if (SceneRenderer* renderer = app.GetRenderer()) {
-        auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
-        m_data->Map =
-            std::make_unique<MapScene>(renderer->GetDevice(), renderer->Models(), *Battle::Frame().Map(), looks.Root());
-        renderer->Show(m_data->Map.get());
-        app.GetPainter().SetPicture("Map", renderer->MapPicture(512));
-    }
+    Pipeline& pipeline = app.GetPipeline();
+    auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
+    m_data->Map = std::make_unique<MapScene>(pipeline.Models(), *Battle::Frame().Map(), looks.Root());
+    pipeline.Show(m_data->Map.get());
+    m_data->MapPicture = m_data->Map->PictureFromAbove(pipeline, 512);
+    app.GetPainter().SetPicture("Map", m_data->MapPicture->Id);
     Object& battle = NewObject("Battle");
     battle.Add<BattleScene>();
     battle.Add(*FindClass("BattleSound"));
@@ -82,7 +83,7 @@ OfflineBattleScene::~OfflineBattleScene() {
     m_data->Advance.Disconnect();
     for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
         if (each) each->Destroy();
-    if (SceneRenderer* renderer = Application::Current()->GetRenderer()) renderer->Show(nullptr);
+    Application::Current()->GetPipeline().Show(nullptr);
     Sounds::Stop();
 }
 

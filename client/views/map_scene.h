@@ -1,8 +1,7 @@
 #pragma once
 #include <deque>
-#include <map>
 
-#include "engine/render/renderer.h"
+#include "engine/render/pipeline.h"
 
 namespace common {
 class JsonValue;
@@ -12,26 +11,22 @@ class SimMap;
 }
 namespace client {
 
-// A map's still life: every collider is dressed by its name (see Maps/Looks.json) and merged into squares of 25 units, so
-// that a square is one draw; trees, flowers and grass are instances.
+// What a map looks like. Nobody models maps: each collider is dressed by its name (see content/Maps/Looks.json) and
+// merged into squares, so that a square is one draw; houses get doors, floors and furniture, the ground its colours,
+// and trees, flowers and grass are instances.
 class MapScene : public engine::Surroundings {
   public:
-    MapScene(engine::Device& device, const engine::ModelLibrary& models, const lockstep::SimMap& map,
-             const common::JsonValue& looks);
+    MapScene(const engine::ModelLibrary& models, const lockstep::SimMap& map, const common::JsonValue& looks);
 
-    ~MapScene();
+    // The whole map from above, north up, as the small map shows it.
+    engine::TexturePtr PictureFromAbove(engine::Pipeline& pipeline, int side) const;
+    float HalfSize() const { return m_halfSize; } // of what that picture shows, in units
 
   private:
-    void MakeGround(engine::Device& device, const engine::ModelLibrary& models, const common::JsonValue& look,
-                    const std::vector<glm::vec4>& basins, const std::vector<glm::vec4>& solids);
-    void MakeGrass(engine::Device& device, const engine::ModelLibrary& models, const std::string& map);
-
-    struct House;
-    std::vector<House> m_houses;
+    friend class MapSceneBuilder;
     std::deque<engine::Mesh> m_meshes;
-    std::map<std::string, engine::Mesh> m_trees;
-    engine::Mesh m_tuft;
-    float m_edge = 0;
+    std::deque<std::vector<engine::InstanceData>> m_instances;
+    float m_halfSize = 100;
 };
 
 } // namespace client

@@ -205,8 +205,9 @@ void BattleScene::Update(sim::Frame& f) {
         shown.At->Position = {ToFloat(node.Vector2.X), 0, ToFloat(node.Vector2.Y)};
     }
     if (const auto* c = f.TryGet<sim::PoisonCircle>(f.Global()->PoisonCircleEntity)) {
+        static const PropertyId circle = Property("_DamageCirclePositionWS");
         const auto* pose = f.TryGet<Pose3D>(f.Global()->PoisonCircleEntity);
-        TheRenderer->Circle = glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius));
+        Pipeline::Main->SetGlobal(circle, glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius)));
     }
     std::erase_if(m_shown, [&](auto& each) {
         if (each.second.Seen == m_tick) return false;

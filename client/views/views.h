@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "client/bridge/battle.h"
+#include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"
 
 // Shows the simulation's entities: one object per entity, made from a template, with a view that reads its entity.

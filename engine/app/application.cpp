@@ -9,7 +9,7 @@
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/input.h"
-#include "engine/render/renderer.h"
+#include "engine/render/pipeline.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/ui.h"
 
@@ -46,7 +46,7 @@ struct Application::Data {
     ApplicationOptions Options;
     SDL_Window* Window = nullptr;
     SDL_GLContext Context = nullptr;
-    std::unique_ptr<SceneRenderer> Renderer;
+    std::unique_ptr<engine::Pipeline> Pipeline;
     std::unique_ptr<engine::Painter> Painter;
     std::unique_ptr<engine::Fonts> Fonts;
     FrameTimes Times;
@@ -55,7 +55,7 @@ struct Application::Data {
 
     void OpenWindow();
     void TakeEvents(Application& app);
-    void Draw(float seconds);
+    void Draw(const Application& app);
 };
 
 void Application::Data::OpenWindow() {
@@ -72,12 +72,9 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     if (Running) throw common::InvalidOperationError("an application runs already");
     m_data->Options = options;
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
-    if (!options.Headless) {
-        m_data->OpenWindow();
-        m_data->Renderer =
-            std::make_unique<SceneRenderer>(int(float(options.Width) * options.RenderScale),
-                                            int(float(options.Height) * options.RenderScale), options.Samples);
-    }
+    if (!options.Headless) m_data->OpenWindow();
+    const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
+    m_data->Pipeline = std::make_unique<Pipeline>(options.Headless ? Device::Nothing() : Device::OnContext(), settings);
     m_data->Painter = std::make_unique<Painter>();
     if (!options.Headless) m_data->Painter->Init();
     m_data->Painter->LoadSprites(common::ContentFile("UI/Look"));
@@ -90,7 +87,7 @@ Application::~Application() {
     Running = nullptr;
     m_data->Fonts.reset();
     m_data->Painter.reset();
-    m_data->Renderer.reset();
+    m_data->Pipeline.reset();
     if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
     if (m_data->Window) SDL_DestroyWindow(m_data->Window);
     SDL_Quit();
@@ -101,7 +98,7 @@ void Application::Quit() { m_data->Quits = true; }
 bool Application::IsQuitting() const { return m_data->Quits; }
 Painter& Application::GetPainter() { return *m_data->Painter; }
 Fonts& Application::GetFonts() { return *m_data->Fonts; }
-SceneRenderer* Application::GetRenderer() { return m_data->Renderer.get(); }
+Pipeline& Application::GetPipeline() { return *m_data->Pipeline; }
 const FrameTimes& Application::Times() const { return m_data->Times; }
 const FrameFigures& Application::Figures() const { return m_data->Figures; }
 
@@ -151,22 +148,20 @@ void Application::Frame(double seconds) {
     times.Scene = SecondsSince(mark);
     if (Canvas::Main) Canvas::Main->Build(float(seconds));
     times.Interface = SecondsSince(mark);
-    if (m_data->Renderer) m_data->Draw(float(seconds));
+    m_data->Draw(*this);
 }
 
-void Application::Data::Draw(float) {
+void Application::Data::Draw(const Application& app) {
     Clock::time_point mark = Clock::now();
-    if (Camera::Main) {
-        Renderer->List();
-        Times.Items = SecondsSince(mark);
-        Renderer->Command(Camera::Main->Eye, Camera::Main->Target, Camera::Main->ViewProjection, float(Time::Now()));
-        Times.Commands = SecondsSince(mark);
-        Stats stats = Renderer->Run();
-        Figures.Draws = stats.Draws, Figures.Triangles = stats.Triangles;
-    }
-    int width, height;
-    SDL_GetWindowSize(Window, &width, &height);
-    Renderer->Present(width, height);
+    Pipeline->Resize(int(app.WindowSize().x), int(app.WindowSize().y));
+    Pipeline->Collect();
+    Times.Items = SecondsSince(mark);
+    Pipeline->Record(Time::Now());
+    Times.Commands = SecondsSince(mark);
+    DrawStats stats = Pipeline->Run();
+    Figures.Draws = stats.Draws;
+    Figures.Triangles = stats.Triangles;
+    if (!Window) return;
     if (Canvas::Main) {
         Painter->Flush(Canvas::Main->Size);
         Figures.InterfaceDraws = int(Painter->Runs());
@@ -175,6 +170,12 @@ void Application::Data::Draw(float) {
     Times.Driver = SecondsSince(mark);
 }
 
-std::vector<uint8_t> Application::Picture() { return {}; }
+// Drawn once more: what a window has shown can't be read back.
+std::vector<uint8_t> Application::Picture() {
+    if (!m_data->Window) return {};
+    m_data->Pipeline->Run();
+    if (Canvas::Main) m_data->Painter->Flush(Canvas::Main->Size);
+    return m_data->Pipeline->ReadWindow().Pixels;
+}
 
 } // namespace engine

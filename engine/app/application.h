@@ -15,7 +15,7 @@ namespace engine {
 
 class Painter;
 class Fonts;
-class SceneRenderer;
+class Pipeline;
 
 struct ApplicationOptions {
     std::string Title;
@@ -57,7 +57,7 @@ class Application {
 
     Painter& GetPainter();
     Fonts& GetFonts();
-    SceneRenderer* GetRenderer(); // null: headless
+    Pipeline& GetPipeline(); // headless, it records all and draws nothing
     const FrameTimes& Times() const;
     const FrameFigures& Figures() const;
     // The whole window as it was last drawn, rows from the top, 4 bytes a point.

@@ -21,7 +21,9 @@ std::vector<uint8_t> DetailTexture(int n) {
         int ix = int(std::floor(x)), iy = int(std::floor(y));
         float fx = x - float(ix), fy = y - float(iy);
         fx = fx * fx * (3 - 2 * fx), fy = fy * fy * (3 - 2 * fy);
-        auto at = [&](int a, int b) { return Noise((a % period + period) % period, (b % period + period) % period, seed); };
+        auto at = [&](int a, int b) {
+            return Noise((a % period + period) % period, (b % period + period) % period, seed);
+        };
         return glm::mix(glm::mix(at(ix, iy), at(ix + 1, iy), fx), glm::mix(at(ix, iy + 1), at(ix + 1, iy + 1), fx), fy);
     };
     const int cells = 14;
@@ -35,26 +37,36 @@ std::vector<uint8_t> DetailTexture(int n) {
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx) {
                     int gx = int(cu) + dx, gy = int(cv) + dy, wx = (gx + cells) % cells, wy = (gy + cells) % cells;
-                    vec2 p(float(gx) + .5f + (Noise(wx, wy, 7) - .5f) * .6f, float(gy) + .5f + (Noise(wx, wy, 8) - .5f) * .6f);
+                    vec2 p(float(gx) + .5f + (Noise(wx, wy, 7) - .5f) * .6f,
+                           float(gy) + .5f + (Noise(wx, wy, 8) - .5f) * .6f);
                     float d = glm::distance(p, vec2(cu, cv));
-                    if (d < d1) d2 = d1, d1 = d, tone = Noise(wx, wy, 9); else d2 = std::min(d2, d);
+                    if (d < d1)
+                        d2 = d1, d1 = d, tone = Noise(wx, wy, 9);
+                    else
+                        d2 = std::min(d2, d);
                 }
             float blade = 0;
             for (int dy = -1; dy <= 1; ++dy)
                 for (int dx = -1; dx <= 1; ++dx) {
-                    int g = 20, gx = int(u * float(g)) + dx, gy = int(v * float(g)) + dy, wx = (gx + g) % g, wy = (gy + g) % g;
+                    int g = 20, gx = int(u * float(g)) + dx, gy = int(v * float(g)) + dy, wx = (gx + g) % g,
+                        wy = (gy + g) % g;
                     if (Noise(wx, wy, 3) < .62f) continue;
-                    float px = (u * float(g) - float(gx) - .5f), py = (v * float(g) - float(gy) - Noise(wx, wy, 4) * .6f);
+                    float px = (u * float(g) - float(gx) - .5f),
+                          py = (v * float(g) - float(gy) - Noise(wx, wy, 4) * .6f);
                     for (int b = -1; b <= 1; ++b)
-                        if (py > 0 && py < .5f && std::abs(px - float(b) * py * .55f) < .06f * (1 - py * 1.6f)) blade = 1;
+                        if (py > 0 && py < .5f && std::abs(px - float(b) * py * .55f) < .06f * (1 - py * 1.6f))
+                            blade = 1;
                 }
-            float plank = v * 16, within = plank - std::floor(plank), seam = std::fmod(u * 2 + .37f * std::floor(plank), 1.f);
-            float wood = within < .07f || seam < .008f ? 0 : .3f + .7f * Noise(int(plank), int(u * 2 + .37f * std::floor(plank)) % 2, 5);
+            float plank = v * 16, within = plank - std::floor(plank),
+                  seam = std::fmod(u * 2 + .37f * std::floor(plank), 1.f);
+            float wood = within < .07f || seam < .008f
+                             ? 0
+                             : .3f + .7f * Noise(int(plank), int(u * 2 + .37f * std::floor(plank)) % 2, 5);
             uint8_t* o = &out[size_t(y * n + x) * 4];
-            o[0] = uint8_t(blade * 255), o[1] = uint8_t(d2 - d1 < .09f ? 0 : 40 + 200 * tone), o[2] = uint8_t(wood * 255), o[3] = uint8_t(glm::clamp((soft - .47f) * 1.7f + .5f, 0.f, 1.f) * 255);
+            o[0] = uint8_t(blade * 255), o[1] = uint8_t(d2 - d1 < .09f ? 0 : 40 + 200 * tone),
+            o[2] = uint8_t(wood * 255), o[3] = uint8_t(glm::clamp((soft - .47f) * 1.7f + .5f, 0.f, 1.f) * 255);
         }
     return out;
 }
-
 
 } // namespace engine

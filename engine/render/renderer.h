@@ -1,89 +1,102 @@
 #pragma once
+#include <array>
+#include <glm/mat4x4.hpp>
+
 #include "engine/reflect/kind.h"
-#include "engine/render/gfx.h"
-#include "engine/render/walk.h"
+#include "engine/render/draw_list.h"
+#include "engine/render/joints.h"
 #include "engine/scene/object.h"
 
 // How scene objects get into the picture: live renderers are asked for their items each frame.
 namespace engine {
 
-enum class Look : uint8_t { Solid, Plain, Fading, Light, Decal, Smoke };
-ENUM_NAMES(Look, Solid, Plain, Fading, Light, Decal, Smoke)
+// Components beside a renderer that derive from this hear when it comes into some camera's view and when it leaves all.
+struct VisibilityListener {
+    virtual void OnVisible(bool isVisible) = 0;
 
-struct RenderList {
-    std::vector<Item> Items;
-    std::vector<glm::mat4> Joints;
+  protected:
+    ~VisibilityListener() = default;
+};
+
+struct Bounds {
+    glm::vec3 Center{0};
+    float Radius = 0;
 };
 
 struct Renderer : Component {
-    virtual void Collect(RenderList&) {}
-    void OnEnable() override { Live.push_back(this); }
-    void OnDisable() override { std::erase(Live, this); }
+    int sortingOrder = 0; // among what is seen through: higher ones are drawn later
+    bool castShadows = true;
+    std::vector<std::string> materials; // names of shaders or material files; none: what the renderer's kind asks for
+
+    // Its own copy, made when it is first asked for; the same ever after.
+    Material& OwnMaterial(size_t index = 0);
+    std::vector<Material*> OwnMaterials();
+    const Material& SharedMaterial(size_t index = 0) const;
+    void SetMaterial(const Material& material, size_t index = 0); // a copy of it
+    void SetSharedMaterial(const Material& material);             // the caller keeps it alive
+
+    bool HasPropertyBlock() const { return !m_block.IsEmpty(); }
+    const PropertyBlock& GetPropertyBlock() const { return m_block; }
+    void SetPropertyBlock(const PropertyBlock& block) { m_block = block; }
+    void ClearPropertyBlock() { m_block.Clear(); }
+
+    bool IsVisible() const { return m_isVisible; } // to some camera, in the last frame
+    virtual Bounds WorldBounds() const { return {Owner().WorldPosition(), 0.5f}; }
+
+    virtual void Collect(DrawList&) {}
+    void OnEnable() override;
+    void OnDisable() override;
     static std::vector<Renderer*> Live;
+
+  protected:
+    virtual const Material& StandardMaterial() const;
+
+  private:
+    friend class Pipeline;
+    void SetVisible(bool isVisible);
+    std::vector<std::unique_ptr<Material>> m_own;
+    const Material* m_shared = nullptr;
+    PropertyBlock m_block;
+    int m_seenFrame = 0;
+    size_t m_place = 0; // in Live
+    bool m_isVisible = false;
 };
 
+// What most things need, without naming a shader.
+//   Solid: characters, drawn as strokes where something hides them. Plain: things. Fading: seen through, with depth.
+//   Light: adds to the picture. Decal: flat on the ground. Smoke: soft, behind nothing.
+enum class Look : uint8_t { Solid, Plain, Fading, Light, Decal, Smoke };
+ENUM_NAMES(Look, Solid, Plain, Fading, Light, Decal, Smoke)
+const Material& MaterialOf(Look look);
+
+// Shows a model by its name: a list of shapes in Models/Models, or a glTF file.
 struct ModelRenderer : Renderer {
     std::string model;
     engine::Look look = Look::Plain;
-    Color color;
-    float paint = 0; // 0 adds light, 1 covers; for light and decals
+    engine::Color color;
+    engine::Color outline{0, 0, 0, 0}; // its own colour when opaque; a thicker line
+    float paint = 0;                   // 0 adds light, 1 covers; for light and decals
     bool shown = true;
-    void Collect(RenderList& list) override;
+    void Collect(DrawList& list) override;
+    Bounds WorldBounds() const override;
+    const Mesh* GetMesh() const;
 
   protected:
-    void Add(RenderList& list, const glm::mat4& at, int joint);
-    const Mesh* m_mesh = nullptr;
-    std::string m_meshName;
+    const Material& StandardMaterial() const override { return MaterialOf(look); }
+    void AddModel(DrawList& list, const glm::mat4& at, int firstJoint);
+
+  private:
+    mutable const Mesh* m_mesh = nullptr;
+    mutable std::string m_meshName;
+    mutable int m_library = 0;
 };
 
-// A walking figure. Its hand moves the object that holds what it carries.
+// A figure whose parts follow joints rigidly. Its hand moves the object that holds what it carries.
 struct CharacterModel : ModelRenderer {
     Ref<Object> hand;
-    void Pose(float phase, float speed, bool armed, float recoil);
-    void Collect(RenderList& list) override;
-
-  private:
-    std::array<glm::mat4, JointCount> m_pose = RestPose();
+    JointPose Joints = RestPose();                                 // within the model; animation writes it
+    void Pose(float phase, float speed, bool armed, float recoil); // a walk computed from the way
+    void Collect(DrawList& list) override;
 };
-
-// What stands still around the moving things; whoever builds a map's look keeps it alive while it is shown.
-struct Surroundings {
-    std::vector<Item> Still, Roofs;
-    std::vector<std::pair<std::string, glm::vec4>> Air; // values that every shader may read: light, fog, colours
-    Palette Colors;
-};
-
-// Draws what the camera sees.
-class SceneRenderer {
-  public:
-    SceneRenderer(int width, int height, int samples);
-    void Show(const Surroundings* around); // null: nothing stands still
-    unsigned MapPicture(int side); // the map from above, as a texture for the interface
-    void List();                   // asks the renderers
-    void Command(glm::vec3 eye, glm::vec3 target, const glm::mat4& viewProjection, float time);
-    Stats Run() { return m_device.Run(m_commands); }
-    void Present(int width, int height) { m_device.Show(width, height); }
-    Device& GetDevice() { return m_device; }
-    const ModelLibrary& Models() const { return m_models; }
-    const Mesh* Get(const std::string& name);
-    glm::vec4 Circle{0}; // poison: centre and radius
-    float Range = 45; // from the target: nothing beyond is seen
-    float FogStart = 30, Fog = 0.012f, ShadowSize = 17;
-    bool Roofs = false;
-    int ShadowMap = 1024;
-
-  private:
-    Device m_device;
-    ModelLibrary m_models;
-    Surroundings m_empty;
-    const Surroundings* m_around = &m_empty;
-    std::map<std::string, Mesh, std::less<>> m_meshes;
-    RenderList m_list;
-    std::vector<Item> m_near; // of what stands still, around m_nearAt
-    glm::vec3 m_nearAt{1e9f};
-    float m_nearRange = 0;
-    CommandBuffer m_commands;
-};
-extern SceneRenderer* TheRenderer;
 
 } // namespace engine

@@ -78,7 +78,7 @@ void WorldLayer::Arrange(Fonts&) {
         auto* point = child->Get<WorldPoint>();
         if (!point) continue;
         vec3 at = point->target ? point->target->WorldPosition() + point->offset : point->At;
-        glm::vec4 p = Camera::Main->ViewProjection * glm::vec4(at, 1);
+        glm::vec4 p = Camera::Main->ViewProjection() * glm::vec4(at, 1);
         child->Rect->Visible = p.w > 1 && std::abs(p.x) < p.w * 1.05f && std::abs(p.y) < p.w * 1.05f;
         if (!child->Rect->Visible) continue;
         child->Rect->AnchorMin = child->Rect->AnchorMax = vec2(0.5f);

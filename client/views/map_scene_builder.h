@@ -1,0 +1,93 @@
+#pragma once
+#include <map>
+
+#include "client/views/map_scene.h"
+
+// How MapScene is put together; only its own source files need this.
+namespace client {
+
+struct Area { // from above
+    glm::vec2 Low{1e9f}, High{-1e9f};
+    bool Holds(glm::vec2 at) const { return at.x > Low.x && at.x < High.x && at.y > Low.y && at.y < High.y; }
+    glm::vec2 Middle() const { return (Low + High) / 2.f; }
+    glm::vec2 Size() const { return High - Low; }
+    void Add(const Area& other) {
+        Low = glm::min(Low, other.Low);
+        High = glm::max(High, other.High);
+    }
+};
+
+class MapSceneBuilder {
+  public:
+    using Cell = std::pair<int, int>;
+
+    MapSceneBuilder(MapScene& scene, const engine::ModelLibrary& models, const lockstep::SimMap& map,
+                    const common::JsonValue& looks);
+    void Build();
+
+  private:
+    struct Wall {
+        std::string Side; // "north", "west", "partition"
+        Area Place;
+    };
+    struct House {
+        std::string Name;
+        int Number = 0;
+        Area Place;
+        std::vector<Wall> Walls;
+        std::vector<Area> Inside; // what stands in it
+    };
+    struct Square { // merged models, whole and low
+        engine::MeshData Whole, Low;
+    };
+    struct Kind { // of instances
+        const engine::Mesh* Mesh;
+        const engine::Material* Look;
+    };
+
+    // map_scene.cpp
+    void ReadLook();
+    void DressColliders();
+    void Dress(std::string_view model, const engine::Vars& vars, const engine::Palette& colors, glm::vec3 at,
+               float yaw);
+    void PlantTree(const std::string& model, glm::vec3 at);
+    void Scatter(const std::string& model, const engine::Vars& vars, const engine::Material& look,
+                 const glm::mat4& place, float sway, float tint = 1);
+    void Finish();
+    std::string ModelFor(std::string_view collider) const;
+
+    // map_scene_houses.cpp
+    void BuildHouses();
+    void BuildRoof(const House& house);
+    void BuildDoors(const House& house);
+    void Furnish(const House& house);
+    engine::Palette HouseColors(const House& house) const;
+    House& HouseOf(const std::string& collider);
+    bool IsFree(const House& house, const Area& area) const;
+
+    // map_scene_ground.cpp
+    void BuildGround();
+    void BuildLand();
+    void BuildShore();
+    void BuildMask();
+    void ScatterSmallThings();
+    void PlantGrass();
+    bool IsBasin(glm::vec2 at) const;
+    float Height(glm::vec2 at) const;
+    bool IsWater(glm::vec2 at) const { return Height(at) < -.7f; }
+
+    MapScene& m_scene;
+    const engine::ModelLibrary& m_models;
+    const lockstep::SimMap& m_map;
+    const common::JsonValue &m_looks, *m_look = nullptr;
+    std::map<std::string, House> m_houses;
+    std::map<Cell, Square> m_squares;
+    std::map<std::string, Kind> m_kinds;
+    std::map<std::pair<std::string, Cell>, std::vector<engine::InstanceData>> m_scattered;
+    std::vector<Area> m_basins, m_solids, m_doors;
+    std::vector<glm::vec4> m_mask;
+    std::vector<float> m_shade; // of the mask's texels: 1 under things, -1 on water
+    float m_edge = 0;
+};
+
+} // namespace client

@@ -1,0 +1,138 @@
+#include <algorithm>
+
+#include "client/views/map_scene_builder.h"
+#include "common/json.h"
+#include "engine/render/patterns.h"
+
+namespace client {
+using namespace engine;
+using common::JsonValue;
+using glm::vec2, glm::vec3;
+
+static constexpr float QuarterTurn = 1.5707963f, RoofHeight = 3;
+
+MapSceneBuilder::House& MapSceneBuilder::HouseOf(const std::string& collider) {
+    const std::string name = collider.substr(0, collider.find(", "));
+    House& house = m_houses[name];
+    if (house.Name.empty()) {
+        house.Name = name;
+        house.Number = int(m_houses.size());
+    }
+    return house;
+}
+
+Palette MapSceneBuilder::HouseColors(const House& house) const {
+    Palette colors = m_scene.Colors;
+    auto choose = [&](const char* name, int which) {
+        if (auto other = colors.find(name + std::to_string(which + 1)); which && other != colors.end())
+            colors[name] = other->second;
+    };
+    choose("plaster", house.Number % 4);
+    choose("roof", house.Number % 3);
+    choose("shutter", house.Number % 5 % 3);
+    return colors;
+}
+
+void MapSceneBuilder::BuildHouses() {
+    const JsonValue& kinds = m_looks.At("Walls"); // how walls may look; a house keeps to one
+    for (auto& [name, house] : m_houses) {
+        const Palette colors = HouseColors(house);
+        const std::string_view kind = kinds[size_t(house.Number) % kinds.Count()].AsText();
+        for (const Wall& wall : house.Walls) {
+            vec2 size = wall.Place.Size(), at = wall.Place.Middle();
+            const bool isTurned = size.y > size.x;
+            if (isTurned) std::swap(size.x, size.y);
+            const bool isOuter =
+                wall.Side == "north" || wall.Side == "south" || wall.Side == "west" || wall.Side == "east";
+            const Vars vars{{"w", size.x}, {"h", RoofHeight}, {"d", size.y}, {"seed", at.x + at.y}};
+            Dress(isOuter ? kind : "Inner wall", vars, colors, {at.x, 0, at.y}, isTurned ? QuarterTurn : 0);
+        }
+        for (const Area& solid : m_solids)
+            if (house.Place.Holds(solid.Middle())) house.Inside.push_back(solid);
+        BuildDoors(house);
+        Furnish(house);
+        BuildRoof(house);
+    }
+}
+
+void MapSceneBuilder::BuildRoof(const House& house) {
+    vec2 size = house.Place.Size(), at = house.Place.Middle();
+    const bool isTurned = size.y > size.x;
+    if (isTurned) std::swap(size.x, size.y);
+    const Palette colors = HouseColors(house);
+    const Mesh& mesh =
+        m_scene.m_meshes.emplace_back(m_models.Build("Roof", {{"w", size.x}, {"d", size.y}}, colors),
+                                      m_models.Build("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
+    static const Material look("Lit");
+    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place({at.x, RoofHeight, at.y}, isTurned ? QuarterTurn : 0)));
+}
+
+// A door is where a side's walls leave a gap. A mat and two lamps show it from afar.
+void MapSceneBuilder::BuildDoors(const House& house) {
+    const vec2 middle = house.Place.Middle();
+    for (const char* side : {"north", "south", "west", "east"}) {
+        const int axis = side[0] == 'n' || side[0] == 's' ? 0 : 1; // along which it runs
+        std::vector<Area> walls;
+        for (const Wall& wall : house.Walls)
+            if (wall.Side == side) walls.push_back(wall.Place);
+        std::sort(walls.begin(), walls.end(), [&](const Area& a, const Area& b) { return a.Low[axis] < b.Low[axis]; });
+        for (size_t i = 0; i + 1 < walls.size(); ++i) {
+            const float from = walls[i].High[axis], to = walls[i + 1].Low[axis], across = walls[i].Middle()[1 - axis];
+            if (to - from < 1 || to - from > 8) continue;
+            vec2 at;
+            at[axis] = (from + to) / 2;
+            at[1 - axis] = across;
+            const bool isPositive = across > middle[1 - axis];
+            const float yaw =
+                axis == 0 ? (isPositive ? 0 : 2 * QuarterTurn) : (isPositive ? QuarterTurn : -QuarterTurn);
+            Dress("Doorway", {{"w", to - from}, {"h", RoofHeight}}, HouseColors(house), {at.x, 0, at.y}, yaw);
+            m_doors.push_back({at - 1.2f, at + 1.2f});
+        }
+    }
+}
+
+bool MapSceneBuilder::IsFree(const House& house, const Area& area) const {
+    auto meets = [&](const Area& other) {
+        return area.Low.x < other.High.x && area.High.x > other.Low.x && area.Low.y < other.High.y &&
+               area.High.y > other.Low.y;
+    };
+    return std::none_of(house.Inside.begin(), house.Inside.end(), meets) &&
+           std::none_of(m_doors.begin(), m_doors.end(), meets);
+}
+
+// Only what nobody bumps into: rugs on the floor, shelves and lamps on the walls.
+void MapSceneBuilder::Furnish(const House& house) {
+    const Palette colors = HouseColors(house);
+    int number = 0;
+    auto random = [&] { return Noise(house.Number, ++number, 31); };
+    const vec2 low = house.Place.Low + .5f, size = house.Place.Size() - 1.f;
+    std::vector<Area> laid;
+    for (int tries = 0; tries < 14 && laid.size() < size_t(size.x * size.y / 45) + 1; ++tries) {
+        const vec2 half = random() < .5f ? vec2(1.7f, 1.1f) : vec2(1.1f, 1.7f);
+        const vec2 at = low + half + vec2(random(), random()) * glm::max(size - half * 2.f, vec2(0));
+        const Area rug{at - half, at + half};
+        auto isNear = [&](const Area& other) { return glm::distance(other.Middle(), at) < 5; };
+        if (!IsFree(house, rug) || std::any_of(laid.begin(), laid.end(), isNear)) continue;
+        laid.push_back(rug);
+        const char* const rugs[] = {"Rug", "Round rug", "Hatch"};
+        Dress(rugs[int(random() * 2.6f)], {{"w", 3.4f}, {"d", 2.2f}, {"seed", random() * 9}}, colors, {at.x, 0, at.y},
+              half.x > half.y ? 0 : QuarterTurn);
+    }
+    for (const Wall& wall : house.Walls) {
+        const vec2 extent = wall.Place.Size(), at = wall.Place.Middle();
+        const int axis = extent.x > extent.y ? 0 : 1;
+        const float length = extent[axis], inwards = house.Place.Middle()[1 - axis] > at[1 - axis] ? 1.f : -1.f;
+        for (float along = 1.6f; along < length - 1.4f; along += 3.2f) {
+            vec2 place;
+            place[axis] = wall.Place.Low[axis] + along;
+            place[1 - axis] = at[1 - axis] + inwards * extent[1 - axis] / 2;
+            const char* const things[] = {"Wall shelf", "Wall lamp", "Wall tools", "Wall shelf"};
+            const float yaw =
+                axis == 0 ? (inwards > 0 ? 0 : 2 * QuarterTurn) : (inwards > 0 ? QuarterTurn : -QuarterTurn);
+            if (random() < .75f)
+                Dress(things[int(random() * 3.99f)], {{"seed", random() * 9}}, colors, {place.x, 0, place.y}, yaw);
+        }
+    }
+}
+
+} // namespace client

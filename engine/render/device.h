@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+
+#include "engine/render/command_buffer.h"
+
+// Runs commands. There is one at a time: on a window's context, or one that draws nothing, for tests and for clients
+// without a GPU.
+namespace engine {
+
+class Device {
+  public:
+    static std::unique_ptr<Device> OnContext(); // OpenGL ES 3, on the thread's current context
+    static std::unique_ptr<Device> Nothing();   // counts, but draws nothing
+    static Device& Current();                   // one that draws nothing if there is no other
+    virtual ~Device();
+    int Number() const { return m_number; } // no other one ever has it
+
+    virtual bool Draws() const = 0;
+    virtual uint32_t AddMesh(const MeshData& data) = 0;
+    virtual void FreeMesh(uint32_t id) = 0;
+    virtual uint32_t AddTexture(const TextureSettings& settings, const void* pixels) = 0;
+    virtual void FreeTexture(uint32_t id) = 0;
+    virtual void Compile() = 0;                     // all programs, so that none is compiled in the middle of a battle
+    virtual void Resize(int width, int height) = 0; // of the window, in pixels
+    virtual void Run(const CommandBuffer& commands) = 0;
+    virtual std::vector<uint8_t> Read(const Texture& texture) = 0; // 4 bytes a pixel, the bottom row first
+    virtual std::vector<uint8_t> ReadWindow() = 0;
+
+  protected:
+    Device();
+
+  private:
+    Device* m_before; // the current one, until this goes
+    int m_number;
+};
+
+} // namespace engine

@@ -1,0 +1,75 @@
+#pragma once
+#include <glm/vec4.hpp>
+#include <span>
+#include <vector>
+
+#include "engine/reflect/kind.h"
+#include "engine/render/property.h"
+#include "engine/render/texture.h"
+
+// How a surface looks: a shader and values for it. Every renderer may own a copy and change it. Draws are joined by
+// what the GPU must know, never by the material object, so copies cost nothing.
+namespace engine {
+
+struct Shader;
+glm::vec4 ToVector(Color color);
+Color ToColor(glm::vec4 color);
+
+// Values by name. A renderer's own block wins over its materials.
+class PropertyBlock {
+  public:
+    bool Has(PropertyId id) const { return Find(id) != nullptr; }
+    bool IsEmpty() const { return m_entries.empty(); }
+    float Float(PropertyId id, float otherwise = 0) const;
+    glm::vec4 Vector(PropertyId id, glm::vec4 otherwise = glm::vec4(0)) const;
+    std::span<const glm::vec4> Vectors(PropertyId id) const; // floats lie four in a vector
+    TexturePtr Texture(PropertyId id) const;
+
+    void Set(PropertyId id, float value) { Set(id, glm::vec4(value, 0, 0, 0)); }
+    void Set(PropertyId id, glm::vec4 value);
+    void Set(PropertyId id, Color value) { Set(id, ToVector(value)); }
+    void Set(PropertyId id, std::span<const float> values);
+    void Set(PropertyId id, std::span<const glm::vec4> values);
+    void Set(PropertyId id, TexturePtr value);
+    void Clear();
+
+    struct Entry {
+        PropertyId Id;
+        glm::vec4 Value{0};
+        std::vector<glm::vec4> Many;
+        TexturePtr Picture;
+    };
+    std::span<const Entry> Entries() const { return m_entries; }
+    bool NeedsOwnDraw() const { return m_needsOwnDraw; } // it has values that no instance can carry
+
+  private:
+    const Entry* Find(PropertyId id) const;
+    Entry& Make(PropertyId id);
+    std::vector<Entry> m_entries;
+    bool m_needsOwnDraw = false;
+};
+
+class Material {
+  public:
+    explicit Material(std::string_view shader = "Lit"); // an unknown one: "Lit", and a line in the log
+    explicit Material(const Shader& shader);
+
+    const engine::Shader& Shader() const { return *m_shader; }
+    int RenderQueue; // 2000 and on: solid; 3000 and on: seen through, drawn from back to front
+    PropertyBlock Values;
+
+    bool HasProperty(PropertyId id) const; // its shader reads it
+    void EnableKeyword(std::string_view name) { KeywordMask |= Keyword(name); }
+    void DisableKeyword(std::string_view name) { KeywordMask &= ~Keyword(name); }
+    bool IsKeywordEnabled(std::string_view name) const { return KeywordMask & Keyword(name); }
+    void SetPassEnabled(std::string_view tag, bool enabled);
+    bool IsPassEnabled(std::string_view tag) const { return !(DisabledPasses & PassTag(tag)); }
+
+    KeywordBits KeywordMask = 0;
+    PassTags DisabledPasses = 0;
+
+  private:
+    const engine::Shader* m_shader;
+};
+
+} // namespace engine

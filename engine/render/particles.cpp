@@ -1,0 +1,217 @@
+#include "engine/render/particles.h"
+
+#include <algorithm>
+#include <glm/gtc/matrix_transform.hpp>
+#include <random>
+
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/flat_meshes.h"
+#include "engine/scene/scene.h"
+
+namespace engine {
+using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
+
+COMPONENT(ParticleSystem, ModelRenderer, shape, playOnEnable, loop, worldSpace, duration, startDelay, rate, bursts,
+          lifetime, speed, size, rotation, spin, colors, sizeOverLife, colorOverLife, source, radius, angle, box,
+          gravity, drag, lengthScale, maxCount, simulationSpeed, stopAction)
+
+namespace {
+
+float Random() {
+    static std::minstd_rand numbers;
+    return float(numbers() - numbers.min()) / float(numbers.max() - numbers.min());
+}
+float Between(vec2 range) { return glm::mix(range.x, range.y, Random()); }
+vec3 OnSphere() {
+    const float y = Random() * 2 - 1, turn = Random() * 6.2831853f, wide = std::sqrt(1 - y * y);
+    return {wide * std::cos(turn), y, wide * std::sin(turn)};
+}
+
+// The value of evenly spaced ones at a part of the life.
+template <class T, class Mix>
+T At(const std::vector<T>& values, float part, const Mix& mix) {
+    const float place = glm::clamp(part, 0.f, 1.f) * float(values.size() - 1);
+    const size_t index = std::min(size_t(place), values.size() - 1), next = std::min(index + 1, values.size() - 1);
+    return mix(values[index], values[next], place - float(index));
+}
+
+} // namespace
+
+const Material& ParticleSystem::StandardMaterial() const {
+    static const Material flat("Particle");
+    return shape == ParticleShape::Model ? MaterialOf(look) : flat;
+}
+
+template <class Fn>
+void ParticleSystem::EachBelow(bool withChildren, const Fn& call) {
+    if (!withChildren) return call(*this);
+    for (ParticleSystem* each : Owner().AllBelow<ParticleSystem>(Which::All)) call(*each);
+}
+
+void ParticleSystem::OnEnable() {
+    Renderer::OnEnable();
+    if (playOnEnable) PlayOne();
+}
+void ParticleSystem::OnDisable() {
+    Renderer::OnDisable();
+    Particles.clear();
+    m_isPlaying = m_isSending = false; // nobody hears of it: its object was switched off
+}
+
+void ParticleSystem::Play(bool withChildren) {
+    EachBelow(withChildren, [](ParticleSystem& each) { each.PlayOne(); });
+}
+void ParticleSystem::PlayOne() {
+    if (m_isSending) return;
+    m_isPlaying = m_isSending = true;
+    m_time = -startDelay;
+    m_owed = 0;
+}
+void ParticleSystem::Stop(bool withChildren) {
+    EachBelow(withChildren, [](ParticleSystem& each) { each.m_isSending = false; });
+}
+void ParticleSystem::Clear(bool withChildren) {
+    EachBelow(withChildren, [](ParticleSystem& each) { each.Particles.clear(); });
+}
+
+void ParticleSystem::Send(float age) {
+    if (int(Particles.size()) >= maxCount) return;
+    Particle made;
+    vec3 way(0, 0, 1);
+    switch (source) {
+    case ParticleSource::Point:
+        way = OnSphere();
+        break;
+    case ParticleSource::Sphere:
+        way = OnSphere();
+        made.Place = way * radius * std::cbrt(Random());
+        break;
+    case ParticleSource::Circle: {
+        const float turn = Random() * 6.2831853f;
+        way = {std::cos(turn), 0, std::sin(turn)};
+        made.Place = way * radius;
+        break;
+    }
+    case ParticleSource::Cone: {
+        const float turn = Random() * 6.2831853f, lean = glm::radians(angle) * std::sqrt(Random());
+        way = {std::sin(lean) * std::cos(turn), std::sin(lean) * std::sin(turn), std::cos(lean)};
+        made.Place = vec3(way.x, way.y, 0) * radius;
+        break;
+    }
+    case ParticleSource::Box:
+        made.Place = (vec3(Random(), Random(), Random()) - .5f) * box;
+        break;
+    }
+    made.Velocity = way * Between(speed);
+    made.StartLifetime = made.RemainingLifetime = std::max(.001f, Between(lifetime));
+    made.Size = Between(size);
+    made.Angle = glm::radians(Between(rotation));
+    made.Spin = glm::radians(Between(spin));
+    made.Tint = colors.empty() ? color : colors[std::min(colors.size() - 1, size_t(Random() * float(colors.size())))];
+    if (worldSpace) {
+        const mat4 place = Owner().World();
+        made.Place = vec3(place * vec4(made.Place, 1));
+        made.Velocity = glm::mat3(place) * made.Velocity;
+        made.Size *= glm::length(vec3(place[0]));
+    }
+    made.Place += made.Velocity * age;
+    made.RemainingLifetime -= age;
+    if (made.RemainingLifetime > 0) Particles.push_back(made);
+}
+
+void ParticleSystem::Step(float seconds) {
+    if (!m_isPlaying) return;
+    seconds *= simulationSpeed;
+    const float slower = std::exp(-drag * seconds);
+    for (size_t i = 0; i < Particles.size();) {
+        Particle& each = Particles[i];
+        each.RemainingLifetime -= seconds;
+        if (each.RemainingLifetime <= 0) {
+            each = Particles.back();
+            Particles.pop_back();
+            continue;
+        }
+        each.Velocity.y -= gravity * seconds;
+        each.Velocity *= slower;
+        each.Place += each.Velocity * seconds;
+        each.Angle += each.Spin * seconds;
+        ++i;
+    }
+    if (m_isSending) {
+        const float before = m_time;
+        m_time += seconds;
+        const float sending = std::min(m_time, duration) - std::max(before, 0.f);
+        m_owed += std::max(sending, 0.f) * rate;
+        for (; m_owed >= 1; --m_owed) Send(seconds * Random());
+        for (const ParticleBurst& burst : bursts)
+            if (m_time > burst.time && before <= burst.time && m_time > 0)
+                for (int i = 0; i < burst.count; ++i) Send(m_time - burst.time);
+        if (m_time >= duration) {
+            m_isSending = loop;
+            if (loop) m_time = std::fmod(m_time, std::max(duration, .01f)) - .0001f; // bursts at 0 come again
+        }
+    }
+    if (!m_isSending && Particles.empty()) End();
+}
+
+void ParticleSystem::End() {
+    m_isPlaying = false;
+    if (stopAction == StopAction::Disable) return Owner().SetActive(false);
+    if (stopAction == StopAction::Destroy) return Owner().Destroy();
+    if (stopAction != StopAction::Callback || !Owner().IsActiveInScene()) return;
+    const std::vector<Component*> beside(Owner().Components().begin(), Owner().Components().end());
+    for (Component* component : beside)
+        if (auto* listener = dynamic_cast<ParticleListener*>(component)) listener->OnParticlesStopped();
+}
+void ParticleSystem::OnFrame() { Step(Time::Delta()); }
+
+Bounds ParticleSystem::WorldBounds() const {
+    const mat4 place = worldSpace ? mat4(1) : Owner().World();
+    vec3 low(1e9f), high(-1e9f);
+    for (const Particle& each : Particles) {
+        const vec3 at(place * vec4(each.Place, 1));
+        low = glm::min(low, at - each.Size);
+        high = glm::max(high, at + each.Size);
+    }
+    if (Particles.empty()) return {Owner().WorldPosition(), 0};
+    return {(low + high) / 2.f, glm::length(high - low) / 2};
+}
+
+void ParticleSystem::Collect(DrawList& list) {
+    if (Particles.empty() || !shown) return;
+    const bool isModel = shape == ParticleShape::Model;
+    const Mesh* mesh = isModel ? GetMesh() : &Square();
+    if (!mesh) return;
+    const mat4 place = worldSpace ? mat4(1) : Owner().World();
+    const Material& look = SharedMaterial();
+    m_instances.clear();
+    for (const Particle& each : Particles) {
+        const float part = 1 - each.RemainingLifetime / each.StartLifetime;
+        float wide = each.Size;
+        Color tint = each.Tint;
+        if (!sizeOverLife.empty())
+            wide *= At(sizeOverLife, part, [](float a, float b, float t) { return a + (b - a) * t; });
+        if (!colorOverLife.empty())
+            tint = tint * At(colorOverLife, part,
+                             [](Color a, Color b, float t) { return ToColor(glm::mix(ToVector(a), ToVector(b), t)); });
+        if (wide <= 0 || !tint.A) continue;
+        const vec3 at(place * vec4(each.Place, 1));
+        InstanceData instance;
+        if (isModel)
+            instance = InstanceData::At(
+                glm::scale(glm::rotate(glm::translate(mat4(1), at), each.Angle, vec3(.3f, .9f, .3f)), vec3(wide)));
+        else {
+            instance.Row[0] = vec4(at, wide);
+            instance.Row[1] = vec4(glm::mat3(place) * each.Velocity * lengthScale, each.Angle);
+            instance.Row[2] = vec4(float(shape), 0, 0, 0);
+        }
+        instance.Fx.x = paint;
+        instance.Base = tint;
+        m_instances.push_back(Pack(instance, look, &GetPropertyBlock()));
+    }
+    const Bounds bounds = WorldBounds();
+    list.Add(*mesh, look, m_instances, bounds.Center, bounds.Radius * 1.5f + .5f).Shadows = look.RenderQueue < 3000;
+}
+
+} // namespace engine
