@@ -37,6 +37,9 @@ class OnlineSession final : public LockstepSession {
     bool IsPaused() const override { return Paused || m_state != State::Playing; }
     bool HasStarted() const override { return m_state == State::Playing || m_state == State::AwaitsSnapshot; }
     bool IsStalling() const override { return IsPaused() || CatchingUp || m_isHeld; }
+    double TickFraction() const override {
+        return m_isHeld ? 1 : double(m_clock) / double(m_tickMicroseconds); // held, the clock stands at the end
+    }
     SessionStatistics Statistics() const override {
         return {m_communicator->RoundTripTime(), std::max(PredictTo() - m_verified, 0), m_rollbacks};
     }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "lockstep/frame/frame.h"
+#include "lockstep/session/network.h"
 #include "lockstep/session/sim_game.h"
 
 // Starts sessions, advances them and ends them. The newest one is the default runner, through which the client finds
@@ -13,8 +14,6 @@ namespace lockstep {
 
 class ReplayProvider;
 class ResourceManagerOverride;
-class SessionCommunicator;
-class SessionNetworkClient;
 
 enum class SessionGameMode : int32_t { Multiplayer = 0, Local = 1 };
 enum class SessionQuitBehaviour : int32_t { LeaveRoom = 0, None = 1 };

@@ -64,6 +64,8 @@ class LocalSession final : public LockstepSession {
         m_clock = std::min(m_clock + microseconds, MaxTicksBehind * m_tickMicroseconds);
     }
 
+    double TickFraction() const override { return std::min(double(m_clock) / double(m_tickMicroseconds), 1.0); }
+
     const TickInputs* NextVerified() override {
         if (m_clock < m_tickMicroseconds) return nullptr;
         m_clock -= m_tickMicroseconds;

@@ -33,6 +33,8 @@ class LockstepSession {
     virtual bool IsStalling() const { return false; }
     bool IsVerified(int tick) const { return tick <= m_verified; }
     int VerifiedTick() const { return m_verified; }
+    // How far the clock stands between the tick that is due and the next, 0 to 1, for views that move evenly.
+    virtual double TickFraction() const { return 0; }
     virtual SessionStatistics Statistics() const { return {}; }
     const std::vector<PlayerSlot>& LocalPlayers() const { return m_localPlayers; }
 

@@ -28,6 +28,9 @@ class SimGame {
     LockstepSession* Session() const { return m_session.get(); }
     FrameSharedContext& Context() const { return *m_context; }
     const std::vector<PlayerSlot>& LocalPlayers() const { return m_session->LocalPlayers(); }
+    // How far it is into the next tick, 0 to 1. Online the verified frame lags behind by the way to the relay; what
+    // moves evenly there is this and the tick that was polled last.
+    double TickFraction() const { return m_session->TickFraction(); }
     FixedNum DeltaTime() const { return m_verified->DeltaTime(); } // seconds per tick
 
     // Serialized before they return, so the caller may use the command again.

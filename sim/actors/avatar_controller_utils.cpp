@@ -1,10 +1,14 @@
 #include "sim/actors/avatar_controller_utils.h"
 
+#include "sim/combat/weapon_utils.h"
 #include "sim/match/squad_utils.h"
+#include "sim/model/avatar.h"
+#include "sim/model/combat_fsm.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
 #include "sim/model/hit_list_pool.h"
 #include "sim/model/movable.h"
+#include "sim/model/weapon.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/prototype_config.h"
 
@@ -261,6 +265,23 @@ FixedVector3 ComputeRawSteer(ThreadFrameView frame, EntityHandle entity, FixedVe
     FixedVector2 ground = {slow(v.X), slow(v.Z)};
     if (IsLonger(ground, maxSpeed)) ground = ground.Normalized() * maxSpeed;
     return FromXZ(ground);
+}
+
+FixedNum SpeedInState(ThreadFrameView frame, EntityHandle entity, FixedNum speed) {
+    const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
+    switch (fsm ? fsm->State : CombatState::Idle) {
+    case CombatState::Aim:
+    case CombatState::Attack:
+        return speed * (1 - WeaponUtils::Weapon(frame, entity).ReduceSpeed);
+    case CombatState::Reload:
+        return speed * (1 - WeaponUtils::Weapon(frame, entity).ReloadReduceSpeed);
+    case CombatState::Fall:
+        return AvatarConfig::GetAvatarData(frame->Get<Avatar>(entity).AvatarId).FallSpeed;
+    case CombatState::Death:
+        return 0;
+    default:
+        return speed;
+    }
 }
 
 } // namespace sim::AvatarControllerUtils

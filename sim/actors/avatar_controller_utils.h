@@ -31,6 +31,9 @@ FixedVector3 GeneralMoveAlt(ThreadFrameView frame, EntityHandle entity, FixedVec
                             FixedNum speed, FixedVector3 direction, std::optional<FixedNum> acceleration = {},
                             std::optional<FixedNum> braking = {});
 
+// What is left of a character's speed in its combat state. The dead don't move.
+FixedNum SpeedInState(ThreadFrameView frame, EntityHandle entity, FixedNum speed);
+
 // Its parts. A fast movement takes `count` equal steps.
 FixedVector3 Move(ThreadFrameView frame, EntityHandle entity, FixedVector3& position, FixedVector3& velocity,
                   FixedVector3 direction, FixedNum speed, std::optional<FixedNum> acceleration,

@@ -171,7 +171,7 @@ template <class T>
 void RemoveAllOf(Frame& frame, EntityHandle initiator) {
     for (auto [entity, item] : frame.All<T>()) {
         if (initiator && item->Initiator != initiator) continue;
-        if (initiator) SimpleFrameUtils::ClearSimpleFrame(entity);
+        if (initiator) SimpleFrameUtils::ClearPoses(frame, entity);
         frame.Destroy(entity);
     }
 }
@@ -257,7 +257,7 @@ EntityHandle CreateAvatar(Frame& frame, const PlayerData& player) {
     SimpleFrameUtils::InsertPose(frame, entity);
     MakeReady(frame, entity, table, player.BotStrength, player.Bot);
     Refill(frame.Get<Damageable>(entity));
-    SimpleFrameUtils::ClearSimpleFrame(entity);
+    SimpleFrameUtils::ClearPoses(frame, entity);
     return entity;
 }
 

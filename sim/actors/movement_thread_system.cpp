@@ -38,21 +38,6 @@ void RampSpeed(Movable& m) {
         m.CurrMaxMoveSpeed = Min(m.CurrMaxMoveSpeed + step, m.MaxMoveSpeed);
 }
 
-// What is left of the speed in a combat state.
-FixedNum SpeedInState(ThreadFrameView frame, EntityHandle entity, FixedNum speed, CombatState state, int32_t avatarId) {
-    switch (state) {
-    case CombatState::Aim:
-    case CombatState::Attack:
-        return speed * (1 - WeaponUtils::Weapon(frame, entity).ReduceSpeed);
-    case CombatState::Reload:
-        return speed * (1 - WeaponUtils::Weapon(frame, entity).ReloadReduceSpeed);
-    case CombatState::Fall:
-        return AvatarConfig::GetAvatarData(avatarId).FallSpeed;
-    default:
-        return speed;
-    }
-}
-
 // A step of a knock-back or forced move. It leaves no speed behind.
 void MoveForced(ThreadFrameView frame, const Filter& f, FixedVector3 direction) {
     FixedVector3 end = f.Trans->Position;
@@ -94,10 +79,9 @@ class System : public SlicedFilterSystem<Filter> {
         m.AddVelocity = {};
         FixedNum speed = m.CurrMaxMoveSpeed;
         const CombatFsm* fsm = frame->TryGet<CombatFsm>(f.Entity);
-        const Avatar* avatar = frame->TryGet<Avatar>(f.Entity);
-        if (fsm && avatar) {
+        if (fsm && frame->Has<Avatar>(f.Entity)) {
             if (fsm->State == CombatState::Death) return;
-            speed = SpeedInState(frame, f.Entity, speed, fsm->State, avatar->AvatarId);
+            speed = AvatarControllerUtils::SpeedInState(frame, f.Entity, speed);
         } else if (const Damageable* d = frame->TryGet<Damageable>(f.Entity); d && d->Health + d->ReplyHealth < 1) {
             speed = 0;
         }
@@ -137,7 +121,7 @@ class System : public SlicedFilterSystem<Filter> {
             facing = Lerp(facing, m.Forward, frame->DeltaTime() * AvatarConfig::RotateSpeed2());
             pose.Rotation = FixedQuaternion::LookRotation(facing);
         }
-        SimpleFrameUtils::InsertSimpleFrame(f.Entity, {now, pose.Position, pose.Rotation, true, false});
+        SimpleFrameUtils::InsertPose(frame, f.Entity);
     }
 };
 

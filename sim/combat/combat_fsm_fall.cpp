@@ -211,7 +211,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
 
 void DeathToIdle(Frame& frame, EntityHandle entity) {
     KdaRecordSystem::ResetKiller(frame, entity);
-    SimpleFrameUtils::ClearSimpleFrame(entity);
+    SimpleFrameUtils::ClearPoses(frame, entity);
     CombatFsm& fsm = frame.Get<CombatFsm>(entity);
     fsm.Duration = 0;
     fsm.IsDeath = false;

@@ -32,7 +32,7 @@ class System : public MainThreadFilterSystem<Filter> {
     void Update(Frame& frame, Filter& filter) override {
         if (!filter.Common->IsRemove) return;
         if (frame.Has<NpcElite>(filter.Entity)) NpcSpawnSystem::RemoveEliteNpcRecord(frame, filter.Entity);
-        SimpleFrameUtils::ClearSimpleFrame(filter.Entity);
+        SimpleFrameUtils::ClearPoses(frame, filter.Entity);
         frame.Destroy(filter.Entity);
     }
 };

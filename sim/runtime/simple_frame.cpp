@@ -145,6 +145,7 @@ void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isSho
 }
 
 void InsertPose(ThreadFrameView frame, EntityHandle entity) {
+    if (frame->IsPredicted()) return;
     if (const Pose3D* pose = frame->TryGet<Pose3D>(entity))
         InsertSimpleFrame(entity, {frame->Number(), pose->Position, pose->Rotation, true, false});
 }
@@ -155,6 +156,15 @@ void RemoveSimpleFrame(EntityHandle entity, int count) {
 
 void ClearSimpleFrame(EntityHandle entity) {
     if (SimpleFrameBuffer* buffer = Find(entity)) buffer->Reset();
+}
+
+void ClearPoses(const Frame& frame, EntityHandle entity) {
+    if (frame.IsVerified()) ClearSimpleFrame(entity);
+}
+
+void ClearAll() {
+    for (auto& buffer : SimpleFrameBuffers)
+        if (buffer) buffer->Reset();
 }
 
 void Reset() {

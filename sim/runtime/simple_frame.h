@@ -7,7 +7,7 @@
 #include "sim/model/core.h"
 
 // The poses of moving entities by tick, for the views that place and smooth them: one ring per entity, kept outside the
-// rolled-back frame. A tick that is simulated again overwrites its snapshot; the view adds guesses of ticks to come.
+// rolled-back frame. The simulation writes the poses of verified ticks only; the view adds guesses of ticks to come.
 namespace sim {
 
 struct SimpleFrame {
@@ -79,10 +79,15 @@ namespace SimpleFrameUtils {
 SimpleFrameBuffer& GetSimpleFrameBuffer(EntityHandle entity, int count);
 // Entities without a view have no ring: their snapshots go nowhere.
 void InsertSimpleFrame(EntityHandle entity, const SimpleFrame& frame, bool isShowFrame = false);
-// The entity's pose at this tick.
+// The entity's pose at this tick. Nothing on a predicted frame, where nobody's input counts: what it makes of a tick is
+// worse than the view's own guess, and must not stand in its way.
 void InsertPose(ThreadFrameView frame, EntityHandle entity);
 void RemoveSimpleFrame(EntityHandle entity, int count);
 void ClearSimpleFrame(EntityHandle entity);
+// For systems: only on a verified frame.
+void ClearPoses(const Frame& frame, EntityHandle entity);
+// The rings stay, empty: after a jump of the session, old guesses would refuse every later tick.
+void ClearAll();
 void Reset(); // forgets every ring
 
 extern std::vector<std::unique_ptr<SimpleFrameBuffer>> SimpleFrameBuffers; // by entity index; null: no ring

@@ -3,8 +3,11 @@
 #include <filesystem>
 
 #include "lockstep/assets/map.h"
+#include "lockstep/session/protocol.h"
 #include "sim/actors/player_data.h"
+#include "sim/model/avatar.h"
 #include "sim/model/commands.h"
+#include "sim/model/input_link.h"
 #include "sim/model/register_components.h"
 #include "sim/setup/system_setup.h"
 #include "sim/tables/ai_level_config.h"
@@ -77,6 +80,9 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         player.UserId = FirstUser + i;
         // Each round of heroes begins one later, so that every level gets all of them.
         player.AvatarId = avatars[(size_t(i) + size_t(i) / avatars.size()) % avatars.size()];
+        if (size_t(i) < options.Heroes.size() && options.Heroes[size_t(i)] != 0)
+            player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id; // throws when it is missing
+        player.SkinId = player.AvatarId * 100 + 1;
         player.Flag = i / options.Team + 1;
         player.Bot = i < options.People ? BotType::None : BotType::GOAP;
         player.BotStrength = LevelOf(player.UserId);
@@ -141,9 +147,29 @@ void OfflineBattle::FillInputs(TickInputs& inputs) const {
         list.Data = m_playerList;
         CommandMatchEnd end;
         CommandBase* command = m_frame->Global()->TimeStamp < 1 ? static_cast<CommandBase*>(&list) : &end;
-        inputs.Players[0].Flags = inputs.Players[0].Flags | TickInputFlags::Command;
-        inputs.Players[0].Data = m_context->Commands().Encode({&command, 1});
+        AddCommand(inputs, 0, *command);
     }
+}
+
+void OfflineBattle::SetInput(TickInputs& inputs, int player, const Input& input) const {
+    inputs.Players.at(size_t(player)).Input = input.ToByteArray();
+}
+
+bool OfflineBattle::AddCommand(TickInputs& inputs, int player, CommandBase& command) const {
+    PlayerTickInput& tick = inputs.Players.at(size_t(player));
+    if (!tick.Data.empty() && !HasFlag(tick.Flags, TickInputFlags::Command)) return false;
+    CommandBase* const commands[] = {&command};
+    const std::vector<std::byte> data = m_context->Commands().Encode(commands);
+    if (tick.Data.size() + data.size() > MaxTickData) return false;
+    tick.Flags = tick.Flags | TickInputFlags::Command;
+    tick.Data.insert(tick.Data.end(), data.begin(), data.end());
+    return true;
+}
+
+EntityHandle OfflineBattle::AvatarOf(int player) const {
+    for (auto [entity, link] : m_frame->All<InputLink>())
+        if (link->UserId == FirstUser + player && m_frame->Has<Avatar>(entity)) return entity;
+    return {};
 }
 
 } // namespace sim

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "sim/model/frame.h"
+#include "sim/model/input.h"
 
 // What an offline battle starts with: the session that its frames share, its players, and what they send first.
 namespace sim {
@@ -14,17 +15,21 @@ struct BattleOptions {
     int Players = 22;
     int Team = 1;                  // players in a team
     int People = 0;                // the first players, whom somebody steers; the rest are bots
+    std::vector<int> Heroes;       // of the first players; 0 or none: dealt in turn
     std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;
     int MinParallelMicros = 0; // by default the threads are used, however little there is to do
 };
 
+// Whoever steers players derives from it and adds what they do to each tick's inputs.
 class OfflineBattle {
   public:
     // common::Error with one clear line for options or content that can't be used.
     explicit OfflineBattle(const BattleOptions& options);
-    ~OfflineBattle();
+    virtual ~OfflineBattle();
+    OfflineBattle(const OfflineBattle&) = delete;
+    OfflineBattle& operator=(const OfflineBattle&) = delete;
 
     sim::Frame& Frame() { return *m_frame; }
     const sim::Frame& Frame() const { return *m_frame; }
@@ -40,12 +45,15 @@ class OfflineBattle {
     const std::string& ModeName() const { return m_mode; }
     int LevelOf(int32_t userId) const;
 
-    // The next tick's inputs, as far as starting the match takes them. Whoever steers players adds what they do, but in
-    // the first tick; then Decode.
+    // The next tick's inputs, as far as starting the match takes them. Then SetInput and AddCommand, then Decode.
     void FillInputs(TickInputs& inputs) const;
+    void SetInput(TickInputs& inputs, int player, const Input& input) const;
+    // False: the tick is full or brings the player's join data. Send the command with the next one.
+    bool AddCommand(TickInputs& inputs, int player, CommandBase& command) const;
+    EntityHandle AvatarOf(int player) const; // none before the match has begun
 
   private:
-    BattleOptions m_options;
+    const BattleOptions m_options;
     std::string m_map, m_mode;
     const SimMap* m_simMap = nullptr;
     std::unique_ptr<SimulationSettings> m_settings;

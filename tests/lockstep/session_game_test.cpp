@@ -183,13 +183,17 @@ TEST_F(SessionRunnerTest, LocalSessionsVerifyEveryTick) {
         polls.push_back({poll.Frame, poll.Player.Index()});
         poll.SetInput(InputBytes(poll.Player.Index() + 1), TickInputFlags::Repeatable);
     });
-    SimEventDispatcher::Subscribe<UpdateViewCallback>(
-        this, [&](UpdateViewCallback& view) { views.push_back(view.Game.VerifiedFrame()->Number()); });
+    std::vector<int> parts; // of the next tick, in hundredths
+    SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [&](UpdateViewCallback& view) {
+        views.push_back(view.Game.VerifiedFrame()->Number());
+        parts.push_back(int(view.Game.TickFraction() * 100 + 0.5));
+    });
     SessionRunner* runner = Start(2);
     SimGame& game = *runner->Game();
     for (int i = 0; i < 4; ++i) SessionRunner::UpdateLocalRunners(0.025);
     EXPECT_EQ(started, 1);
     EXPECT_EQ(views, (std::vector{1, 2, 3, 4}));
+    EXPECT_EQ(parts, (std::vector{75, 50, 25, 0}));
     EXPECT_EQ(polls, (std::vector<std::pair<int, int>>{{2, 0}, {2, 1}, {3, 0}, {3, 1}, {4, 0}, {4, 1}}));
     EXPECT_EQ(game.VerifiedFrame()->PlayerData().size(), 3u);
     EXPECT_EQ(game.PredictedFrame(), nullptr);

@@ -2,6 +2,7 @@
 
 #include "common/log.h"
 #include "sim/runtime/simple_frame.h"
+#include "tests/sim/battle_fixture.h"
 
 // The poses that the view reads.
 namespace sim::tests {
@@ -94,6 +95,24 @@ TEST_F(Snapshots, OnlyWhatIsSeenHasARing) {
     SimpleFrameUtils::ClearSimpleFrame({5, 2}); // the next entity in that place
     EXPECT_EQ(std::tuple(ring.Index, ring.Count, ring.Capacity()), std::tuple(-1, 0, 20));
     EXPECT_EQ(&SimpleFrameUtils::GetSimpleFrameBuffer({5, 2}, 20), &ring);
+}
+
+TEST_F(Snapshots, OnlyVerifiedTicksAreWritten) {
+    Battle b;
+    const EntityHandle hero = b.Character(0, 1);
+    SimpleFrameBuffer& ring = SimpleFrameUtils::GetSimpleFrameBuffer(hero, 20);
+    b.Run(3);
+    const int last = b.Frame.Number();
+    EXPECT_EQ(std::pair(ring.Count, ring[ring.Tail()].Number), std::pair(3, last));
+    b.Run(3, true);
+    SimpleFrameUtils::ClearPoses(b.Frame, hero);
+    EXPECT_EQ(std::pair(ring.Count, ring[ring.Tail()].Number), std::pair(3, last));
+
+    // After a jump of the session the view's old guesses are gone.
+    for (int tick = last + 1; tick < last + 30; ++tick) ring.PushSimpleFrame({tick, {}, {}, false, false}, 0, false);
+    SimpleFrameUtils::ClearAll();
+    b.Run(1);
+    EXPECT_EQ(std::pair(ring.Count, ring[ring.Tail()].Number), std::pair(1, b.Frame.Number()));
 }
 
 } // namespace
