@@ -220,12 +220,12 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
     m_peers[number] = {enet, false, Peer::Phase::Opening, {}, enet_time_get()};
 }
 
-void UdpEndpoint::OnReceive(int number, Bytes data) {
+void UdpEndpoint::OnReceive(int number, Bytes data, UdpDelivery delivery) {
     auto found = m_peers.find(number);
     if (found == m_peers.end()) return;
     Peer& peer = found->second;
     if (peer.State == Peer::Phase::Open) {
-        Raise({.What = UdpEvent::Kind::Received, .Peer = number, .Data = std::move(data)});
+        Raise({.What = UdpEvent::Kind::Received, .Peer = number, .Data = std::move(data), .Delivery = delivery});
     } else if (peer.State == Peer::Phase::Opening && !peer.IsOut) {
         peer.State = Peer::Phase::AwaitsAnswer;
         Raise({.What = UdpEvent::Kind::Key, .Peer = number, .Data = std::move(data)});
@@ -269,7 +269,8 @@ void UdpEndpoint::Turn() {
             auto* from = reinterpret_cast<std::byte*>(event.packet->data);
             Bytes data(from, from + event.packet->dataLength);
             enet_packet_destroy(event.packet);
-            OnReceive(number, std::move(data));
+            OnReceive(number, std::move(data),
+                      event.channelID == 0 ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
         }
     }
     if (served < 0) { // no way out: what stands may recover, what is being opened can't

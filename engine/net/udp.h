@@ -39,6 +39,7 @@ struct UdpEvent {
     } What = Kind::Received;
     int Peer = 0; // a number that is never used again
     Bytes Data = {};
+    UdpDelivery Delivery = UdpDelivery::ReliableOrdered; // of what was received
     UdpReason Reason = UdpReason::None;
     int Milliseconds = 0; // the mean round trip
     std::string Text = {};
@@ -99,7 +100,7 @@ class UdpEndpoint {
     void Apply(Order& order);
     void Open(Order& order);
     void OnConnect(_ENetPeer* enet);
-    void OnReceive(int number, Bytes data);
+    void OnReceive(int number, Bytes data, UdpDelivery delivery);
     void Close(Peer& peer, UdpReason reason);
     void End(int number, UdpReason reason);
     void Fail(int number, std::string text);

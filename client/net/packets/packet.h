@@ -49,8 +49,9 @@ class PacketWriter {
 
   private:
     void Raw(const void* data, size_t size) {
-        auto from = static_cast<const std::byte*>(data);
-        m_out.insert(m_out.end(), from, from + size);
+        size_t end = m_out.size();
+        m_out.resize(end + size);
+        if (size > 0) std::memcpy(m_out.data() + end, data, size);
     }
     Bytes m_out;
 };

@@ -1,0 +1,165 @@
+#include "tools/server/accounts.h"
+
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+#include <openssl/sha.h>
+
+#include <algorithm>
+
+#include "common/errors.h"
+
+namespace tools {
+namespace {
+
+constexpr int64_t AccessLife = 2 * 3'600'000, Forever = INT64_MAX;
+constexpr int WrongTries = 5;
+constexpr int64_t ClosedFor = 30'000;
+
+std::string Hex(const unsigned char* data, size_t size) {
+    std::string out;
+    for (size_t i = 0; i < size; ++i) {
+        out += "0123456789abcdef"[data[i] >> 4];
+        out += "0123456789abcdef"[data[i] & 15];
+    }
+    return out;
+}
+std::string HashOf(std::string_view token) {
+    unsigned char hash[SHA256_DIGEST_LENGTH];
+    SHA256(reinterpret_cast<const unsigned char*>(token.data()), token.size(), hash);
+    return Hex(hash, sizeof hash);
+}
+Accounts::SignedIn Refused(std::string problem) {
+    Accounts::SignedIn refused;
+    refused.Problem = std::move(problem);
+    return refused;
+}
+
+} // namespace
+
+std::string HashPassword(const std::string& password, const std::string& salt) {
+    unsigned char hash[32];
+    PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),
+                      int(salt.size()), 100'000, EVP_sha256(), sizeof hash, hash);
+    return Hex(hash, sizeof hash);
+}
+
+std::string RandomToken() {
+    unsigned char bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) throw common::InvalidOperationError("The system gives no random bytes.");
+    return Hex(bytes, sizeof bytes);
+}
+
+bool IsGoodName(std::string_view name) {
+    auto isBad = [](char c) { return uint8_t(c) < 32 || c == 127 || c == '*' || c == '|' || c == '<'; };
+    auto characters = std::ranges::count_if(name, [](char c) { return (uint8_t(c) & 0xC0) != 0x80; });
+    return characters >= 1 && characters <= 16 && std::ranges::none_of(name, isBad) && name.front() != ' ' &&
+           name.back() != ' ';
+}
+
+Account& Accounts::Create(std::string name) {
+    auto account = std::make_unique<Account>();
+    Profile& data = account->Data;
+    data.UserId = ++m_lastUser;
+    data.UserName = name.empty() ? "Player" + std::to_string(data.UserId) : std::move(name);
+    data.AvatarId = m_tables.Avatars.front().Id;
+    data.SkinId = data.AvatarId * 100 + 1;
+    for (size_t i = 0; i < std::min<size_t>(3, m_tables.Tasks.size()); ++i)
+        data.Result.TaskList.push_back({m_tables.Tasks[i].Id, 0});
+    account->OfflineSince = ServerClock::Unix();
+    return *(m_accounts[data.UserId] = std::move(account));
+}
+
+Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
+    SignedIn in;
+    in.Who = &account;
+    in.IsNew = isNew;
+    in.AccessToken = NewAccessToken(account);
+    in.SessionToken = RandomToken();
+    m_sessions[HashOf(in.SessionToken)] = {account.Data.UserId, Forever};
+    return in;
+}
+
+Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
+    auto found = m_sessions.find(HashOf(sessionToken));
+    if (found == m_sessions.end()) return Enter(Create({}), true);
+    SignedIn in;
+    in.Who = Find(found->second.User);
+    in.AccessToken = NewAccessToken(*in.Who);
+    in.SessionToken = sessionToken;
+    return in;
+}
+void Accounts::EndSession(const std::string& sessionToken) { m_sessions.erase(HashOf(sessionToken)); }
+
+std::string Accounts::SaltOf(const std::string& name) const {
+    auto found = m_logins.find(name);
+    return found == m_logins.end() ? RandomToken() : found->second.Salt;
+}
+Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
+                                          const std::string& hash) {
+    auto found = m_logins.find(name);
+    if (!isLogin) {
+        if (!IsGoodName(name)) return Refused("A name has 1 to 16 characters, without * | and <.");
+        if (found != m_logins.end()) return Refused("This name is taken.");
+        Account& account = Create(name);
+        m_logins[name] = {account.Data.UserId, salt, hash, 0, 0};
+        return Enter(account, true);
+    }
+    if (found == m_logins.end()) return Refused("Wrong name or password.");
+    Login& login = found->second;
+    if (m_clock.Now() < login.ClosedUntil) return Refused("Too many wrong passwords. Please wait half a minute.");
+    if (hash.size() != login.Hash.size() || CRYPTO_memcmp(hash.data(), login.Hash.data(), hash.size()) != 0) {
+        if (++login.Wrong >= WrongTries) login.Wrong = 0, login.ClosedUntil = m_clock.Now() + ClosedFor;
+        return Refused("Wrong name or password.");
+    }
+    login.Wrong = 0;
+    return Enter(*Find(login.User), false);
+}
+
+Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
+    if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
+    int32_t& user = m_platforms[kind + " " + code];
+    if (user != 0) return Enter(*Find(user), false);
+    Account& account = Create(code);
+    user = account.Data.UserId;
+    return Enter(account, true);
+}
+
+std::string Accounts::NewAccessToken(const Account& account) {
+    std::string token = RandomToken();
+    m_access[HashOf(token)] = {account.Data.UserId, m_clock.Now() + AccessLife};
+    return token;
+}
+Account* Accounts::ByToken(std::string_view accessToken) {
+    auto found = m_access.find(HashOf(accessToken));
+    if (found == m_access.end()) return nullptr;
+    if (m_clock.Now() < found->second.Until) return Find(found->second.User);
+    m_access.erase(found);
+    return nullptr;
+}
+std::string Accounts::NewRefreshToken(const Account& account) {
+    std::string token = RandomToken();
+    m_refresh[HashOf(token)] = {account.Data.UserId, Forever};
+    return token;
+}
+Account* Accounts::ByRefreshToken(std::string_view token) {
+    auto found = m_refresh.find(HashOf(token));
+    if (found == m_refresh.end()) return nullptr;
+    int32_t user = found->second.User;
+    m_refresh.erase(found);
+    return Find(user);
+}
+
+Account* Accounts::Find(int32_t user) {
+    auto found = m_accounts.find(user);
+    return found == m_accounts.end() ? nullptr : found->second.get();
+}
+void Accounts::Remove(int32_t user) {
+    auto isHis = [user](const auto& entry) { return entry.second.User == user; };
+    for (auto* tokens : {&m_access, &m_refresh, &m_sessions}) std::erase_if(*tokens, isHis);
+    std::erase_if(m_logins, isHis);
+    std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
+    m_accounts.erase(user);
+}
+
+} // namespace tools

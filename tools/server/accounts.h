@@ -1,0 +1,112 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "common/json_record.h"
+#include "tools/server/clock.h"
+#include "tools/server/tables.h"
+
+namespace tools {
+
+std::string HashPassword(const std::string& password, const std::string& salt);
+std::string RandomToken(); // 128 bits of the system's, as hex
+// A name that every list and text can carry: 1 to 16 characters without "*", "|", "<" and control characters.
+bool IsGoodName(std::string_view name);
+
+struct TaskProgress {
+    int32_t Id = 0, Progress = 0;
+    RECORD(TaskProgress, 0, Id, Progress)
+};
+struct BattleNumbers { // what the result screen starts from
+    int32_t ChestExp = 0;
+    int32_t ChestTopExp = 4;
+    bool ChestIsFull = false;
+    std::vector<TaskProgress> TaskList;
+    int32_t MasteryScore = 0;
+    int32_t MasteryMaxScore = 0;
+    int32_t Stamina = 0;
+    int32_t SeasonLevel = 1;
+    RECORD(BattleNumbers, 0, ChestExp, ChestTopExp, ChestIsFull, TaskList, MasteryScore, MasteryMaxScore, Stamina,
+           SeasonLevel)
+};
+struct Profile {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t AvatarItemId = 0;
+    int32_t HeroLevel = 1;
+    int32_t MasteryLevel = 1;
+    int32_t TotalStars = 0;
+    int32_t AvatarId = 0;
+    int32_t SkinId = 0;
+    int32_t Gold = 0;
+    std::vector<int32_t> Chests;
+    std::vector<int32_t> Guide;      // steps done
+    std::vector<int32_t> Challenges; // levels done
+    BattleNumbers Result;
+    RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
+           Chests, Guide, Challenges, Result)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+
+struct Account {
+    Profile Data;
+    bool AllowFriendRequests = true, AllowTeamInvitations = true;
+    int32_t PassExp = 0;
+    int64_t OfflineSince = 0; // ms since 1970
+};
+
+// Who is who. Accounts are names and live as long as the server.
+class Accounts {
+  public:
+    Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
+
+    struct SignedIn {
+        Account* Who = nullptr; // null: Problem tells why not
+        std::string AccessToken, SessionToken, Problem;
+        bool IsNew = false;
+    };
+    SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
+    // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
+    std::string SaltOf(const std::string& name) const; // a new one for an unknown name
+    SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash);
+    SignedIn WithPlatform(const std::string& kind, const std::string& code);
+    void EndSession(const std::string& sessionToken);
+
+    Account* ByToken(std::string_view accessToken); // null: unknown or too old
+    std::string NewRefreshToken(const Account& account);
+    Account* ByRefreshToken(std::string_view token); // which is used up
+    std::string NewAccessToken(const Account& account);
+
+    Account* Find(int32_t user);
+    void Remove(int32_t user);
+    const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
+
+  private:
+    struct Login {
+        int32_t User = 0;
+        std::string Salt, Hash;
+        int Wrong = 0;
+        int64_t ClosedUntil = 0;
+    };
+    struct Token {
+        int32_t User;
+        int64_t Until;
+    };
+    Account& Create(std::string name);
+    SignedIn Enter(Account& account, bool isNew);
+
+    const ServerClock& m_clock;
+    const ServerTables& m_tables;
+    std::map<int32_t, std::unique_ptr<Account>> m_accounts;
+    std::map<std::string, Login, std::less<>> m_logins;      // by name
+    std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
+    // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
+    std::map<std::string, Token> m_access, m_refresh, m_sessions;
+    int32_t m_lastUser = 100000;
+};
+
+} // namespace tools

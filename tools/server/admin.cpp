@@ -1,0 +1,123 @@
+#include "tools/server/admin.h"
+
+#include <openssl/crypto.h>
+
+#include "tools/server/http_call.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/team_rooms.h"
+
+namespace tools {
+
+namespace {
+
+struct Order {
+    std::string Act;
+    int32_t User = 0;
+    std::string Where = "match";
+    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0;
+    std::string Room, Dir;
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Room, Dir)
+};
+
+} // namespace
+
+std::string Admin::State() const {
+    common::JsonWriter out;
+    out.Object().Name("Users").List();
+    for (const auto& [id, account] : m_services.Accounts.All()) common::WriteJson(out, account->Data);
+    out.End().Name("Tickets").List();
+    for (const auto& [id, ticket] : m_services.Tickets->All()) {
+        out.Object(true).Name("Id").Value(id).Name("Queue").Value(ticket.Queue).Name("Owner").Value(ticket.Owner);
+        out.Name("Players").Value(ticket.Players.size()).Name("State").Value(int(ticket.State)).End();
+    }
+    out.End().Name("TeamRooms").List();
+    for (const client::LobbyRoomPacket* room : m_services.Teams->All()) common::WriteJson(out, *room);
+    out.End().Name("MatchRooms").List();
+    for (const auto& room : m_services.Matches->All()) {
+        out.Object().Name("Room");
+        common::WriteJson(out, room->Packet());
+        const auto& counts = room->Relay().Counts;
+        out.Name("Tick").Value(room->Relay().Tick()).Name("Dropped").Value(counts.Dropped);
+        out.Name("Mismatches").Value(counts.Mismatches).Name("Snapshots").Value(counts.Snapshots);
+        out.Name("StoodIn").Value(counts.StoodIn).End();
+    }
+    out.End();
+    for (const auto& [name, list] :
+         {std::pair("Analytics", &m_services.Analytics), {"Completions", &m_services.Completions}}) {
+        out.Name(name).List();
+        for (const std::string& text : *list) out.Literal(text);
+        out.End();
+    }
+    out.Name("Rules");
+    common::WriteJson(out, m_services.Faults.Rules);
+    return out.End().Text();
+}
+
+void Admin::Apply(const std::string& text) {
+    common::JsonDocument document = common::JsonDocument::Parse(text, "order");
+    if (!document.Root().IsList()) return ApplyOne(document.Root());
+    for (const common::JsonValue& order : document.Root()) ApplyOne(order);
+}
+
+void Admin::ApplyOne(const common::JsonValue& order) {
+    if (order.Find("On")) {
+        FaultRule rule;
+        common::ReadJson(order, rule);
+        m_services.Faults.Rules.push_back(std::move(rule));
+        return;
+    }
+    Order act;
+    common::ReadJson(order, act);
+    UserPort& port = act.Where == "team" ? static_cast<UserPort&>(*m_services.Teams) : *m_services.Matches;
+    auto rooms = [&](void (MatchRoom::*change)()) {
+        for (const auto& room : m_services.Matches->All())
+            if (act.Room.empty() || act.Room == room->Packet().RoomId) (room.get()->*change)();
+    };
+    if (act.Act == "kick") {
+        port.Kick(act.User, 1);
+        port.Drop(act.User);
+    } else if (act.Act == "cut") {
+        port.Cut(act.User);
+    } else if (act.Act == "drop") {
+        port.Drop(act.User);
+    } else if (act.Act == "link") {
+        m_services.Matches->SetWire(act.User, {act.Delay, act.Jitter, act.Loss});
+    } else if (act.Act == "skip") {
+        m_services.Clock.Skipped += act.Ms;
+    } else if (act.Act == "fill") {
+        m_services.Tickets->FillNow();
+    } else if (act.Act == "start") {
+        rooms(&MatchRoom::Begin);
+    } else if (act.Act == "end") {
+        rooms(&MatchRoom::Finish);
+    } else if (act.Act == "settlement") {
+        m_services.NextSettlement[act.User] = common::ToCompactText(order);
+    } else if (act.Act == "release") {
+        m_services.Options.Cdn = act.Dir;
+    } else if (act.Act == "clear") {
+        m_services.Faults.Rules.clear();
+    } else if (act.Act == "reset") {
+        m_services.Reset();
+    } else {
+        order.Fail("no such act");
+    }
+}
+
+void HttpService::AddAdmin(Admin& admin) {
+    if (m_services.Options.AdminKey.empty()) return;
+    auto guarded = [this](auto run) {
+        return [this, run](Call& call) {
+            std::string key = call.Request.get_header_value("admin-key"), wanted = m_services.Options.AdminKey;
+            if (key.size() != wanted.size() || CRYPTO_memcmp(key.data(), wanted.data(), key.size()) != 0)
+                return Fail(403, "This is not for you.", 403);
+            return run(call);
+        };
+    };
+    On("GET", "/admin", Access::Anybody, guarded([&admin](Call&) { return Answer{200, admin.State()}; }));
+    On("POST", "/admin", Access::Anybody, guarded([&admin](Call& call) {
+           admin.Apply(call.Request.body);
+           return Ok();
+       }));
+}
+
+} // namespace tools

@@ -1,0 +1,111 @@
+#include "tools/server/game_server.h"
+
+#include <atomic>
+#include <thread>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "tools/server/admin.h"
+#include "tools/server/echo.h"
+#include "tools/server/http.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/team_rooms.h"
+
+namespace tools {
+
+void Services::Reset() {
+    Faults.Rules.clear();
+    Analytics.clear(), Completions.clear(), NextSettlement.clear();
+    Matches->Clear();
+    std::vector<int32_t> users;
+    for (const auto& [user, account] : Accounts.All()) users.push_back(user);
+    for (int32_t user : users) {
+        Tickets->Leave(user);
+        Teams->Forget(user);
+        Matches->Drop(user);
+        Accounts.Remove(user);
+    }
+}
+
+struct GameServer::Parts {
+    explicit Parts(ServerOptions options) : Shared(std::move(options), ServerTables::Load()), Switches(Shared) {}
+
+    Services Shared;
+    tools::Admin Switches;
+    std::unique_ptr<HttpService> Http;
+    std::unique_ptr<tools::Echo> Echo;
+    std::atomic<bool> Ends = false;
+    std::thread Loop;
+
+    // The UDP ports follow the one of HTTP, so that one number leads to all.
+    void Open(int port) {
+        auto http = std::make_unique<HttpService>(Shared, Switches);
+        if (!http->Bind(port)) throw common::InvalidOperationError("The port " + std::to_string(port) + " is taken.");
+        int first = http->Port();
+        auto echo = std::make_unique<tools::Echo>(Shared, first + 1);
+        auto teams = std::make_shared<TeamRooms>(Shared, first + 2);
+        auto matches = std::make_shared<MatchRooms>(Shared, first + 3);
+        Http = std::move(http), Echo = std::move(echo), Shared.Teams = std::move(teams),
+        Shared.Matches = std::move(matches);
+        Shared.Tickets = std::make_shared<Matchmaking>(Shared);
+    }
+    void Run() {
+        while (!Ends) {
+            {
+                std::lock_guard lock(Shared.Lock);
+                try {
+                    Echo->Serve();
+                    Shared.Teams->Serve();
+                    Shared.Matches->Serve();
+                    Shared.Teams->Advance();
+                    Shared.Tickets->Advance();
+                    Shared.Matches->Advance();
+                } catch (const std::exception& error) {
+                    common::SimLog::Exception(error);
+                }
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+};
+
+GameServer::GameServer(ServerOptions options) : m_parts(std::make_unique<Parts>(std::move(options))) {}
+GameServer::~GameServer() { Stop(); }
+
+void GameServer::Start() {
+    int port = m_parts->Shared.Options.Port;
+    for (int tries = port == 0 ? 20 : 1; tries > 0; --tries) {
+        try {
+            m_parts->Open(port);
+            break;
+        } catch (const common::InvalidOperationError&) { // of four free ports in a row one may be taken
+            if (tries == 1) throw;
+        }
+    }
+    m_parts->Http->Start();
+    m_parts->Loop = std::thread([this] { m_parts->Run(); });
+}
+
+void GameServer::Stop() {
+    if (!m_parts->Loop.joinable()) return;
+    m_parts->Http->Stop();
+    m_parts->Ends = true;
+    m_parts->Loop.join();
+    m_parts->Shared.Teams.reset();
+    m_parts->Shared.Matches.reset();
+}
+
+int GameServer::Port() const { return m_parts->Http->Port(); }
+std::string GameServer::BaseUrl() const {
+    return "http://" + m_parts->Shared.Options.Address + ":" + std::to_string(Port());
+}
+void GameServer::Admin(const std::string& order) {
+    std::lock_guard lock(m_parts->Shared.Lock);
+    m_parts->Switches.Apply(order);
+}
+std::string GameServer::State() const {
+    std::lock_guard lock(m_parts->Shared.Lock);
+    return m_parts->Switches.State();
+}
+
+} // namespace tools

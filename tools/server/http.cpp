@@ -1,0 +1,149 @@
+#include "tools/server/http.h"
+
+#include <filesystem>
+
+#include "common/log.h"
+#include "tools/server/http_call.h"
+
+namespace tools {
+
+static constexpr size_t MaxBody = 64 * 1024;
+static constexpr int CallsPerSecond = 30; // of one user
+static constexpr int SilenceTime = 60'000;
+
+HttpService::HttpService(Services& services, Admin& admin)
+    : m_services(services), m_server(std::make_unique<httplib::Server>()) {
+    m_server->new_task_queue = [] { return new httplib::ThreadPool(64); }; // idle connections hold one each
+    m_server->set_keep_alive_timeout(1);
+    m_server->set_tcp_nodelay(true);
+    m_server->set_payload_max_length(MaxBody);
+    m_server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& reply) {
+        // The limit doesn't cover bodies in pieces, and a POST without a length would be waited for.
+        if (request.method == "GET" || request.method == "HEAD" ||
+            (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding")))
+            return httplib::Server::HandlerResponse::Unhandled;
+        reply.status = 411;
+        reply.set_header("Connection", "close");
+        return httplib::Server::HandlerResponse::Handled;
+    });
+    m_server->set_error_handler([](const httplib::Request&, httplib::Response& reply) {
+        if (reply.body.empty())
+            reply.set_content(Fail(reply.status, "The server can't answer this.").Body, "application/json");
+    });
+    AddSignIn();
+    AddBackend();
+    AddLobby();
+    AddMatchmaking();
+    AddFiles();
+    AddAdmin(admin);
+}
+HttpService::~HttpService() { Stop(); }
+
+bool HttpService::Bind(int port) {
+    const std::string& address = m_services.Options.Address;
+    m_port = port == 0 ? m_server->bind_to_any_port(address) : m_server->bind_to_port(address, port) ? port : -1;
+    return m_port > 0;
+}
+void HttpService::Start() {
+    m_thread = std::thread([this] { m_server->listen_after_bind(); });
+    while (!m_server->is_running()) std::this_thread::yield();
+}
+void HttpService::Stop() {
+    m_ends = true;
+    m_server->stop();
+    if (m_thread.joinable()) m_thread.join();
+}
+void HttpService::Sleep(int64_t ms) const {
+    for (int64_t end = ServerClock::Steady() + ms * 1000; ServerClock::Steady() < end && !m_ends;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+}
+
+void HttpService::On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
+    auto serve = [this, access, handler = std::move(handler)](const httplib::Request& request,
+                                                              httplib::Response& reply) {
+        Serve(request, reply, access, handler);
+    };
+    method == "GET" ? m_server->Get(pattern, serve) : m_server->Post(pattern, serve);
+}
+
+void HttpService::Serve(const httplib::Request& request, httplib::Response& reply, Access access,
+                        const Handler& handler) {
+    std::unique_lock lock(m_services.Lock);
+    std::string token = request.get_header_value(access == Access::Player ? "user-token" : "Authorization");
+    if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
+    Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
+    int32_t user = who ? who->Data.UserId : 0;
+    auto rule = m_services.Faults.Take(request.path, user);
+    Answer answer;
+    if (rule && rule->Do == "delay") {
+        lock.unlock();
+        Sleep(rule->Ms);
+        lock.lock();
+        who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
+    }
+    int64_t second = ServerClock::Steady() / 1'000'000;
+    if (second != m_second) m_second = second, m_lastCalls.clear();
+    if (rule && rule->Do == "refuse") {
+        answer = Fail(rule->Code, rule->Text, rule->Http);
+    } else if (access != Access::Anybody && !who) {
+        answer = Fail(401, "You are not signed in.", 401);
+    } else if (who && ++m_lastCalls[std::to_string(user)] > CallsPerSecond) {
+        answer = Fail(429, "Not so fast, please.", 429);
+    } else {
+        try {
+            Call call{request, lock, who, m_services.Options};
+            answer = handler(call);
+        } catch (const common::DataError&) {
+            answer = Fail(400, "The request can't be read.", 400);
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+            answer = Fail(500, "The server has made a mistake.", 500);
+        }
+    }
+    if (lock.owns_lock()) lock.unlock();
+
+    reply.status = answer.Http;
+    if (rule && rule->Do == "silence") {
+        Sleep(SilenceTime);
+        reply.set_header("Connection", "close");
+    }
+    if (rule && rule->Do == "empty") answer.Body.clear();
+    if (rule && rule->Do == "rubbish")
+        answer.Body = rule->Text.empty() ? "<html><body>Welcome to the hotel's network.</body></html>" : rule->Text;
+    if (rule && rule->Do == "cut") {
+        std::string half = answer.Body.substr(0, answer.Body.size() / 2);
+        reply.set_content_provider(std::max<size_t>(answer.Body.size(), 2), answer.Type,
+                                   [half](size_t offset, size_t, httplib::DataSink& sink) {
+                                       return offset == 0 && !half.empty() && sink.write(half.data(), half.size());
+                                   });
+        return;
+    }
+    reply.set_content(answer.Body, answer.Type);
+}
+
+// What the update looks for. Without a folder of releases the version is older than any game.
+void HttpService::AddFiles() {
+    On("GET", "/\\.well-known/client_version_conf", Access::Anybody, [](Call&) {
+        return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"
+                           R"("AppStoreUrl":"","HotUpdateAndroidUrl":"","HotUpdateIOSUrl":""})"};
+    });
+    On("GET", "/cdn/(.+)", Access::Anybody, [this](Call& call) {
+        namespace fs = std::filesystem;
+        std::string name = call.Match(1);
+        fs::path folder = m_services.Options.Cdn;
+        call.Lock.unlock();
+        if (folder.empty() && name == "version.txt")
+            return Answer{200, R"({"Date":"","AppVer":"0.0.1","ResVer":"0"})", "text/plain"};
+        std::error_code error;
+        fs::path file = folder.empty() ? fs::path() : fs::weakly_canonical(folder / name, error);
+        fs::path root = fs::weakly_canonical(folder, error);
+        bool isInside =
+            !folder.empty() && std::mismatch(root.begin(), root.end(), file.begin(), file.end()).first == root.end();
+        if (!isInside || !fs::is_regular_file(file, error)) return Fail(404, "There is no such file.", 404);
+        std::string body;
+        httplib::detail::read_file(file.string(), body);
+        return Answer{200, std::move(body), "application/octet-stream"};
+    });
+}
+
+} // namespace tools

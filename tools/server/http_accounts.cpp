@@ -1,0 +1,235 @@
+#include <algorithm>
+
+#include "tools/server/http_call.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/team_rooms.h"
+
+// Signing in, and what the game keeps about a player.
+namespace tools {
+namespace {
+
+#define MESSAGE(Type, ...)       \
+    RECORD(Type, 0, __VA_ARGS__) \
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+
+struct Problem {
+    std::string Message;
+    MESSAGE(Problem, Message)
+};
+struct SignedInAnswer {
+    int32_t PlayerId = 0;
+    std::string AccessToken, SessionToken;
+    bool IsNew = false;
+    MESSAGE(SignedInAnswer, PlayerId, AccessToken, SessionToken, IsNew)
+};
+HttpService::Answer Answered(const Accounts::SignedIn& in) {
+    if (!in.Who) return Plain(Problem{in.Problem}, 401);
+    return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
+}
+
+struct SessionRequest {
+    std::string SessionToken;
+    MESSAGE(SessionRequest, SessionToken)
+};
+struct PasswordRequest {
+    bool IsLogin = true;
+    std::string Username, Password;
+    MESSAGE(PasswordRequest, IsLogin, Username, Password)
+};
+struct PlatformRequest {
+    std::string Kind, Code;
+    MESSAGE(PlatformRequest, Kind, Code)
+};
+struct NameRequest {
+    std::string Name;
+    MESSAGE(NameRequest, Name)
+};
+struct LoginAnswer {
+    int32_t UserId = 0;
+    std::string UserName, RefreshToken, UnlockNodes;
+    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes)
+};
+struct TokenPair {
+    std::string AccessToken, RefreshToken;
+    MESSAGE(TokenPair, AccessToken, RefreshToken)
+};
+struct ProfileChange {
+    std::optional<std::string> UserName;
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, GuideStep;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, GuideStep)
+};
+struct OutlineRequest {
+    std::vector<int32_t> UserIds;
+    MESSAGE(OutlineRequest, UserIds)
+};
+struct Outline {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t PictureItemId = 0, FrameItemId = 0;
+    MESSAGE(Outline, UserId, UserName, PictureItemId, FrameItemId)
+};
+struct Privacy {
+    bool AllowFriendRequests = true, AllowTeamInvitations = true;
+    MESSAGE(Privacy, AllowFriendRequests, AllowTeamInvitations)
+};
+struct VoiceToken {
+    std::string Res;
+    MESSAGE(VoiceToken, Res)
+};
+struct ChestRequest {
+    int32_t ChestId = 0;
+    MESSAGE(ChestRequest, ChestId)
+};
+struct ChestItem {
+    int32_t ItemId = 0, Count = 0;
+    MESSAGE(ChestItem, ItemId, Count)
+};
+struct ChestAnswer {
+    std::vector<ChestItem> Items;
+    tools::Profile Profile;
+    MESSAGE(ChestAnswer, Items, Profile)
+};
+struct Empty {
+    RECORD(Empty, 0)
+};
+
+// Gold, and a few other things that the item table has.
+std::vector<ChestItem> OpenChest(Services& services, Profile& profile) {
+    std::vector<ChestItem> items;
+    std::vector<ItemRow> others;
+    for (const ItemRow& item : services.Tables.Items) {
+        if (item.Type != ItemRow::Gold) {
+            others.push_back(item);
+        } else if (items.empty()) {
+            items.push_back({item.Id, services.Draw(50, 150)});
+            profile.Gold += items[0].Count;
+        }
+    }
+    std::ranges::shuffle(others, services.Random);
+    others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
+    for (const ItemRow& item : others) items.push_back({item.Id, 1});
+    return items;
+}
+
+} // namespace
+
+void HttpService::AddSignIn() {
+    Accounts& accounts = m_services.Accounts;
+    On("POST", "/auth/anonymous", Access::Anybody,
+       [&](Call& call) { return Answered(accounts.Resume(call.Body<SessionRequest>().SessionToken)); });
+    On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
+        auto request = call.Body<PasswordRequest>();
+        if (request.Password.size() < 6 || request.Password.size() > 64)
+            return Plain(Problem{"A password has 6 to 64 characters."}, 400);
+        std::string salt = accounts.SaltOf(request.Username);
+        call.Lock.unlock();
+        std::string hash = HashPassword(request.Password, salt);
+        call.Lock.lock();
+        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash));
+    });
+    On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
+        auto request = call.Body<PlatformRequest>();
+        if (!m_services.Options.PlatformSignIn) return Plain(Problem{"This server knows no platforms."}, 400);
+        return Answered(accounts.WithPlatform(request.Kind, request.Code));
+    });
+    On("POST", "/auth/name", Access::Player, [](Call& call) {
+        auto request = call.Body<NameRequest>();
+        if (!IsGoodName(request.Name)) return Plain(Problem{"A name has 1 to 16 characters, without * | and <."}, 400);
+        call.Who->Data.UserName = request.Name;
+        return Plain(request);
+    });
+    On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
+        accounts.EndSession(call.Body<SessionRequest>().SessionToken);
+        return Plain(Empty());
+    });
+    On("POST", "/analytics", Access::Anybody, [&](Call& call) {
+        m_services.Keep(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
+        return Plain(Empty());
+    });
+    On("POST", "/report", Access::Anybody, [](Call& call) {
+        call.Body<common::JsonText>();
+        return Plain(Empty());
+    });
+}
+
+void HttpService::AddBackend() {
+    Accounts& accounts = m_services.Accounts;
+    const std::string client = "/v1/client/";
+    On("POST", client + "account/login", Access::Backend, [&](Call& call) {
+        const Profile& profile = call.Who->Data;
+        return Ok(LoginAnswer{profile.UserId, profile.UserName, accounts.NewRefreshToken(*call.Who), {}});
+    });
+    On("POST", client + "account/refresh", Access::Anybody, [&](Call& call) {
+        Account* who = accounts.ByRefreshToken(call.Body<TokenPair>().RefreshToken);
+        if (!who) return Fail(401, "Please sign in again.", 401);
+        return Ok(TokenPair{accounts.NewAccessToken(*who), accounts.NewRefreshToken(*who)});
+    });
+    On("GET", client + "lobby/profile", Access::Backend, [](Call& call) { return Ok(call.Who->Data); });
+    On("POST", client + "lobby/profile", Access::Backend, [&](Call& call) {
+        auto change = call.Body<ProfileChange>();
+        Profile& profile = call.Who->Data;
+        if (change.UserName && !IsGoodName(*change.UserName))
+            return Fail(400, "A name has 1 to 16 characters, without * | and <.");
+        if (change.AvatarId && !m_services.Tables.HasHero(*change.AvatarId)) return Fail(400, "There is no such hero.");
+        profile.UserName = change.UserName.value_or(profile.UserName);
+        if (change.AvatarId) profile.AvatarId = *change.AvatarId, profile.SkinId = profile.AvatarId * 100 + 1;
+        profile.SkinId = change.SkinId.value_or(profile.SkinId);
+        profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
+        if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 &&
+            profile.Guide.size() < 1000)
+            profile.Guide.push_back(*change.GuideStep);
+        return Ok(profile);
+    });
+    On("POST", client + "personal/outline/find_all", Access::Backend, [&](Call& call) {
+        std::vector<Outline> outlines;
+        auto ids = call.Body<OutlineRequest>().UserIds;
+        std::ranges::sort(ids);
+        ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+        for (int32_t id : ids)
+            if (const Account* account = accounts.Find(id))
+                outlines.push_back({id, account->Data.UserName, account->Data.AvatarItemId, 0});
+        return Ok(outlines);
+    });
+    On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
+        m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
+        return Ok();
+    });
+    auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
+    On("GET", client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
+    On("POST", client + "account/privacy", Access::Backend, [=](Call& call) {
+        auto wanted = call.Body<Privacy>();
+        call.Who->AllowFriendRequests = wanted.AllowFriendRequests;
+        call.Who->AllowTeamInvitations = wanted.AllowTeamInvitations;
+        return privacy(*call.Who);
+    });
+    On("POST", client + "account/fall", Access::Backend, [&](Call& call) {
+        int32_t user = call.User();
+        m_services.Tickets->Leave(user);
+        m_services.Teams->Forget(user);
+        m_services.Matches->Drop(user);
+        accounts.Remove(user);
+        return Ok();
+    });
+    On("POST", client + "account/feedback", Access::Backend, [](Call& call) {
+        call.Body<common::JsonText>();
+        return Ok();
+    });
+    On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [](Call& call) {
+        std::vector<int32_t>& done = call.Who->Data.Challenges;
+        int32_t level = std::stoi(call.Match(1));
+        if (std::ranges::count(done, level) == 0 && done.size() < 1000) done.push_back(level);
+        return Ok();
+    });
+    On("POST", client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
+    On("POST", client + "chest/open", Access::Backend, [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        auto chest = std::ranges::find(profile.Chests, call.Body<ChestRequest>().ChestId);
+        if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");
+        profile.Chests.erase(chest);
+        profile.Result.ChestIsFull = false;
+        auto items = OpenChest(m_services, profile);
+        return Ok(ChestAnswer{std::move(items), profile});
+    });
+}
+
+} // namespace tools

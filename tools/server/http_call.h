@@ -1,0 +1,43 @@
+#pragma once
+#include <httplib.h>
+
+#include "client/net/packets/service_records.h"
+#include "tools/server/http.h"
+
+namespace tools {
+
+struct HttpService::Call {
+    const httplib::Request& Request;
+    std::unique_lock<std::mutex>& Lock; // held; who works for long gives it back meanwhile
+    Account* Who;                       // null: nobody has to be signed in for this
+
+    const ServerOptions& Options;
+
+    // Where the game reaches this machine.
+    std::string Address() const {
+        if (Options.Address != "0.0.0.0") return Options.Address;
+        std::string host = Request.get_header_value("Host");
+        return host.substr(0, host.find(':'));
+    }
+    int32_t User() const { return Who->Data.UserId; }
+    template <class T>
+    T Body() const { // DataError: it isn't one
+        return common::FromJson<T>(Request.body);
+    }
+    std::string Match(size_t index) const { return Request.matches[index].str(); }
+};
+
+template <class T>
+HttpService::Answer Ok(const T& data) {
+    return {200, common::ToJson(client::CommonResult<T>::Succ(data))};
+}
+inline HttpService::Answer Ok() { return {200, common::ToJson(client::CommonResult<int32_t>::Succ({}))}; }
+inline HttpService::Answer Fail(int status, std::string message, int http = 200) {
+    return {http, common::ToJson(client::CommonResult<int32_t>::Fail(status, std::move(message)))};
+}
+template <class T>
+HttpService::Answer Plain(const T& record, int http = 200) {
+    return {http, common::ToJson(record)};
+}
+
+} // namespace tools

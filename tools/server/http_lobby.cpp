@@ -1,0 +1,123 @@
+#include <algorithm>
+
+#include "tools/server/http_call.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/matchmaking.h"
+#include "tools/server/team_rooms.h"
+
+// Server nodes, recruiting, chat, presence and matchmaking.
+namespace tools {
+
+using namespace client;
+
+namespace {
+
+LobbyRoom Listed(const LobbyRoomPacket& room) {
+    LobbyRoom listed{room.Id,         room.Name,     room.QueueName,  room.State, room.Size,
+                     room.Recruiting, room.ReqStars, room.CustomData, "1",        {}};
+    for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
+    return listed;
+}
+LobbyUserState StateOf(Services& services, int32_t user) {
+    if (services.Matches->RoomOf(user)) return LobbyUserState::InGame;
+    if (!services.Teams->IsHere(user)) return LobbyUserState::Offline;
+    return services.Teams->RoomOf(user) ? LobbyUserState::InRoom : LobbyUserState::Online;
+}
+
+} // namespace
+
+void HttpService::AddLobby() {
+    On("GET", "/lobby/server/info/get", Access::Anybody, [&](Call& call) {
+        std::string base = "http://" + call.Address() + ":" + std::to_string(m_port);
+        return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port())});
+    });
+    On("POST", "/room/check", Access::Player, [&](Call& call) {
+        const LobbyRoomPacket* room = m_services.Teams->RoomOf(call.User());
+        return room ? Ok(CheckRoomResponse{room->Id, call.Address(), m_services.Teams->Port()}) : Ok();
+    });
+    On("POST", "/room/get", Access::Player, [&](Call& call) {
+        const LobbyRoomPacket* room = m_services.Teams->Find(call.Body<GetRoomRequest>().RoomId);
+        if (!room) return Fail(404, "The room has been disbanded");
+        return Ok(GetRoomResponse{room->Id, call.Address(), m_services.Teams->Port()});
+    });
+    On("GET", "/recruit/data/get", Access::Player, [&](Call& call) {
+        int32_t id = std::atoi(call.Request.get_param_value("roomId").c_str());
+        const LobbyRoomPacket* room = m_services.Teams->Find(id);
+        return room ? Ok(Listed(*room)) : Fail(404, "The room has been disbanded");
+    });
+    On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
+        auto filter = call.Body<RecruitFilterRequest>();
+        std::vector<LobbyRoom> found;
+        for (const LobbyRoomPacket* room : m_services.Teams->All())
+            if (room->Recruiting && room->State == LobbyRoomState::Waiting &&
+                int32_t(room->Players.size()) < room->Size && room->ReqStars <= filter.Stars &&
+                (filter.QueueName.empty() || room->QueueName == filter.QueueName))
+                found.push_back(Listed(*room));
+        std::ranges::shuffle(found, m_services.Random);
+        if (filter.Count > 0 && found.size() > size_t(filter.Count)) found.resize(size_t(filter.Count));
+        return Ok(found);
+    });
+    On("POST", "/recruit/list/refresh", Access::Player, [&](Call& call) {
+        std::vector<LobbyRoom> found;
+        for (const std::string& id : call.Body<std::vector<std::string>>())
+            if (const LobbyRoomPacket* room = m_services.Teams->Find(std::atoi(id.c_str())))
+                found.push_back(Listed(*room));
+        return Ok(found);
+    });
+    On("GET", "/lobby/chat/history", Access::Player, [&](Call&) {
+        const auto& history = m_services.Teams->History();
+        return Ok(std::vector<ChatMessage>(history.begin(), history.end()));
+    });
+    On("POST", "/lobby/chat/users", Access::Player, [&](Call& call) {
+        std::vector<ChatUserData> users;
+        for (int32_t id : call.Body<std::vector<int32_t>>())
+            if (const Account* account = m_services.Accounts.Find(id))
+                users.push_back({id, account->Data.UserName, account->Data.AvatarItemId, {}});
+        return Ok(users);
+    });
+    On("POST", "/lobby/friend/state", Access::Player, [&](Call& call) {
+        std::vector<FriendStateUpdate> states;
+        for (int32_t id : call.Body<std::vector<int32_t>>()) states.push_back({id, StateOf(m_services, id)});
+        return Ok(states);
+    });
+    On("POST", "/lobby/user/state", Access::Player, [&](Call& call) {
+        std::vector<UserState> states;
+        for (int32_t id : call.Body<std::vector<int32_t>>()) {
+            const Account* account = m_services.Accounts.Find(id);
+            if (account) states.push_back({id, StateOf(m_services, id), account->OfflineSince});
+        }
+        return Ok(states);
+    });
+    // Reminders for phones: they are taken and not sent.
+    On("POST", "/fcm/register", Access::Player, [](Call& call) {
+        call.Body<common::JsonText>();
+        return Ok(RandomToken());
+    });
+    On("POST", "/fcm/clear", Access::Player, [](Call&) { return Ok(int32_t(0)); });
+}
+
+void HttpService::AddMatchmaking() {
+    On("POST", "/match/ticket/create", Access::Player, [&](Call& call) {
+        std::string problem;
+        auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem);
+        return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);
+    });
+    On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {
+        auto answer = m_services.Tickets->Get(call.User(), call.Match(1));
+        if (!answer) return Fail(404, "There is no such ticket.");
+        if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
+        return Ok(*answer);
+    });
+    On("POST", "/match/ticket/([0-9a-f]+)/(delete|complete)", Access::Player, [&](Call& call) {
+        std::string id = call.Match(1);
+        bool isDone = call.Match(2) == "delete" ? m_services.Tickets->Delete(call.User(), id)
+                                                : m_services.Tickets->Complete(call.User(), id);
+        return isDone ? Ok(TicketDeleteResponse{id}) : Fail(404, "There is no such ticket.");
+    });
+    On("POST", "/match/room/check", Access::Player, [&](Call& call) {
+        if (!m_services.Matches->RoomOf(call.User())) return Ok();
+        return Ok(RoomCheckResponse{call.Address(), m_services.Matches->Port()});
+    });
+}
+
+} // namespace tools

@@ -1,0 +1,347 @@
+#include "tools/server/match_rooms.h"
+
+#include <algorithm>
+
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
+
+namespace tools {
+
+using namespace client;
+using lockstep::SessionMessage;
+
+namespace {
+
+constexpr const char* BotWeights = "2,1,3,2,4,3,5,3,6,2,7,1"; // level, weight, …
+constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", "Finn",  "Greta", "Hugo",
+                                    "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
+                                    "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
+constexpr int32_t FirstBot = 900000001;
+constexpr size_t MaxResults = 22;
+
+// As every client makes it of the room: who differs is refused by the relay.
+std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {
+    std::string map = mode.MapName;
+    if (map.ends_with("Game")) map.resize(map.size() - 4); // the scene's name, without what marks it as a battle's
+    sim::RuntimeConfig config;
+    config.Seed = seed;
+    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf("Maps/" + map));
+    return sim::RuntimeConfig::ToByteArray(config);
+}
+
+template <class R>
+bool HasNegative(const R& record) {
+    bool found = false;
+    common::ForEachField(record, [&](std::string_view, const auto& field) {
+        if constexpr (common::IsRecord<std::remove_cvref_t<decltype(field)>>)
+            found |= HasNegative(field);
+        else if constexpr (std::is_same_v<std::remove_cvref_t<decltype(field)>, int32_t>)
+            found |= field < 0;
+    });
+    return found;
+}
+
+} // namespace
+
+MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats)
+    : m_services(services),
+      m_port(port),
+      m_mode(mode),
+      m_packet{RandomToken(),
+               mode.QueueName,
+               MatchRoomState::Matching,
+               ServerClock::Unix(),
+               services.Draw(1, INT32_MAX),
+               mode.People(),
+               BotWeights,
+               {}},
+      m_check(mode),
+      m_relay({.Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, 30, 30, SetupOf(mode, m_packet.Seed)},
+               .Accept =
+                   [this](const std::string& user, const lockstep::PlayerTickInput& input) {
+                       return m_check.IsHonest(std::stoi(user), input);
+                   }},
+              [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
+                  int32_t user = m_users[size_t(number)];
+                  auto member = m_members.find(user);
+                  if (member == m_members.end() || member->second.Number != number) return; // an old connection
+                  GameEventPacket packet{uint8_t(code), {message.begin(), message.end()}, {}};
+                  m_port.Send(user, MatchPacketType::GameEvent, packet,
+                              isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
+              }),
+      m_begun(ServerClock::Steady()),
+      m_opened(services.Clock.Now()),
+      m_empty(m_opened) {
+    for (const Seat& seat : seats) {
+        MatchPlayerPacket& player = m_packet.Players.emplace_back();
+        player.TeamId = seat.Team;
+        if (seat.User == 0) {
+            MakeBot(player);
+            continue;
+        }
+        const Profile& profile = m_services.Accounts.Find(seat.User)->Data;
+        player.Id = seat.User;
+        player.NickName = profile.UserName;
+        player.HeroId = profile.AvatarId;
+        player.HeroLevel = profile.HeroLevel;
+        player.HeroSkinId = profile.SkinId;
+        player.CustomData = seat.CustomData;
+        m_members[seat.User];
+    }
+}
+
+void MatchRoom::MakeBot(MatchPlayerPacket& player) {
+    std::vector<int32_t> weights = ParseInts(BotWeights);
+    int32_t total = 0, strength = 0;
+    for (size_t i = 0; i < weights.size(); i += 2) total += weights[i + 1];
+    int32_t drawn = m_services.Draw(1, total);
+    for (size_t i = 0; i < weights.size() && drawn > 0; i += 2) strength = weights[i], drawn -= weights[i + 1];
+    const auto& heroes = m_services.Tables.Avatars;
+    int32_t team = player.TeamId;
+    player = {};
+    player.TeamId = team;
+    player.Id = FirstBot + m_bots++;
+    player.NickName = BotNames[size_t(m_services.Draw(0, int32_t(std::size(BotNames)) - 1))];
+    player.Art = true;
+    player.Strength = m_services.Tables.HasStrength(strength) ? strength : 1;
+    player.HeroId = heroes[size_t(m_services.Draw(0, int32_t(heroes.size()) - 1))].Id;
+    player.HeroSkinId = player.HeroId * 100 + 1;
+    player.HeroLevel = 1;
+}
+
+MatchPlayerPacket* MatchRoom::Player(int32_t user) {
+    auto found = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
+    return found == m_packet.Players.end() ? nullptr : &*found;
+}
+bool MatchRoom::HasPlace(int32_t user) const {
+    auto found = m_members.find(user);
+    return IsRunning() && found != m_members.end() && !found->second.Left;
+}
+int MatchRoom::Present() const {
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
+}
+bool MatchRoom::IsOver() const {
+    if (Present() > 0) return false;
+    return std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
+           m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
+}
+
+void MatchRoom::Tell() {
+    m_check.Sent(m_packet);
+    for (auto& [user, member] : m_members)
+        if (member.Number >= 0) m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+}
+void MatchRoom::Change() {
+    m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
+    Tell();
+}
+
+bool MatchRoom::Join(int32_t user) {
+    if (!HasPlace(user)) return false;
+    Member& member = m_members[user];
+    if (member.Number < 0) {
+        member.Number = m_relay.Connect(std::to_string(user));
+        m_users.resize(std::max(m_users.size(), size_t(member.Number) + 1));
+        m_users[size_t(member.Number)] = user;
+    }
+    member.Came = true;
+    Player(user)->IsConnected = true;
+    return true;
+}
+
+void MatchRoom::OnClosed(int32_t user) {
+    Member& member = m_members[user];
+    member.Number = -1;
+    member.AsksSince = 0;
+    if (Present() == 0) m_empty = m_services.Clock.Now();
+    if (m_packet.State == MatchRoomState::Finished) SettleFor(user, member);
+    if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
+    Tell();
+}
+
+void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
+    Member& member = m_members[user];
+    if (member.Number < 0) return; // overtakes the room's own packets
+    if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
+    m_relay.Receive(member.Number, packet.EventCode, packet.Data);
+}
+
+void MatchRoom::Begin() {
+    if (m_packet.State != MatchRoomState::Matching) return;
+    m_packet.State = MatchRoomState::Playing;
+    m_check.IsPlaying = true;
+    bool isMissing = false;
+    for (MatchPlayerPacket& player : m_packet.Players) {
+        auto member = m_members.find(player.Id);
+        if (member == m_members.end() || member->second.Came) continue;
+        m_members.erase(member);
+        MakeBot(player);
+        isMissing = true;
+    }
+    isMissing ? Change() : Tell();
+}
+
+void MatchRoom::Finish() {
+    if (!IsRunning()) return;
+    m_packet.State = MatchRoomState::Finished;
+    for (auto& [user, member] : m_members)
+        if (member.Number < 0) SettleFor(user, member); // who is gone gets his reward all the same
+    Tell();
+}
+
+void MatchRoom::OnResult(int32_t user, BattleResult result) {
+    if (result.RoomId != m_packet.RoomId || result.Players.size() > MaxResults || result.Tick > m_relay.Tick() ||
+        HasNegative(result) || std::ranges::any_of(result.Players, HasNegative<BattlePlayerResult>))
+        throw common::DataError("no battle ends so");
+    Member& member = m_members[user];
+    member.Result = std::move(result);
+    int ended = 0;
+    for (const auto& [id, other] : m_members) ended += other.Number >= 0 && other.Result && other.Result->IsEnd;
+    if (m_packet.State == MatchRoomState::Playing && ended * 2 > Present()) Finish();
+    if (member.AsksSince != 0) TryLeave(user, member, false);
+}
+
+void MatchRoom::OnLeave(int32_t user) {
+    Member& member = m_members[user];
+    if (m_packet.State == MatchRoomState::Matching) {
+        member.Left = true;
+        m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
+        member.Number = -1;
+        MakeBot(*Player(user));
+        return Change();
+    }
+    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    TryLeave(user, member, false);
+}
+
+bool MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
+    bool mayGo = member.Settlement || m_packet.State == MatchRoomState::Finished;
+    if (member.Result) {
+        auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
+        mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
+    }
+    if (!mayGo && !isLastTry) return false;
+    member.AsksSince = 0;
+    using Code = Match::LeaveRoomRetCode;
+    Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
+    m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
+    if (!mayGo) return true;
+    SettleFor(user, member);
+    if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
+    member.Left = true;
+    m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
+    return true;
+}
+
+void MatchRoom::SettleFor(int32_t user, Member& member) {
+    Account* account = m_services.Accounts.Find(user);
+    if (member.Settlement || !account) return;
+    std::vector<std::pair<int32_t, BattleResult>> reports;
+    for (const auto& [id, other] : m_members)
+        if (other.Result) reports.emplace_back(id, *other.Result);
+    member.Settlement = Settle(m_services, m_mode, *account, AgreeOnResults(reports));
+    if (auto wanted = m_services.NextSettlement.extract(user))
+        common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
+}
+
+void MatchRoom::Advance() {
+    m_relay.Advance(ServerClock::Steady() - m_begun);
+    int64_t now = m_services.Clock.Now();
+    const ServerOptions& options = m_services.Options;
+    if (m_packet.State == MatchRoomState::Matching) {
+        bool allPlay = std::ranges::all_of(m_members, [](const auto& e) { return e.second.Left || e.second.Plays; });
+        if (allPlay || now - m_opened > options.StartAfter) Begin();
+    }
+    if (now - m_opened > options.Longest) Finish();
+    for (auto& [user, member] : m_members)
+        if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+    if (IsRunning() && IsOver()) Finish();
+}
+
+void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats) {
+    m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
+}
+MatchRoom* MatchRooms::RoomOf(int32_t user) {
+    for (auto room = m_rooms.rbegin(); room != m_rooms.rend(); ++room)
+        if ((*room)->HasPlace(user)) return room->get();
+    return nullptr;
+}
+MatchRoom* MatchRooms::Entered(int32_t user) {
+    auto found = m_entered.find(user);
+    return found == m_entered.end() ? nullptr : found->second;
+}
+
+void MatchRooms::Advance() {
+    for (auto& room : m_rooms) room->Advance();
+    std::erase_if(m_rooms, [this](const auto& room) {
+        if (!room->IsOver()) return false;
+        std::erase_if(m_entered, [&room](const auto& entry) { return entry.second == room.get(); });
+        return true;
+    });
+}
+
+void MatchRooms::Clear() {
+    m_entered.clear();
+    m_rooms.clear();
+}
+
+void MatchRooms::OnClosed(int32_t user) {
+    auto entered = m_entered.extract(user);
+    if (entered) entered.mapped()->OnClosed(user);
+}
+
+int MatchRooms::PerSecond(uint8_t type) const {
+    if (MatchPacketType(type) == MatchPacketType::GameEvent) return 3000; // a snapshot comes in many pieces
+    return 5;
+}
+
+void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
+    MatchRoom* room = Entered(user);
+    auto read = [&](auto packet) {
+        packet.Deserialize(fields);
+        return packet;
+    };
+    switch (MatchPacketType(type)) {
+    case MatchPacketType::JoinRoom: {
+        room = RoomOf(user);
+        auto code = Match::JoinRoomRetCode::Success;
+        if (!room || !room->Join(user)) { // he has left it, or there is none any more
+            auto knows = [user](const auto& each) {
+                return std::ranges::find(each->Packet().Players, user, &MatchPlayerPacket::Id) !=
+                       each->Packet().Players.end();
+            };
+            code = std::ranges::any_of(m_rooms, knows) ? Match::JoinRoomRetCode::PlayerNotFound
+                                                       : Match::JoinRoomRetCode::RoomNotFound;
+            Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
+            return DropAfter(user, 2000);
+        }
+        m_entered[user] = room;
+        Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
+        return room->Tell();
+    }
+    case MatchPacketType::GameEvent: {
+        auto packet = read(GameEventPacket());
+        if (room) room->OnSession(user, packet);
+        return;
+    }
+    case MatchPacketType::SyncResult: {
+        auto packet = read(BattleResult());
+        if (room) room->OnResult(user, std::move(packet));
+        return;
+    }
+    case MatchPacketType::LeaveRoom:
+        if (room) return room->OnLeave(user);
+        return Answer(user, MatchPacketType::LeaveRoom,
+                      Match::LeaveRoomRetPacket{Match::LeaveRoomRetCode::RoomNotFound});
+    case MatchPacketType::StartGame:
+        if (room && m_services.Options.Tests) room->Begin();
+        return;
+    case MatchPacketType::RttTest:
+        return;
+    default:
+        throw common::DataError("no player sends this type");
+    }
+}
+
+} // namespace tools

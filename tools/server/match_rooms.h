@@ -1,0 +1,90 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "lockstep/session/relay.h"
+#include "tools/server/matchmaking.h"
+#include "tools/server/session_check.h"
+#include "tools/server/settlement.h"
+#include "tools/server/user_port.h"
+
+namespace tools {
+
+class MatchRooms;
+
+// One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
+// messages and believes what most of the clients report.
+class MatchRoom {
+  public:
+    MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
+
+    const client::MatchRoomPacket& Packet() const { return m_packet; }
+    const lockstep::SessionRelay& Relay() const { return m_relay; }
+    bool HasPlace(int32_t user) const; // he is or may come back in
+    bool IsOver() const;               // nobody needs the room any more
+    void Advance();
+
+    bool Join(int32_t user);
+    void Tell(); // the room to all who are in
+    void OnClosed(int32_t user);
+    void OnSession(int32_t user, const client::GameEventPacket& packet);
+    void OnResult(int32_t user, client::BattleResult result);
+    void OnLeave(int32_t user);
+    void Begin();
+    void Finish();
+
+  private:
+    struct Member {         // a person
+        int Number = -1;    // of his connection, for the relay; -1: he isn't in
+        bool Came = false;  // he has been in
+        bool Plays = false; // his session has joined
+        bool Left = false;
+        int64_t AsksSince = 0; // to leave; 0: he doesn't
+        std::optional<client::BattleResult> Result;
+        std::optional<client::SettlePlayerPacket> Settlement;
+    };
+    bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
+    int Present() const;
+    void Change(); // of the player list
+    client::MatchPlayerPacket* Player(int32_t user);
+    void MakeBot(client::MatchPlayerPacket& player);
+    bool TryLeave(int32_t user, Member& member, bool isLastTry);
+    void SettleFor(int32_t user, Member& member);
+
+    Services& m_services;
+    MatchRooms& m_port;
+    const GameMode& m_mode;
+    client::MatchRoomPacket m_packet;
+    SessionCheck m_check;
+    std::map<int32_t, Member> m_members;
+    std::vector<int32_t> m_users; // by the relay's number
+    lockstep::SessionRelay m_relay;
+    int64_t m_begun; // microseconds
+    int64_t m_opened, m_empty;
+    int32_t m_bots = 0;
+};
+
+class MatchRooms final : public UserPort {
+  public:
+    MatchRooms(Services& services, int port) : UserPort(services, "match", port) {}
+
+    void Open(const GameMode& mode, const std::vector<Seat>& seats);
+    MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
+    void Advance();
+    void Clear();
+    const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
+
+  private:
+    void OnClosed(int32_t user) override;
+    void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
+    int PerSecond(uint8_t type) const override;
+    MatchRoom* Entered(int32_t user);
+
+    std::vector<std::unique_ptr<MatchRoom>> m_rooms;
+    std::map<int32_t, MatchRoom*> m_entered; // where each connection has joined
+};
+
+} // namespace tools

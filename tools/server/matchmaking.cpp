@@ -1,0 +1,171 @@
+#include "tools/server/matchmaking.h"
+
+#include <algorithm>
+#include <set>
+
+#include "tools/server/match_rooms.h"
+#include "tools/server/team_rooms.h"
+
+namespace tools {
+
+using client::MatchPlayer;
+using client::MatchTicketState;
+
+static constexpr int64_t AnswersFor = 60'000; // ms after its end
+
+bool Matchmaking::Ticket::Has(int64_t user) const {
+    return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
+}
+
+std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<MatchPlayer>>& tickets) {
+    int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
+    int step = mode.HasSides() ? 2 : 1; // from one team to the next of the same side
+    if (mode.HasSides()) teams = std::max(2, teams / 2 * 2);
+    std::vector<int> used(size_t(teams), 0);
+    std::vector<Seat> seats;
+    auto sit = [&](const MatchPlayer& player, int team) {
+        ++used[size_t(team)];
+        seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
+    };
+    auto freeAlong = [&](int first, int wanted) { // teams from there on, until all have a place
+        std::vector<int> found;
+        for (int team = first; team < teams && wanted > 0; team += step) {
+            if (used[size_t(team)] == size) break;
+            found.push_back(team);
+            wanted -= size - used[size_t(team)];
+        }
+        return wanted > 0 ? std::vector<int>() : found;
+    };
+    std::vector<std::vector<MatchPlayer>> groups = tickets;
+    std::ranges::stable_sort(groups, std::greater(), [](const auto& group) { return group.size(); });
+    for (const std::vector<MatchPlayer>& group : groups) {
+        std::vector<int> best;
+        // The fewest teams; among those the fullest, so that large groups find room; people alone spread out.
+        int least = INT32_MAX;
+        for (int first = 0; first < teams; ++first) {
+            std::vector<int> along = freeAlong(first, int(group.size()));
+            if (along.empty()) continue;
+            int taken = used[size_t(first)];
+            int cost = int(along.size()) * 1000 + (group.size() == 1 && mode.HasSides() ? taken : -taken);
+            if (cost < least) least = cost, best = along;
+        }
+        size_t next = 0;
+        for (int team : best)
+            while (next < group.size() && used[size_t(team)] < size) sit(group[next++], team);
+        for (int team = 0; team < teams; ++team) // no run of teams is free enough: wherever there is a place
+            while (next < group.size() && used[size_t(team)] < size) sit(group[next++], team);
+    }
+    for (int team = 0; team < teams; ++team)
+        for (int place = used[size_t(team)]; place < size; ++place) seats.push_back({0, team, {}});
+    return seats;
+}
+
+std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
+                                               std::string* problem) {
+    const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
+    if (!mode) return *problem = "There is no such queue.", std::nullopt;
+    std::set<int64_t> players;
+    for (const MatchPlayer& player : request.Players) players.insert(player.Id);
+    std::set<int64_t> allowed{user};
+    const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
+    if (room && room->HostId == user && players != allowed) {
+        allowed.clear();
+        for (const client::LobbyPlayerPacket& player : room->Players) allowed.insert(player.Id);
+    }
+    if (players != allowed || players.size() != request.Players.size())
+        return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
+    if (int(players.size()) > mode->People()) return *problem = "This mode has no place for so many.", std::nullopt;
+    for (const MatchPlayer& player : request.Players) {
+        if (player.CustomData.value_or("").size() > 2048)
+            return *problem = "The players' data are too long.", std::nullopt;
+        if (m_services.Matches->RoomOf(int32_t(player.Id)))
+            return *problem = "Somebody is still in a battle.", std::nullopt;
+    }
+    for (const MatchPlayer& player : request.Players) Leave(int32_t(player.Id)); // nobody waits twice
+    std::string id = RandomToken();
+    Ticket& ticket = m_tickets[id];
+    ticket.Owner = user;
+    ticket.Players = request.Players;
+    ticket.Queue = request.QueueName;
+    ticket.Version = request.Param.Version;
+    ticket.IsComplete = request.Param.Bot;
+    ticket.Created = m_services.Clock.Now();
+    ticket.Count = int32_t(players.size());
+    return id;
+}
+
+const Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) const {
+    auto found = m_tickets.find(id);
+    return found == m_tickets.end() || !found->second.Has(user) ? nullptr : &found->second;
+}
+std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) const {
+    const Ticket* ticket = Find(user, id);
+    if (!ticket) return {};
+    client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Count, {}};
+    if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
+    return answer;
+}
+bool Matchmaking::Delete(int32_t user, const std::string& id) { return Find(user, id) && m_tickets.erase(id) > 0; }
+bool Matchmaking::Complete(int32_t user, const std::string& id) {
+    if (!Find(user, id)) return false;
+    m_tickets[id].IsComplete = true;
+    return true;
+}
+void Matchmaking::Leave(int32_t user) {
+    for (auto& [id, ticket] : m_tickets)
+        if (ticket.State == MatchTicketState::Matching)
+            std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
+    std::erase_if(m_tickets, [](const auto& entry) { return entry.second.Players.empty(); });
+}
+void Matchmaking::FillNow() {
+    for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
+}
+
+void Matchmaking::Advance() {
+    int64_t now = m_services.Clock.Now();
+    std::erase_if(m_tickets, [now](const auto& entry) {
+        return entry.second.State != MatchTicketState::Matching && now - entry.second.Ended > AnswersFor;
+    });
+    std::map<std::pair<std::string, int32_t>, std::vector<Ticket*>> battles;
+    for (auto& [id, ticket] : m_tickets)
+        if (ticket.State == MatchTicketState::Matching) battles[{ticket.Queue, ticket.Version}].push_back(&ticket);
+    for (auto& [key, waiting] : battles) Form(*m_services.Tables.ModeOf(key.first), waiting);
+}
+
+void Matchmaking::Form(const GameMode& mode, std::vector<Ticket*> waiting) {
+    const ServerOptions& options = m_services.Options;
+    int64_t now = m_services.Clock.Now();
+    std::ranges::sort(waiting, {}, &Ticket::Created);
+    int people = 0, wanted = mode.People();
+    std::vector<Ticket*> together; // who came first comes in; the others wait for the next battle
+    for (Ticket* ticket : waiting) {
+        if (people + int(ticket->Players.size()) > wanted) continue;
+        people += int(ticket->Players.size());
+        together.push_back(ticket);
+    }
+    int64_t age = now - together.front()->Created;
+    bool isFilled = !options.NoBots && age >= options.FillAfter;
+    if (people < wanted && !isFilled && std::ranges::none_of(together, &Ticket::IsComplete)) {
+        int bots = 0;
+        if (!options.NoBots && age > options.BotsFrom)
+            bots = int((wanted - people) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
+        for (Ticket* ticket : together) {
+            ticket->Count = people + bots;
+            if (now - ticket->Created < options.TicketTimeout) continue;
+            ticket->State = MatchTicketState::Timeout;
+            ticket->Ended = now;
+        }
+        return;
+    }
+    std::vector<std::vector<MatchPlayer>> groups;
+    for (Ticket* ticket : together) groups.push_back(ticket->Players);
+    m_services.Matches->Open(mode, DealSeats(mode, groups));
+    for (Ticket* ticket : together) {
+        ticket->State = MatchTicketState::MatchFound;
+        ticket->Ended = now;
+        ticket->Count = wanted;
+        ticket->Port = m_services.Matches->Port();
+    }
+}
+
+} // namespace tools

@@ -1,0 +1,58 @@
+#pragma once
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "client/net/packets/service_records.h"
+#include "tools/server/services.h"
+
+namespace tools {
+
+// A place in a battle: who takes it, and in which team.
+struct Seat {
+    int32_t User = 0; // 0: a bot
+    int32_t Team = 0;
+    std::string CustomData;
+};
+// Deals people into a battle's teams. Those of one ticket stay together, in one team or in neighbouring ones of the
+// same side; whoever comes alone fills up, then bots do.
+std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<client::MatchPlayer>>& tickets);
+
+// Who waits for a match. Tickets of one queue and version form a battle.
+class Matchmaking {
+  public:
+    explicit Matchmaking(Services& services) : m_services(services) {}
+
+    // The ticket's id; nothing when the request isn't sound, and Problem says why.
+    std::optional<std::string> Create(int32_t user, const client::TicketCreateRequest& request, std::string* problem);
+    std::optional<client::TicketGetResponse> Get(int32_t user, const std::string& id) const;
+    bool Delete(int32_t user, const std::string& id);
+    bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
+    void Leave(int32_t user);                           // he is taken off the ticket that he waits on
+    void FillNow();
+    void Advance();
+
+    struct Ticket {
+        int32_t Owner = 0;
+        std::vector<client::MatchPlayer> Players;
+        std::string Queue;
+        int32_t Version = 0;
+        bool IsComplete = false;
+        int64_t Created = 0, Ended = 0;
+        client::MatchTicketState State = client::MatchTicketState::Matching;
+        int32_t Count = 0;
+        int32_t Port = 0;
+        bool Has(int64_t user) const;
+    };
+    const std::map<std::string, Ticket>& All() const { return m_tickets; }
+
+  private:
+    const Ticket* Find(int32_t user, const std::string& id) const;
+    void Form(const GameMode& mode, std::vector<Ticket*> waiting);
+
+    Services& m_services;
+    std::map<std::string, Ticket> m_tickets;
+};
+
+} // namespace tools

@@ -1,0 +1,33 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace tools {
+
+// Times are in ms, so that tests need not wait.
+struct ServerOptions {
+    std::string Address = "127.0.0.1";
+    int Port = 0;         // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
+    std::string AdminKey; // empty: no switches over HTTP
+    std::string Cdn;      // the folder behind /cdn; empty: nothing is updated
+    struct Node {
+        std::string Address; // on this machine
+        int Delay = 0;
+    };
+    std::vector<Node> Nodes;     // more places that answer the echo
+    bool PlatformSignIn = false; // a platform's code is then simply a name
+    bool Tests = false;          // players may start a battle by hand
+
+    int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
+    int FillAfter = 10'000;     // and at which none is missing any more
+    bool NoBots = false;        // only people; who waits longer than
+    int TicketTimeout = 30'000; // this is told so
+    int StartAfter = 30'000;    // from the find until a battle starts without the missing
+    int LeaveWait = 2'000;      // a leave request waits for the result that shows the death
+    int TeamKeep = 60'000;      // a lost member keeps his place in the team room
+    int RoomKeep = 60'000;      // a match room without anybody lives on
+    int Longest = 1'800'000;    // a battle may take
+};
+
+} // namespace tools

@@ -1,0 +1,45 @@
+#pragma once
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <random>
+
+#include "tools/server/accounts.h"
+#include "tools/server/clock.h"
+#include "tools/server/faults.h"
+#include "tools/server/options.h"
+#include "tools/server/tables.h"
+
+namespace tools {
+
+class TeamRooms;
+class Matchmaking;
+class MatchRooms;
+
+// What the parts of the server know of each other. Whoever touches any of it holds the lock.
+struct Services {
+    Services(ServerOptions options, ServerTables tables) : Options(std::move(options)), Tables(std::move(tables)) {}
+
+    std::mutex Lock;
+    ServerOptions Options;
+    const ServerTables Tables;
+    ServerClock Clock;
+    tools::Faults Faults;
+    tools::Accounts Accounts{Clock, Tables};
+    std::shared_ptr<TeamRooms> Teams;
+    std::shared_ptr<Matchmaking> Tickets;
+    std::shared_ptr<MatchRooms> Matches;
+    std::deque<std::string> Analytics, Completions; // the last ones, as JSON
+    std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
+    std::mt19937 Random{std::random_device{}()};
+
+    void Reset(); // no state, no rules
+
+    int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
+    void Keep(std::deque<std::string>& list, std::string text) {
+        list.push_back(std::move(text));
+        if (list.size() > 1000) list.pop_front();
+    }
+};
+
+} // namespace tools

@@ -1,0 +1,52 @@
+#include "tools/server/session_check.h"
+
+#include "client/net/room_players.h"
+#include "sim/model/commands.h"
+#include "sim/model/runtime_player.h"
+
+namespace tools {
+
+using namespace lockstep;
+
+SessionCheck::SessionCheck(const GameMode& mode) : m_mode(mode) { // numbered as in every session
+    m_factories.Add(std::make_unique<SimDebugCommand>());
+    m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
+    sim::CommandFactorySetup::AddCommandFactoriesUser(m_factories);
+}
+
+void SessionCheck::Sent(const client::MatchRoomPacket& room) {
+    std::string list;
+    sim::PlayerData::Encode(client::RoomPlayers(room, m_mode.TeamSize), list);
+    m_lists[room.Time].insert(std::move(list));
+}
+
+bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) const {
+    try {
+        if (HasFlag(input.Flags, TickInputFlags::Command)) {
+            for (const auto& command : m_factories.Decode(input.Data))
+                if (!IsAllowed(*command)) return false;
+            return true;
+        }
+        sim::RuntimePlayer player = sim::RuntimePlayer::FromByteArray(input.Data);
+        return player.UserId == user && player.MainUserId == 0 && player.TeamNum == m_mode.TeamSize &&
+               player.MaxCount == m_mode.PlayerCount;
+    } catch (const common::Error&) {
+        return false;
+    }
+}
+
+bool SessionCheck::IsAllowed(const CommandBase& command) const {
+    if (auto* group = CommandCast<GroupedCommand>(&command)) {
+        for (const auto& member : group->Commands)
+            if (!IsAllowed(*member)) return false;
+        return true;
+    }
+    if (auto* list = CommandCast<sim::CommandSyncPlayers>(&command)) {
+        auto sent = m_lists.find(list->TimeStamp);
+        return sent != m_lists.end() && sent->second.contains(list->Data);
+    }
+    if (CommandCast<sim::CommandMatchEnd>(&command)) return IsPlaying;
+    return !CommandCast<sim::CommandTest>(&command);
+}
+
+} // namespace tools

@@ -1,0 +1,98 @@
+#include "tools/server/settlement.h"
+
+#include <algorithm>
+#include <set>
+
+namespace tools {
+
+using client::BattlePlayerResult;
+using client::BattleResult;
+
+static constexpr size_t MaxChests = 4;
+
+std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& reports) {
+    std::map<int32_t, int> tellers; // by tick
+    for (const auto& [user, report] : reports) ++tellers[report.Tick];
+    int32_t tick = tellers.empty() ? 0 : tellers.rbegin()->first;
+    for (const auto& [each, count] : tellers)
+        if (count * 2 > int(reports.size())) tick = each;
+
+    struct Version {
+        int Votes = 0;
+        bool IsOwnOnly = true;
+        BattlePlayerResult Result;
+    };
+    std::map<int32_t, std::map<std::string, Version>> versions; // by player, then by all figures
+    for (const auto& [user, report] : reports) {
+        if (report.Tick != tick) continue;
+        for (const BattlePlayerResult& player : report.Players) {
+            BattlePlayerResult figures = player;
+            figures.Name.clear();
+            Version& version = versions[player.Id][common::ToJson(figures)];
+            ++version.Votes;
+            version.Result = player;
+            if (user != player.Id) version.IsOwnOnly = false;
+        }
+    }
+    std::map<int32_t, BattlePlayerResult> agreed;
+    for (auto& [id, told] : versions)
+        agreed[id] = std::ranges::max_element(told, {}, [](const auto& entry) {
+                         return std::pair(entry.second.Votes, !entry.second.IsOwnOnly);
+                     })->second.Result;
+    return agreed;
+}
+
+client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account,
+                                  const std::map<int32_t, BattlePlayerResult>& results) {
+    Profile& profile = account.Data;
+    client::SettlePlayerPacket packet;
+    packet.UserId = profile.UserId;
+    auto found = results.find(profile.UserId);
+    if (found == results.end()) return packet;
+    const BattlePlayerResult& own = found->second;
+    std::set<int32_t> teamIds;
+    for (const auto& [id, result] : results) teamIds.insert(result.TeamId);
+    int32_t teams = int32_t(teamIds.size());
+    int32_t rank = std::max(1, own.TeamRank != 0 ? own.TeamRank : own.SelfRank);
+
+    if (mode.HasSides()) {
+        bool isDraw = std::ranges::all_of(results, [](const auto& entry) { return entry.second.TeamRank == 1; });
+        packet.Stars = isDraw ? 1 : rank == 1 ? 3 : 0;
+    } else {
+        packet.Stars = rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
+    }
+    BattleNumbers& numbers = profile.Result;
+    auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
+    packet.Score = score;
+    packet.Gold = 10 * packet.Stars + 2 * own.KillNum + score / 10;
+    packet.PassExp = 20 + score / 5;
+    packet.CrateExp = packet.Stars;
+
+    numbers.ChestExp += packet.CrateExp;
+    if (numbers.ChestExp >= numbers.ChestTopExp) {
+        numbers.ChestIsFull = profile.Chests.size() >= MaxChests;
+        numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
+        if (!numbers.ChestIsFull) {
+            profile.Chests.push_back(services.Tables.BattleChestId);
+            packet.GainedCrateIds.push_back(services.Tables.BattleChestId);
+        }
+    }
+    const int32_t counted[] = {1, own.KillNum, own.PickNum}; // battles, kills, things picked up
+    for (size_t i = 0; i < std::min(std::size(counted), numbers.TaskList.size()); ++i) {
+        TaskProgress& task = numbers.TaskList[i];
+        auto row = std::ranges::find(services.Tables.Tasks, task.Id, &TaskRow::Id);
+        int32_t most = row == services.Tables.Tasks.end() ? 0 : row->TotalValue;
+        int32_t change = std::clamp(counted[i], 0, std::max(0, most - task.Progress));
+        task.Progress += change;
+        if (change != 0) packet.MissionChangeData.push_back({task.Id, change});
+    }
+    numbers.MasteryScore = std::max(0, numbers.MasteryScore + mastery);
+    numbers.MasteryMaxScore = std::max(numbers.MasteryMaxScore, numbers.MasteryScore);
+    profile.TotalStars += packet.Stars;
+    profile.Gold += packet.Gold;
+    account.PassExp += packet.PassExp;
+    numbers.SeasonLevel = 1 + account.PassExp / 200;
+    return packet;
+}
+
+} // namespace tools

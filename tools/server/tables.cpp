@@ -1,0 +1,63 @@
+#include "tools/server/tables.h"
+
+#include <algorithm>
+#include <charconv>
+#include <filesystem>
+
+#include "common/content.h"
+#include "common/errors.h"
+
+namespace tools {
+
+ServerTables ServerTables::Load() {
+    ServerTables tables;
+    for (const char* name : {"Packages/Configs/GameModeAssetConfig", "Packages/Configs/TaskAssetConfig",
+                             "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig",
+                             "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"}) {
+        std::string file = common::ContentFile(name);
+        if (!std::filesystem::exists(file)) continue;
+        common::JsonDocument document = common::JsonDocument::Load(file);
+        common::ReadJson(document.Root(), tables); // each file fills the lists that it has
+    }
+    if (tables.Modes.empty() || tables.Avatars.empty())
+        throw common::DataError("The content has no game modes or no heroes.");
+    return tables;
+}
+
+const GameMode* ServerTables::ModeOf(std::string_view queue) const {
+    auto found = std::ranges::find_if(Modes, [&](const GameMode& m) { return !m.IsLock && m.QueueName == queue; });
+    return found == Modes.end() || queue.empty() ? nullptr : &*found;
+}
+bool ServerTables::HasHero(int32_t id) const {
+    return std::ranges::any_of(Avatars, [id](const HeroRow& hero) { return hero.Id == id; });
+}
+bool ServerTables::HasStrength(int32_t level) const {
+    return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });
+}
+
+std::pair<int32_t, int32_t> ServerTables::Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks,
+                                                int32_t rank) const {
+    auto table = std::ranges::find_if(ScoreList, [mode](const ScoreTable& t) { return t.Id == mode; });
+    if (table == ScoreList.end()) return {0, 0};
+    std::vector<int32_t> ranks = ParseInts(table->RankScore);
+    int32_t score = rank >= 1 && rank <= int32_t(ranks.size()) ? ranks[size_t(rank - 1)] : 0;
+    score += int32_t(table->KillFactor * float(kills));
+    score += int32_t(table->TimeFactor * float(ticks) / 30);
+    auto band = std::ranges::find_if(table->MasteryList, [&](const MasteryBand& b) { return b.MaxScore >= score; });
+    int32_t change = band == table->MasteryList.end() ? 0 : band->Value;
+    return {score, mastery <= table->MinMasteryValue ? std::max(change, 0) : change};
+}
+
+std::vector<int32_t> ParseInts(std::string_view text) {
+    std::vector<int32_t> numbers;
+    while (!text.empty()) {
+        size_t end = std::min(text.find(','), text.size());
+        int32_t number = 0;
+        if (std::from_chars(text.data(), text.data() + end, number).ptr == text.data() + end && end > 0)
+            numbers.push_back(number);
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return numbers;
+}
+
+} // namespace tools

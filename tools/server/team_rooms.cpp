@@ -1,0 +1,255 @@
+#include "tools/server/team_rooms.h"
+
+#include <algorithm>
+
+#include "tools/server/matchmaking.h"
+
+namespace tools {
+
+using namespace client;
+
+namespace {
+constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
+constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
+} // namespace
+
+int TeamRooms::PerSecond(uint8_t type) const { return LobbyPacketType(type) == LobbyPacketType::OpChat ? 2 : 20; }
+
+Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
+    Bytes answer = UserPort::Refusal(type, code);
+    if (LobbyPacketType(type) == LobbyPacketType::OpCreateRoom) answer.resize(answer.size() + 4); // and the room's id
+    return answer;
+}
+
+// Each request is done first, then told to all who are concerned, and only then answered: a callback finds the news.
+void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
+    auto read = [&](auto packet) {
+        packet.Deserialize(fields);
+        return packet;
+    };
+    auto kind = LobbyPacketType(type);
+    switch (kind) {
+    case LobbyPacketType::OpCreateRoom: {
+        int32_t id = 0;
+        RoomCreateRetCode code = Create(user, read(CreateRoomReqPacket()), &id);
+        return Answer(user, kind, CreateRoomRetPacket{code, id});
+    }
+    case LobbyPacketType::OpJoinRoom:
+        return Answer(user, kind, Lobby::JoinRoomRetPacket{Join(user, read(Lobby::JoinRoomReqPacket()))});
+    case LobbyPacketType::OpLeaveRoom:
+        return Answer(user, kind, Lobby::LeaveRoomRetPacket{Leave(user)});
+    case LobbyPacketType::OpUpdateRoom:
+        return Answer(user, kind, UpdateRoomRetPacket{Update(user, read(UpdateRoomReqPacket()))});
+    case LobbyPacketType::OpUpdatePlayer:
+        return Answer(user, kind, UpdatePlayerRetPacket{UpdatePlayer(user, read(UpdatePlayerReqPacket()))});
+    case LobbyPacketType::OpKickOut:
+        return Answer(user, kind, KickOutRetPacket{KickOut(user, read(KickOutReqPacket()).TargetId)});
+    case LobbyPacketType::OpChat:
+        return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
+    default:
+        throw common::DataError("no request has this type");
+    }
+}
+
+RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
+    if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
+    if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
+        request.Size > 21 || request.CustomData.size() > MaxCustomData)
+        return RoomCreateRetCode::CacheError;
+    do *id = m_services.Draw(100000, 999999);
+    while (m_rooms.contains(*id));
+    Room& room = m_rooms[*id];
+    room.Packet = {*id,  request.Name,    request.QueueName, request.Size,       LobbyRoomState::Waiting,
+                   user, request.Recruit, request.ReqStars,  request.CustomData, {}};
+    room.Version = request.BattleVersion;
+    room.Created = m_services.Clock.Now();
+    return RoomCreateRetCode::Success;
+}
+
+Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPacket& request) {
+    using Code = Lobby::JoinRoomRetCode;
+    auto found = m_rooms.find(request.RoomId);
+    if (found == m_rooms.end()) return Code::RoomNotFound;
+    Room& room = found->second;
+    if (request.CustomData.size() > MaxCustomData) return Code::CacheError;
+    if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
+    if (LobbyPlayerPacket* member = Member(room, user)) { // he is back
+        member->IsConnected = true;
+        member->CustomData = request.CustomData;
+        room.Lost.erase(user);
+        TellRoom(room);
+        return Code::Success;
+    }
+    if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
+    if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
+    if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
+    const Profile& profile = m_services.Accounts.Find(user)->Data;
+    room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
+                                   profile.SkinId, request.CustomData});
+    ChooseHost(room);
+    TellRoom(room);
+    return Code::Success;
+}
+
+Lobby::LeaveRoomRetCode TeamRooms::Leave(int32_t user) {
+    Room* room = Of(user);
+    if (!room) return Lobby::LeaveRoomRetCode::RoomNotFound;
+    Remove(*room, user);
+    return Lobby::LeaveRoomRetCode::Success;
+}
+
+UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& request) {
+    Room* room = Of(user);
+    if (!room) return UpdateRoomRetCode::RoomNotFound;
+    LobbyRoomPacket& packet = room->Packet;
+    if (packet.HostId != user) return UpdateRoomRetCode::NotEnoughPermission;
+    if (request.State > LobbyRoomState::Playing || request.CustomData.size() > MaxCustomData)
+        throw common::DataError("a room can't be so");
+    auto isMissing = [user](const LobbyPlayerPacket& p) { return p.Id != user && p.State != LobbyPlayerState::Ready; };
+    if (packet.State == LobbyRoomState::Waiting && request.State == LobbyRoomState::Matching &&
+        std::ranges::any_of(packet.Players, isMissing))
+        return UpdateRoomRetCode::NotAllPlayerReady;
+    packet.State = request.State;
+    packet.Recruiting = request.Recruit;
+    packet.ReqStars = request.ReqStars;
+    packet.CustomData = request.CustomData;
+    TellRoom(*room);
+    return UpdateRoomRetCode::Success;
+}
+
+UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqPacket& request) {
+    Room* room = Of(user);
+    if (!room) return UpdatePlayerRetCode::RoomNotFound;
+    if (request.State > LobbyPlayerState::Playing || request.CustomData.size() > MaxCustomData)
+        throw common::DataError("a player can't be so");
+    LobbyPlayerPacket& player = *Member(*room, user);
+    bool isReady = request.State == LobbyPlayerState::Ready;
+    if (request.State != player.State &&
+        (room->Packet.State == LobbyRoomState::Matching || (room->Packet.State == LobbyRoomState::Playing && isReady)))
+        return UpdatePlayerRetCode::RoomIsNotWaiting;
+    player.State = request.State;
+    if (m_services.Tables.HasHero(request.HeroId)) {
+        player.HeroId = request.HeroId;
+        player.HeroSkinId = request.SkinId;
+    }
+    player.CustomData = request.CustomData;
+    TellPlayer(*room, player);
+    return UpdatePlayerRetCode::Success;
+}
+
+KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
+    Room* room = Of(user);
+    if (!room) return KickOutRetCode::RoomNotFound;
+    if (room->Packet.HostId != user || target == user) return KickOutRetCode::NotEnoughPermission;
+    if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
+    Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
+    Remove(*room, target);
+    return KickOutRetCode::Success;
+}
+
+ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
+    if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
+    ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
+    if (request.Channel == ChatMsgChannel::Private) {
+        if (!IsHere(request.ReceiverId)) return ChatRetCode::PlayerNotFound;
+        Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
+        return ChatRetCode::Success;
+    }
+    message.ReceiverId = 0;
+    if (request.Channel == ChatMsgChannel::PublicRoom) {
+        Room* room = Of(user);
+        if (!room) return ChatRetCode::RoomNotFound;
+        for (const LobbyPlayerPacket& player : room->Packet.Players) Send(player.Id, LobbyPacketType::ChatMsg, message);
+        return ChatRetCode::Success;
+    }
+    if (request.Channel != ChatMsgChannel::PublicWorld) throw common::DataError("no such channel");
+    for (const auto& [id, account] : m_services.Accounts.All()) Send(id, LobbyPacketType::ChatMsg, message);
+    m_history.push_back({request.Channel, user, 0, request.Content, ServerClock::Unix()});
+    if (m_history.size() > MaxHistory) m_history.pop_front();
+    return ChatRetCode::Success;
+}
+
+void TeamRooms::OnClosed(int32_t user) {
+    if (Account* account = m_services.Accounts.Find(user)) account->OfflineSince = ServerClock::Unix();
+    Room* room = Of(user);
+    if (!room) return;
+    LobbyPlayerPacket& player = *Member(*room, user);
+    player.IsConnected = false;
+    room->Lost[user] = m_services.Clock.Now();
+    TellPlayer(*room, player);
+    if (room->Packet.HostId != user) return;
+    ChooseHost(*room);
+    if (room->Packet.HostId != user) TellRoom(*room);
+}
+
+void TeamRooms::Forget(int32_t user) {
+    Drop(user);
+    if (Room* room = Of(user)) Remove(*room, user);
+}
+
+void TeamRooms::Advance() {
+    int64_t now = m_services.Clock.Now();
+    std::vector<int32_t> lost, empty;
+    for (auto& [id, room] : m_rooms) {
+        if (room.Packet.Players.empty() && now - room.Created > FirstJoin) empty.push_back(id);
+        for (auto& [user, since] : room.Lost)
+            if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
+    }
+    for (int32_t id : empty) m_rooms.erase(id);
+    for (int32_t user : lost)
+        if (Room* room = Of(user)) Remove(*room, user);
+}
+
+void TeamRooms::Remove(Room& room, int32_t user) {
+    std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
+    room.Lost.erase(user);
+    m_services.Tickets->Leave(user);
+    if (room.Packet.Players.empty()) {
+        m_rooms.erase(room.Packet.Id);
+        return;
+    }
+    ChooseHost(room);
+    TellRoom(room);
+}
+void TeamRooms::ChooseHost(Room& room) {
+    const LobbyPlayerPacket* host = Member(room, room.Packet.HostId);
+    if (host && host->IsConnected) return;
+    auto next = std::ranges::find_if(room.Packet.Players, &LobbyPlayerPacket::IsConnected);
+    if (next != room.Packet.Players.end())
+        room.Packet.HostId = next->Id;
+    else if (!host && !room.Packet.Players.empty())
+        room.Packet.HostId = room.Packet.Players.front().Id;
+}
+
+void TeamRooms::TellRoom(const Room& room) {
+    for (const LobbyPlayerPacket& player : room.Packet.Players)
+        Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
+}
+void TeamRooms::TellPlayer(const Room& room, const LobbyPlayerPacket& player) {
+    for (const LobbyPlayerPacket& other : room.Packet.Players) Send(other.Id, LobbyPacketType::UpdatePlayer, player);
+}
+
+TeamRooms::Room* TeamRooms::Of(int32_t user) {
+    for (auto& [id, room] : m_rooms)
+        if (Member(room, user)) return &room;
+    return nullptr;
+}
+LobbyPlayerPacket* TeamRooms::Member(Room& room, int32_t user) {
+    auto found = std::ranges::find(room.Packet.Players, user, &LobbyPlayerPacket::Id);
+    return found == room.Packet.Players.end() ? nullptr : &*found;
+}
+const LobbyRoomPacket* TeamRooms::Find(int32_t id) const {
+    auto found = m_rooms.find(id);
+    return found == m_rooms.end() ? nullptr : &found->second.Packet;
+}
+const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
+    Room* room = const_cast<TeamRooms*>(this)->Of(user);
+    return room ? &room->Packet : nullptr;
+}
+std::vector<const LobbyRoomPacket*> TeamRooms::All() const {
+    std::vector<const LobbyRoomPacket*> all;
+    for (const auto& [id, room] : m_rooms) all.push_back(&room.Packet);
+    return all;
+}
+
+} // namespace tools

@@ -1,0 +1,53 @@
+#pragma once
+#include <deque>
+#include <map>
+
+#include "client/net/packets/service_records.h"
+#include "tools/server/user_port.h"
+
+namespace tools {
+
+// Rooms of friends who queue for a match together, and the chat of the lobby.
+class TeamRooms final : public UserPort {
+  public:
+    TeamRooms(Services& services, int port) : UserPort(services, "team", port) {}
+
+    void Advance();
+    const client::LobbyRoomPacket* Find(int32_t id) const;
+    const client::LobbyRoomPacket* RoomOf(int32_t user) const; // null: he is in none
+    std::vector<const client::LobbyRoomPacket*> All() const;
+    const std::deque<client::ChatMessage>& History() const { return m_history; }
+    void Forget(int32_t user); // his account is gone
+
+  private:
+    struct Room {
+        client::LobbyRoomPacket Packet;
+        int32_t Version = 0;
+        int64_t Created = 0;
+        std::map<int32_t, int64_t> Lost; // since when members are away
+    };
+    void OnClosed(int32_t user) override;
+    void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
+    int PerSecond(uint8_t type) const override;
+    Bytes Refusal(uint8_t type, int32_t code) const override;
+
+    client::RoomCreateRetCode Create(int32_t user, const client::CreateRoomReqPacket& request, int32_t* id);
+    client::Lobby::JoinRoomRetCode Join(int32_t user, const client::Lobby::JoinRoomReqPacket& request);
+    client::Lobby::LeaveRoomRetCode Leave(int32_t user);
+    client::UpdateRoomRetCode Update(int32_t user, const client::UpdateRoomReqPacket& request);
+    client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
+    client::KickOutRetCode KickOut(int32_t user, int32_t target);
+    client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
+
+    Room* Of(int32_t user);
+    static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
+    void Remove(Room& room, int32_t user);
+    void ChooseHost(Room& room); // the one who has been here longest, unless the host is here
+    void TellRoom(const Room& room);
+    void TellPlayer(const Room& room, const client::LobbyPlayerPacket& player);
+
+    std::map<int32_t, Room> m_rooms;
+    std::deque<client::ChatMessage> m_history;
+};
+
+} // namespace tools

@@ -1,0 +1,179 @@
+#include "tools/server/user_port.h"
+
+#include <algorithm>
+
+#include "common/errors.h"
+#include "common/format.h"
+#include "common/log.h"
+
+namespace tools {
+
+using engine::UdpEvent;
+using engine::UdpReason;
+
+static constexpr int BadPackets = 20; // close a connection
+
+UserPort::UserPort(Services& services, std::string name, int port)
+    : m_services(services),
+      m_name(std::move(name)),
+      m_endpoint({.Address = services.Options.Address, .Port = port, .Listens = true, .Peers = 256}) {}
+
+void UserPort::Serve() {
+    UdpEvent event;
+    while (m_endpoint.Poll(event)) {
+        if (event.What == UdpEvent::Kind::Key) {
+            OnKey(event.Peer, event.Data);
+        } else if (event.What == UdpEvent::Kind::Disconnected) {
+            OnGone(event.Peer);
+        } else if (event.What == UdpEvent::Kind::Received) {
+            int32_t user = UserOf(event.Peer);
+            if (user == 0) continue;
+            int64_t delay = DelayOf(user, event.Delivery, m_callers[user].LastIn);
+            if (delay == 0) OnReceived(user, std::move(event.Data));
+            if (delay > 0) Later(delay, event.Peer, [this, user, data = event.Data] { OnReceived(user, data); });
+        }
+    }
+    for (size_t i = 0; i < m_waiting.size();) {
+        if (m_waiting[i].Due > ServerClock::Steady()) {
+            ++i;
+            continue;
+        }
+        Waiting due = std::move(m_waiting[i]);
+        m_waiting.erase(m_waiting.begin() + ptrdiff_t(i));
+        if (UserOf(due.Peer) != 0) due.Run();
+    }
+}
+
+void UserPort::OnKey(int peer, const Bytes& key) {
+    Account* account = m_services.Accounts.ByToken({reinterpret_cast<const char*>(key.data()), key.size()});
+    int32_t user = account ? account->Data.UserId : 0;
+    if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
+        if (rule->Do == "silence") return;
+        if (rule->Do == "cut") return m_endpoint.Cut(peer);
+        account = nullptr;
+    }
+    if (!account) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    if (IsHere(user)) { // he has connected elsewhere
+        Kick(user, 1);
+        Drop(user);
+    }
+    m_endpoint.Answer(peer, UdpReason::None);
+    m_callers[user].Peer = peer;
+    OnOpened(user);
+}
+
+void UserPort::OnGone(int peer) {
+    int32_t user = UserOf(peer);
+    if (user == 0) return;
+    m_callers.erase(user);
+    OnClosed(user);
+}
+
+void UserPort::OnReceived(int32_t user, Bytes data) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    Caller& caller = found->second;
+    uint8_t type = data.empty() ? 0 : uint8_t(data[0]);
+    if (!caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) return;
+    int peer = caller.Peer;
+    if (data.empty()) return m_endpoint.Disconnect(peer);
+    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
+    if (!rule) return Handle(user, data);
+    if (rule->Do == "cut") return Cut(user);
+    if (rule->Do == "refuse") return Push(user, Refusal(type, rule->Code), UdpDelivery::ReliableOrdered);
+    if (rule->Do == "delay") return Later(rule->Ms, peer, [this, user, data] { Handle(user, data); });
+    caller.Faults[type] = rule->Do;
+    Handle(user, data);
+}
+
+void UserPort::Handle(int32_t user, const Bytes& data) {
+    try {
+        client::PacketReader fields(std::span<const std::byte>(data).subspan(1));
+        OnPacket(user, uint8_t(data[0]), fields);
+    } catch (const common::Error& error) {
+        common::SimLog::Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
+                             error.what());
+        auto caller = m_callers.find(user);
+        if (caller != m_callers.end() && ++caller->second.Bad >= BadPackets) Drop(user);
+    }
+}
+
+Bytes UserPort::Refusal(uint8_t type, int32_t code) const { return {std::byte(type), std::byte(code)}; }
+
+void UserPort::SendNews(int32_t user, Bytes message, UdpDelivery delivery) {
+    if (m_services.Faults.Rules.empty()) return Push(user, std::move(message), delivery);
+    auto rule = m_services.Faults.Take(m_name + " " + std::to_string(int(message[0])), user);
+    auto caller = m_callers.find(user);
+    if (!rule || caller == m_callers.end()) return Push(user, std::move(message), delivery);
+    if (rule->Do != "delay") return SendFaulty(user, std::move(message), rule->Do);
+    Later(rule->Ms, caller->second.Peer, [this, user, message, delivery] { Push(user, message, delivery); });
+}
+void UserPort::SendAnswer(int32_t user, Bytes message) {
+    auto caller = m_callers.find(user);
+    if (caller == m_callers.end()) return;
+    auto fault = caller->second.Faults.extract(uint8_t(message[0]));
+    if (fault) return SendFaulty(user, std::move(message), fault.mapped());
+    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
+}
+void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault) {
+    if (fault == "silence") return;
+    if (fault == "cut") return Cut(user);
+    if (fault == "empty" || fault == "rubbish") message.resize(1);
+    if (fault == "rubbish")
+        for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.Draw(0, 255)));
+    Push(user, std::move(message), UdpDelivery::ReliableOrdered);
+}
+
+void UserPort::Push(int32_t user, Bytes message, UdpDelivery delivery) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    int peer = found->second.Peer;
+    if (message.size() > engine::UdpEndpoint::MaxUnreliable) delivery = UdpDelivery::ReliableOrdered;
+    int64_t delay = DelayOf(user, delivery, found->second.LastOut);
+    if (delay == 0) m_endpoint.Send(peer, std::move(message), delivery);
+    if (delay > 0) Later(delay, peer, [this, peer, message, delivery] { m_endpoint.Send(peer, message, delivery); });
+}
+
+void UserPort::Drop(int32_t user) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    m_endpoint.Disconnect(found->second.Peer);
+    m_callers.erase(found);
+    OnClosed(user);
+}
+void UserPort::DropAfter(int32_t user, int64_t ms) {
+    auto found = m_callers.find(user);
+    if (found != m_callers.end()) Later(ms, found->second.Peer, [this, user] { Drop(user); });
+}
+void UserPort::Cut(int32_t user) {
+    auto found = m_callers.find(user);
+    if (found == m_callers.end()) return;
+    m_endpoint.Cut(found->second.Peer);
+    m_callers.erase(found);
+    OnClosed(user);
+}
+void UserPort::Kick(int32_t user, uint8_t reason) {
+    Push(user, {std::byte(0), std::byte(reason)}, UdpDelivery::ReliableOrdered);
+}
+
+void UserPort::Later(int64_t ms, int peer, std::function<void()> run) {
+    m_waiting.push_back({ServerClock::Steady() + ms * 1000, peer, std::move(run)});
+}
+int64_t UserPort::DelayOf(int32_t user, UdpDelivery delivery, int64_t& last) {
+    auto found = m_wires.find(user);
+    if (found == m_wires.end()) return 0;
+    const Wire& wire = found->second;
+    bool isReliable = delivery == UdpDelivery::ReliableOrdered;
+    if (!isReliable && m_services.Draw(1, 100) <= wire.Loss) return -1;
+    int64_t now = ServerClock::Steady() / 1000;
+    int64_t due = now + std::max(1, wire.Delay + m_services.Draw(0, std::max(0, wire.Jitter)));
+    if (isReliable) due = last = std::max(due, last + 1);
+    return due - now;
+}
+int32_t UserPort::UserOf(int peer) const {
+    for (const auto& [user, caller] : m_callers)
+        if (caller.Peer == peer) return user;
+    return 0;
+}
+
+} // namespace tools

@@ -1,0 +1,112 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "client/net/packets/packet.h"
+#include "engine/net/udp.h"
+#include "tools/server/services.h"
+
+namespace tools {
+
+using engine::Bytes;
+using engine::UdpDelivery;
+
+// At most so many a second.
+class RateLimit {
+  public:
+    bool Take(int64_t now, int perSecond) {
+        if (now - m_since >= 1000) m_since = now, m_count = 0;
+        return ++m_count <= perSecond;
+    }
+
+  private:
+    int64_t m_since = 0;
+    int m_count = 0;
+};
+
+// A UDP port on which users speak in packets: a caller shows his access token and is that user from then on, with one
+// connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
+class UserPort {
+  public:
+    UserPort(Services& services, std::string name, int port);
+    virtual ~UserPort() = default;
+
+    int Port() const { return m_endpoint.Port(); }
+    void Serve(); // what has come, and what is due
+    bool IsHere(int32_t user) const { return m_callers.contains(user); }
+    size_t Count() const { return m_callers.size(); }
+
+    template <class T, class P>
+    void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
+        SendNews(user, Encode(type, packet), delivery);
+    }
+    // To a request of the same type, at once or later.
+    template <class T, class P>
+    void Answer(int32_t user, T type, const P& packet) {
+        SendAnswer(user, Encode(type, packet));
+    }
+    void Drop(int32_t user);                  // closes his connection, after what was sent
+    void DropAfter(int32_t user, int64_t ms); // unless he has a new one by then
+    void Cut(int32_t user);                   // without a word
+    void Kick(int32_t user, uint8_t reason);
+
+    struct Wire {                                // a bad one, for tests; only unreliable packets get lost
+        int32_t Delay = 0, Jitter = 0, Loss = 0; // ms, ms, percent
+    };
+    void SetWire(int32_t user, Wire wire) { m_wires[user] = wire; }
+
+  protected:
+    virtual void OnOpened(int32_t /*user*/) {}
+    virtual void OnClosed(int32_t /*user*/) {}
+    // DataError: the packet is bad.
+    virtual void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) = 0;
+    virtual int PerSecond(uint8_t type) const = 0;           // packets of this type that a user may send
+    virtual Bytes Refusal(uint8_t type, int32_t code) const; // the answer that refuses a request
+
+    Services& m_services;
+
+  private:
+    struct Caller {
+        int Peer = 0;
+        int Bad = 0;
+        std::map<uint8_t, RateLimit> Rates;
+        std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
+        int64_t LastIn = 0, LastOut = 0;       // of reliable messages on a bad wire: they keep their order
+    };
+    struct Waiting { // for its time
+        int64_t Due;
+        int Peer;
+        std::function<void()> Run;
+    };
+    template <class T, class P>
+    static Bytes Encode(T type, const P& packet) {
+        client::PacketWriter writer;
+        writer.Put(type);
+        packet.Serialize(writer);
+        return writer.Data();
+    }
+    void OnKey(int peer, const Bytes& key);
+    void OnGone(int peer);
+    void OnReceived(int32_t user, Bytes data);
+    void Handle(int32_t user, const Bytes& data);
+    void SendNews(int32_t user, Bytes message, UdpDelivery delivery);
+    void SendAnswer(int32_t user, Bytes message);
+    void SendFaulty(int32_t user, Bytes message, const std::string& fault);
+    void Push(int32_t user, Bytes message, UdpDelivery delivery);
+    void Later(int64_t ms, int peer, std::function<void()> run);
+    // When a message may pass on a user's wire: in ms from now; below 0: it is lost.
+    int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
+    int32_t UserOf(int peer) const; // 0: none
+
+    std::string m_name;
+    engine::UdpEndpoint m_endpoint;
+    std::map<int32_t, Caller> m_callers; // by user
+    std::map<int32_t, Wire> m_wires;
+    std::vector<Waiting> m_waiting;
+};
+
+} // namespace tools
