@@ -1,65 +1,25 @@
 #include "client/util/sounds.h"
 
-#include <SDL.h>
-
-#include <cmath>
-#include <glm/glm.hpp>
-
-#include "engine/audio/bank.h"
 #include "client/bridge/numbers.h"
 #include "client/views/views.h"
-#include "common/content.h"
-#include "common/log.h"
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
-#include "engine/audio/mixer.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 
 namespace client {
-namespace Sounds {
-static engine::sound::Bank s_bank;
-static std::map<std::string_view, const engine::sound::Clip*> s_clips;
-static engine::sound::Mixer s_mixer;
-static SDL_AudioDeviceID s_device;
-static glm::vec3 s_ear;
-static uint64_t s_mixed; // frames so far
-
-void Start() {
-    SDL_InitSubSystem(SDL_INIT_AUDIO);
-    s_bank = engine::sound::Bank::Load(common::ContentFile("Sounds/Sounds"));
-    for (auto& clip : s_bank.Clips) s_clips[clip.Name] = &clip;
-    s_mixer.Groups = {{"Shots", {.Voices = 6, .Others = 0.5f}}, {"Blasts", {.Voices = 2, .Important = true}}, {"Steps", {4, 1, 0.5f}}, {"Hits", {4, 1}}, {"Music", {1, 1, 0.6f}}};
-    for (auto& tune : s_bank.Tunes)
-        if (tune->Name() == "Battle") s_mixer.SetMusic(tune.get());
-    SDL_AudioSpec want{}, have;
-    want.freq = engine::sound::Rate, want.format = AUDIO_F32, want.channels = 2, want.samples = 512;
-    want.callback = [](void*, uint8_t* out, int bytes) { s_mixer.Mix(reinterpret_cast<float*>(out), bytes / 8), s_mixed += uint64_t(bytes / 8); };
-    s_device = SDL_OpenAudioDevice(nullptr, 0, &want, &have, 0);
-    if (!s_device) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
-    SDL_PauseAudioDevice(s_device, 0);
+void Sounds::Start() { engine::Audio::PlayMusic("Battle"); }
+void Sounds::Stop() { engine::Audio::PlayMusic(""); }
+void Sounds::Play(const char* name) { engine::Audio::Play(name); }
+void Sounds::PlayAt(const char* name, glm::vec3 at, bool own) {
+    if (own)
+        engine::Audio::Play(name);
+    else
+        engine::Audio::PlayAt(name, at);
 }
-void Stop() {
-    if (s_device) SDL_CloseAudioDevice(s_device);
-}
-static void Play(const char* name, const engine::sound::Play& how) {
-    auto it = s_clips.find(name);
-    if (!s_device || it == s_clips.end()) return;
-    SDL_LockAudioDevice(s_device);
-    int voice = s_mixer.Start(*it->second, how);
-    if (static FILE* log = std::getenv("HEARD") ? std::fopen(std::getenv("HEARD"), "w") : nullptr; log) std::fprintf(log, "%.3f %s own %d at %.0f m %s\n", double(s_mixed) / engine::sound::Rate, name, how.Own, double(how.Distance), voice ? "" : "dropped"), std::fflush(log);
-    SDL_UnlockAudioDevice(s_device);
-}
-void Play(const char* name) { Play(name, {.Own = true, .Distance = 0, .Near = 5}); }
-void Listen(glm::vec3 at) { s_ear = at; }
-void PlayAt(const char* name, glm::vec3 at, bool own) {
-    glm::vec3 d = at - s_ear;
-    float distance = own ? 0 : glm::length(d);
-    if (distance > 60) return;
-    Play(name, {.Pan = own ? 0 : d.x / (distance + 4) * .8f, .Own = own, .Distance = distance, .Near = 5});
-}
-} // namespace Sounds
+void Sounds::Listen(glm::vec3 at) { engine::Audio::SetEars(at, {1, 0, 0}); }
 
 struct BattleSound : Component {
     void OnAwake() override {

@@ -1,4 +1,5 @@
 #pragma once
+#include <glm/vec3.hpp>
 #include <glm/vec4.hpp>
 #include <string_view>
 

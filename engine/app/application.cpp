@@ -9,6 +9,7 @@
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/input.h"
+#include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/ui.h"
@@ -80,11 +81,13 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     m_data->Painter->LoadSprites(common::ContentFile("UI/Look"));
     m_data->Fonts = std::make_unique<Fonts>(*m_data->Painter);
     LoadFonts(*m_data->Fonts);
+    Audio::Start(options.Headless);
     Running = this;
 }
 
 Application::~Application() {
     Running = nullptr;
+    Audio::Stop();
     m_data->Fonts.reset();
     m_data->Painter.reset();
     m_data->Pipeline.reset();

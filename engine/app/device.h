@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -47,7 +48,8 @@ std::string Clipboard();
 void SetClipboard(std::string_view text);
 // In the system's browser. Only web pages and mail addresses: false for anything else and when there is no browser.
 bool OpenUrl(const std::string& url);
-void KeepAwake(bool isAwake); // the screen stays on although nobody touches it
+void SetBrowser(std::function<bool(const std::string& url)> open); // in place of the system's
+void KeepAwake(bool isAwake);                                      // the screen stays on although nobody touches it
 
 // What shakes; silent until a platform brings one.
 struct Vibration {

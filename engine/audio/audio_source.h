@@ -37,12 +37,12 @@ class AudioSource : public Component {
     void SetTime(float seconds);
     void FadeTo(float volume, float seconds, bool stopsAtEnd = false);
 
-    ~AudioSource() override;
     void OnEnable() override;
     void OnDisable() override; // stops
 
+    void Update(float seconds); // for the sound's step
+
   private:
-    friend struct AudioSources;
     struct VoiceSettings Settings() const;
     SoundRef m_clip;
     int m_voice = 0;

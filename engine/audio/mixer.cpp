@@ -4,90 +4,257 @@
 #include <cmath>
 #include <numbers>
 
-namespace engine::sound {
+#include "engine/audio/tune_player.h"
 
-int Mixer::Start(const Clip& clip, const Play& play) {
-    GroupRule& group = Groups[clip.Group];
-    float distance = std::clamp(play.Distance, play.Near, play.Far);
-    float loud = play.Volume * play.Near / distance;
-    Voice voice;
-    voice.Id = ++m_ids, voice.Source = &clip, voice.Group = &group;
-    voice.Step = play.Pitch;
-    if (Rules) {
-        if (!play.Own) loud *= group.Others;
-        if (loud < 0.02f) return 0;
-        int same = 0, nearer = 0;
-        Voice* faintest = nullptr;
-        for (Voice& other : m_voices) {
-            if (other.Group != &group || other.FadeStep > 0) continue;
-            if (other.Source == &clip && other.At < Rate * 0.02 && other.Loud >= loud) return 0; // twice at once: only hollow
-            same++, nearer += other.Loud > loud;
-            if (!faintest || other.Loud < faintest->Loud) faintest = &other;
-        }
-        if (same >= group.Voices) {
-            if (faintest->Loud > loud) return 0;
-            Stop(faintest->Id);
-        }
-        m_random = m_random * 1664525 + 1013904223;
-        voice.Step *= 1 + (float(m_random >> 8) / (1 << 24) - 0.5f) * 0.06f; // no two alike
-        float far = std::max(0.f, play.Distance - play.Near);
-        voice.Dull = far > 0 ? 1 - std::exp(-2 * std::numbers::pi_v<float> * std::max(1500.f, 16000 / (1 + far / 12)) / Rate) : 0;
-        if (group.Thin && nearer >= 2) voice.Thin = 1 - std::exp(-2 * std::numbers::pi_v<float> * 350 / Rate);
+namespace engine {
+
+constexpr float Pi = std::numbers::pi_v<float>;
+constexpr float Faint = 0.02f;       // nobody hears less in a battle
+constexpr float LongestWait = 0.25f; // for a clip that is still being made; then its moment is over
+constexpr float TwiceAtOnce = 0.02f; // seconds: two of the same so close together only sound hollow
+constexpr size_t MostVoices = 64;
+
+Mixer::Mixer() {
+    m_voices.reserve(MostVoices);
+    SetGroups({});
+}
+Mixer::~Mixer() = default;
+
+void Mixer::SetGroups(std::vector<SoundGroup> groups) {
+    std::lock_guard lock(m_lock);
+    groups.push_back({}); // everything
+    m_rules = std::move(groups);
+    m_levels.assign(m_rules.size(), {});
+}
+
+size_t Mixer::FindGroup(std::string_view name) const {
+    for (size_t i = 0; i < m_rules.size(); ++i)
+        if (m_rules[i].Name == name) return i;
+    return m_rules.size() - 1;
+}
+
+Mixer::Voice* Mixer::Find(int id) {
+    for (Voice& voice : m_voices)
+        if (voice.Id == id && IsHeard(voice)) return &voice;
+    return nullptr;
+}
+
+bool Mixer::MakeRoom(size_t group, const SoundClip& clip, float loud) {
+    int same = 0;
+    Voice* faintest = nullptr;
+    for (Voice& other : m_voices) {
+        if (other.Group != group || !IsHeard(other)) continue;
+        bool isSame = other.Clip.get() == &clip && other.At - other.StartAt < SoundRate * TwiceAtOnce;
+        if (isSame && other.Loud >= loud) return false;
+        ++same;
+        if (!faintest || other.Loud < faintest->Loud) faintest = &other;
     }
-    float angle = (play.Pan + 1) * std::numbers::pi_v<float> / 4;
-    voice.Loud = loud, voice.Left = loud * std::cos(angle) / 32768, voice.Right = loud * std::sin(angle) / 32768;
-    m_voices.push_back(voice);
+    if (m_rules[group].Voices == 0 || same < m_rules[group].Voices) return true;
+    if (faintest->Loud > loud) return false;
+    faintest->FadeStep = 1 / (0.005f * SoundRate);
+    return true;
+}
+
+int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings& how, float fromSeconds,
+                 float fadeSeconds) {
+    if (!clip) return 0;
+    std::lock_guard lock(m_lock);
+    size_t group = FindGroup(groupName.empty() ? clip->Group : groupName);
+    float loud = how.Volume * (how.IsOwn ? 1 : m_rules[group].Others);
+    // What loops or is silent now may come nearer or be turned up.
+    bool isShort = !how.IsLoop && !clip->Music;
+    if (isShort && (loud < Faint || !MakeRoom(group, *clip, loud))) return 0;
+    if (m_voices.size() >= MostVoices - (isShort ? 8 : 0)) return 0;
+    Voice& voice = m_voices.emplace_back();
+    voice.Id = ++m_lastId;
+    voice.Clip = std::move(clip);
+    voice.Group = group;
+    voice.How = how;
+    voice.Loud = loud;
+    voice.At = voice.StartAt = double(fromSeconds) * SoundRate;
+    if (fadeSeconds > 0) {
+        voice.Fade = 0;
+        voice.FadeStep = -1 / (fadeSeconds * SoundRate);
+    }
+    m_random = m_random * 1664525 + 1013904223;
+    if (m_rules[group].Varies && isShort) voice.Variation = 0.97f + 0.06f * float(m_random >> 8) / (1 << 24);
     return voice.Id;
 }
 
-void Mixer::Stop(int id) {
-    for (Voice& voice : m_voices)
-        if (voice.Id == id) voice.FadeStep = 1 / (0.005f * Rate);
+void Mixer::Change(int id, const VoiceSettings& how) {
+    std::lock_guard lock(m_lock);
+    if (Voice* voice = Find(id)) voice->How = how;
 }
 
-bool Mixer::IsPlaying(int id) const {
-    return std::ranges::any_of(m_voices, [&](const Voice& v) { return v.Id == id && v.FadeStep == 0; });
+void Mixer::Stop(int id, float fadeSeconds) {
+    std::lock_guard lock(m_lock);
+    Voice* voice = Find(id);
+    if (!voice) return;
+    voice->FadeStep = 1 / (std::max(fadeSeconds, 0.005f) * SoundRate);
+    if (voice->IsPaused) voice->IsDone = true;
 }
+
+void Mixer::Pause(int id, bool isPaused) {
+    std::lock_guard lock(m_lock);
+    if (Voice* voice = Find(id)) voice->IsPaused = isPaused;
+}
+
+bool Mixer::IsPlaying(int id) {
+    std::lock_guard lock(m_lock);
+    return Find(id) != nullptr;
+}
+
+float Mixer::Seconds(int id) {
+    std::lock_guard lock(m_lock);
+    const Voice* voice = Find(id);
+    if (!voice) return 0;
+    return float(voice->Music ? voice->Music->At() : voice->At) / SoundRate;
+}
+
+int Mixer::VoiceCount() {
+    std::lock_guard lock(m_lock);
+    return int(std::ranges::count_if(m_voices, IsHeard));
+}
+
+void Mixer::SetVolume(std::string_view group, float volume, float fadeSeconds) {
+    std::lock_guard lock(m_lock);
+    GroupLevel& level = m_levels[FindGroup(group)];
+    level.Wanted = volume;
+    level.Step = std::abs(volume - level.Now) / (std::max(fadeSeconds, 0.005f) * SoundRate);
+}
+
+float Mixer::Volume(std::string_view group) {
+    std::lock_guard lock(m_lock);
+    return m_levels[FindGroup(group)].Wanted;
+}
+
+void Mixer::PauseAll(bool isPaused) {
+    std::lock_guard lock(m_lock);
+    m_isPaused = isPaused;
+}
+
+void Mixer::Sweep() {
+    std::lock_guard lock(m_lock);
+    std::erase_if(m_voices, [](const Voice& voice) { return voice.IsDone; });
+    for (Voice& voice : m_voices) {
+        if (voice.Music || !voice.Clip->IsReady || !voice.Clip->Music) continue;
+        voice.Music = std::make_unique<TunePlayer>(*voice.Clip->Music, voice.How.IsLoop);
+        if (voice.At > 0) voice.Music->SetAt(int(voice.At));
+    }
+}
+
+// --- On the sound card's thread
 
 void Mixer::Mix(float* stereo, int frames) {
-    std::fill(stereo, stereo + 2 * frames, 0.f);
-    bool important = std::ranges::any_of(m_voices, [](const Voice& v) { return v.Group->Important && v.Loud > 0.5f; });
-    m_duck += (float(important) - m_duck) * std::min(1.f, float(frames) / Rate / (important ? 0.03f : 0.4f));
-    auto volume = [&](const GroupRule& group) { return group.Volume * (Rules ? 1 + (group.DuckTo - 1) * m_duck : 1); };
-    if (m_music) {
-        m_music->Mix(stereo, frames);
-        float gain = volume(Groups["Music"]);
-        for (int i = 0; i < 2 * frames; i++) stereo[i] *= gain;
+    std::lock_guard lock(m_lock);
+    while (frames > 0) {
+        int count = std::min(frames, Block);
+        MixBlock(stereo, count);
+        stereo += 2 * count;
+        frames -= count;
+    }
+}
+
+void Mixer::MixBlock(float* stereo, int frames) {
+    std::fill_n(stereo, 2 * frames, 0.f);
+    if (m_isPaused) return;
+    bool isImportant = std::ranges::any_of(m_voices, [&](const Voice& voice) {
+        return m_rules[voice.Group].IsImportant && voice.Loud > 0.5f && !voice.IsDone;
+    });
+    float speed = float(frames) / SoundRate / (isImportant ? 0.03f : 0.4f);
+    m_stepBack += (float(isImportant) - m_stepBack) * std::min(1.f, speed);
+    for (GroupLevel& level : m_levels) {
+        float most = level.Step * float(frames);
+        level.Now += std::clamp(level.Wanted - level.Now, -most, most);
     }
     for (Voice& voice : m_voices) {
-        float gain = volume(*voice.Group);
-        const auto& samples = voice.Source->Samples;
-        for (int i = 0; i < frames && voice.Fade > 0; i++) {
-            size_t at = size_t(voice.At);
-            if (at + 1 >= samples.size()) {
-                if (!voice.Source->Loop) { voice.Fade = 0; break; }
-                voice.At -= double(samples.size() - 1), at = size_t(voice.At);
-            }
-            float part = float(voice.At - double(at)), x = float(samples[at]) + part * float(samples[at + 1] - samples[at]);
-            if (voice.Dull > 0) voice.Low += voice.Dull * (x - voice.Low), x = voice.Low;
-            if (voice.Thin > 0) voice.Lows += voice.Thin * (x - voice.Lows), x -= voice.Lows;
-            x *= gain * voice.Fade;
-            voice.Fade -= voice.FadeStep, voice.At += voice.Step;
-            stereo[2 * i] += x * voice.Left, stereo[2 * i + 1] += x * voice.Right;
-        }
+        if (voice.IsDone || voice.IsPaused) continue;
+        const SoundGroup& rules = m_rules[voice.Group];
+        float gain = m_levels[voice.Group].Now * (1 + (rules.StepsBackTo - 1) * m_stepBack);
+        if (voice.Group + 1 != m_rules.size()) gain *= m_levels.back().Now;
+        if (!voice.How.IsOwn) gain *= rules.Others;
+        Add(voice, gain, stereo, frames);
     }
-    std::erase_if(m_voices, [](const Voice& v) { return v.Fade <= 0; });
-    if (!Rules) return;
-    for (int i = 0; i < frames; i++) { // down within the 2 ms that it looks ahead, up again in 150 ms
-        float peak = std::max(std::abs(stereo[2 * i]), std::abs(stereo[2 * i + 1])), wanted = peak > 0.9f ? 0.9f / peak : 1;
-        m_limit += (wanted - m_limit) * (wanted < m_limit ? 0.05f : 1 / (0.15f * Rate));
-        for (int side = 0; side < 2; side++) {
-            float& slot = m_ahead[2 * m_aheadAt + size_t(side)];
-            float out = std::clamp(slot * m_limit, -0.98f, 0.98f);
-            slot = stereo[2 * i + side], stereo[2 * i + side] = out;
+    Limit(stereo, frames);
+}
+
+void Mixer::Add(Voice& voice, float gain, float* stereo, int frames) {
+    if (!voice.Clip->IsReady || (voice.Clip->Music && !voice.Music)) {
+        voice.Waited += float(frames) / SoundRate;
+        bool isTooLate = !voice.How.IsLoop && !voice.Clip->Music && voice.Waited > LongestWait;
+        if (isTooLate || voice.FadeStep > 0) voice.IsDone = true;
+        return;
+    }
+    std::fill_n(m_one, 2 * frames, 0.f);
+    if (voice.Music) {
+        voice.Music->Mix(m_one, frames);
+        if (voice.Music->HasEnded()) voice.IsDone = true;
+    } else {
+        AddClip(voice, m_one, frames);
+    }
+    float loud = gain * voice.How.Volume, pan = voice.How.Pan;
+    bool isStereo = voice.Music || voice.Clip->Channels > 1;
+    float left = loud * (isStereo ? std::min(1 - pan, 1.f) : std::cos((pan + 1) * Pi / 4));
+    float right = loud * (isStereo ? std::min(1 + pan, 1.f) : std::sin((pan + 1) * Pi / 4));
+    if (voice.IsNew) {
+        voice.Left = left;
+        voice.Right = right;
+        voice.IsNew = false;
+    }
+    float leftStep = (left - voice.Left) / float(frames), rightStep = (right - voice.Right) / float(frames);
+    for (int i = 0; i < frames; ++i) {
+        voice.Left += leftStep;
+        voice.Right += rightStep;
+        stereo[2 * i] += m_one[2 * i] * voice.Left * voice.Fade;
+        stereo[2 * i + 1] += m_one[2 * i + 1] * voice.Right * voice.Fade;
+        voice.Fade = std::clamp(voice.Fade - voice.FadeStep, 0.f, 1.f);
+    }
+    if (voice.Fade <= 0 && voice.FadeStep > 0) voice.IsDone = true;
+}
+
+void Mixer::AddClip(Voice& voice, float* stereo, int frames) {
+    const SoundClip& clip = *voice.Clip;
+    const size_t channels = size_t(clip.Channels), length = clip.Samples.size() / channels;
+    const double step = double(voice.How.Pitch * voice.Variation);
+    // Air takes the highs: 16 kHz near by, 1.5 kHz far away.
+    const float hz = std::max(1500.f, 16000 / (1 + voice.How.Distance / 12));
+    const float open = voice.How.Distance > 0 ? 1 - std::exp(-2 * Pi * hz / SoundRate) : 1;
+    for (int i = 0; i < frames; ++i) {
+        if (voice.At >= double(length)) {
+            if (!voice.How.IsLoop || length == 0) {
+                voice.IsDone = true;
+                return;
+            }
+            voice.At -= double(length);
+        }
+        size_t at = size_t(voice.At), next = at + 1 < length ? at + 1 : voice.How.IsLoop ? 0 : at;
+        float part = float(voice.At - double(at));
+        for (size_t side = 0; side < 2; ++side) {
+            size_t channel = side % channels;
+            float a = clip.Samples[at * channels + channel], b = clip.Samples[next * channels + channel];
+            stereo[size_t(2 * i) + side] = (a + part * (b - a)) / 32768;
+        }
+        if (open < 1) { // far away, both sides are one
+            voice.Low += open * (stereo[2 * i] - voice.Low);
+            stereo[2 * i] = stereo[2 * i + 1] = voice.Low;
+        }
+        voice.At += step;
+    }
+}
+
+void Mixer::Limit(float* stereo, int frames) { // down within the 2 ms that it looks ahead, up again in 150 ms
+    for (int i = 0; i < frames; ++i) {
+        float peak = std::max(std::abs(stereo[2 * i]), std::abs(stereo[2 * i + 1]));
+        float wanted = peak > 0.9f ? 0.9f / peak : 1;
+        m_limit += (wanted - m_limit) * (wanted < m_limit ? 0.05f : 1 / (0.15f * SoundRate));
+        for (int side = 0; side < 2; ++side) {
+            float& ahead = m_ahead[2 * m_aheadAt + size_t(side)];
+            float out = std::clamp(ahead * m_limit, -0.98f, 0.98f);
+            ahead = stereo[2 * i + side];
+            stereo[2 * i + side] = out;
         }
         m_aheadAt = (m_aheadAt + 1) % (m_ahead.size() / 2);
     }
 }
 
-} // namespace engine::sound
+} // namespace engine

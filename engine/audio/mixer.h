@@ -1,57 +1,98 @@
 #pragma once
 #include <array>
-#include <memory>
+#include <mutex>
+#include <span>
 
-#include "engine/audio/tune.h"
+#include "engine/audio/sound_clip.h"
 
-// Mixes clips and music into one stereo stream. Proves the rules for many voices; the real one adds threads and files.
-namespace engine::sound {
+// Mixes all that sounds into one stereo stream. The sound card's thread asks for it; everything else is for the main
+// thread.
+namespace engine {
 
-struct GroupRule {
-    int Voices = 4;      // more at once only blur: the faintest gives way
-    float Volume = 1;    // from the settings
-    float DuckTo = 1;    // how far it steps back while an important group sounds
-    float Others = 1;        // volume of what isn't one's own
-    bool Important = false;
-    bool Thin = false;   // beyond the two nearest voices, lows are taken away
+class TunePlayer;
+
+struct SoundGroup {
+    std::string Name;
+    float Loudness = -20;  // LUFS, of its sounds
+    int Voices = 0;        // more at once only blur: the faintest gives way. 0: any number
+    float Others = 1;      // volume of what isn't the player's own
+    float StepsBackTo = 1; // while an important group sounds
+    bool IsImportant = false;
+    bool Varies = false; // no two soundings have quite the same pitch
 };
 
-struct Play {
-    float Volume = 1, Pan = 0, Pitch = 1;
-    bool Own = false; // made by the player whom the camera follows
-    float Distance = 0, Near = 10, Far = 500; // metres: full below Near, no longer falling beyond Far
+struct VoiceSettings {
+    float Volume = 1, Pitch = 1;
+    float Pan = 0;      // -1 left, 1 right
+    float Distance = 0; // metres beyond those at which it is at its fullest: makes it duller
+    bool IsLoop = false, IsOwn = true;
 };
 
 class Mixer {
   public:
-    std::map<std::string, GroupRule, std::less<>> Groups;
-    bool Rules = true; // off: everything plays, as a comparison
+    Mixer();
+    ~Mixer();
+    void SetGroups(std::vector<SoundGroup> groups); // before anything plays
+    std::span<const SoundGroup> Groups() const { return m_rules; }
 
-    int Start(const Clip& clip, const Play& play); // 0: too faint to matter
-    void Stop(int voice);                          // fades within 5 ms: a cut clicks
-    bool IsPlaying(int voice) const;
-    void SetMusic(const Tune* tune) { m_music = tune ? std::make_unique<TunePlayer>(*tune, true) : nullptr; }
-    void Mix(float* stereo, int frames); // replaces
-    size_t Voices() const { return m_voices.size(); }
+    // The clip's own group when none is given. 0: dropped, since it is too faint or there are too many.
+    int Start(SoundRef clip, std::string_view group, const VoiceSettings& how, float fromSeconds = 0,
+              float fadeSeconds = 0);
+    void Change(int voice, const VoiceSettings& how);
+    void Stop(int voice, float fadeSeconds = 0.005f); // a hard cut clicks
+    void Pause(int voice, bool isPaused);
+    bool IsPlaying(int voice); // also while it pauses or waits for its clip
+    float Seconds(int voice);  // of the clip, that it is at
+    int VoiceCount();
+
+    void SetVolume(std::string_view group, float volume, float fadeSeconds); // "": of everything
+    float Volume(std::string_view group);
+    void PauseAll(bool isPaused);
+    void Sweep(); // each frame: lets go of what has ended, so that the sound card's thread never frees memory
+
+    void Mix(float* stereo, int frames); // replaces what is there
 
   private:
+    static constexpr int Block = 512;
     struct Voice {
         int Id = 0;
-        const Clip* Source = nullptr;
-        GroupRule* Group = nullptr;
-        double At = 0, Step = 1;
-        float Left = 0, Right = 0, Loud = 0;
-        float Dull = 0, Thin = 0; // low and high pass, 0: off
-        float Fade = 1, FadeStep = 0;
-        float Low = 0, Lows = 0;
+        SoundRef Clip;
+        std::unique_ptr<TunePlayer> Music;
+        size_t Group = 0;
+        VoiceSettings How;
+        double At = 0, StartAt = 0; // samples
+        float Variation = 1;
+        float Left = 0, Right = 0;    // as loud as it is now; moves to what is wanted within a block
+        float Low = 0;                // of the filter that dulls it
+        float Loud = 0;               // at its start, for the rules
+        float Fade = 1, FadeStep = 0; // above 0: goes out
+        float Waited = 0;             // seconds, for its clip
+        bool IsPaused = false, IsDone = false, IsNew = true;
     };
+    struct GroupLevel {
+        float Now = 1, Wanted = 1, Step = 1; // step: a sample
+    };
+    static bool IsHeard(const Voice& voice) { return !voice.IsDone && voice.FadeStep <= 0; }
+    size_t FindGroup(std::string_view name) const;
+    Voice* Find(int id);
+    bool MakeRoom(size_t group, const SoundClip& clip, float loud); // false: there is enough of it
+    void MixBlock(float* stereo, int frames);
+    void Add(Voice& voice, float gain, float* stereo, int frames);
+    void AddClip(Voice& voice, float* stereo, int frames);
+    void Limit(float* stereo, int frames);
+
+    std::mutex m_lock;
+    std::vector<SoundGroup> m_rules; // the last one is for everything
+    std::vector<GroupLevel> m_levels;
     std::vector<Voice> m_voices;
-    std::unique_ptr<TunePlayer> m_music;
-    int m_ids = 0;
+    int m_lastId = 0;
     uint32_t m_random = 1;
-    float m_duck = 0, m_limit = 1;
+    bool m_isPaused = false;
+    float m_stepBack = 0; // 1: an important group sounds
+    float m_limit = 1;
     std::array<float, 2 * 96> m_ahead{}; // the limiter looks 2 ms ahead
     size_t m_aheadAt = 0;
+    float m_one[2 * Block]; // voice, before its volume
 };
 
-} // namespace engine::sound
+} // namespace engine

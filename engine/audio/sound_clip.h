@@ -14,11 +14,11 @@ constexpr int SoundRate = 48000; // samples a second
 
 struct SoundClip {
     std::string Name, Group;
-    int Channels = 1;
-    bool IsLoop = false; // made so that its end leads into its start
-    std::vector<int16_t> Samples;
     std::shared_ptr<const Tune> Music; // in place of samples: played from its notes
-    std::atomic<bool> IsReady = false; // until then nobody but its maker looks at what stands above, but for names
+    bool IsLoop = false;               // made so that its end leads into its start
+    std::atomic<bool> IsReady = false; // until then only its maker looks at what follows
+    int Channels = 1;
+    std::vector<int16_t> Samples;
 
     float Seconds() const; // 0 while it isn't ready
 };

@@ -2,156 +2,196 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cmath>
 #include <numbers>
 #include <sstream>
-#include <tuple>
 
-namespace engine::sound {
+#include "engine/audio/loudness.h"
+#include "engine/audio/sound_clip.h"
+#include "engine/audio/synth.h"
+#include "engine/audio/tune_player.h"
+
+namespace engine {
 
 using common::JsonValue;
 
-namespace {
-
-std::vector<std::string> Words(std::string_view text) {
+static std::vector<std::string> Split(std::string_view text, char between) {
     std::istringstream in{std::string(text)};
-    std::vector<std::string> out;
-    for (std::string word; in >> word;) out.push_back(word);
-    return out;
+    std::vector<std::string> words;
+    for (std::string word; std::getline(in, word, between);)
+        if (!word.empty()) words.push_back(word);
+    return words;
 }
 
-int ReadKey(const JsonValue& value) { // "D4", "F#3"
+static int ReadKey(const JsonValue& value) { // "D4", "F#3": the number of the note, A4 is 69
     std::string_view text = value.AsText();
-    size_t letter = std::string_view("C D EF G A B").find(text.empty() ? ' ' : text[0]);
-    bool sharp = text.size() == 3 && text[1] == '#';
-    if (letter > 11 || text[0] == ' ' || text.size() != (sharp ? 3u : 2u)) value.Fail("a note like D4 is wanted");
-    return int(letter) + sharp + 12 * (text.back() - '0' + 1);
+    size_t letter = text.empty() ? text.npos : std::string_view("C D EF G A B").find(text[0]);
+    bool isSharp = text.size() == 3 && text[1] == '#';
+    bool isNote = letter != text.npos && text[0] != ' ' && text.size() == (isSharp ? 3u : 2u);
+    if (!isNote || text.back() < '0' || text.back() > '9') value.Fail("a note like D4 is wanted");
+    return int(letter) + isSharp + 12 * (text.back() - '0' + 1);
 }
 
-const std::array<int, 7>& ReadScale(const JsonValue& value) {
-    static const std::array<int, 7> major{0, 2, 4, 5, 7, 9, 11}, minor{0, 2, 3, 5, 7, 8, 10}, dorian{0, 2, 3, 5, 7, 9, 10};
-    if (value.AsText() == "Major") return major;
-    if (value.AsText() == "Minor") return minor;
-    if (value.AsText() == "Dorian") return dorian;
+using Scale = std::array<int, 7>; // semitones
+static Scale ReadScale(const JsonValue& value) {
+    if (value.AsText() == "Major") return {0, 2, 4, 5, 7, 9, 11};
+    if (value.AsText() == "Minor") return {0, 2, 3, 5, 7, 8, 10};
+    if (value.AsText() == "Dorian") return {0, 2, 3, 5, 7, 9, 10};
     value.Fail("no such scale");
 }
 
-} // namespace
+// How one track reads its words.
+struct Tune::Track {
+    const JsonValue& Json;
+    const SoundRecipe& Instrument;
+    int Octave; // in semitones
+    float Gain, Pan;
+    bool IsChord, IsFolded, IsDry;
+};
 
-Tune::Tune(const JsonValue& value, const Instruments& instruments) : m_name(value.Name()) {
-    float bar = 4 * 60 / float(value.At("Bpm").AsDouble()) * Rate;
-    value.Take("Bpm"), value.Take("Group");
-    int key = ReadKey(*value.Take("Key"));
-    const auto& scale = ReadScale(*value.Take("Scale"));
-    auto semitones = [&](int step) { // 0: the key's note
+struct Tune::Reader {
+    Tune& Made;
+    float Bar; // samples
+    int Key;
+    engine::Scale Scale;
+    std::vector<std::string> Chords;
+
+    int Semitones(int step) const { // above the key's note
         int octave = int(std::floor(float(step) / 7));
-        return scale[size_t(step - 7 * octave)] + 12 * octave;
-    };
-    std::vector<std::string> chords;
-    if (auto* v = value.Take("Chords")) chords = Words(v->AsText());
-    if (auto* v = value.Take("Room")) RoomMs = float((*v)[0].AsDouble()), RoomDb = float((*v)[1].AsDouble());
-    Db = Number(value, "Db", 0);
+        return Scale[size_t(step - 7 * octave)] + 12 * octave;
+    }
 
-    std::map<std::tuple<std::string, int, int>, int> made;
-    size_t bars = chords.size();
-    for (const JsonValue& track : value.Take("Tracks")->AsList()) {
-        const JsonValue& play = *track.Take("Play");
+    // "5'", "3#": a step of the scale with octaves and sharps, against A.
+    int Pitch(const Track& track, const std::string& tone, int root) const {
+        int step = 0;
+        auto [end, error] = std::from_chars(tone.data(), tone.data() + tone.size(), step);
+        if (error != std::errc()) track.Json.Fail("no such note: " + tone);
+        int semitone = Semitones(step - 1 + (track.IsChord ? root : 0));
+        if (track.IsFolded) semitone = ((semitone + 5) % 12 + 12) % 12 - 5;
+        for (const char* sign = end; sign < tone.data() + tone.size(); ++sign) {
+            if (*sign == '\'')
+                semitone += 12;
+            else if (*sign == ',')
+                semitone -= 12;
+            else if (*sign == '#')
+                semitone += 1;
+            else
+                track.Json.Fail("no such note: " + tone);
+        }
+        return semitone + Key + track.Octave - 69;
+    }
+
+    void AddNote(const Track& track, const std::string& tone, int root, int start, float length, bool isOnBeat) {
+        int semitone = 0;
+        float loud = isOnBeat ? 1 : 0.85f;
+        if (tone == "X")
+            loud = 1;
+        else if (tone == "x")
+            loud = 0.6f;
+        else if (tone == "o")
+            loud = 0.3f;
+        else
+            semitone = Pitch(track, tone, root);
+        bool isHeld = std::ranges::any_of(track.Instrument.Layers, &SoundLayer::Sustain);
+        int sound = Made.SoundOf({track.Instrument.Name, semitone, isHeld ? int(length * 1000 / SoundRate) : 0});
+        float angle = (track.Pan + 1) * std::numbers::pi_v<float> / 4, gain = track.Gain * loud / 32768;
+        Made.m_notes.push_back({start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry});
+    }
+
+    void ReadBar(const Track& track, size_t bar, char pattern) {
+        if (pattern == '.') return;
+        std::string name(1, pattern);
+        std::vector<std::string> words = Split(track.Json.At(name).AsText(), ' ');
+        track.Json.Take(name);
+        if (words.empty()) track.Json.Fail("an empty pattern");
+        float step = Bar / float(words.size());
+        int root = Chords.empty() ? 0 : Chords[bar][0] - '1';
+        for (size_t i = 0; i < words.size(); ++i) {
+            if (words[i] == "." || words[i] == "-") continue;
+            size_t held = 1;
+            while (i + held < words.size() && words[i + held] == "-") ++held;
+            int start = int(std::lround(float(bar) * Bar + float(i) * step));
+            for (const std::string& tone : Split(words[i], '+'))
+                AddNote(track, tone, root, start, float(held) * step, i % 4 == 0);
+        }
+    }
+
+    size_t ReadTrack(const JsonValue& json, const Instruments& instruments) { // its bars
+        const JsonValue& play = json.At("Play");
+        json.Take("Play");
         auto instrument = instruments.find(play.AsText());
         if (instrument == instruments.end()) play.Fail("no such instrument");
-        int octave = int(Number(track, "Octave", 0)) * 12;
-        float gain = FromDb(Number(track, "Db", 0)), pan = Number(track, "Pan", 0);
-        auto flag = [&](std::string_view name) { auto* v = track.Take(name); return v && v->AsBool(); };
-        bool chord = flag("Chord"), fold = flag("Fold"), dry = flag("Dry");
+        Made.m_instruments.insert(*instrument);
+        Track track{json,
+                    instrument->second,
+                    int(TakeNumber(json, "Octave", 0)) * 12,
+                    FromDb(TakeNumber(json, "Db", 0)),
+                    TakeNumber(json, "Pan", 0),
+                    TakeFlag(json, "Chord"),
+                    TakeFlag(json, "Fold"),
+                    TakeFlag(json, "Dry")};
         std::string order = "A";
-        if (auto* v = track.Take("Bars")) order = v->AsText();
+        if (auto* bars = json.Take("Bars")) order = bars->AsText();
         std::erase(order, ' ');
-        if (!chords.empty() && order.size() != bars) track.Fail("Bars has " + std::to_string(order.size()) + " bars, Chords " + std::to_string(bars));
-        bars = std::max(bars, order.size());
-        for (size_t b = 0; b < order.size(); b++) {
-            if (order[b] == '.') continue;
-            auto words = Words(track.At(std::string_view(&order[b], 1)).AsText());
-            track.Take(std::string_view(&order[b], 1));
-            float step = bar / float(words.size());
-            int root = chords.empty() ? 0 : chords[b][0] - '1';
-            for (size_t s = 0; s < words.size(); s++) {
-                if (words[s] == "." || words[s] == "-") continue;
-                size_t length = 1;
-                while (s + length < words.size() && words[s + length] == "-") length++;
-                int start = int(std::lround(float(b) * bar + float(s) * step));
-                std::istringstream tones(words[s]);
-                for (std::string tone; std::getline(tones, tone, '+');) {
-                    int semitone = 0;
-                    float loud = s % 4 ? 0.85f : 1;
-                    if (tone == "x" || tone == "X" || tone == "o") {
-                        loud = tone == "X" ? 1 : tone == "x" ? 0.6f : 0.3f;
-                    } else {
-                        size_t used = 0;
-                        int degree = std::stoi(tone, &used) - 1 + (chord ? root : 0);
-                        semitone = semitones(degree);
-                        if (fold) semitone = ((semitone + 5) % 12 + 12) % 12 - 5; // the nearest inversion
-                        for (char c : tone.substr(used))
-                            semitone += c == '\'' ? 12 : c == ',' ? -12 : c == '#' ? 1 : (track.Fail("no such note: " + tone), 0);
-                        semitone += key + octave - 69;
-                    }
-                    bool sustain = std::ranges::any_of(instrument->second.Layers, &Layer::Sustain);
-                    int holdMs = sustain ? int(float(length) * step * 1000 / Rate) : 0;
-                    auto [entry, isNew] = made.try_emplace({instrument->first, semitone, holdMs}, int(m_clips.size()));
-                    if (isNew) {
-                        auto samples = Render(instrument->second, std::exp2(float(semitone) / 12), float(holdMs));
-                        float peak = 1e-9f;
-                        for (float x : samples) peak = std::max(peak, std::abs(x));
-                        while (!samples.empty() && std::abs(samples.back()) < peak * 0.0005f) samples.pop_back();
-                        auto& clip = m_clips.emplace_back();
-                        for (float x : samples) clip.push_back(int16_t(x / peak * 32000));
-                    }
-                    float angle = (pan + 1) * std::numbers::pi_v<float> / 4, g = gain * loud / 32768;
-                    m_notes.push_back({start, entry->second, g * std::cos(angle), g * std::sin(angle), !dry});
-                }
-            }
-        }
-        RefuseUnknown(track);
+        if (!Chords.empty() && order.size() != Chords.size()) json.Fail("Bars and Chords differ in length");
+        for (size_t bar = 0; bar < order.size(); ++bar) ReadBar(track, bar, order[bar]);
+        RefuseUnknown(json);
+        return order.size();
     }
+};
+
+int Tune::SoundOf(const Sound& sound) {
+    auto it = std::ranges::find(m_sounds, sound);
+    if (it == m_sounds.end()) it = m_sounds.insert(it, sound);
+    return int(it - m_sounds.begin());
+}
+
+Tune::Tune(const JsonValue& value, const Instruments& instruments) : m_name(value.Name()) {
+    const JsonValue &speed = value.At("Bpm"), &key = value.At("Key"), &scale = value.At("Scale");
+    if (speed.AsDouble() <= 0) speed.Fail("a speed is wanted");
+    Reader reader{*this, 4 * 60 / float(speed.AsDouble()) * SoundRate, ReadKey(key), ReadScale(scale), {}};
+    if (auto* chords = value.Take("Chords")) reader.Chords = Split(chords->AsText(), ' ');
+    TakePair(value, "Room", RoomMs, RoomDb);
+    Db = TakeNumber(value, "Db", 0);
+    size_t bars = reader.Chords.size();
+    for (const JsonValue& track : value.At("Tracks").AsList())
+        bars = std::max(bars, reader.ReadTrack(track, instruments));
+    for (const char* name : {"Bpm", "Key", "Scale", "Tracks", "Group"}) value.Take(name);
     RefuseUnknown(value);
+    if (bars == 0) value.Fail("it has no bars");
     std::ranges::stable_sort(m_notes, {}, &Note::Start);
-    m_frames = int(std::lround(float(bars) * bar));
+    m_length = int(std::lround(float(bars) * reader.Bar));
 }
 
-size_t Tune::Bytes() const {
-    size_t bytes = m_notes.size() * sizeof(Note);
-    for (auto& clip : m_clips) bytes += clip.size() * 2;
-    return bytes;
-}
-
-TunePlayer::TunePlayer(const Tune& tune, bool loop) : m_tune(tune), m_loop(loop), m_room(tune.RoomMs, tune.RoomDb) {}
-
-void TunePlayer::Mix(float* stereo, int frames) {
-    constexpr int Block = 256;
-    const auto& notes = m_tune.Notes();
-    while (frames > 0) {
-        int count = std::min({frames, Block, m_loop ? m_tune.Frames() - m_frame : Block});
-        float dry[2 * Block] = {}, wet[Block] = {};
-        auto add = [&](Voice& voice, int from) {
-            const auto& samples = m_tune.Samples(voice.Note->Clip);
-            int n = std::min(count - from, int(samples.size() - voice.At));
-            for (int i = 0; i < n; i++) {
-                float x = samples[voice.At + size_t(i)], l = x * voice.Note->Left, r = x * voice.Note->Right;
-                dry[2 * (from + i)] += l, dry[2 * (from + i) + 1] += r;
-                if (voice.Note->Wet) wet[from + i] += l + r;
-            }
-            voice.At += size_t(n);
-        };
-        for (Voice& voice : m_voices) add(voice, 0);
-        for (; m_next < notes.size() && notes[m_next].Start < m_frame + count; m_next++) {
-            Voice voice{&notes[m_next], 0};
-            add(voice, std::max(0, notes[m_next].Start - m_frame));
-            m_voices.push_back(voice);
-        }
-        std::erase_if(m_voices, [&](const Voice& v) { return v.At >= m_tune.Samples(v.Note->Clip).size(); });
-        m_room.Add(wet, dry, count);
-        for (int i = 0; i < 2 * count; i++) stereo[i] += dry[i] * m_tune.Gain;
-        stereo += 2 * count, frames -= count, m_frame += count;
-        if (m_loop && m_frame >= m_tune.Frames()) m_frame = 0, m_next = 0;
+void Tune::Render() {
+    m_samples.clear();
+    for (const Sound& sound : m_sounds) {
+        const SoundRecipe& instrument = m_instruments.find(sound.Instrument)->second;
+        std::vector<float> samples =
+            RenderSound(instrument, std::exp2(float(sound.Semitone) / 12), float(sound.HoldMs));
+        float peak = 1e-9f;
+        for (float x : samples) peak = std::max(peak, std::abs(x));
+        while (!samples.empty() && std::abs(samples.back()) < peak * 0.0005f) samples.pop_back();
+        auto& made = m_samples.emplace_back();
+        made.reserve(samples.size());
+        for (float x : samples) made.push_back(int16_t(x / peak * 32000));
     }
 }
 
-} // namespace engine::sound
+std::vector<float> Tune::Bounce() const {
+    TunePlayer player(*this, false);
+    constexpr int Block = 1024;
+    std::vector<float> out;
+    int tail = int(RoomMs * 0.7f) * SoundRate / 1000; // the room rings on
+    while (!player.HasEnded() || tail > 0) {
+        if (player.HasEnded()) tail -= Block;
+        out.resize(out.size() + 2 * Block);
+        player.Mix(&out[out.size() - 2 * Block], Block);
+    }
+    return out;
+}
+
+void Tune::SetLoudness(float loudness) { Gain = FromDb(loudness + Db - LoudnessOf(Bounce(), 2)); }
+
+} // namespace engine

@@ -1,55 +1,55 @@
 #pragma once
-#include "engine/audio/synth.h"
+#include <map>
+
+#include "engine/audio/sound_recipe.h"
+
+namespace engine {
+
+using Instruments = std::map<std::string, SoundRecipe, std::less<>>; // each written as it plays A (440 Hz)
 
 // Music written as text: chords, and tracks of patterns in steps of a scale, so that all of it is in key.
-namespace engine::sound {
-
-using Instruments = std::map<std::string, Recipe, std::less<>>; // each written as it plays A (440 Hz)
-
+//     {"Bpm": 132, "Key": "D4", "Scale": "Major", "Tracks": [{"Play": "Brass", "A": "1 3 5 . 1+3+5+1' - - ."}]}
+// A word is a step of the bar: "-" holds, "." rests, "'" is an octave up, "," one down, "x" and "X" hit a drum. "Bars"
+// has one letter a bar, which names a pattern. With "Chord" steps count from the bar's chord, "Fold" takes the nearest
+// inversion.
 class Tune {
   public:
     struct Note {
-        int Start; // frames
-        int Clip;
+        int Start; // in samples
+        int Sample;
         float Left, Right;
-        bool Wet;
+        bool IsWet; // with reverberation
     };
 
-    Tune(const common::JsonValue& value, const Instruments& instruments);
+    Tune(const common::JsonValue& value, const Instruments& instruments); // reads only; DataError
+    void Render();                                                        // makes the notes' samples; on any thread
+    void SetLoudness(float loudness);                                     // after Render: of one round
+    std::vector<float> Bounce() const; // one playing to its very end, as stereo samples
 
     const std::string& Name() const { return m_name; }
-    int Frames() const { return m_frames; } // one round
-    const std::vector<Note>& Notes() const { return m_notes; }
-    const std::vector<int16_t>& Samples(int clip) const { return m_clips[size_t(clip)]; }
-    size_t Bytes() const;
+    int Length() const { return m_length; }                    // of one round, in samples
+    const std::vector<Note>& Notes() const { return m_notes; } // by start
+    const std::vector<int16_t>& Samples(int index) const { return m_samples[size_t(index)]; }
 
-    float RoomMs = 1500, RoomDb = -15, Gain = 1, Db = 0;
-
-  private:
-    std::string m_name;
-    int m_frames = 0;
-    std::vector<Note> m_notes; // by start
-    std::vector<std::vector<int16_t>> m_clips; // one per instrument, pitch and length
-};
-
-// Plays a tune bit by bit. Notes ring on over the end of a round, so a loop has no seam.
-class TunePlayer {
-  public:
-    TunePlayer(const Tune& tune, bool loop);
-    void Mix(float* stereo, int frames); // adds
-    bool Ended() const { return !m_loop && m_next == m_tune.Notes().size() && m_voices.empty(); }
+    float RoomMs = 1500, RoomDb = -15, Gain = 1;
+    float Db = 0; // against its group
 
   private:
-    struct Voice {
-        const Tune::Note* Note;
-        size_t At;
+    struct Sound { // one for each instrument, pitch and length
+        std::string Instrument;
+        int Semitone, HoldMs;
+        bool operator==(const Sound&) const = default;
     };
-    const Tune& m_tune;
-    bool m_loop;
-    int m_frame = 0;
-    size_t m_next = 0;
-    std::vector<Voice> m_voices;
-    Room m_room;
+    struct Track;
+    struct Reader;
+    int SoundOf(const Sound& sound);
+
+    std::string m_name;
+    int m_length = 0;
+    std::vector<Note> m_notes;
+    std::vector<Sound> m_sounds;
+    std::vector<std::vector<int16_t>> m_samples; // of the sounds
+    Instruments m_instruments;                   // those that it plays
 };
 
-} // namespace engine::sound
+} // namespace engine

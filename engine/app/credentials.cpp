@@ -1,0 +1,127 @@
+#include "engine/app/credentials.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "common/log.h"
+#include "engine/app/secret_service.h"
+
+namespace engine {
+namespace {
+
+constexpr std::chrono::seconds Patience{20}; // for a player who has to unlock the keyring
+
+// The system may ask the player for a password before it answers, so a thread of its own talks to it. What was set is
+// known at once; only the first look at a key waits.
+struct Keeper {
+    std::mutex Lock;
+    std::condition_variable Changed;
+    std::map<std::string, std::string, std::less<>> Known; // also what isn't there: empty
+    std::deque<std::function<void(Credentials::Store&)>> Jobs;
+    std::unique_ptr<Credentials::Store> Store = MakeSecretService();
+    std::thread Worker;
+    bool IsBusy = false, IsEnding = false;
+
+    ~Keeper() {
+        {
+            std::unique_lock lock(Lock);
+            Wait(lock);
+            IsEnding = true;
+        }
+        Changed.notify_all();
+        if (Worker.joinable()) Worker.join();
+    }
+    void Add(std::function<void(Credentials::Store&)> job) { // with the lock
+        if (!Store) return;
+        Jobs.push_back(std::move(job));
+        if (!Worker.joinable()) Worker = std::thread([this] { Work(); });
+        Changed.notify_all();
+    }
+    void Work() {
+        std::unique_lock lock(Lock);
+        while (true) {
+            Changed.wait(lock, [this] { return !Jobs.empty() || IsEnding; });
+            if (Jobs.empty()) return;
+            auto job = std::move(Jobs.front());
+            Jobs.pop_front();
+            IsBusy = true;
+            Credentials::Store* store = Store.get();
+            lock.unlock();
+            bool isGone = false;
+            try {
+                job(*store);
+            } catch (const std::exception& error) {
+                isGone = true;
+                common::SimLog::Warn("Logins last until the program ends: {0}", error.what());
+            }
+            lock.lock();
+            IsBusy = false;
+            if (isGone) {
+                Store.reset();
+                Jobs.clear();
+            }
+            Changed.notify_all();
+        }
+    }
+    void Wait(std::unique_lock<std::mutex>& lock) {
+        auto isIdle = [this] { return Jobs.empty() && !IsBusy; };
+        if (Changed.wait_for(lock, Patience, isIdle)) return;
+        if (Store) Store->GiveUp();
+        Changed.wait(lock, isIdle);
+    }
+};
+Keeper& It() {
+    static Keeper keeper;
+    return keeper;
+}
+
+} // namespace
+
+std::string Credentials::Get(std::string_view key) {
+    Keeper& keeper = It();
+    std::unique_lock lock(keeper.Lock);
+    if (auto known = keeper.Known.find(key); known != keeper.Known.end()) return known->second;
+    auto answer = std::make_shared<std::string>();
+    keeper.Add([answer, name = std::string(key)](Store& store) { *answer = store.Get(name); });
+    keeper.Wait(lock);
+    return keeper.Known.emplace(key, *answer).first->second;
+}
+
+void Credentials::Set(std::string_view key, std::string_view secret) {
+    Keeper& keeper = It();
+    std::lock_guard lock(keeper.Lock);
+    std::string& known = keeper.Known[std::string(key)];
+    known = secret;
+    keeper.Add([name = std::string(key), secret = known](Store& store) { store.Set(name, secret); });
+}
+
+void Credentials::Delete(std::string_view key) {
+    Keeper& keeper = It();
+    std::lock_guard lock(keeper.Lock);
+    keeper.Known[std::string(key)].clear();
+    keeper.Add([name = std::string(key)](Store& store) { store.Delete(name); });
+}
+
+void Credentials::Save() {
+    std::unique_lock lock(It().Lock);
+    It().Wait(lock);
+}
+
+bool Credentials::ArePermanent() {
+    std::lock_guard lock(It().Lock);
+    return It().Store != nullptr;
+}
+
+void Credentials::SetStore(std::unique_ptr<Store> store) {
+    std::unique_lock lock(It().Lock);
+    It().Wait(lock);
+    It().Store = std::move(store);
+    It().Known.clear();
+}
+
+} // namespace engine

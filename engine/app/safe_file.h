@@ -1,0 +1,31 @@
+#pragma once
+#include <condition_variable>
+#include <mutex>
+#include <string>
+#include <thread>
+
+namespace engine {
+
+// Writes a file in the background, the newest text only. Whoever ends the program at any moment leaves the file as it
+// was or as it should be: the new one is complete on the disk before it takes the old one's place.
+class SafeFile {
+  public:
+    SafeFile() = default;
+    ~SafeFile(); // when all is written
+    void Write(const std::string& file, std::string text);
+    void Wait();
+
+    static std::string Read(const std::string& file); // empty: there is none
+    static void Keep(const std::string& file);        // moves a file that can't be read out of the way
+    static bool WriteNow(const std::string& file, const std::string& text); // false: logged
+
+  private:
+    void Work();
+    std::mutex m_lock;
+    std::condition_variable m_changed;
+    std::thread m_worker; // from the first write on
+    std::string m_file, m_text;
+    bool m_isWanted = false, m_isBusy = false, m_isEnding = false;
+};
+
+} // namespace engine

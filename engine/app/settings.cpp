@@ -1,0 +1,117 @@
+#include "engine/app/settings.h"
+
+#include <charconv>
+#include <limits>
+#include <map>
+
+#include "common/json.h"
+#include "common/log.h"
+#include "engine/app/device.h"
+#include "engine/app/safe_file.h"
+
+namespace engine {
+namespace {
+
+struct Store {
+    std::string File;
+    std::map<std::string, std::string, std::less<>> Values; // numbers as they are written
+    bool IsRead = false;
+    SafeFile Writer;
+
+    void Read();
+    void Write();
+    const std::string* Find(std::string_view key) {
+        Read();
+        auto it = Values.find(key);
+        return it == Values.end() ? nullptr : &it->second;
+    }
+    void Set(std::string_view key, std::string value) {
+        Read();
+        auto [it, isNew] = Values.try_emplace(std::string(key));
+        if (!isNew && it->second == value) return;
+        it->second = std::move(value);
+        Write();
+    }
+};
+Store& It() {
+    static Store store;
+    return store;
+}
+
+void Store::Read() {
+    if (IsRead) return;
+    IsRead = true;
+    if (File.empty()) File = Device::DataFolder() + "/settings.json";
+    std::string text = SafeFile::Read(File);
+    if (text.empty()) return;
+    try {
+        auto document = common::JsonDocument::Parse(std::move(text), File);
+        for (const common::JsonValue& value : document.Root().AsObject()) Values.emplace(value.Name(), value.AsText());
+    } catch (const common::DataError& error) { // somebody else wrote it: kept beside the new one
+        common::SimLog::Error("The settings begin anew: {0}", error.what());
+        SafeFile::Keep(File);
+        Values.clear();
+    }
+}
+
+void Store::Write() {
+    common::JsonWriter out;
+    out.Object();
+    for (const auto& [key, value] : Values) out.Name(key).Value(value);
+    out.End();
+    Writer.Write(File, out.Text());
+}
+
+template <class T>
+T Number(std::string_view key, T otherwise) {
+    const std::string* text = It().Find(key);
+    if (!text) return otherwise;
+    double value = 0;
+    const char* end = text->data() + text->size();
+    bool isNumber = !text->empty() && std::from_chars(text->data(), end, value).ptr == end;
+    bool isWithin = value >= double(std::numeric_limits<T>::lowest()) && value <= double(std::numeric_limits<T>::max());
+    return isNumber && isWithin ? T(value) : otherwise;
+}
+template <class T>
+std::string NumberText(T value) {
+    char text[40];
+    return {text, std::to_chars(text, std::end(text), value).ptr};
+}
+
+} // namespace
+
+bool Settings::Has(std::string_view key) { return It().Find(key) != nullptr; }
+std::string Settings::GetText(std::string_view key, std::string_view otherwise) {
+    const std::string* text = It().Find(key);
+    return text ? *text : std::string(otherwise);
+}
+int Settings::GetInt(std::string_view key, int otherwise) { return Number(key, otherwise); }
+float Settings::GetFloat(std::string_view key, float otherwise) { return Number(key, otherwise); }
+void Settings::SetText(std::string_view key, std::string_view value) { It().Set(key, std::string(value)); }
+void Settings::SetInt(std::string_view key, int value) { It().Set(key, NumberText(value)); }
+void Settings::SetFloat(std::string_view key, float value) { It().Set(key, NumberText(value)); }
+
+void Settings::Remove(std::string_view key) {
+    Store& store = It();
+    store.Read();
+    auto it = store.Values.find(key);
+    if (it == store.Values.end()) return;
+    store.Values.erase(it);
+    store.Write();
+}
+void Settings::Clear() {
+    It().Read();
+    It().Values.clear();
+    It().Write();
+}
+void Settings::Save() { It().Writer.Wait(); }
+
+void Settings::Open(std::string file) {
+    Store& store = It();
+    store.Writer.Wait();
+    store.File = std::move(file);
+    store.Values.clear();
+    store.IsRead = false;
+}
+
+} // namespace engine

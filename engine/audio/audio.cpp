@@ -1,0 +1,218 @@
+#include "engine/audio/audio.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "common/content.h"
+#include "common/log.h"
+#include "engine/audio/sound_library.h"
+#include "engine/audio/voices.h"
+#include "engine/scene/animate.h"
+
+namespace engine {
+namespace {
+
+struct State {
+    SoundLibrary Library;
+    engine::Mixer Mixer;
+    SDL_AudioDeviceID Device = 0;
+    glm::vec3 Ears{0}, Right{1, 0, 0};
+    std::vector<AudioSource*> Sources;
+    std::string MusicName;
+    int MusicVoice = 0;
+    std::map<std::string, float, std::less<>> Muted; // the volumes from before
+    bool IsListening = false;
+    std::vector<Audio::Heard> Heard;
+
+    State() {
+        try {
+            Library.Load(common::ContentFile("Sounds/Sounds"));
+        } catch (const std::exception& error) {
+            common::SimLog::Error("The game stays silent: {0}", error.what());
+        }
+        Mixer.SetGroups(Library.Groups());
+    }
+    ~State() { Close(); }
+    void Close() { // before the sounds that it plays go
+        if (Device) SDL_CloseAudioDevice(Device);
+        Device = 0;
+    }
+};
+State& It() {
+    static State state;
+    return state;
+}
+
+void FillCard(void*, uint8_t* out, int bytes) {
+    It().Mixer.Mix(reinterpret_cast<float*>(out), bytes / int(2 * sizeof(float)));
+}
+
+} // namespace
+
+void Audio::Start(bool isSilent) {
+    State& state = It();
+    if (isSilent || state.Device) return;
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
+    SDL_AudioSpec want{}, have;
+    want.freq = SoundRate;
+    want.format = AUDIO_F32SYS;
+    want.channels = 2;
+    want.samples = 512;
+    want.callback = FillCard;
+    state.Device = SDL_OpenAudioDevice(nullptr, 0, &want, &have, 0);
+    if (!state.Device) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
+    state.Library.StartWorkers();
+    SDL_PauseAudioDevice(state.Device, 0);
+}
+
+void Audio::Stop() { It().Close(); }
+bool Audio::IsAudible() { return It().Device != 0; }
+void Audio::WaitUntilMade() { It().Library.MakeAll(); }
+
+void Audio::Step(float seconds) {
+    State& state = It();
+    state.Mixer.Sweep();
+    for (size_t i = 0; i < state.Sources.size(); ++i) state.Sources[i]->Update(seconds);
+    if (state.Device) return;
+    // Nobody asks for samples, but sounds end all the same.
+    static float unheard[2 * 512];
+    for (int left = int(std::min(seconds, 0.5f) * SoundRate); left > 0; left -= 512)
+        state.Mixer.Mix(unheard, std::min(left, 512));
+}
+static bool s_isInUse = false;
+bool Voices::IsInUse() { return s_isInUse; }
+
+static void StepAudio(float, float unscaledSeconds) {
+    if (Voices::IsInUse()) Audio::Step(unscaledSeconds);
+}
+[[maybe_unused]] static const bool IsStepped = AddAnimateStep(StepAudio);
+
+// --- Voices
+
+Mixer& Voices::GetMixer() { return It().Mixer; }
+void Voices::Add(AudioSource& source) { It().Sources.push_back(&source); }
+void Voices::Remove(AudioSource& source) { std::erase(It().Sources, &source); }
+
+static float Loudness(float distance, const Voices::Falloff& falloff) {
+    float near = std::max(falloff.MinDistance, 0.01f), far = std::max(falloff.MaxDistance, near + 0.01f);
+    if (falloff.Way == Rolloff::Custom && falloff.Custom) return falloff.Custom->At(std::min(distance / far, 1.f));
+    distance = std::clamp(distance, near, far);
+    return falloff.Way == Rolloff::Linear ? 1 - (distance - near) / (far - near) : near / distance;
+}
+
+VoiceSettings Voices::Place(VoiceSettings how, glm::vec3 place, const Falloff& falloff) {
+    glm::vec3 way = place - It().Ears;
+    float distance = glm::length(way);
+    how.Volume *= Loudness(distance, falloff);
+    how.Distance = std::max(distance - falloff.MinDistance, 0.f);
+    how.Pan = glm::dot(way, It().Right) / (distance + 4) * 0.8f; // close by it is hardly on one side
+    return how;
+}
+
+int Voices::Start(const SoundRef& clip, std::string_view group, const VoiceSettings& how, float fromSeconds,
+                  float fadeSeconds) {
+    if (!clip) return 0;
+    State& state = It();
+    s_isInUse = true;
+    state.Library.Need(*clip);
+    int voice = state.Mixer.Start(clip, group, how, fromSeconds, fadeSeconds);
+    if (!state.IsListening) return voice;
+    std::string_view named = group.empty() ? std::string_view(clip->Group) : group;
+    auto rules = std::ranges::find(state.Mixer.Groups(), named, &SoundGroup::Name);
+    float others = how.IsOwn || rules == state.Mixer.Groups().end() ? 1 : rules->Others;
+    float loud = how.Volume * others * Audio::Volume(named) * (named.empty() ? 1 : Audio::Volume(""));
+    state.Heard.push_back({clip->Name, std::string(named), loud, how.Pan, how.Distance, voice == 0});
+    return voice;
+}
+
+std::vector<Audio::Heard> Audio::TakeHeard() {
+    It().IsListening = true;
+    return std::exchange(It().Heard, {});
+}
+int Audio::VoiceCount() { return It().Mixer.VoiceCount(); }
+
+// --- Playing
+
+SoundRef FindSound(std::string_view name) {
+    if (name.empty()) return nullptr;
+    std::string_view last = name.substr(name.find_last_of("/|") + 1);
+    SoundRef clip = It().Library.Find(last.substr(0, last.find('.')));
+    if (clip) return clip;
+    static std::set<std::string, std::less<>> missing;
+    if (missing.emplace(name).second) common::SimLog::Warn("No sound {0}", name);
+    return nullptr;
+}
+
+SoundRef MakeSound(std::string name, std::string group, int channels, std::vector<int16_t> samples) {
+    auto clip = std::make_shared<SoundClip>();
+    clip->Name = std::move(name);
+    clip->Group = std::move(group);
+    clip->Channels = channels;
+    clip->Samples = std::move(samples);
+    clip->IsReady = true;
+    return clip;
+}
+
+float SoundClip::Seconds() const {
+    if (!IsReady) return 0;
+    return float(Music ? Music->Length() : int(Samples.size()) / Channels) / SoundRate;
+}
+
+static VoiceSettings SettingsOf(const PlaySettings& how) {
+    return {.Volume = how.Volume, .Pitch = how.Pitch, .IsOwn = how.IsOwn};
+}
+void Audio::Play(const SoundRef& clip, const PlaySettings& how) { Voices::Start(clip, "", SettingsOf(how)); }
+void Audio::PlayAt(const SoundRef& clip, glm::vec3 place, const PlaySettings& how) {
+    Voices::Falloff falloff{.MinDistance = how.MinDistance, .MaxDistance = how.MaxDistance};
+    Voices::Start(clip, "", Voices::Place(SettingsOf(how), place, falloff));
+}
+void Audio::Play(std::string_view clip, const PlaySettings& how) { Play(FindSound(clip), how); }
+void Audio::PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how) {
+    PlayAt(FindSound(clip), place, how);
+}
+
+void Audio::PlayMusic(std::string_view clip, float fadeSeconds) {
+    State& state = It();
+    if (clip == state.MusicName && (clip.empty() || state.Mixer.IsPlaying(state.MusicVoice))) return;
+    if (state.MusicVoice) state.Mixer.Stop(state.MusicVoice, fadeSeconds);
+    state.MusicName = clip;
+    state.MusicVoice = Voices::Start(FindSound(clip), "Music", {.IsLoop = true}, 0, fadeSeconds);
+}
+const std::string& Audio::Music() { return It().MusicName; }
+
+void Audio::SetVolume(std::string_view group, float volume, float fadeSeconds) {
+    volume = std::clamp(volume, 0.f, 1.f);
+    if (auto muted = It().Muted.find(group); muted != It().Muted.end())
+        muted->second = volume;
+    else
+        It().Mixer.SetVolume(group, volume, fadeSeconds);
+}
+float Audio::Volume(std::string_view group) { return It().Mixer.Volume(group); }
+
+void Audio::SetMuted(std::string_view group, bool isMuted) {
+    auto& muted = It().Muted;
+    if (isMuted == IsMuted(group)) return;
+    if (isMuted) {
+        muted.emplace(group, Volume(group));
+        It().Mixer.SetVolume(group, 0, 0);
+        return;
+    }
+    auto it = muted.find(group);
+    It().Mixer.SetVolume(group, it->second, 0);
+    muted.erase(it);
+}
+bool Audio::IsMuted(std::string_view group) { return It().Muted.contains(group); }
+void Audio::Pause(bool isPaused) { It().Mixer.PauseAll(isPaused); }
+
+void Audio::SetEars(glm::vec3 place, glm::vec3 right) {
+    It().Ears = place;
+    It().Right = right;
+}
+
+} // namespace engine

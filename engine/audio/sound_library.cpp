@@ -1,0 +1,171 @@
+#include "engine/audio/sound_library.h"
+
+#include <algorithm>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "engine/audio/loudness.h"
+#include "engine/audio/synth.h"
+
+namespace engine {
+
+using common::JsonValue;
+
+SoundLibrary::~SoundLibrary() {
+    {
+        std::lock_guard lock(m_lock);
+        m_isEnding = true;
+        m_jobs.clear();
+    }
+    m_changed.notify_all();
+    for (std::thread& worker : m_workers) worker.join();
+}
+
+void SoundLibrary::ReadGroups(const JsonValue& groups) {
+    for (const JsonValue& value : groups.AsObject()) {
+        SoundGroup& group = m_groups.emplace_back();
+        group.Name = value.Name();
+        group.Loudness = float(value.At("Loudness").AsDouble());
+        value.Take("Loudness");
+        group.Voices = int(TakeNumber(value, "Voices", 0));
+        group.Others = TakeNumber(value, "Others", 1);
+        group.StepsBackTo = TakeNumber(value, "StepsBackTo", 1);
+        group.IsImportant = TakeFlag(value, "Important");
+        group.Varies = TakeFlag(value, "Varies");
+        RefuseUnknown(value);
+    }
+}
+
+float SoundLibrary::LoudnessOf(const JsonValue& value, std::string_view group) const {
+    auto it = std::ranges::find(m_groups, group, &SoundGroup::Name);
+    if (it == m_groups.end()) value.Fail("no such group");
+    return it->Loudness;
+}
+
+void SoundLibrary::Add(std::shared_ptr<SoundClip> clip, std::function<void()> make) {
+    m_jobs.push_back({clip.get(), std::move(make)});
+    m_clips[clip->Name] = std::move(clip);
+}
+
+void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instruments) {
+    auto clip = std::make_shared<SoundClip>();
+    SoundRecipe recipe = ReadSoundRecipe(value);
+    clip->Name = recipe.Name;
+    clip->Group = recipe.Group;
+    clip->IsLoop = recipe.Loop > 0;
+    float loudness = LoudnessOf(value, recipe.Group) + recipe.Db;
+    SoundClip* made = clip.get();
+    if (auto* text = value.Take("Tune")) { // a jingle: written as music, kept as samples
+        auto tune = std::make_shared<Tune>(*text, instruments);
+        RefuseUnknown(value);
+        Add(std::move(clip), [made, tune, loudness] {
+            tune->Render();
+            std::vector<float> stereo = tune->Bounce(), mono;
+            for (size_t i = 0; i < stereo.size(); i += 2) mono.push_back(stereo[i] + stereo[i + 1]);
+            made->Samples = Level(std::move(mono), loudness, false);
+        });
+        return;
+    }
+    RefuseUnknown(value);
+    Add(std::move(clip),
+        [made, recipe, loudness] { made->Samples = Level(RenderSound(recipe), loudness, made->IsLoop); });
+}
+
+void SoundLibrary::ReadMusic(const JsonValue& value, const Instruments& instruments) {
+    auto clip = std::make_shared<SoundClip>();
+    auto tune = std::make_shared<Tune>(value, instruments);
+    clip->Name = tune->Name();
+    clip->Group = "Music";
+    clip->IsLoop = true;
+    clip->Music = tune;
+    float loudness = LoudnessOf(value, "Music");
+    Add(std::move(clip), [tune, loudness] {
+        tune->Render();
+        tune->SetLoudness(loudness);
+    });
+}
+
+void SoundLibrary::Load(const std::string& file) {
+    auto document = common::JsonDocument::Load(file);
+    const JsonValue& root = document.Root();
+    ReadGroups(root.At("Groups"));
+    auto each = [](const JsonValue& values, auto&& read) {
+        for (const JsonValue& value : values.AsObject()) {
+            try {
+                read(value);
+            } catch (const common::DataError& error) {
+                common::SimLog::Error("A sound is left out: {0}", error.what());
+            }
+        }
+    };
+    Instruments instruments;
+    each(root.At("Instruments"), [&](const JsonValue& value) {
+        SoundRecipe instrument = ReadSoundRecipe(value);
+        RefuseUnknown(value);
+        instruments.emplace(value.Name(), std::move(instrument));
+    });
+    each(root.At("Sounds"), [&](const JsonValue& value) { ReadSound(value, instruments); });
+    each(root.At("Music"), [&](const JsonValue& value) { ReadMusic(value, instruments); });
+    // What the first screens need comes first: their buttons, then the lobby's music.
+    auto rank = [](const Job& job) {
+        if (job.Clip->Group == "Interface") return 0;
+        return job.Clip->Name == "Lobby" ? 1 : job.Clip->Group == "Jingles" ? 2 : job.Clip->Music ? 4 : 3;
+    };
+    std::ranges::stable_sort(m_jobs, {}, rank);
+}
+
+void SoundLibrary::StartWorkers() {
+    if (!m_workers.empty()) return;
+    // The rest of the start needs cores too.
+    size_t count = std::clamp(std::thread::hardware_concurrency() / 2, 1u, 3u);
+    for (size_t i = 0; i < count; ++i) m_workers.emplace_back([this] { Work(); });
+}
+
+void SoundLibrary::Make(Job& job) {
+    try {
+        job.Make();
+    } catch (const std::exception& error) {
+        common::SimLog::Error("Sound {0} is left out: {1}", job.Clip->Name, error.what());
+    }
+    job.Make = nullptr;
+    job.Clip->IsReady = true;
+}
+
+void SoundLibrary::Work() {
+    std::unique_lock lock(m_lock);
+    while (!m_jobs.empty()) {
+        Job job = std::move(m_jobs.front());
+        m_jobs.pop_front();
+        ++m_busy;
+        lock.unlock();
+        Make(job);
+        lock.lock();
+        --m_busy;
+    }
+    m_changed.notify_all();
+}
+
+void SoundLibrary::Need(const SoundClip& clip) {
+    if (clip.IsReady) return;
+    std::unique_lock lock(m_lock);
+    auto it = std::ranges::find(m_jobs, &clip, &Job::Clip);
+    if (it == m_jobs.end()) return;
+    std::rotate(m_jobs.begin(), it, it + 1);
+    if (!m_workers.empty()) return;
+    Job job = std::move(m_jobs.front());
+    m_jobs.pop_front();
+    Make(job);
+}
+
+void SoundLibrary::MakeAll() {
+    StartWorkers();
+    std::unique_lock lock(m_lock);
+    m_changed.wait(lock, [this] { return m_jobs.empty() && m_busy == 0; });
+}
+
+SoundRef SoundLibrary::Find(std::string_view name) const {
+    auto it = m_clips.find(name);
+    return it == m_clips.end() ? nullptr : it->second;
+}
+
+} // namespace engine
