@@ -31,7 +31,8 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
     float Length = 0, Wait = 0, Time = 0;
     int Rounds = 1, Round = 0;
     bool IsPingPong = false, IsUnscaled = false, IsReversed = false;
-    bool IsMember = false, IsPaused = false, HasBegun = false, IsStarted = false, IsComplete = false, IsEnded = false;
+    bool IsMember = false, IsPaused = false, HasBegun = false, IsStarted = false, IsComplete = false, IsEnded = false,
+         IsEnding = false;
     bool HasTarget = false, IsBound = false;
     AnyRef Target, Bound; // it ends with either
     engine::Ease Way = Ease::OutQuad;
@@ -87,7 +88,8 @@ void Tween::State::Seek(float time) {
 }
 
 void Tween::State::End(bool isComplete) {
-    if (IsEnded) return;
+    if (IsEnded || IsEnding) return;
+    IsEnding = true; // its callbacks may ask for the same
     if (isComplete && !IsComplete && !IsGone()) {
         if (Total() < Endless) {
             Seek(Total());
@@ -98,8 +100,8 @@ void Tween::State::End(bool isComplete) {
             Call(Completed);
         }
     }
-    if (IsEnded) return; // a callback was faster
     IsEnded = true;
+    IsEnding = false;
     Call(Killed);
 }
 

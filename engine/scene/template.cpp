@@ -320,9 +320,8 @@ const Object& Template(std::string_view path) {
 }
 
 void ReadData(std::string_view path, const Kind& kind, void* value) {
-    const common::JsonDocument& document = Load(path);
     Reader reader(nullptr);
-    reader.ReadValue(document.Root(), kind, value);
+    reader.ReadValue(Find(path), kind, value);
     for (const Link& link : reader.Links) reader.Resolve(link);
 }
 

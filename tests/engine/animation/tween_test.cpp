@@ -45,9 +45,12 @@ TEST_F(TweenTest, EndsWithItsTargetAndWithoutItsCallbacks) {
     TweenScale(*object, glm::vec3(2), 1).OnComplete(Tell('x')).OnKill(Tell('x'));
     TweenValue(0, 1, 1, [this](float) { told += 'v'; }).EndWith(*object).OnComplete(Tell('x'));
     Scene::Step(0.1f);
-    object->Destroy();
-    Steps(2);
     EXPECT_EQ(told, "v");
+    object->Destroy();
+    Scene::Step(0.1f); // it goes at the end of the frame
+    told.clear();
+    Steps(2);
+    EXPECT_EQ(told, "");
 }
 
 TEST_F(TweenTest, NoTimeAtAllEndsAtOnce) {

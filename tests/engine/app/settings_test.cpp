@@ -1,0 +1,156 @@
+#include "engine/app/settings.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "common/errors.h"
+#include "common/log.h"
+#include "engine/app/credentials.h"
+#include "engine/app/device.h"
+#include "engine/app/safe_file.h"
+
+namespace engine {
+namespace {
+
+struct SettingsTest : testing::Test {
+    std::string file = testing::TempDir() + "settings_test.json";
+    SettingsTest() {
+        std::filesystem::remove(file);
+        Settings::Open(file);
+    }
+    void Restart() {
+        Settings::Save();
+        Settings::Open(file);
+    }
+};
+
+TEST_F(SettingsTest, KeepTextsAndNumbers) {
+    EXPECT_FALSE(Settings::Has("Language"));
+    EXPECT_EQ(Settings::GetText("Language", "en"), "en");
+    Settings::SetText("Language", "\"中文\"\n");
+    Settings::SetInt("GuideRank", -7);
+    Settings::SetFloat("Volume", 0.1f);
+    EXPECT_EQ(Settings::GetInt("GuideRank"), -7);
+    Restart();
+    EXPECT_EQ(Settings::GetText("Language"), "\"中文\"\n");
+    EXPECT_EQ(Settings::GetInt("GuideRank", 1), -7);
+    EXPECT_EQ(Settings::GetFloat("Volume"), 0.1f);
+    EXPECT_EQ(Settings::GetInt("Language", 5), 5);
+    Settings::Remove("GuideRank");
+    Restart();
+    EXPECT_EQ(Settings::GetInt("GuideRank", 1), 1);
+    Settings::Clear();
+    Restart();
+    EXPECT_FALSE(Settings::Has("Language"));
+}
+
+TEST_F(SettingsTest, SurviveAKillAtAnyMoment) {
+    Settings::SetText("Old", std::string(100000, 'a'));
+    Settings::Save();
+    for (int round = 0; round < 20; ++round) {
+        pid_t child = fork();
+        if (child == 0)
+            for (int i = 0;; ++i) {
+                std::string text(100000 + size_t(i % 1000), char('a' + i % 26));
+                SafeFile::WriteNow(file, "{\"Old\": \"" + text + "\"}");
+            }
+        usleep(useconds_t(1000 + round * 523));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        Settings::Open(file);
+        std::string text = Settings::GetText("Old");
+        ASSERT_GE(text.size(), 100000u) << round;
+        EXPECT_EQ(text.find_first_not_of(text[0]), text.npos) << round;
+    }
+}
+
+TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
+    std::ofstream(file) << "{\"A\": \"1\", \"B\"";
+    common::SimLog::Init({}, {}, {}, {});
+    Settings::Open(file);
+    EXPECT_FALSE(Settings::Has("A"));
+    common::SimLog::Reset();
+    Settings::SetInt("C", 3);
+    Restart();
+    EXPECT_EQ(Settings::GetInt("C"), 3);
+    EXPECT_TRUE(std::filesystem::exists(file + ".damaged"));
+}
+
+struct TestStore : Credentials::Store {
+    explicit TestStore(std::map<std::string, std::string>& kept) : Kept(kept) {}
+    std::map<std::string, std::string>& Kept;
+    std::string Get(const std::string& key) override { return Kept[key]; }
+    void Set(const std::string& key, const std::string& secret) override {
+        if (secret == "locked") throw common::InvalidOperationError("locked");
+        Kept[key] = secret;
+    }
+    void Delete(const std::string& key) override { Kept.erase(key); }
+};
+
+TEST(Credentials, StayInTheSystemsStorage) {
+    std::map<std::string, std::string> kept{{"Refresh", "r1"}};
+    Credentials::SetStore(std::make_unique<TestStore>(kept));
+    EXPECT_EQ(Credentials::Get("Refresh"), "r1");
+    EXPECT_EQ(Credentials::Get("Access"), "");
+    Credentials::Set("Access", "a1");
+    Credentials::Delete("Refresh");
+    EXPECT_EQ(Credentials::Get("Access"), "a1");
+    EXPECT_EQ(Credentials::Get("Refresh"), "");
+    Credentials::Save();
+    EXPECT_EQ(kept, (std::map<std::string, std::string>{{"Access", "a1"}}));
+}
+
+TEST(Credentials, StayInMemoryWhenTheStorageFails) {
+    std::map<std::string, std::string> kept;
+    Credentials::SetStore(std::make_unique<TestStore>(kept));
+    std::string told;
+    common::SimLog::Init({}, [&](std::string_view line) { told = line; }, {}, {});
+    Credentials::Set("Access", "locked");
+    Credentials::Save();
+    common::SimLog::Reset();
+    EXPECT_FALSE(Credentials::ArePermanent());
+    EXPECT_EQ(Credentials::Get("Access"), "locked");
+    EXPECT_EQ(told, "Logins last until the program ends: locked");
+    Credentials::SetStore(nullptr);
+    EXPECT_EQ(Credentials::Get("Access"), "");
+}
+
+TEST(Device, KnowsItselfAgain) {
+    std::string before = Device::DataFolder(), folder = testing::TempDir() + "device_test";
+    std::filesystem::remove_all(folder);
+    Device::SetDataFolder(folder);
+    std::string id = Device::UniqueId();
+    EXPECT_EQ(id.size(), 32u);
+    EXPECT_EQ(Device::UniqueId(), id);
+    std::filesystem::remove_all(folder);
+    Device::SetDataFolder(folder);
+    EXPECT_NE(Device::UniqueId(), id);
+    Device::SetDataFolder(before);
+    EXPECT_GT(Device::MemoryMegabytes(), 100);
+}
+
+TEST(Device, OpensOnlyWebPages) {
+    std::string opened;
+    Device::SetBrowser([&](const std::string& url) {
+        opened = url;
+        return true;
+    });
+    common::SimLog::Init({}, {}, {}, {});
+    for (const char* url :
+         {"file:///etc/passwd", "javascript:alert(1)", "https://a.b/ --flag", "", "-h", "https://a\nb"})
+        EXPECT_FALSE(Device::OpenUrl(url)) << url;
+    EXPECT_EQ(opened, "");
+    EXPECT_TRUE(Device::OpenUrl("https://example.com/a?b=c"));
+    EXPECT_EQ(opened, "https://example.com/a?b=c");
+    common::SimLog::Reset();
+    Device::SetBrowser(nullptr);
+}
+
+} // namespace
+} // namespace engine

@@ -1,0 +1,227 @@
+#include "engine/audio/audio.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/audio/audio_source.h"
+#include "engine/audio/loudness.h"
+#include "engine/audio/mixer.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
+
+namespace engine {
+namespace {
+
+// A tone of its own length, loud enough to be seen in the mix.
+SoundRef Tone(std::string name, float seconds, std::string group = "") {
+    std::vector<int16_t> samples(size_t(seconds * SoundRate));
+    for (size_t i = 0; i < samples.size(); ++i) samples[i] = int16_t(12000 * std::sin(float(i) * 0.05f));
+    return MakeSound(std::move(name), std::move(group), 1, std::move(samples));
+}
+
+struct Mixed {                           // what a mixer gives for some time
+    float Left = 0, Right = 0, Step = 0; // highest values; the highest jump from one sample to the next
+    explicit Mixed(Mixer& mixer, float seconds) {
+        std::vector<float> out(size_t(seconds * SoundRate) * 2);
+        mixer.Mix(out.data(), int(out.size() / 2));
+        for (size_t i = 0; i < out.size(); i += 2) {
+            Left = std::max(Left, std::abs(out[i]));
+            Right = std::max(Right, std::abs(out[i + 1]));
+            if (i > 0) Step = std::max(Step, std::abs(out[i] - out[i - 2]));
+        }
+    }
+};
+
+struct MixerTest : testing::Test {
+    Mixer mixer;
+    MixerTest() {
+        mixer.SetGroups({{.Name = "Shots", .Voices = 3, .Others = 0.5f},
+                         {.Name = "Music", .StepsBackTo = 0.5f},
+                         {.Name = "Blasts", .IsImportant = true}});
+    }
+};
+
+TEST_F(MixerTest, TooManyOfAGroupGiveWay) {
+    int faint = mixer.Start(Tone("a", 1), "Shots", {.Volume = 0.3f});
+    int loud = mixer.Start(Tone("b", 1), "Shots", {.Volume = 0.8f});
+    mixer.Start(Tone("c", 1), "Shots", {.Volume = 0.9f});
+    EXPECT_EQ(mixer.Start(Tone("d", 1), "Shots", {.Volume = 0.2f}), 0);
+    EXPECT_NE(mixer.Start(Tone("e", 1), "Shots", {.Volume = 0.5f}), 0);
+    EXPECT_FALSE(mixer.IsPlaying(faint));
+    EXPECT_TRUE(mixer.IsPlaying(loud));
+    EXPECT_EQ(mixer.VoiceCount(), 3);
+    EXPECT_EQ(mixer.Start(Tone("f", 1), "Music", {.Volume = 0.01f}), 0); // nobody would hear it
+}
+
+TEST_F(MixerTest, TheSameTwiceAtOnceSoundsOnce) {
+    SoundRef clip = Tone("a", 1);
+    EXPECT_NE(mixer.Start(clip, "Shots", {}), 0);
+    EXPECT_EQ(mixer.Start(clip, "Shots", {}), 0);
+    Mixed(mixer, 0.03f);
+    EXPECT_NE(mixer.Start(clip, "Shots", {}), 0);
+}
+
+TEST_F(MixerTest, NothingClicks) {
+    float usual = Mixed(mixer, 0).Step;
+    int voice = mixer.Start(Tone("a", 1), "Music", {});
+    usual = Mixed(mixer, 0.1f).Step;
+    mixer.Stop(voice);
+    int next = mixer.Start(Tone("a", 1), "Music", {});
+    EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    mixer.Change(next, {.Volume = 0.1f, .Pan = 1});
+    EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    mixer.SetVolume("", 0, 0);
+    EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    EXPECT_LT(Mixed(mixer, 0.1f).Left, 1e-4f);
+}
+
+TEST_F(MixerTest, NeverTooLoudAndOthersStepBack) {
+    for (int i = 0; i < 20; ++i) mixer.Start(Tone("a" + std::to_string(i), 1), "Music", {.Pan = -1});
+    Mixed many(mixer, 0.5f);
+    EXPECT_LE(many.Left, 0.98f);
+    EXPECT_GT(many.Left, 0.5f);
+    EXPECT_LT(many.Right, 0.1f);
+
+    Mixer other;
+    other.SetGroups({{.Name = "Music", .StepsBackTo = 0.25f}, {.Name = "Blasts", .IsImportant = true}});
+    other.Start(Tone("music", 5), "Music", {.Pan = -1});
+    float alone = Mixed(other, 0.3f).Left;
+    other.Start(Tone("blast", 1), "Blasts", {.Pan = 1});
+    Mixed(other, 0.3f);
+    EXPECT_LT(Mixed(other, 0.3f).Left, alone * 0.5f);
+    Mixed(other, 2);
+    EXPECT_NEAR(Mixed(other, 0.3f).Left, alone, alone * 0.1f);
+}
+
+struct AudioTest : testing::Test {
+    Object& object = NewObject("Bell");
+    AudioSource& source = object.Add<AudioSource>();
+    AudioTest() {
+        Audio::SetEars({0, 0, 0}, {1, 0, 0});
+        Audio::TakeHeard();
+    }
+    ~AudioTest() override {
+        object.Destroy();
+        for (int i = 0; i < 10; ++i) Scene::Step(0.5f);
+        Audio::SetVolume("Ambience", 1);
+    }
+};
+
+TEST_F(AudioTest, ASourcePlaysToItsEnd) {
+    source.SetClip(Tone("Short", 0.3f));
+    EXPECT_FALSE(source.IsPlaying());
+    source.Play();
+    Scene::Step(0.2f);
+    EXPECT_TRUE(source.IsPlaying());
+    EXPECT_NEAR(source.Time(), 0.2f, 0.02f);
+    source.Pause();
+    Scene::Step(0.5f);
+    EXPECT_FALSE(source.IsPlaying());
+    source.Resume();
+    EXPECT_TRUE(source.IsPlaying());
+    Scene::Step(0.05f);
+    source.Play(); // from the beginning
+    Scene::Step(0.2f);
+    EXPECT_TRUE(source.IsPlaying());
+    Scene::Step(0.2f);
+    EXPECT_FALSE(source.IsPlaying());
+
+    source.loop = true;
+    source.Play();
+    for (int i = 0; i < 10; ++i) Scene::Step(0.2f);
+    EXPECT_TRUE(source.IsPlaying());
+    object.SetActive(false);
+    EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST_F(AudioTest, FarSoundsAreFainterAndToOneSide) {
+    source.SetClip(Tone("Bell", 1));
+    source.spatialBlend = 1;
+    source.minDistance = 5;
+    struct {
+        const char* Name;
+        glm::vec3 Place;
+        Rolloff Way;
+        float Max, Loudness;
+        int Side;
+    } cases[] = {
+        {"here", {0, 0, 0}, Rolloff::Logarithmic, 500, 1, 0},
+        {"near", {0, 0, 4}, Rolloff::Logarithmic, 500, 1, 0},
+        {"right", {10, 0, 0}, Rolloff::Logarithmic, 500, 0.5f, 1},
+        {"left and far", {-50, 0, 0}, Rolloff::Logarithmic, 500, 0.1f, -1},
+        {"falls no longer", {0, 0, 500}, Rolloff::Logarithmic, 50, 0.1f, 0},
+        {"line", {0, 0, 30}, Rolloff::Linear, 55, 0.5f, 0},
+        {"line's end", {0, 0, 100}, Rolloff::Linear, 55, 0, 0},
+        {"curve", {0, 0, 50}, Rolloff::Custom, 100, 0.5f, 0},
+    };
+    for (auto& each : cases) {
+        object.Position = each.Place;
+        source.rolloff = each.Way;
+        source.maxDistance = each.Max;
+        source.Play();
+        auto heard = Audio::TakeHeard();
+        ASSERT_EQ(heard.size(), 1u) << each.Name;
+        EXPECT_EQ(heard[0].Clip, "Bell");
+        EXPECT_NEAR(heard[0].Loudness, each.Loudness, 0.01f) << each.Name;
+        EXPECT_EQ(heard[0].IsDropped, each.Loudness == 0) << each.Name;
+        EXPECT_EQ((heard[0].Pan > 0.1f) - (heard[0].Pan < -0.1f), each.Side) << each.Name;
+        Scene::Step(0.1f);
+    }
+}
+
+TEST_F(AudioTest, GroupsHaveVolumesAndCanBeMuted) {
+    SoundRef clip = Tone("Wind", 1, "Ambience");
+    auto loudness = [&] {
+        Scene::Step(0.1f);
+        Audio::Play(clip);
+        return Audio::TakeHeard().at(0).Loudness;
+    };
+    Audio::SetVolume("Ambience", 0.5f);
+    EXPECT_FLOAT_EQ(loudness(), 0.5f);
+    Audio::SetMuted("Ambience", true);
+    EXPECT_FLOAT_EQ(loudness(), 0);
+    Audio::SetVolume("Ambience", 0.25f); // the settings' slider moves meanwhile
+    EXPECT_FLOAT_EQ(loudness(), 0);
+    Audio::SetMuted("Ambience", false);
+    EXPECT_FLOAT_EQ(loudness(), 0.25f);
+}
+
+TEST_F(AudioTest, FadesCanEndASound) {
+    source.SetClip(Tone("Long", 5));
+    source.Play();
+    source.FadeTo(0, 0.4f, true);
+    Scene::Step(0.2f);
+    EXPECT_NEAR(source.volume, 0.5f, 0.01f);
+    EXPECT_TRUE(source.IsPlaying());
+    Scene::Step(0.3f);
+    EXPECT_FALSE(source.IsPlaying());
+}
+
+TEST(Sounds, AreFoundByNameOrKey) {
+    ASSERT_TRUE(FindSound("Button"));
+    EXPECT_EQ(FindSound("Button"), FindSound("Assets/Res/Audio/UI/Button.wav"));
+    EXPECT_EQ(FindSound(""), nullptr);
+    EXPECT_EQ(FindSound("NoSuchSound"), nullptr);
+}
+
+TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
+    Audio::WaitUntilMade();
+    struct {
+        const char* Name;
+        float Loudness;
+    } cases[] = {{"Pistol", -17}, {"Explosion", -13}, {"Button", -24}, {"Victory", -17}, {"Machine", -30}};
+    for (auto& each : cases) {
+        SoundRef clip = FindSound(each.Name);
+        ASSERT_TRUE(clip && clip->IsReady) << each.Name;
+        std::vector<float> samples(clip->Samples.begin(), clip->Samples.end());
+        for (float& x : samples) x /= 32768;
+        EXPECT_NEAR(LoudnessOf(samples), each.Loudness, 0.3f) << each.Name;
+    }
+    SoundRef music = FindSound("Lobby");
+    ASSERT_TRUE(music && music->Music);
+    EXPECT_GT(music->Seconds(), 10);
+}
+
+} // namespace
+} // namespace engine
