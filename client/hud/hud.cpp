@@ -112,7 +112,7 @@ void Minimap::Draw(DrawState& state) {
     Clip round{r.World.Center, vec2(half), half};
     state.Paint.Draw(*state.Paint.FindSprite("Round"), r.World, r.Size, {52, 190, 214}, state.Alpha, round); // the sea around
     // The map's picture covers 200 x 200 units.
-    state.Paint.DrawPicture("Map", {0, 1, 1, 0}, 0, place(0, 0), vec2(200 * scale), {255, 255, 255}, state.Alpha, round);
+    state.Paint.DrawPicture("Map", {0, 0, 1, 1}, 0, place(0, 0), vec2(200 * scale), {255, 255, 255}, state.Alpha, round);
     auto sprite = [&](const char* name, float x, float z, float size, Color color = {}) { state.Paint.Draw(*state.Paint.FindSprite(name), place(x, z), vec2(size), color, state.Alpha, round); };
     static const PropertyId circle = Property("_DamageCirclePositionWS");
     glm::vec4 c = Pipeline::Main->Global(circle);

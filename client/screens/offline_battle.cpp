@@ -43,7 +43,6 @@ void FollowCamera::OnLateFrame() {
 
 struct OfflineBattleScene::Data {
     std::unique_ptr<MapScene> Map;
-    TexturePtr MapPicture;
     Ref<Object> Camera, Interface, Battle;
     common::Connection Advance;
 };
@@ -55,17 +54,13 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     Object& camera = NewObject("Camera");
     camera.Add<Camera>();
     Object& interface = NewObject("Interface");
-    interface.Rect = std::make_unique<Rect>();
-    Canvas& canvas = interface.Add<Canvas>();
-    canvas.Brush = &app.GetPainter(), canvas.Letters = &app.GetFonts();
-    canvas.SetScreen(int(app.WindowSize().x), int(app.WindowSize().y));
+    interface.Add<Canvas>();
     Battle::Start(options.Map, options.Players, options.Seed, options.Threads);
     Pipeline& pipeline = app.GetPipeline();
     auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
     m_data->Map = std::make_unique<MapScene>(pipeline.Models(), *Battle::Frame().Map(), looks.Root());
     pipeline.Show(m_data->Map.get());
-    m_data->MapPicture = m_data->Map->PictureFromAbove(pipeline, 512);
-    app.GetPainter().SetPicture("Map", m_data->MapPicture->Id);
+    Sprites::Add("Map", m_data->Map->PictureFromAbove(pipeline, 512));
     Object& battle = NewObject("Battle");
     battle.Add<BattleScene>();
     battle.Add(*FindClass("BattleSound"));

@@ -5,13 +5,13 @@
 #include <chrono>
 #include <thread>
 
-#include "common/content.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/input.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/drawer.h"
 #include "engine/ui/ui.h"
 
 namespace engine {
@@ -31,14 +31,25 @@ void Check(bool ok) {
     if (!ok) throw common::InvalidOperationError(SDL_GetError());
 }
 
-void LoadFonts(Fonts& fonts) {
-    const std::string noto = "/usr/share/fonts/truetype/noto/NotoSans-";
-    fonts.Add("Body", {noto + "CondensedSemiBold.ttf"});
-    fonts.Add("Bold", {noto + "CondensedExtraBold.ttf"});
-    fonts.Add("Title", {noto + "CondensedBlackItalic.ttf"});
-    // What every screen shows is drawn before the first one needs it.
-    const char* usual = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789,.:/-";
-    for (const char* font : {"Body", "Bold", "Title"}) fonts.Lay(usual, {font, 20});
+// Positions count from the upper left corner of the window, 0 to 1; the interface's from the lower left, in pixels.
+void TellInterface(Press& press) {
+    const int id = int(press.Finger);
+    const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
+    switch (press.Phase) {
+    case PressPhase::Began:
+        press.Taken = Pointers::Down(id, at);
+        break;
+    case PressPhase::Moved:
+        press.Taken = Pointers::Move(id, at);
+        break;
+    case PressPhase::Ended:
+        press.Taken = Pointers::Up(id, at);
+        break;
+    case PressPhase::Cancelled:
+        press.Taken = Pointers::IsDown(id);
+        Pointers::Cancel(id);
+        break;
+    }
 }
 
 } // namespace
@@ -48,8 +59,7 @@ struct Application::Data {
     SDL_Window* Window = nullptr;
     SDL_GLContext Context = nullptr;
     std::unique_ptr<engine::Pipeline> Pipeline;
-    std::unique_ptr<engine::Painter> Painter;
-    std::unique_ptr<engine::Fonts> Fonts;
+    std::unique_ptr<InterfaceDrawer> Interface; // null: headless
     FrameTimes Times;
     FrameFigures Figures;
     bool Quits = false;
@@ -76,11 +86,9 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     if (!options.Headless) m_data->OpenWindow();
     const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
     m_data->Pipeline = std::make_unique<Pipeline>(options.Headless ? Device::Nothing() : Device::OnContext(), settings);
-    m_data->Painter = std::make_unique<Painter>();
-    if (!options.Headless) m_data->Painter->Init();
-    m_data->Painter->LoadSprites(common::ContentFile("UI/Look"));
-    m_data->Fonts = std::make_unique<Fonts>(*m_data->Painter);
-    LoadFonts(*m_data->Fonts);
+    if (!options.Headless) m_data->Interface = std::make_unique<InterfaceDrawer>();
+    Screen::Set(options.Width, options.Height);
+    LoadLook();
     Audio::Start(options.Headless);
     Running = this;
 }
@@ -88,8 +96,7 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
 Application::~Application() {
     Running = nullptr;
     Audio::Stop();
-    m_data->Fonts.reset();
-    m_data->Painter.reset();
+    m_data->Interface.reset();
     m_data->Pipeline.reset();
     if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
     if (m_data->Window) SDL_DestroyWindow(m_data->Window);
@@ -99,8 +106,6 @@ Application::~Application() {
 Application* Application::Current() { return Running; }
 void Application::Quit() { m_data->Quits = true; }
 bool Application::IsQuitting() const { return m_data->Quits; }
-Painter& Application::GetPainter() { return *m_data->Painter; }
-Fonts& Application::GetFonts() { return *m_data->Fonts; }
 Pipeline& Application::GetPipeline() { return *m_data->Pipeline; }
 const FrameTimes& Application::Times() const { return m_data->Times; }
 const FrameFigures& Application::Figures() const { return m_data->Figures; }
@@ -137,19 +142,16 @@ void Application::Frame(double seconds) {
     FrameTimes& times = m_data->Times;
     Clock::time_point mark = Clock::now();
     m_data->TakeEvents(*this);
-    if (Canvas::Main) Canvas::Main->SetScreen(int(WindowSize().x), int(WindowSize().y));
-    if (Canvas::Main)
-        for (Press& press : Input::Presses()) {
-            int phase = press.Phase == PressPhase::Began ? 0 : press.Phase == PressPhase::Moved ? 1 : 2;
-            press.Taken = Canvas::Main->Pointer(press.At, phase);
-        }
+    if (glm::vec2 size = WindowSize(); int(size.x) != Screen::Width() || int(size.y) != Screen::Height())
+        Screen::Set(int(size.x), int(size.y));
+    for (Press& press : Input::Presses()) TellInterface(press);
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
     OnAdvance.Raise(seconds);
     times.Advance = SecondsSince(mark);
     Scene::Step(float(seconds));
     times.Scene = SecondsSince(mark);
-    if (Canvas::Main) Canvas::Main->Build(float(seconds));
+    Interface::Step(float(seconds));
     times.Interface = SecondsSince(mark);
     m_data->Draw(*this);
 }
@@ -165,10 +167,8 @@ void Application::Data::Draw(const Application& app) {
     Figures.Draws = stats.Draws;
     Figures.Triangles = stats.Triangles;
     if (!Window) return;
-    if (Canvas::Main) {
-        Painter->Flush(Canvas::Main->Size);
-        Figures.InterfaceDraws = int(Painter->Runs());
-    }
+    Interface->Draw(engine::Interface::Picture());
+    Figures.InterfaceDraws = Interface->Draws();
     SDL_GL_SwapWindow(Window);
     Times.Driver = SecondsSince(mark);
 }
@@ -177,7 +177,7 @@ void Application::Data::Draw(const Application& app) {
 std::vector<uint8_t> Application::Picture() {
     if (!m_data->Window) return {};
     m_data->Pipeline->Run();
-    if (Canvas::Main) m_data->Painter->Flush(Canvas::Main->Size);
+    m_data->Interface->Draw(Interface::Picture());
     return m_data->Pipeline->ReadWindow().Pixels;
 }
 

@@ -13,8 +13,6 @@
 //     app.Run();
 namespace engine {
 
-class Painter;
-class Fonts;
 class Pipeline;
 
 struct ApplicationOptions {
@@ -55,8 +53,6 @@ class Application {
     // The frame's speed limit; 0: the screen's own.
     int TargetFrameRate = 0;
 
-    Painter& GetPainter();
-    Fonts& GetFonts();
     Pipeline& GetPipeline(); // headless, it records all and draws nothing
     const FrameTimes& Times() const;
     const FrameFigures& Figures() const;

@@ -5,184 +5,365 @@
 #include FT_OUTLINE_H
 #include <harfbuzz/hb-ft.h>
 
+#include <charconv>
+#include <filesystem>
 #include <map>
 #include <memory>
+#include <unordered_map>
 
+#include "common/content.h"
 #include "common/errors.h"
+#include "common/log.h"
+#include "engine/ui/utf8.h"
 
 namespace engine {
-static constexpr int Em = 48, Spread = 7;
 
-struct Fonts::Face {
+namespace {
+
+constexpr float Spread = 7;        // of a letter's distances, in parts of the em
+constexpr float LineShare = 1.16f; // a line's height
+constexpr float IconShare = 1.15f; // an icon's height in a text
+
+struct Face {
     FT_Face Ft = nullptr;
     hb_font_t* Hb = nullptr;
-    std::unordered_map<uint32_t, Glyph> Glyphs;
-};
-struct Fonts::Font {
-    std::vector<Face*> Chain;
-    float Slant = 0, Ascent = 0, Height = 0;
-};
-struct Fonts::Data {
-    FT_Library Library;
-    hb_buffer_t* Buffer = hb_buffer_create();
-    std::map<std::string, std::unique_ptr<Face>> Faces;
-    std::map<std::string, Font> Fonts;
-};
+    std::unordered_map<uint32_t, Shape> Letters; // by glyph; they stay where they are
 
-Fonts::Fonts(Painter& painter) : m_painter(painter), m_data(new Data) {
-    FT_Init_FreeType(&m_data->Library);
-}
-Fonts::~Fonts() { delete m_data; }
-
-void Fonts::Add(const std::string& name, const std::vector<std::string>& files, float slant) {
-    Font& font = m_data->Fonts[name];
-    font.Slant = slant;
-    for (auto& file : files) {
-        auto& face = m_data->Faces[file];
-        if (!face) {
-            face = std::make_unique<Face>();
-            if (FT_New_Face(m_data->Library, file.c_str(), 0, &face->Ft)) throw common::DataError("no font " + file);
-            FT_Set_Pixel_Sizes(face->Ft, 0, Em);
-            face->Hb = hb_ft_font_create(face->Ft, nullptr);
-            hb_ft_font_set_load_flags(face->Hb, FT_LOAD_NO_HINTING);
+    Shape& Letter(uint32_t glyph) {
+        auto [place, isNew] = Letters.try_emplace(glyph);
+        if (isNew) {
+            place->second.Range = Spread;
+            place->second.Inside = Inside::Winding;
+            place->second.Lines = [this, glyph] { return LinesOf(glyph); };
         }
-        font.Chain.push_back(face.get());
+        return place->second;
     }
-    auto& m = font.Chain[0]->Ft->size->metrics;
-    font.Ascent = m.ascender / 64.f / Em, font.Height = 1.16f;
-}
-float Fonts::Slant(const std::string& name) const { return m_data->Fonts.at(name).Slant; }
-size_t Fonts::GlyphCount() const {
-    size_t n = 0;
-    for (auto& [_, face] : m_data->Faces) n += face->Glyphs.size();
-    return n;
+    Outline LinesOf(uint32_t glyph) const;
+};
+using Chain = std::vector<Face*>;
+
+struct Library {
+    FT_Library Ft = nullptr;
+    hb_buffer_t* Buffer = hb_buffer_create();
+    std::map<std::string, std::unique_ptr<Face>> Faces; // by file
+    std::map<std::string, Chain, std::less<>> Fonts;
+    Library() { FT_Init_FreeType(&Ft); }
+};
+Library& Known() {
+    static Library& library = *new Library; // letters live as long as the program
+    return library;
 }
 
-static uint32_t Next(std::string_view text, size_t& i) {
-    auto c = uint8_t(text[i++]);
-    int more = c < 0x80 ? 0 : c < 0xe0 ? 1 : c < 0xf0 ? 2 : 3;
-    uint32_t code = more == 0 ? c : c & (0x3f >> more);
-    while (more-- && i < text.size()) code = code << 6 | (uint8_t(text[i++]) & 0x3f);
-    return code;
-}
+vec2 ToPoint(const FT_Vector* at) { return vec2(float(at->x), -float(at->y)) / 64.f; }
 
-static VectorPath Lines(const FT_Outline& letter) {
-    VectorPath out;
-    auto at = [](const FT_Vector* v) { return vec2(float(v->x), -float(v->y)) / 64.f; };
-    static auto place = at;
-    FT_Outline_Funcs f{};
-    f.move_to = [](const FT_Vector* a, void* o) { static_cast<VectorPath*>(o)->Begin(place(a)); return 0; };
-    f.line_to = [](const FT_Vector* a, void* o) { static_cast<VectorPath*>(o)->Lines.back().push_back(place(a)); return 0; };
-    f.conic_to = [](const FT_Vector* a, const FT_Vector* b, void* o) { static_cast<VectorPath*>(o)->Curve(place(a), place(b), 4); return 0; };
-    f.cubic_to = [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* c, void* o) {
-        static_cast<VectorPath*>(o)->Curve(place(a), place(b), place(c), 6);
+Outline Face::LinesOf(uint32_t glyph) const {
+    Outline out;
+    if (FT_Load_Glyph(Ft, glyph, FT_LOAD_NO_HINTING)) return out;
+    FT_Outline_Funcs pen{};
+    pen.move_to = [](const FT_Vector* to, void* lines) {
+        static_cast<Outline*>(lines)->Begin(ToPoint(to));
         return 0;
     };
-    FT_Outline_Decompose(const_cast<FT_Outline*>(&letter), &f, &out);
+    pen.line_to = [](const FT_Vector* to, void* lines) {
+        static_cast<Outline*>(lines)->LineTo(ToPoint(to));
+        return 0;
+    };
+    pen.conic_to = [](const FT_Vector* by, const FT_Vector* to, void* lines) {
+        static_cast<Outline*>(lines)->Curve(ToPoint(by), ToPoint(to), 4);
+        return 0;
+    };
+    pen.cubic_to = [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* lines) {
+        static_cast<Outline*>(lines)->Curve(ToPoint(a), ToPoint(b), ToPoint(to), 6);
+        return 0;
+    };
+    FT_Outline_Decompose(&Ft->glyph->outline, &pen, &out);
     return out;
 }
 
-TextLayout Fonts::Lay(std::string_view text, const TextStyle& style) {
-    auto found = m_data->Fonts.find(style.Font);
-    if (found == m_data->Fonts.end()) throw common::DataError("no font named " + style.Font);
-    Font& font = found->second;
-    TextLayout out;
-    float x = 0, y = 0, size = style.Size;
-    Color ink;
-    std::vector<Color> inks;
-    std::vector<float> sizes;
-    size_t lineStart = 0, wordStart = 0;
-    float wordX = 0, wordEnd = 0; // where the last word starts, and where the line would end without it
-    auto endLine = [&](size_t last, float width) {
-        out.Lines.push_back({last, width});
-        out.Size.x = std::max(out.Size.x, width);
-        y -= style.Size * font.Height;
-        lineStart = last;
-    };
-    auto place = [&](const Glyph* shape, const Sprite* icon, float advance, vec2 offset) {
-        if (style.Width > 0 && x + advance > style.Width + 0.5f && wordStart > lineStart) {
-            endLine(wordStart, wordEnd);
-            for (size_t k = wordStart; k < out.Glyphs.size(); ++k) out.Glyphs[k].At += vec2(-wordX, -style.Size * font.Height);
-            x -= wordX;
-            wordX = 0;
+std::string FindFile(const std::string& name) {
+    for (const std::string& folder :
+         {common::ContentFolder() + "/Fonts/", std::string("/usr/share/fonts/truetype/noto/")})
+        if (std::filesystem::exists(folder + name)) return folder + name;
+    return {};
+}
+
+Face* LoadFace(const std::string& name) {
+    auto& face = Known().Faces[name];
+    if (face) return face.get();
+    std::string file = FindFile(name);
+    auto fresh = std::make_unique<Face>();
+    if (file.empty() || FT_New_Face(Known().Ft, file.c_str(), 0, &fresh->Ft)) {
+        common::SimLog::Error("No font {0}", name);
+        return nullptr;
+    }
+    FT_Set_Pixel_Sizes(fresh->Ft, 0, FT_UInt(Fonts::Em));
+    fresh->Hb = hb_ft_font_create(fresh->Ft, nullptr);
+    hb_ft_font_set_load_flags(fresh->Hb, FT_LOAD_NO_HINTING);
+    face = std::move(fresh);
+    return face.get();
+}
+
+const Chain& FindChain(std::string_view font) {
+    LoadLook();
+    auto& fonts = Known().Fonts;
+    auto found = fonts.find(font);
+    if (found != fonts.end()) return found->second;
+    common::SimLog::Error("No font named {0}", font);
+    return fonts[std::string(font)] = fonts.empty() ? Chain() : fonts.begin()->second;
+}
+
+template <class T>
+bool ReadNumber(std::string_view text, T* number) {
+    auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), *number);
+    return problem == std::errc() && end == text.data() + text.size();
+}
+
+bool ReadColor(std::string_view text, Color* color) {
+    try { // never with a text that stays, so this costs once
+        *color = Color::Parse(text);
+        return !text.empty();
+    } catch (const common::DataError&) {
+        return false;
+    }
+}
+
+struct Layouter {
+    const TextStyle& Style;
+    const Chain& Faces;
+    TextLayout& Out;
+    std::string_view Text;
+
+    float X = 0, Y = 0, Size = Style.Size;
+    Color Ink{};
+    std::vector<Color>& Inks; // those that end tags return to
+    std::vector<float>& Sizes;
+    uint32_t LineStart = 0;
+    uint32_t BreakAt = 0; // the glyph that may begin a new line
+    float BreakX = 0;     // where it stands
+    float BreakWidth = 0; // the line's width without the space before it
+
+    float LineHeight() const { return Style.Size * LineShare * Style.LineSpacing; }
+
+    void EndLine(uint32_t end, float width) {
+        Out.Lines.push_back({end, width});
+        Out.Size.x = std::max(Out.Size.x, width);
+        Y -= LineHeight();
+        LineStart = BreakAt = end;
+    }
+
+    void Place(Shape* letter, const Sprite* icon, float advance, vec2 offset, size_t byte) {
+        if (Style.Wrap && Style.Width > 0 && X + advance > Style.Width + 0.5f && Out.Glyphs.size() > LineStart) {
+            uint32_t end = uint32_t(Out.Glyphs.size());
+            bool hasBreak = BreakAt > LineStart; // otherwise a word longer than a line breaks anywhere
+            uint32_t from = hasBreak ? BreakAt : end;
+            float fromX = hasBreak ? BreakX : X;
+            EndLine(from, hasBreak ? BreakWidth : X);
+            for (uint32_t i = from; i < end; ++i) Out.Glyphs[i].At += vec2(-fromX, -LineHeight());
+            X -= fromX;
         }
-        out.Glyphs.push_back({shape, icon, vec2(x, y) + offset, size, ink, !inks.empty()});
-        x += advance;
-    };
-    auto run = [&](std::string_view part, Face& face) {
-        hb_buffer_t* buffer = m_data->Buffer;
+        Out.Glyphs.push_back({letter, icon, vec2(X, Y) + offset, Size, advance, Ink, !Inks.empty(), uint32_t(byte)});
+        X += advance;
+    }
+
+    void AllowBreak(float width) {
+        BreakAt = uint32_t(Out.Glyphs.size());
+        BreakX = X;
+        BreakWidth = width;
+    }
+
+    void Run(size_t from, size_t to, Face& face) { // of one face
+        hb_buffer_t* buffer = Known().Buffer;
         hb_buffer_clear_contents(buffer);
-        hb_buffer_add_utf8(buffer, part.data(), int(part.size()), 0, int(part.size()));
+        hb_buffer_add_utf8(buffer, Text.data(), int(Text.size()), unsigned(from), int(to - from));
+        hb_buffer_set_direction(buffer, HB_DIRECTION_LTR);
         hb_buffer_guess_segment_properties(buffer);
         hb_shape(face.Hb, buffer, nullptr, 0);
         unsigned count;
-        auto* infos = hb_buffer_get_glyph_infos(buffer, &count);
-        auto* places = hb_buffer_get_glyph_positions(buffer, &count);
+        const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer, &count);
+        const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+        const float scale = Size / Fonts::Em / 64;
         for (unsigned i = 0; i < count; ++i) {
-            auto [at, fresh] = face.Glyphs.try_emplace(infos[i].codepoint);
-            Glyph& g = at->second;
-            if (fresh && !FT_Load_Glyph(face.Ft, infos[i].codepoint, FT_LOAD_NO_HINTING)) {
-                g = m_painter.AddShape(Lines(face.Ft->glyph->outline), Spread, 0, true);
-                std::swap(g.Min.y, g.Max.y); // the atlas's rows go down, a letter's y goes up
-                g.Min *= vec2(1, -1) / float(Em), g.Max *= vec2(1, -1) / float(Em), g.Range /= Em;
-            }
-            float scale = size / Em / 64;
-            float advance = places[i].x_advance * scale;
-            bool space = part[infos[i].cluster] == ' ';
-            if (space) wordEnd = x;
-            place(&g, nullptr, advance, vec2(places[i].x_offset, places[i].y_offset) * scale);
-            if (space || uint8_t(part[infos[i].cluster]) >= 0xe3) {
-                if (!space) wordEnd = x;
-                wordStart = out.Glyphs.size(), wordX = x;
-            }
+            size_t byte = infos[i].cluster;
+            bool isSpace = Text[byte] == ' ', isIdeograph = uint8_t(Text[byte]) >= 0xe3;
+            if (isIdeograph) AllowBreak(X);
+            float before = X;
+            Place(&face.Letter(infos[i].codepoint), nullptr, float(places[i].x_advance) * scale,
+                  vec2(places[i].x_offset, places[i].y_offset) * scale, byte);
+            if (isSpace) AllowBreak(before);
         }
-    };
-    size_t i = 0;
-    while (i < text.size()) {
-        if (text[i] == '\n') {
-            endLine(out.Glyphs.size(), x);
-            x = 0, ++i, wordStart = lineStart, wordX = 0;
-            continue;
-        }
-        size_t close = text[i] == '<' ? text.find('>', i) : text.npos;
-        if (close != text.npos) {
-            auto tag = text.substr(i + 1, close - i - 1);
-            i = close + 1;
-            if (tag.starts_with("color=")) inks.push_back(ink), ink = Color::Parse(tag.substr(6));
-            else if (tag == "/color" && !inks.empty()) ink = inks.back(), inks.pop_back();
-            else if (tag.starts_with("size=")) {
-                sizes.push_back(size);
-                float v = std::stof(std::string(tag.substr(5)));
-                size = tag.back() == '%' ? style.Size * v / 100 : v;
-            } else if (tag == "/size" && !sizes.empty()) size = sizes.back(), sizes.pop_back();
-            else if (tag.starts_with("sprite=")) {
-                size_t gap = tag.find(" color=");
-                auto* icon = m_painter.FindSprite(tag.substr(7, gap == tag.npos ? gap : gap - 7));
-                Color before = ink;
-                ink = gap == tag.npos ? Color{} : Color::Parse(tag.substr(gap + 7)); // icons keep their colours otherwise
-                place(nullptr, icon, size * 1.15f * icon->Size.x / icon->Size.y, vec2(0, -size * 0.2f));
-                ink = before;
-            }
-            continue;
-        }
-        // A run of one face: the first in the chain that knows the letter.
-        size_t start = i;
-        Face* face = nullptr;
-        while (i < text.size() && text[i] != '<' && text[i] != '\n') {
-            size_t before = i;
-            uint32_t code = Next(text, i);
-            Face* one = font.Chain[0];
-            for (Face* f : font.Chain)
-                if (FT_Get_Char_Index(f->Ft, code)) { one = f; break; }
-            if (face && one != face) { i = before; break; }
-            face = one;
-        }
-        if (i == start) ++i; // a lone '<'
-        run(text.substr(start, i - start), *(face ? face : font.Chain[0]));
     }
-    endLine(out.Glyphs.size(), x);
-    out.LineHeight = style.Size * font.Height;
-    out.Size.y = out.LineHeight * out.Lines.size();
+
+    void PlaceIcon(const Sprite& icon, size_t byte) {
+        float height = Size * IconShare;
+        float share = icon.Size.y > 0 ? icon.Size.x / icon.Size.y : 1;
+        Place(nullptr, &icon, height * share, vec2(0, -Size * 0.2f), byte);
+    }
+
+    // "Skull", "Skull color=#FFFFFF". A number stands for its digits in the font of titles.
+    bool ReadIcon(std::string_view tag, size_t byte) {
+        std::string_view name = tag.substr(0, tag.find(' '));
+        const size_t colorAt = tag.find(" color=");
+        Color ink; // an icon keeps its colours otherwise
+        if (colorAt != tag.npos && !ReadColor(tag.substr(colorAt + 7), &ink)) return false;
+        int number = 0;
+        if (ReadNumber(name, &number)) {
+            const Chain& titles = FindChain("Title");
+            if (colorAt != tag.npos) Inks.push_back(std::exchange(Ink, ink));
+            const size_t from = size_t(name.data() - Text.data());
+            if (!titles.empty()) Run(from, from + name.size(), *titles[0]);
+            if (colorAt != tag.npos) Ink = Inks.back(), Inks.pop_back();
+            return true;
+        }
+        const Sprite* icon = Sprites::Find(name);
+        if (!icon) return false;
+        std::swap(ink, Ink);
+        PlaceIcon(*icon, byte);
+        std::swap(ink, Ink);
+        return true;
+    }
+
+    bool Obey(std::string_view tag, size_t byte) { // false: it is no tag
+        if (tag.starts_with("color=")) {
+            Color ink;
+            if (!ReadColor(tag.substr(6), &ink)) return false;
+            Inks.push_back(Ink);
+            Ink = ink;
+        } else if (tag == "/color") {
+            if (Inks.empty()) return true;
+            Ink = Inks.back();
+            Inks.pop_back();
+        } else if (tag.starts_with("size=")) {
+            std::string_view text = tag.substr(5);
+            bool isShare = text.ends_with('%');
+            if (isShare) text.remove_suffix(1);
+            float size = 0;
+            if (!ReadNumber(text, &size) || !(size > 0 && size < 1000)) return false;
+            Sizes.push_back(Size);
+            Size = isShare ? Style.Size * size / 100 : size;
+        } else if (tag == "/size") {
+            if (Sizes.empty()) return true;
+            Size = Sizes.back();
+            Sizes.pop_back();
+        } else if (tag.starts_with("sprite="))
+            return ReadIcon(tag.substr(7), byte);
+        else
+            return false;
+        return true;
+    }
+
+    size_t TagEnd(size_t at) { // 0: no tag begins here
+        if (!Style.Tags || Text[at] != '<') return 0;
+        size_t close = Text.find('>', at);
+        if (close == Text.npos || !Obey(Text.substr(at + 1, close - at - 1), at)) return 0;
+        return close + 1;
+    }
+
+    Face* FaceFor(uint32_t letter) const { // the first that knows it
+        for (Face* face : Faces)
+            if (FT_Get_Char_Index(face->Ft, letter)) return face;
+        return Faces[0];
+    }
+
+    void LayAll() {
+        size_t at = 0;
+        while (at < Text.size()) {
+            if (Text[at] == '\n') {
+                EndLine(uint32_t(Out.Glyphs.size()), X);
+                X = 0;
+                ++at;
+                continue;
+            }
+            if (size_t end = TagEnd(at)) {
+                at = end;
+                continue;
+            }
+            size_t start = at;
+            Face* face = FaceFor(NextLetter(Text, at));
+            while (at < Text.size() && Text[at] != '\n' && !(Style.Tags && Text[at] == '<')) {
+                size_t next = at;
+                if (FaceFor(NextLetter(Text, next)) != face) break;
+                at = next;
+            }
+            Run(start, at, *face);
+        }
+        EndLine(uint32_t(Out.Glyphs.size()), X);
+    }
+
+    // The line ends with dots, within the width.
+    void Cut(size_t number) {
+        TextLine& line = Out.Lines[number];
+        uint32_t start = number > 0 ? Out.Lines[number - 1].End : 0;
+        Face& face = *FaceFor(0x2026);
+        uint32_t dots = FT_Get_Char_Index(face.Ft, 0x2026);
+        FT_Load_Glyph(face.Ft, dots, FT_LOAD_NO_HINTING);
+        float advance = float(face.Ft->glyph->advance.x) / 64 / Fonts::Em * Style.Size;
+        uint32_t end = line.End;
+        auto endX = [&] { return end > start ? Out.Glyphs[end - 1].At.x + Out.Glyphs[end - 1].Advance : 0; };
+        auto isSpace = [&] { return Text[Out.Glyphs[end - 1].Byte] == ' '; };
+        while (end > start && ((Style.Width > 0 && endX() + advance > Style.Width) || isSpace())) --end;
+        PlacedGlyph mark{};
+        mark.Letter = &face.Letter(dots);
+        mark.At = {endX(), -float(number) * LineHeight()};
+        mark.Size = Style.Size;
+        mark.Advance = advance;
+        if (end > start) {
+            mark.Ink = Out.Glyphs[end - 1].Ink;
+            mark.IsColored = Out.Glyphs[end - 1].IsColored;
+        }
+        mark.Byte = end < Out.Glyphs.size() ? Out.Glyphs[end].Byte : uint32_t(Text.size());
+        Out.Glyphs.resize(end);
+        Out.Glyphs.push_back(mark);
+        line = {end + 1, mark.At.x + advance};
+        Out.Lines.resize(number + 1);
+        Out.IsCut = true;
+    }
+
+    void CutToSize() {
+        bool isTooLong = !Style.Wrap && Style.Width > 0 && Out.Lines[0].Width > Style.Width + 0.5f;
+        if (Style.MaxLines > 0 && Out.Lines.size() > size_t(Style.MaxLines))
+            Cut(size_t(Style.MaxLines) - 1);
+        else if (isTooLong && Out.Lines.size() == 1)
+            Cut(0);
+        if (!Out.IsCut) return;
+        Out.Size.x = 0;
+        for (const TextLine& line : Out.Lines) Out.Size.x = std::max(Out.Size.x, line.Width);
+    }
+};
+
+} // namespace
+
+void Fonts::Add(std::string_view name, const std::vector<std::string>& files) {
+    Chain chain;
+    for (const std::string& file : files)
+        if (Face* face = LoadFace(file)) chain.push_back(face);
+    Known().Fonts[std::string(name)] = std::move(chain);
+}
+
+void Fonts::Lay(std::string_view text, const TextStyle& style, TextLayout& out) {
+    static std::vector<Color> inks;
+    static std::vector<float> sizes;
+    inks.clear();
+    sizes.clear();
+    out.Glyphs.clear();
+    out.Lines.clear();
+    out.Size = vec2(0);
+    out.IsCut = false;
+    const Chain& faces = FindChain(style.Font);
+    Layouter layouter{.Style = style, .Faces = faces, .Out = out, .Text = text, .Inks = inks, .Sizes = sizes};
+    out.LineHeight = layouter.LineHeight();
+    if (faces.empty()) return;
+    layouter.LayAll();
+    layouter.CutToSize();
+    out.Size.y = out.LineHeight * float(out.Lines.size());
+}
+
+std::string WithoutTags(std::string_view text) {
+    std::string out;
+    for (char letter : text) {
+        out += letter;
+        if (letter == '<') out += "\u200b"; // an invisible mark: no tag begins with it
+    }
     return out;
 }
+
 } // namespace engine

@@ -3,46 +3,52 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/ui/painter.h"
+#include "engine/ui/sprite.h"
 
-// Text is shaped by HarfBuzz, its letters are distance fields in the painter's atlas: one picture of a letter serves all
-// sizes, and outline and shadow cost no picture of their own.
+// Text is shaped by HarfBuzz; its letters are pictures of distances, so that one serves all sizes, and outline and
+// shadow cost no picture of their own.
 namespace engine {
 
 struct TextStyle {
-    std::string Font = "Body";
-    float Size = 24, Width = 0; // Width > 0: lines break there
+    std::string_view Font = "Body";
+    float Size = 24;
+    float Width = 0;   // where lines end; 0: nowhere
+    bool Wrap = false; // they go on below; otherwise one that is too long ends with dots
+    int MaxLines = 0;  // 0: any number; otherwise the last one ends with dots
+    bool Tags = true;  // <color=#RRGGBB>, <size=N>, <size=N%>, <sprite=NAME color=...>, closed or open to the end
+    float LineSpacing = 1;
 };
 struct PlacedGlyph {
-    const Glyph* Shape;  // a letter
-    const Sprite* Icon;  // or an icon from a <sprite=NAME> tag
-    vec2 At;             // from the top left corner, y goes up, on the base line
+    Shape* Letter;      // null: an icon
+    const Sprite* Icon; // from a tag
+    vec2 At;            // from the top left corner of the text, on the base line; y goes up
     float Size;
+    float Advance;
     Color Ink;
-    bool Colored; // by a tag; otherwise the text's colour counts
+    bool IsColored; // by a tag; otherwise the text's colour counts
+    uint32_t Byte;  // where it stands in the text
+};
+struct TextLine {
+    uint32_t End; // one past its last glyph
+    float Width;
 };
 struct TextLayout {
     std::vector<PlacedGlyph> Glyphs;
-    std::vector<std::pair<size_t, float>> Lines; // one past the last glyph, and width
+    std::vector<TextLine> Lines;
     vec2 Size{0};
     float LineHeight = 0;
+    bool IsCut = false; // it ends with dots
 };
 
-class Fonts {
-  public:
-    explicit Fonts(Painter& painter);
-    ~Fonts();
-    void Add(const std::string& name, const std::vector<std::string>& files, float slant = 0); // later files help out
-    // Tags: <color=#RRGGBB>, <size=N>, <size=N%>, <sprite=NAME>, closed or running to the end.
-    TextLayout Lay(std::string_view text, const TextStyle& style);
-    float Slant(const std::string& name) const;
-    size_t GlyphCount() const;
+namespace Fonts {
+constexpr float Em = 48; // the letters' outlines are drawn at this size
+void Lay(std::string_view text, const TextStyle& style, TextLayout& out); // uses its memory again
+// Files are looked for in content/Fonts and among the system's. Later ones help out with letters that the first one
+// doesn't have.
+void Add(std::string_view name, const std::vector<std::string>& files);
+} // namespace Fonts
 
-  private:
-    struct Face;
-    struct Font;
-    Painter& m_painter;
-    struct Data;
-    Data* m_data;
-};
+// For what other players wrote: their "<" shall not be read as tags.
+std::string WithoutTags(std::string_view text);
+
 } // namespace engine

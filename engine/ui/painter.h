@@ -1,127 +1,69 @@
 #pragma once
-#include <GLES3/gl3.h>
+#include <array>
+#include <span>
 
-#include <algorithm>
-#include <cstdint>
-#include <glm/glm.hpp>
-#include <string>
-#include <string_view>
-#include <unordered_map>
-#include <vector>
+#include "engine/ui/atlas.h"
+#include "engine/ui/sprite.h"
 
-#include "common/enum_names.h"
-#include "engine/reflect/kind.h"
-#include "engine/scene/rect.h"
-
-// Everything the interface shows is a quad whose picture the shader computes from a signed distance: boxes with round
-// or cut corners, glyphs and icons from one small atlas. So everything is sharp at any size and one draw call does.
+// The list of what the interface shows in this frame, as plain data: drawn by InterfaceDrawer, read by tests. Graphics
+// with a picture of their own making add to it in their Draw():
+//     state.Paint.Draw(Sprites::Get("MapFoe"), place, vec2(13), color, state.Alpha, state.Mask);
 namespace engine {
-using glm::vec2;
-using glm::vec4;
+class Material;
 
-Color Mix(Color a, Color b, float t);
-
-struct Clip {
-    vec2 Center{0}, Half{1e6f};
-    float Radius = 0;
-};
-enum class Fill : uint8_t { All, Right, Up, Clock, Left };
-ENUM_NAMES(Fill, All, Right, Up, Clock, Left)
-
-struct Quad { // one instance, 124 bytes
-    vec4 Axes, Box, Uv, ClipBox;
-    vec4 More; // kind, distance range, border, skew
-    vec4 Fx;   // fill amount, fill method, clip radius, softness
-    Color Top, Bottom, Border;
-};
-
-struct Glyph { // a piece of the atlas
-    vec4 Uv{0};
-    vec2 Min{0}, Max{0}; // in em for letters, in 1/64 for icons, with the margin
-    float Range = 0;     // distance that the texels span, same unit
-    float Advance = 0;
-};
-
-// Closed or open lines, from the words of an SVG path or from a font.
-struct VectorPath {
-    std::vector<std::vector<vec2>> Lines;
-    std::vector<bool> Closed;
-    void Begin(vec2 p) { Lines.push_back({p}), Closed.push_back(false); }
-    void Curve(vec2 b, vec2 c, int steps);         // quadratic
-    void Curve(vec2 b, vec2 c, vec2 d, int steps); // cubic
-    void Scale(float k);
-    static VectorPath FromPath(std::string_view text);
-};
-
-// One layer of a sprite: a box that fits itself to the rectangle, or an icon's outline.
-struct SpriteLayer {
-    vec4 Inset{0}; // left, top, right, bottom; negative grows
-    vec4 Radius{0}; // the four corners; negative cuts them
-    float Skew = 0, Border = 0, Soft = 0, Period = 0;
-    int Kind = 0; // 0 box, 1 outline, 3 stripes
-    bool Glow = false, Tint = true;
-    Color Top, Bottom, Edge{0, 0, 0, 0};
-    Glyph Shape;
-};
-struct Sprite {
-    std::vector<SpriteLayer> Layers;
-    vec2 Size{0}; // native size; 0: a box that takes any
-    bool IsIcon = false;
+struct QuadBatch { // one draw
+    uint32_t First = 0, Count = 0;
+    std::array<const Texture*, 4> Pictures{};
+    const Material* Look = nullptr; // null: as the quads say
 };
 
 class Painter {
   public:
-    void Init();
-    void LoadSprites(const std::string& file); // palette, boxes and icons
-    const Sprite* FindSprite(std::string_view name) const;
-
-    // Draws the distance to the outline into the atlas, a texel per unit. Holes: where lines lie in each other (icons)
-    // or run the other way (fonts).
-    Glyph AddShape(const VectorPath& shape, float range, float stroke = 0, bool font = false);
+    // An image: the sprite, filled and tinted. With an outline, a rim around all its layers together.
     void Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint, float alpha, const Clip& clip,
               float amount = 1, Fill method = Fill::All, float outline = 0, Color outlineColor = {});
-    void Push(const Quad& q) { // what lies outside its mask is left out: long lists cost what is seen
-        float reach = q.Box.z + q.Box.w + q.Fx.w;
-        vec2 away = glm::abs(vec2(q.Box.x - q.ClipBox.x, q.Box.y - q.ClipBox.y)) - vec2(q.ClipBox.z, q.ClipBox.w);
-        if (away.x < reach && away.y < reach) m_quads.push_back(q);
-    }
-    float Area() const { // for the figures: units painted
-        float sum = 0;
-        for (auto& q : m_quads) sum += 4 * (q.Box.z + q.Fx.w) * (q.Box.w + q.Fx.w);
-        return sum;
-    }
-
-    // A picture of its own: a rendered scene, a map. A run of quads knows the atlas and one picture; only a second picture
-    // costs another draw call.
-    void SetPicture(const std::string& name, GLuint texture) { m_pictures[name] = texture; }
-    void DrawPicture(const std::string& name, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint, float alpha,
+    void DrawPicture(const Texture* picture, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint,
+                     float alpha, const Clip& clip, float amount = 1, Fill method = Fill::All);
+    void DrawPicture(std::string_view name, vec4 uv, float radius, const Frame2& at, vec2 size, Color tint, float alpha,
                      const Clip& clip);
+    // Size: of a unit of its outline. Grow: an outline of that width in place of the letter.
+    void DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
+                    const Clip& clip);
+    const Sprite* FindSprite(std::string_view name) const { return &Sprites::Get(name); }
 
-    void Begin() { m_quads.clear(), m_runs.assign(1, {}); }
-    bool Flush(vec2 canvas); // false: the quads are those of the last frame
-    size_t Runs() const { return m_runs.size(); }
-    size_t Count() const { return m_quads.size(); }
-    size_t AtlasUsed() const { return m_used; }
-    int AtlasRows() const { return *std::max_element(m_floor.begin(), m_floor.end()); }
-    int AtlasSide() const { return Side; }
+    // What follows is drawn with this material; null: as usual. It must live until the frame is drawn.
+    void SetMaterial(const Material* material) { m_material = material; }
+    float Lean = 0; // of the images that follow: how far the top edge stands to the right of the bottom one
+
+    void Begin();
+    void BeginLayer(int order); // what follows is drawn after all layers with a lower order
+    void End();                 // puts the layers into their order and finds the batches
+
+    std::span<const Quad> Quads() const { return m_quads; }
+    std::span<const QuadBatch> Batches() const { return m_batches; }
+    Atlas& Letters() { return m_atlas; }
 
   private:
-    void Attributes(size_t first);
-    static constexpr int Side = 1024;
-    struct Run {
-        GLuint Picture = 0;
-        size_t First = 0;
+    struct Layer {
+        int Order;
+        uint32_t First, End;
     };
-    std::vector<Quad> m_quads, m_sent;
-    std::vector<Run> m_runs;
-    std::unordered_map<std::string, GLuint> m_pictures;
-    std::unordered_map<std::string, Sprite> m_sprites;
-    std::vector<uint8_t> m_pixels;
-    std::vector<int> m_floor = std::vector<int>(Side); // how far down each column of the atlas is taken
-    size_t m_used = 0;
-    int m_low = 0, m_high = Side; // rows to send to the atlas
-    GLuint m_program = 0, m_atlas = 0, m_buffer = 0, m_vao = 0;
-    GLint m_view = -1;
+    struct Special { // a quad that isn't only numbers
+        uint32_t Quad;
+        const Texture* Picture;
+        const Material* Look;
+    };
+    void Push(const Quad& quad, const Texture* picture = nullptr);
+    void Place(Quad& quad, const Frame2& at, vec2 middle, vec2 half) const;
+    void SortLayers();
+    void FindBatches();
+
+    std::vector<Quad> m_quads, m_sorted;
+    std::vector<Special> m_special, m_sortedSpecial;
+    std::vector<Layer> m_layers;
+    std::vector<QuadBatch> m_batches;
+    const Material* m_material = nullptr;
+    Atlas m_atlas;
 };
-GLuint MakeProgram(const char* vertex, const char* fragment);
+
 } // namespace engine

@@ -1,0 +1,54 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "engine/ui/shape.h"
+
+// The picture with all letters and icons in use. It is never full: shapes that haven't been shown for long make room,
+// and when that isn't enough it grows.
+namespace engine {
+
+class Atlas {
+  public:
+    static constexpr int Width = 1024;
+    static constexpr uint32_t Idle = 1200; // frames after which a shape may go
+
+    // Before each use of a shape in a frame. False: there is nothing to draw.
+    bool Use(Shape& shape) {
+        shape.LastUsed = m_frame;
+        return shape.InAtlas || (!shape.IsEmpty && Add(shape));
+    }
+    void NextFrame() { ++m_frame; }
+
+    int Height() const { return m_height; }
+    const std::vector<uint8_t>& Texels() const { return m_texels; }
+    size_t ShapeCount() const;
+    // What was drawn since the last call: rows to send to the GPU.
+    struct Rows {
+        int First = 0, End = 0;
+    };
+    Rows TakeChanges();
+
+  private:
+    struct Item {
+        int X, Width;
+        Shape* Owner;
+    };
+    struct Shelf { // a strip with shapes of about the same height, from left to right
+        int Y, Height;
+        std::vector<Item> Items;
+        int FindGap(int width, size_t* place) const; // -1: none
+    };
+    bool Add(Shape& shape);
+    bool Place(Shape& shape, int width, int height);
+    void DropIdle(uint32_t since); // shapes not used since that frame
+
+    std::vector<Shelf> m_shelves; // from top to bottom
+    std::vector<uint8_t> m_texels;
+    int m_height = 0;
+    Rows m_changes;
+    uint32_t m_frame = Idle;
+    bool m_isFullLogged = false;
+};
+
+} // namespace engine

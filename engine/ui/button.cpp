@@ -1,0 +1,48 @@
+#include "engine/ui/button.h"
+
+#include "engine/reflect/register.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "engine/ui/layout.h"
+
+namespace engine {
+COMPONENT(Button, Graphic, onClick, interactable, clicksItself, pressScale, disabledAlpha, pressedSprite,
+          disabledSprite, Click)
+
+static constexpr float PressSpeed = 25; // of the eased press, each second
+
+bool Button::IsInteractable() const {
+    if (!interactable) return false;
+    for (const Object* it = &Owner(); it; it = it->Parent()) {
+        const auto* group = it->Get<Group>();
+        if (group && !group->interactable) return false;
+        if (group && group->ignoreParentGroups) return true;
+    }
+    return true;
+}
+
+void Button::Adapt() {
+    m_press += ((m_isDown ? 1.f : 0.f) - m_press) * std::min(1.f, StepSeconds * PressSpeed);
+    if (pressedSprite.empty() && disabledSprite.empty()) return;
+    if (auto* image = Owner().Get<Image>())
+        image->StateSprite = !interactable ? disabledSprite : m_isDown ? pressedSprite : std::string();
+}
+
+void Button::Enter(DrawState& state) {
+    if (!interactable) state.Alpha *= disabledAlpha;
+}
+
+void Button::OnPointerDown(Pointer& pointer) { m_isDown = pointer.Button == 0 && IsInteractable(); }
+void Button::OnPointerUp(Pointer&) {
+    m_wasDown = m_isDown;
+    m_isDown = false;
+}
+void Button::OnPointerClick(Pointer&) {
+    if (std::exchange(m_wasDown, false) && clicksItself && IsInteractable()) Click();
+}
+void Button::OnDisable() {
+    m_isDown = m_wasDown = false;
+    m_press = 0;
+}
+
+} // namespace engine

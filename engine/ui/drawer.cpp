@@ -1,0 +1,193 @@
+#include "engine/ui/drawer.h"
+
+#include <GLES3/gl3.h>
+
+#include <cstddef>
+#include <cstring>
+
+#include "common/log.h"
+#include "engine/render/material.h"
+#include "engine/render/shader.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/shader.h"
+
+namespace engine {
+
+static constexpr int FirstLookUnit = 5; // after the atlas and four pictures
+
+InterfaceDrawer::InterfaceDrawer() {
+    m_plain = Build("interface", nullptr);
+    glGenBuffers(1, &m_buffer);
+    glGenVertexArrays(1, &m_array);
+    glGenTextures(1, &m_atlas);
+}
+
+InterfaceDrawer::~InterfaceDrawer() {
+    glDeleteProgram(m_plain.Id);
+    for (auto& [number, program] : m_programs) glDeleteProgram(program.Id);
+    glDeleteBuffers(1, &m_buffer);
+    glDeleteVertexArrays(1, &m_array);
+    glDeleteTextures(1, &m_atlas);
+}
+
+// --- Programs
+
+static bool Attach(GLuint program, GLenum kind, std::initializer_list<const char*> parts, const char* name) {
+    GLuint shader = glCreateShader(kind);
+    glShaderSource(shader, GLsizei(parts.size()), parts.begin(), nullptr);
+    glCompileShader(shader);
+    GLint works;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &works);
+    if (!works) {
+        char log[2000] = "";
+        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+        common::SimLog::Error("Shader program {0} of the interface doesn't compile: {1}", name, log);
+    }
+    glAttachShader(program, shader);
+    glDeleteShader(shader);
+    return works;
+}
+
+InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* look) {
+    Program program;
+    GLuint id = glCreateProgram();
+    bool compiles = Attach(id, GL_VERTEX_SHADER, {InterfaceVertexText}, name) &&
+                    Attach(id, GL_FRAGMENT_SHADER,
+                           {InterfaceFragmentHead, look ? look : InterfacePlainLook, InterfaceFragmentText}, name);
+    GLint works = 0;
+    if (compiles) {
+        glLinkProgram(id);
+        glGetProgramiv(id, GL_LINK_STATUS, &works);
+    }
+    if (!works) {
+        glDeleteProgram(id);
+        return program;
+    }
+    program.Id = id;
+    glUseProgram(id);
+    program.View = glGetUniformLocation(id, "uView");
+    program.AtlasSize = glGetUniformLocation(id, "uAtlasSize");
+    glUniform1i(glGetUniformLocation(id, "uAtlas"), 0);
+    const GLint units[] = {1, 2, 3, 4};
+    glUniform1iv(glGetUniformLocation(id, "uPictures"), 4, units);
+    GLint count;
+    glGetProgramiv(id, GL_ACTIVE_UNIFORMS, &count);
+    int unit = FirstLookUnit;
+    for (GLint i = 0; i < count; ++i) {
+        char text[100];
+        GLint size;
+        GLenum type;
+        glGetActiveUniform(id, GLuint(i), sizeof text, nullptr, &size, &type, text);
+        if (text[0] == 'u') continue; // the engine's own
+        if (char* bracket = std::strchr(text, '[')) *bracket = 0;
+        Program::Value value{glGetUniformLocation(id, text), Property(text), int(type), -1, 0};
+        if (text[0] != '_') value.Keyword = Keyword(text); // 1 while it is on
+        if (type == GL_SAMPLER_2D) glUniform1i(value.Place, value.Unit = unit++);
+        program.Values.push_back(value);
+    }
+    return program;
+}
+
+// One that doesn't compile is left out: the image is drawn as usual.
+const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look) {
+    const ShaderPass* pass = look ? look->Shader().Pass(PassTag("Interface")) : nullptr;
+    if (!pass) return m_plain;
+    const int number = pass->ProgramFor(look->KeywordMask);
+    const ProgramText& text = GetProgram(number);
+    Program& program = m_programs[number];
+    if (program.Version != text.Version + 1) {
+        glDeleteProgram(program.Id);
+        program = Build(text.Name.c_str(), text.Fragment.c_str());
+        program.Version = text.Version + 1;
+    }
+    return program.Id ? program : m_plain;
+}
+
+void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
+    for (const Program::Value& value : program.Values) {
+        if (value.Unit >= 0) {
+            TexturePtr texture = look.Values.Texture(value.Property);
+            if (!texture) texture = WhiteTexture();
+            glActiveTexture(GLenum(GL_TEXTURE0 + value.Unit));
+            glBindTexture(GL_TEXTURE_2D, texture->Id);
+            continue;
+        }
+        const vec4 v =
+            value.Keyword ? vec4(look.KeywordMask & value.Keyword ? 1 : 0) : look.Values.Vector(value.Property);
+        if (value.Type == GL_FLOAT) glUniform1f(value.Place, v.x);
+        if (value.Type == GL_FLOAT_VEC2) glUniform2f(value.Place, v.x, v.y);
+        if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Place, v.x, v.y, v.z);
+        if (value.Type == GL_FLOAT_VEC4) glUniform4f(value.Place, v.x, v.y, v.z, v.w);
+    }
+}
+
+
+// --- What it draws from
+
+void InterfaceDrawer::SendAtlas(Atlas& atlas) {
+    Atlas::Rows rows = atlas.TakeChanges();
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, m_atlas);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    if (m_atlasHeight != atlas.Height()) {
+        m_atlasHeight = atlas.Height();
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, Atlas::Width, m_atlasHeight, 0, GL_RED, GL_UNSIGNED_BYTE,
+                     atlas.Texels().data());
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    } else if (rows.First < rows.End)
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, rows.First, Atlas::Width, rows.End - rows.First, GL_RED, GL_UNSIGNED_BYTE,
+                        &atlas.Texels()[size_t(rows.First) * Atlas::Width]);
+}
+
+void InterfaceDrawer::SendQuads(const Painter& picture) {
+    auto quads = picture.Quads();
+    m_hasChanged = quads.size() != m_sent.size() || std::memcmp(quads.data(), m_sent.data(), quads.size_bytes());
+    glBindBuffer(GL_ARRAY_BUFFER, m_buffer);
+    if (!m_hasChanged) return;
+    m_sent.assign(quads.begin(), quads.end());
+    glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quads.size_bytes()), quads.data(), GL_STREAM_DRAW);
+}
+
+// ES 3.0 has no first instance: the places of the attributes move instead.
+void InterfaceDrawer::PointTo(uint32_t firstQuad) {
+    for (GLuint i = 0; i < 9; ++i) {
+        const bool isColor = i >= 6;
+        const size_t offset = isColor ? offsetof(Quad, Top) + (i - 6) * sizeof(Color) : i * sizeof(vec4);
+        glEnableVertexAttribArray(i);
+        glVertexAttribPointer(i, 4, isColor ? GL_UNSIGNED_BYTE : GL_FLOAT, isColor, sizeof(Quad),
+                              reinterpret_cast<const void*>(firstQuad * sizeof(Quad) + offset));
+        glVertexAttribDivisor(i, 1);
+    }
+}
+
+void InterfaceDrawer::Draw(Painter& picture) {
+    m_draws = 0;
+    if (picture.Quads().empty()) return;
+    SendAtlas(picture.Letters());
+    glBindVertexArray(m_array);
+    SendQuads(picture);
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_CULL_FACE);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    const vec2 size = Screen::Size();
+    for (const QuadBatch& batch : picture.Batches()) {
+        const Program& program = ProgramFor(batch.Look);
+        glUseProgram(program.Id);
+        glUniform2f(program.View, 2 / size.x, 2 / size.y);
+        glUniform2f(program.AtlasSize, float(Atlas::Width), float(m_atlasHeight));
+        if (batch.Look) SetValues(program, *batch.Look);
+        for (size_t i = 0; i < batch.Pictures.size(); ++i) {
+            if (!batch.Pictures[i]) continue;
+            glActiveTexture(GLenum(GL_TEXTURE1 + i));
+            glBindTexture(GL_TEXTURE_2D, batch.Pictures[i]->Id);
+        }
+        PointTo(batch.First);
+        glDrawArraysInstanced(GL_TRIANGLE_STRIP, 0, 4, GLsizei(batch.Count));
+        ++m_draws;
+    }
+    glBindVertexArray(0);
+}
+
+} // namespace engine

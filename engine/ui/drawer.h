@@ -1,0 +1,48 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "engine/ui/painter.h"
+
+// Draws the interface's list with OpenGL ES 3, on the thread's current context.
+namespace engine {
+
+class InterfaceDrawer {
+  public:
+    InterfaceDrawer();
+    ~InterfaceDrawer();
+    InterfaceDrawer(const InterfaceDrawer&) = delete;
+    InterfaceDrawer& operator=(const InterfaceDrawer&) = delete;
+
+    void Draw(Painter& picture);                     // onto what is bound, over what is there
+    bool HasChanged() const { return m_hasChanged; } // the last picture differed from the one before
+    int Draws() const { return m_draws; }
+
+  private:
+    struct Program {
+        struct Value {
+            int Place, Property, Type, Unit; // a unit only for textures
+            uint64_t Keyword;
+        };
+        uint32_t Id = 0;
+        int View = -1, AtlasSize = -1;
+        int Version = 0;
+        std::vector<Value> Values; // that come from the material
+    };
+    Program Build(const char* name, const char* look);
+    const Program& ProgramFor(const Material* look);
+    void SendAtlas(Atlas& atlas);
+    void SendQuads(const Painter& picture);
+    void SetValues(const Program& program, const Material& look);
+    void PointTo(uint32_t firstQuad);
+
+    Program m_plain;
+    std::map<int, Program> m_programs; // by the material's
+    uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
+    int m_atlasHeight = 0, m_draws = 0;
+    std::vector<Quad> m_sent;
+    bool m_hasChanged = true;
+};
+
+} // namespace engine

@@ -1,0 +1,180 @@
+#include "engine/ui/layout.h"
+
+#include <algorithm>
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/rectangle.h"
+
+namespace engine {
+
+vec2 WishedSize(const Object& object, float width) {
+    const Rect& rect = *object.Rect;
+    vec2 size = rect.SizeDelta;
+    bool isOpen[2] = {size.x == 0 && rect.AnchorMin.x == rect.AnchorMax.x,
+                      size.y == 0 && rect.AnchorMin.y == rect.AnchorMax.y};
+    if (!isOpen[0] && !isOpen[1]) return size;
+    if (width == 0 && !isOpen[0] && rect.AnchorMin.x == rect.AnchorMax.x) width = size.x;
+    EachGraphic(object, [&](Graphic& graphic) {
+        vec2 wish = graphic.Preferred(width);
+        for (int axis = 0; axis < 2; ++axis)
+            if (isOpen[axis]) size[axis] = std::max(size[axis], wish[axis]);
+    });
+    return size;
+}
+
+static void Place(Object& object, vec2 around, const Frame2& world) {
+    float pressed = 1;
+    EachGraphic(object, [&](Graphic& graphic) {
+        graphic.Adapt();
+        pressed *= graphic.ShownScale();
+    });
+    Rect& rect = *object.Rect;
+    const vec2 low = (rect.AnchorMin - 0.5f) * around, span = (rect.AnchorMax - rect.AnchorMin) * around;
+    rect.Size = span + WishedSize(object, rect.Given.x > 0 ? rect.Given.x : span.x > 0 ? span.x + rect.SizeDelta.x : 0);
+    for (int axis = 0; axis < 2; ++axis)
+        if (rect.Given[axis] > 0) rect.Size[axis] = rect.Given[axis];
+    rect.Given = vec2(0);
+    const vec2 pivot = low + span * rect.Pivot + rect.Position;
+
+    vec2 scale = vec2(object.Scale) * pressed, x(scale.x, 0), y(0, scale.y);
+    if (const glm::quat& turn = object.Rotation; turn.w != 1) {
+        x = vec2(turn * glm::vec3(1, 0, 0)) * scale.x;
+        y = vec2(turn * glm::vec3(0, 1, 0)) * scale.y;
+    }
+    rect.World.X = world.X * x.x + world.Y * x.y;
+    rect.World.Y = world.X * y.x + world.Y * y.y;
+    rect.World.Center = world.At(pivot);
+    rect.World.Center = rect.World.At((vec2(0.5f) - rect.Pivot) * rect.Size);
+}
+
+void PlaceChildren(Object& object) {
+    EachGraphic(object, [](Graphic& graphic) { graphic.Arrange(); });
+    for (Object* child : object.Children()) {
+        if (!Shows(*child)) continue;
+        Place(*child, object.Rect->Size, object.Rect->World);
+        PlaceChildren(*child);
+    }
+}
+
+void PlaceRoot(Object& root) {
+    if (root.Get<Canvas>()) {
+        root.Rect->Size = Screen::Size();
+        root.Rect->World = {};
+    } else
+        Place(root, Screen::Size(), {});
+}
+
+// --- Questions in between
+
+// Its own place, by way of all rectangles around it.
+static const Rect& Settle(const Object& asked) {
+    Object& object = const_cast<Object&>(asked);
+    Object* parent = object.Parent();
+    if (!parent || !parent->Rect) {
+        PlaceRoot(object);
+        return *object.Rect;
+    }
+    const Rect& around = Settle(*parent);
+    EachGraphic(*parent, [](Graphic& graphic) { graphic.Arrange(); });
+    Place(object, around.Size, around.World);
+    return *object.Rect;
+}
+
+void LayOut(Object& object) {
+    Settle(object);
+    PlaceChildren(object);
+}
+
+bool Box2::Contains(vec2 point) const {
+    return point.x >= Min.x && point.y >= Min.y && point.x <= Max.x && point.y <= Max.y;
+}
+
+vec2 SizeOf(const Object& object) { return Settle(object).Size; }
+
+static Box2 Box(const Rect& rect) { return {-rect.Pivot * rect.Size, (vec2(1) - rect.Pivot) * rect.Size}; }
+Box2 BoxOf(const Object& object) { return Box(Settle(object)); }
+
+std::array<vec2, 4> CornersOf(const Object& object) {
+    const Rect& rect = Settle(object);
+    vec2 half = rect.Size * 0.5f;
+    return {rect.World.At(-half), rect.World.At({-half.x, half.y}), rect.World.At(half),
+            rect.World.At({half.x, -half.y})};
+}
+
+static vec2 PivotOf(const Rect& rect) { return rect.World.At((rect.Pivot - 0.5f) * rect.Size); }
+
+// From the middle, in the rectangle's own units.
+static vec2 Inside(const Rect& rect, vec2 point) {
+    const vec2 way = point - rect.World.Center, x = rect.World.X, y = rect.World.Y;
+    float area = x.x * y.y - x.y * y.x;
+    if (area == 0) return vec2(1e9f); // shrunk to nothing: no point lies in it
+    return vec2(way.x * y.y - way.y * y.x, x.x * way.y - x.y * way.x) / area;
+}
+
+vec2 CanvasPosition(const Object& object) { return PivotOf(Settle(object)); }
+
+// Where its pivot would be with the position (0, 0), from its parent's middle.
+static vec2 Anchor(const Object& object, vec2 around) {
+    const Rect& rect = *object.Rect;
+    return (rect.AnchorMin + (rect.AnchorMax - rect.AnchorMin) * rect.Pivot - 0.5f) * around;
+}
+
+void SetCanvasPosition(Object& object, vec2 position) {
+    const Object* parent = object.Parent();
+    if (!parent || !parent->Rect) {
+        object.Rect->Position = position - Anchor(object, Screen::Size());
+        return;
+    }
+    const Rect& around = Settle(*parent);
+    object.Rect->Position = Inside(around, position) - Anchor(object, around.Size);
+}
+
+static Rect Around(const Object& object) { // its parent's rectangle, or the whole canvas
+    const Object* parent = object.Parent();
+    if (parent && parent->Rect) return Settle(*parent);
+    Rect canvas;
+    canvas.Size = Screen::Size();
+    return canvas;
+}
+
+vec2 LocalPosition(const Object& object) {
+    Rect around = Around(object);
+    return Anchor(object, around.Size) + object.Rect->Position - (around.Pivot - 0.5f) * around.Size;
+}
+void SetLocalPosition(Object& object, vec2 position) {
+    Rect around = Around(object);
+    object.Rect->Position = position + (around.Pivot - 0.5f) * around.Size - Anchor(object, around.Size);
+}
+
+vec2 OffsetMin(const Object& object) {
+    const Rect& rect = *object.Rect;
+    return rect.Position - rect.SizeDelta * rect.Pivot;
+}
+vec2 OffsetMax(const Object& object) { return OffsetMin(object) + object.Rect->SizeDelta; }
+void SetOffsets(Object& object, vec2 min, vec2 max) {
+    object.Rect->SizeDelta = max - min;
+    object.Rect->Position = min + (max - min) * object.Rect->Pivot;
+}
+
+static void SetExtent(Object& object, int axis, float extent) {
+    Rect& rect = *object.Rect;
+    rect.SizeDelta[axis] = extent - (rect.AnchorMax[axis] - rect.AnchorMin[axis]) * Around(object).Size[axis];
+}
+void SetWidth(Object& object, float width) { SetExtent(object, 0, width); }
+void SetHeight(Object& object, float height) { SetExtent(object, 1, height); }
+
+bool Contains(const Object& object, vec2 canvasPoint) {
+    vec2 at = glm::abs(Inside(*object.Rect, canvasPoint)), half = object.Rect->Size * 0.5f;
+    return at.x <= half.x && at.y <= half.y;
+}
+vec2 ToLocal(const Object& object, vec2 canvasPoint) {
+    const Rect& rect = Settle(object);
+    return Inside(rect, canvasPoint) - (rect.Pivot - 0.5f) * rect.Size;
+}
+vec2 ScreenToLocal(const Object& object, vec2 screen) { return ToLocal(object, Screen::ToCanvas(screen)); }
+vec2 LocalToScreen(const Object& object, vec2 point) {
+    const Rect& rect = Settle(object);
+    return Screen::FromCanvas(rect.World.At(point + (rect.Pivot - 0.5f) * rect.Size));
+}
+
+} // namespace engine

@@ -1,0 +1,261 @@
+#include "engine/ui/pointer.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "common/log.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/mask.h"
+#include "engine/ui/rectangle.h"
+
+namespace engine {
+
+vec2 Pointer::In(const Object& object) const { return ScreenToLocal(object, Position); }
+
+namespace {
+
+// --- Who takes what
+
+enum Takes : uint8_t { Presses = 1, Drags = 2, Drops = 4, Hovers = 8, Wheels = 16 };
+template <class T>
+constexpr Takes BitOf = Presses;
+template <>
+constexpr Takes BitOf<Draggable> = Drags;
+template <>
+constexpr Takes BitOf<DropTarget> = Drops;
+template <>
+constexpr Takes BitOf<Hoverable> = Hovers;
+template <>
+constexpr Takes BitOf<WheelTarget> = Wheels;
+
+uint8_t TakenBy(Component& component) { // the same for all of a class
+    static std::unordered_map<const ClassInfo*, uint8_t> known;
+    auto [place, isNew] = known.try_emplace(&component.Class());
+    if (!isNew) return place->second;
+    uint8_t bits = 0;
+    if (dynamic_cast<Pressable*>(&component)) bits |= Presses;
+    if (dynamic_cast<Draggable*>(&component)) bits |= Drags;
+    if (dynamic_cast<DropTarget*>(&component)) bits |= Drops;
+    if (dynamic_cast<Hoverable*>(&component)) bits |= Hovers;
+    if (dynamic_cast<WheelTarget*>(&component)) bits |= Wheels;
+    return place->second = bits;
+}
+
+// A button that is switched off for a moment still stands in the way of what lies behind it.
+bool StopsPresses(const Object& object) {
+    for (Component* component : object.Components()) {
+        if (TakenBy(*component)) return true;
+        if (!component->IsEnabled() || !component->Class().IsA(ClassOf<Graphic>)) continue;
+        if (static_cast<Graphic&>(*component).raycastTarget) return true;
+    }
+    return false;
+}
+
+// The last one drawn lies on top.
+Object* FindAt(Object& object, vec2 at, bool isOpen, const Object& layer) {
+    if (!Shows(object)) return nullptr;
+    bool isInside = true;
+    for (Component* component : object.Components()) {
+        if (!component->IsEnabled()) continue;
+        if (auto* canvas = &component->Class() == &ClassOf<Canvas> ? static_cast<Canvas*>(component) : nullptr)
+            if (canvas->overrideSorting && &object != &layer) return nullptr;
+        if (component->Class().IsA(ClassOf<Group>)) {
+            auto& group = static_cast<Group&>(*component);
+            isOpen = (isOpen || group.ignoreParentGroups) && group.blocksRaycasts;
+        }
+        if (component->Class().IsA(ClassOf<Mask>)) isInside &= static_cast<Mask&>(*component).Area().Contains(at);
+    }
+    if (isInside) {
+        auto children = object.Children();
+        for (size_t i = children.size(); i-- > 0;)
+            if (Object* found = FindAt(*children[i], at, isOpen, layer)) return found;
+    }
+    return isOpen && Contains(object, at) && StopsPresses(object) ? &object : nullptr;
+}
+
+template <class T>
+Object* FindTaker(Object* from) { // the nearest one, upwards
+    for (Object* it = from; it; it = it->Parent())
+        for (Component* component : it->Components())
+            if (component->IsLive() && TakenBy(*component) & BitOf<T>) return it;
+    return nullptr;
+}
+
+// To all its components that take it. Each may change or destroy anything.
+template <class T, class Fn>
+void Send(Object* to, Fn&& call) {
+    if (!to) return;
+    constexpr int Most = 16;
+    Ref<Component> takers[Most];
+    int count = 0;
+    for (Component* component : to->Components())
+        if (count < Most && TakenBy(*component) & BitOf<T>) takers[count++] = component;
+    for (int i = 0; i < count; ++i) {
+        Component* taker = takers[i].Get();
+        if (!taker || !taker->IsLive()) continue;
+        try {
+            call(dynamic_cast<T&>(*taker));
+        } catch (const std::exception& error) {
+            common::SimLog::Error("{0}, pressed: {1}", taker->Class().Name, error.what());
+        }
+    }
+}
+
+// --- The pointers
+
+struct Press {
+    Pointer Data;
+    bool IsDown = false; // the interface has it
+    Ref<Object> Hovered;
+};
+std::vector<Press> s_presses; // one for each finger that is or was there
+
+Press& PressOf(int id) {
+    for (Press& press : s_presses)
+        if (press.Data.Id == id) return press;
+    s_presses.emplace_back().Data.Id = id;
+    return s_presses.back();
+}
+
+void Hover(Press& press, Object* over) {
+    Object* taker = FindTaker<Hoverable>(over);
+    if (press.Hovered == taker) return;
+    Pointer pointer = press.Data; // handlers may add pointers and move the list
+    Object* before = press.Hovered.Get();
+    press.Hovered = taker;
+    Send<Hoverable>(before, [&](Hoverable& it) { it.OnPointerExit(pointer); });
+    Send<Hoverable>(taker, [&](Hoverable& it) { it.OnPointerEnter(pointer); });
+}
+
+void MoveTo(Press& press, vec2 screen) {
+    press.Data.Delta = screen - press.Data.Position;
+    press.Data.Position = screen;
+    press.Data.Over = Pointers::At(screen);
+}
+
+bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
+
+// The press as it is now belongs to nobody; callbacks see what it was.
+Pointer Take(Press& press) {
+    Pointer was = press.Data;
+    press.IsDown = false;
+    press.Data.IsDragging = false;
+    press.Data.Pressed = press.Data.Dragged = nullptr;
+    return was;
+}
+
+} // namespace
+
+Object* Pointers::At(vec2 screen) {
+    vec2 at = Screen::ToCanvas(screen);
+    auto layers = InterfaceLayers();
+    for (size_t i = layers.size(); i-- > 0;) {
+        Object* root = layers[i].Root.Get();
+        if (!root || !root->IsActiveInScene()) continue;
+        if (Object* found = FindAt(*root, at, true, *root)) return found;
+    }
+    return nullptr;
+}
+
+bool Pointers::IsDown(int id) {
+    return std::any_of(s_presses.begin(), s_presses.end(),
+                       [id](const Press& press) { return press.Data.Id == id && press.IsDown; });
+}
+
+bool Pointers::Down(int id, vec2 screen, int button) {
+    if (IsDown(id)) Cancel(id); // its end was never told
+    Press& press = PressOf(id);
+    MoveTo(press, screen);
+    press.Data.Delta = vec2(0);
+    press.Data.PressPosition = screen;
+    press.Data.PressTime = Time::Now();
+    press.Data.Button = button;
+    Object* over = press.Data.Over.Get();
+    Object* taker = FindTaker<Pressable>(over);
+    if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != taker) focus->Deactivate();
+    if (!over) return false;
+    press.IsDown = true;
+    press.Data.Pressed = taker;
+    press.Data.Dragged = FindTaker<Draggable>(over);
+    Hover(press, over);
+    Pointer pointer = PressOf(id).Data;
+    Send<Pressable>(taker, [&](Pressable& it) { it.OnPointerDown(pointer); });
+    return true;
+}
+
+static float Threshold(Object* object) {
+    float least = 1e9f;
+    Send<Draggable>(object, [&](Draggable& it) { least = std::min(least, it.DragThreshold()); });
+    return least * Screen::Unit();
+}
+
+bool Pointers::Move(int id, vec2 screen) {
+    Press& press = PressOf(id);
+    MoveTo(press, screen);
+    Hover(press, press.Data.Over.Get());
+    Press& now = PressOf(id);
+    if (!now.IsDown) return false;
+    Object* dragged = now.Data.Dragged.Get();
+    if (!dragged) return true;
+    if (!now.Data.IsDragging) {
+        if (glm::distance(screen, now.Data.PressPosition) <= Threshold(dragged)) return true;
+        now.Data.IsDragging = true;
+        Pointer pointer = now.Data;
+        if (Object* pressed = pointer.Pressed.Get(); pressed && pressed != dragged) { // the drag takes the finger over
+            now.Data.Pressed = nullptr;
+            Send<Pressable>(pressed, [&](Pressable& it) { it.OnPointerCancel(pointer); });
+        }
+        Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnBeginDrag(pointer); });
+    }
+    Pointer pointer = PressOf(id).Data;
+    Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnDrag(pointer); });
+    return true;
+}
+
+bool Pointers::Up(int id, vec2 screen) {
+    Press& press = PressOf(id);
+    if (id != Pointer::Mouse) Hover(press, nullptr);
+    if (!IsDown(id)) return false;
+    MoveTo(PressOf(id), screen);
+    Pointer pointer = Take(PressOf(id));
+    Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerUp(pointer); });
+    if (pointer.Pressed && FindTaker<Pressable>(pointer.Over.Get()) == pointer.Pressed.Get())
+        Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerClick(pointer); });
+    if (!pointer.IsDragging) return true;
+    Send<DropTarget>(FindTaker<DropTarget>(pointer.Over.Get()), [&](DropTarget& it) { it.OnDrop(pointer); });
+    Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnEndDrag(pointer); });
+    return true;
+}
+
+void Pointers::Cancel(int id) {
+    if (!IsDown(id)) return;
+    Pointer pointer = Take(PressOf(id));
+    Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerCancel(pointer); });
+    if (pointer.IsDragging) Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnEndDrag(pointer); });
+}
+
+bool Pointers::Wheel(vec2 screen, vec2 notches) {
+    Object* over = At(screen);
+    Pointer pointer = PressOf(Pointer::Mouse).Data;
+    pointer.Position = screen;
+    pointer.Over = over;
+    Send<WheelTarget>(FindTaker<WheelTarget>(over), [&](WheelTarget& it) { it.OnWheel(pointer, notches); });
+    return over != nullptr;
+}
+
+// What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
+void Pointers::Step() {
+    for (Press& press : s_presses) {
+        if (!IsThere(press.Data.Pressed)) press.Data.Pressed = nullptr;
+        if (IsThere(press.Data.Dragged)) continue;
+        press.Data.Dragged = nullptr;
+        press.Data.IsDragging = false;
+    }
+}
+
+} // namespace engine
