@@ -14,6 +14,7 @@ class NullDevice final : public Device {
     void FreeMesh(uint32_t) override {}
     uint32_t AddTexture(const TextureSettings&, const void*) override { return ++m_last; }
     void FreeTexture(uint32_t) override {}
+    void SetPixels(const Texture&, const void*) override {}
     void Compile() override {}
     void Resize(int width, int height) override { m_pixels = size_t(width) * size_t(height); }
     std::vector<uint8_t> ReadWindow() override { return std::vector<uint8_t>(m_pixels * 4); }

@@ -141,6 +141,11 @@ class GlDevice final : public Device {
         m_textures[texture.Id] = texture;
         return texture.Id; // the interface shows it by this number
     }
+    void SetPixels(const Texture& texture, const void* pixels) override {
+        glActiveTexture(GL_TEXTURE0 + LastUnit);
+        glBindTexture(GL_TEXTURE_2D, texture.Id);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.Width(), texture.Height(), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    }
     void FreeTexture(uint32_t id) override {
         auto found = m_textures.find(id);
         if (found == m_textures.end()) return;
