@@ -26,6 +26,61 @@
 // What an NPC is made of, by its record.
 namespace sim {
 
+Npc NpcConfig::CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live) {
+    Npc npc;
+    npc.Id = data.Id;
+    npc.Level = data.Level;
+    npc.LiveFrame = live;
+    npc.SpawnId = spawnId;
+    npc.IsElite = data.IsElite;
+    npc.NpcInfo = {data.BulletSize, data.ReloadTime, pos};
+    return npc;
+}
+
+NpcElite NpcConfig::CreateNpcElite() { return {}; }
+
+AIAgent NpcConfig::CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data) {
+    AICoreSystem::EnableAIManage(f, entity, data);
+    AIAgent agent;
+    agent.AIType = AvatarAIType::GOAP;
+    agent.EnableMove = true;
+    agent.AIInfo.Response = data.BirthFrame;
+    agent.AIEnvInfo.PursuitInfo.Durability = 1000;
+    agent.AIEnvInfo.PursuitInfo.Position = FixedVector3::MaxValue();
+    return agent;
+}
+
+Damageable NpcConfig::CreateDamageable(const NpcData& data) {
+    Damageable health;
+    health.Health = health.MaxHealth = data.Health;
+    health.ReplyHealth = health.MaxReplyHealth = data.ReplyHealth;
+    return health;
+}
+
+Movable NpcConfig::CreateMovable(const NpcData& data) {
+    Movable movable;
+    movable.MaxMoveSpeed = movable.CurrMaxMoveSpeed = data.MoveSpeed;
+    movable.MaxRotateSpeed = data.RotateSpeed;
+    movable.Mass = data.Mass;
+    return movable;
+}
+
+Obstacle NpcConfig::CreateObstacle(int32_t flag) { return {flag, ObstacleType::Npc}; }
+FactorExcludeCollision NpcConfig::CreateFactorExcludeCollision() { return {}; }
+
+Falling NpcConfig::CreateFalling(const NpcData& data) {
+    Falling falling;
+    falling.FallingId = data.FallingPropId;
+    falling.Type = 1;
+    return falling;
+}
+
+StateDevContainer NpcConfig::CreateStateDevContainer(const NpcData& data) {
+    StateDevContainer container;
+    container.DefaultGraphId = data.SdGraphId; // the state-graph system starts it
+    return container;
+}
+
 EntityHandle NpcConfig::CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int32_t live, int32_t flag,
                                   FixedVector3* pos, EntityHandle creator, int32_t wayPathId, int32_t idx) {
     if (npcId < 0) return {};
@@ -42,51 +97,26 @@ EntityHandle NpcConfig::CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int3
     if (*pos == FixedVector3()) *pos = NpcSpawnConfig::GetSpawnNpcPoint(f, entity, &idx);
     f.Get<Pose3D>(entity).Position = *pos;
 
-    Npc npc;
-    npc.Id = data.Id;
-    npc.Level = data.Level;
-    npc.LiveFrame = live;
-    npc.SpawnId = spawnId;
-    npc.IsElite = data.IsElite;
-    npc.NpcInfo = {data.BulletSize, data.ReloadTime, *pos};
-    f.Set(entity, npc);
+    f.Set(entity, CreateNpcData(data, spawnId, *pos, live));
     if (data.IsElite) {
-        f.Set(entity, NpcElite());
+        f.Set(entity, CreateNpcElite());
         NpcSpawnSystem::InsertEliteNpcRecord(f, entity);
     }
-
-    AICoreSystem::EnableAIManage(f, entity, data);
-    AIAgent agent;
-    agent.AIType = AvatarAIType::GOAP;
-    agent.EnableMove = true;
-    agent.AIInfo.Response = data.BirthFrame;
-    agent.AIEnvInfo.PursuitInfo.Durability = 1000;
-    agent.AIEnvInfo.PursuitInfo.Position = FixedVector3::MaxValue();
-    f.Set(entity, agent);
-
-    Damageable health;
-    health.Health = health.MaxHealth = data.Health;
-    health.ReplyHealth = health.MaxReplyHealth = data.ReplyHealth;
-    f.Set(entity, health);
-    Movable movable;
-    movable.MaxMoveSpeed = movable.CurrMaxMoveSpeed = data.MoveSpeed;
-    movable.MaxRotateSpeed = data.RotateSpeed;
-    movable.Mass = data.Mass;
-    f.Set(entity, movable);
+    f.Set(entity, CreateAvatarAI(f, entity, data));
+    f.Set(entity, CreateDamageable(data));
+    f.Set(entity, CreateMovable(data));
     f.Set(entity, CreatePatrol(f, wayPathId, idx));
-    f.Set(entity, Obstacle{flag > 0 ? flag : SquadFlag, ObstacleType::Npc});
-    f.Set(entity, FactorExcludeCollision());
-    Falling falling;
-    falling.FallingId = data.FallingPropId;
-    falling.Type = 1;
-    f.Set(entity, falling);
-    f.Add<StateDevContainer>(entity)->DefaultGraphId = data.SdGraphId; // the state-graph system starts it
+    f.Set(entity, CreateObstacle(flag > 0 ? flag : SquadFlag));
+    f.Set(entity, CreateFactorExcludeCollision());
+    f.Set(entity, CreateFalling(data));
+    // Its collections are its own: never over what a template brought.
+    f.Add<StateDevContainer>(entity)->DefaultGraphId = CreateStateDevContainer(data).DefaultGraphId;
     CreateContainer created;
     created.Initiator = creator;
     created.Tick = f.Number();
     f.Set(entity, created);
 
-    // With collections of their own: made empty, never over what a template brought.
+    // The same goes for these.
     f.Add<Forbidden>(entity);
     f.Add<BuffContainer>(entity);
     f.Add<FilterContainer>(entity);

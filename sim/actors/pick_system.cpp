@@ -47,7 +47,7 @@ bool MayPick(ThreadFrameView frame, PropNodePicker& picker, const CombatFsm& fsm
     GameStatus status = frame->GameStatus();
     if (status == GameStatus::UnInit || status == GameStatus::BanInteracting || status == GameStatus::End) return false;
     if (CanPickIn(fsm.State)) return true;
-    picker.InstId = picker.NodeId = 0;
+    picker.ResetManualTarget();
     if (fsm.State == CombatState::Death)
         for (auto [id, pick] : frame->Resolve(picker.PickInfos)) EndPick(frame, picker, pick);
     return false;

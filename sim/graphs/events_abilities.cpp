@@ -18,9 +18,9 @@ FixedVector2 DirectionOf(const SdContext& context) { return context.F.Get<Abilit
 struct SdAbilityStartEvent : SdEvent {
     SdOut<SdPortV2> Direction;
     SD_NODE(SdAbilityStartEvent, SdEvent, Direction)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         Direction = DirectionOf(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -31,7 +31,7 @@ struct SdAbilityUpdateEvent : SdEvent {
     bool IsFirst = false;
 
     bool HasWork(bool isFirst) const { return Next || UpdateAc || (isFirst && FirstUpdateAc); }
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (IsFirst) {
             Direction = DirectionOf(context);
             ProfilerScope scope("SdAbilityUpdateEvent FirstUpdate Execute");
@@ -42,7 +42,7 @@ struct SdAbilityUpdateEvent : SdEvent {
             ProfilerScope scope("SdAbilityUpdateEvent Update Execute");
             UpdateAc.Execute(context);
         }
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -50,18 +50,18 @@ struct SdAbilityEndEvent : SdEvent {
     SdLink InterruptAc, End;
     SD_NODE(SdAbilityEndEvent, SdEvent, InterruptAc, End)
     bool IsInterruptEnd = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         (IsInterruptEnd ? InterruptAc : End).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
 struct SdAbilityEnterCDEvent : SdEvent {
     SdOut<SdPortInt> CD;
     SD_NODE(SdAbilityEnterCDEvent, SdEvent, CD)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         CD = context.F.Get<AbilityContainer>(context.Entity).Cooldown;
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -69,9 +69,9 @@ struct SdEnhancedCardChangeEvent : SdEvent {
     SdLink Add, Remove;
     SD_NODE(SdEnhancedCardChangeEvent, SdEvent, Add, Remove)
     bool IsAdd = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         (IsAdd ? Add : Remove).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -52,10 +52,10 @@ struct SdCommonHitEvent : SdEvent {
     SD_NODE(SdCommonHitEvent, SdEvent, OutHarmInfo, OutTarget, OutWeaponId, OutDirection, BulletHit, MeleeHit,
             OutChargeAttack)
     bool IsBullet = false, ChargeAttack = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (ChargeAttack) OutChargeAttack.Execute(context);
         (IsBullet ? BulletHit : MeleeHit).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct SdMeleeHitEvent : SdEvent {
@@ -66,9 +66,9 @@ struct SdMeleeHitEvent : SdEvent {
     SdLink ChargeAttack;
     SD_NODE(SdMeleeHitEvent, SdEvent, Target, WeaponId, HarmInfo, Direction, ChargeAttack)
     bool IsCharge = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (IsCharge) ChargeAttack.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct SdBeingMeleeHitEvent : SdEvent {
@@ -79,9 +79,9 @@ struct SdBeingMeleeHitEvent : SdEvent {
     SdLink ChargeAttack;
     SD_NODE(SdBeingMeleeHitEvent, SdEvent, OutSource, WeaponId, HarmInfo, Direction, ChargeAttack)
     bool IsCharge = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (IsCharge) ChargeAttack.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct SdBeingHitEvent : SdEvent {

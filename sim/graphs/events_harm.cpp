@@ -28,11 +28,11 @@ struct SdHealthChangeEvent : SdEvent {
     SdLink Health, ReplyHealth, Armor;
     SD_NODE(SdHealthChangeEvent, SdEvent, Health, ReplyHealth, Armor)
     int32_t Changed = -1;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (Changed == 0) Health.Execute(context);
         if (Changed == 1) ReplyHealth.Execute(context);
         if (Changed == 2) Armor.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -60,22 +60,22 @@ struct OnTreatedEvent : SdEvent {
     SdLink Start, End, Success;
     SD_NODE(OnTreatedEvent, SdEvent, Start, End, Success)
     int32_t Step = 0;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (Step == 0) Start.Execute(context);
         if (Step >= 1) End.Execute(context);
         if (Step >= 2) Success.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct SdReplenishBloodEvent : SdEvent {
     SdLink Start, Success, End;
     SD_NODE(SdReplenishBloodEvent, SdEvent, Start, Success, End)
     ReplenishBloodState State{};
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (State == ReplenishBloodState::Start) Start.Execute(context);
         if (State == ReplenishBloodState::Success) Success.Execute(context);
         if (State == ReplenishBloodState::End) End.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -29,7 +29,7 @@ struct SdOnCastingEnd : SdEvent {
     SdOut<SdPortInt> ID;
     SD_NODE(SdOnCastingEnd, SdEvent, Finish, Interrupt, ID)
     bool IsFinish = false;
-    void Execute(const SdContext& context) override { (IsFinish ? Finish : Interrupt).Execute(context); }
+    SdLink Execute(const SdContext&) override { return IsFinish ? Finish : Interrupt; }
 };
 
 // Of the zones with that key; a node or a zone without a key fits all.
@@ -51,9 +51,9 @@ struct OnAddDeleteFlyerEvent : ZoneEvent {
     SdLink Add, Refresh;
     SD_NODE(OnAddDeleteFlyerEvent, ZoneEvent, KeyName, OutputInstId, OutputV3, Add, Refresh)
     bool IsRefresh = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         (IsRefresh ? Refresh : Add).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct OnRemoveDeleteFlyerEvent : ZoneEvent {
@@ -69,7 +69,7 @@ struct OnDeleteFlyerEvent : SdEvent {
     EntityHandle Flyer;
     FixedVector3 At, Center;
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         OutputV3 = At;
         if (IsTest) {
             FixedVector2 offset{At.X - Center.X, At.Z - Center.Z};
@@ -81,7 +81,7 @@ struct OnDeleteFlyerEvent : SdEvent {
         } else if (context.F.Has<Missile>(Flyer)) {
             DeleteMissile.Execute(context);
         }
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

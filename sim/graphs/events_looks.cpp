@@ -22,11 +22,11 @@ struct SdInvisibleChangeEvent : SdEvent {
     SdLink True, False;
     SdOut<SdPortInt> LastTick;
     SD_NODE(SdInvisibleChangeEvent, SdEvent, True, False, LastTick)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         const auto& invisible = context.F.Get<AvatarInvisible>(context.Entity);
         LastTick = invisible.LastTick;
         (invisible.IsInvisible ? True : False).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -36,9 +36,9 @@ struct SdGameStatusEvent : SdEvent {
     void ChooseOther(int32_t value) {
         Chosen = value == 1 ? &BanWaitingEnd : value == 2 ? &OneTeam : value == 3 ? &ZeroTeam : nullptr;
     }
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (Chosen) Chosen->Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -63,10 +63,10 @@ struct SdOnBanFruitChange : SdEvent {
     bool isBan = false;
     SD_NODE(SdOnBanFruitChange, SdEvent, isBan)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("OnBanFruitChange");
         context.F.Events.FruitBanChange(isBan);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -29,7 +29,7 @@ struct SdBulletHitEvent : SdEvent {
     SdOut<SdPortInt> Count;
     SD_NODE(SdBulletHitEvent, SdEvent, Initiator, HarmInfo, HarmKey, Entities, Count)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdBulletHitEvent Execute");
         const auto& bullet = context.F.Get<Bullet>(context.Entity);
         Initiator = bullet.Initiator;
@@ -38,7 +38,7 @@ struct SdBulletHitEvent : SdEvent {
         FrameList<EntityHandle> targets = HitTargetsOf(context.F, context.Entity);
         CopyTo(Entities, targets);
         Count = targets.Count();
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -53,7 +53,7 @@ struct SdBulletRemoveEvent : SdEvent {
             BeingDelete)
     EntityHandle Removed;
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         Bullet bullet = context.F.Get<Bullet>(Removed);
         BulletEntity = Removed;
         if (bullet.IsBeingDeleted) {
@@ -64,7 +64,7 @@ struct SdBulletRemoveEvent : SdEvent {
             (targets.Empty() ? Out : Hit).Execute(context);
             if (bullet.HitWall) HitWall.Execute(context);
         }
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 
@@ -99,8 +99,8 @@ struct OnSdUseTacEvent : SdEvent {
     SdOut<SdPortEntity> entity;
     SD_NODE(OnSdUseTacEvent, SdEvent, tacId, Position, Forward, volLeft, entity)
     int32_t Used = 0;
-    void Execute(const SdContext& context) override {
-        if (tacId == 0 || tacId == Used) SdEvent::Execute(context);
+    SdLink Execute(const SdContext& context) override {
+        return tacId == 0 || tacId == Used ? SdEvent::Execute(context) : SdLink();
     }
 };
 
@@ -114,7 +114,7 @@ struct SdTacLandingEvent : SdEvent {
     SD_NODE(SdTacLandingEvent, SdEvent, EffectTime, AttackDelay, AttackInterval, Effect, Attack, CreateTime,
             LandingTime, Initiator)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         TacticalProp tac = context.F.Get<TacticalProp>(context.Entity);
         CreateTime = tac.CreateTime;
         LandingTime = tac.LandingTime;
@@ -123,7 +123,7 @@ struct SdTacLandingEvent : SdEvent {
         int32_t attacking = landed - std::max(0, AttackDelay);
         if (landed == std::max(1, EffectTime)) Effect.Execute(context);
         if (attacking >= 0 && attacking % std::max(1, AttackInterval) == 0) Attack.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 struct SdTacBlastEvent : SdEvent {
@@ -138,12 +138,12 @@ struct SdTurretUpdateEvent : SdEvent {
     SdLink Attack;
     SD_NODE(SdTurretUpdateEvent, SdEvent, AttackInterval, Initiator, HarmInfo, Attack)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         const auto& turret = context.F.Get<Turret>(context.Entity);
         Initiator = turret.Initiator;
         HarmInfo = turret.HarmInfo;
         if ((context.F.Number() - turret.CreateTime) % std::max(1, AttackInterval) == 0) Attack.Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -24,9 +24,9 @@ namespace {
 struct ChoiceEvent : SdEvent {
     SdLink True, False;
     bool IsTrue = false;
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         (IsTrue ? True : False).Execute(context);
-        SdEvent::Execute(context);
+        return SdEvent::Execute(context);
     }
 };
 

@@ -3,7 +3,6 @@
 #include <map>
 
 #include "common/errors.h"
-#include "common/log.h"
 #include "lockstep/physics/physics.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
@@ -13,24 +12,11 @@ namespace sim {
 namespace {
 
 constexpr std::string_view Prefix = "Vorlan.";
-// Far beyond what a sound graph needs, and the same everywhere: every peer stops at the same node.
-constexpr int MaxDepth = 800;
-constexpr int MaxSteps = 1'000'000;
 
 std::map<std::string_view, const SdNodeClass*>& Classes() {
     static std::map<std::string_view, const SdNodeClass*> classes;
     return classes;
 }
-
-struct EndlessChainError : common::InvalidOperationError {
-    using InvalidOperationError::InvalidOperationError;
-};
-// How far the chains of the outermost event have come on this thread.
-struct Progress {
-    int Depth = 0;
-    int Steps = 0;
-};
-thread_local Progress t_progress;
 
 } // namespace
 
@@ -41,29 +27,6 @@ SdPortList::~SdPortList() = default;
 
 SdContext::SdContext(Frame& frame, EntityHandle entity, const StateDevInst& inst)
     : F(frame), Entity(entity), InstId(inst.InstId), Id(inst.Id), KeyId(inst.KeyId), CreatedAt(inst.CreatedAt) {}
-
-void SdLink::Run(SdNode& node, const SdContext& context) {
-    Progress& progress = t_progress;
-    if (progress.Depth >= MaxDepth || ++progress.Steps > MaxSteps)
-        throw EndlessChainError(common::Format(
-            "SdGraph {0}: a chain of nodes never ends, it is stopped after {1} nodes", context.Id, progress.Steps));
-    struct Level {
-        int& Depth;
-        ~Level() { --Depth; }
-    } level{++progress.Depth};
-    node.Execute(context);
-}
-
-void sd::RunEvent(SdNode& node, const SdContext& context) {
-    if (t_progress.Depth > 0) return SdLink::Run(node, context);
-    t_progress.Steps = 0;
-    try {
-        SdLink::Run(node, context);
-    } catch (const EndlessChainError& error) {
-        // Whoever raised the event has done nothing wrong and goes on.
-        SimLog::Error(error.what());
-    }
-}
 
 int32_t SdVarKey::Find() const {
     int32_t key = SdGraphConfig::GetVarKey(Name);

@@ -183,14 +183,15 @@ class SdOut<SdPortList> {
     SdPortList* m_port = nullptr;
 };
 
-// The flow to another node; nothing happens when there is none.
+// The flow to another node; nothing happens when there is none. Execute is for what runs within a node; what runs after
+// it is returned by SdNode::Execute.
 class SdLink {
   public:
     explicit operator bool() const { return m_node != nullptr; }
     void Execute(const SdContext& context) const {
         if (m_node) Run(*m_node, context);
     }
-    // Counts how deep and how long an event's chains run: what never ends is stopped with an error.
+    // With all that follows the node. Throws when it never ends.
     static void Run(SdNode& node, const SdContext& context);
 
   private:
@@ -230,17 +231,17 @@ struct SdNode {
     virtual ~SdNode() = default;
     // Once per graph, when it has been read: what a node prepares from its fields, for all copies.
     virtual void Init() {}
-    // Does the node's own work, then runs the links that it chooses, `Next` last.
-    virtual void Execute(const SdContext&) {}
+    // Does the node's own work and returns the link to what follows, `Next` as a rule.
+    virtual SdLink Execute(const SdContext&) { return {}; }
     virtual void ListFields(SdFieldList&) {}
 };
 // Does something, then runs Next. A node that decides about Next overrides Execute instead.
 struct SdAction : SdNode {
     SdLink Next;
     virtual void Do(const SdContext&) {}
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         Do(context);
-        Next.Execute(context);
+        return Next;
     }
     void ListFields(SdFieldList& list) override;
 };

@@ -4,6 +4,7 @@
 
 #include "sim/graphs/sd_graph.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/graphs/sd_scopes.h"
 #include "sim/graphs/state_dev_parts.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"
@@ -34,28 +35,32 @@ struct Walk {
             if (uint32_t(index) >= uint32_t(master.Count()) || &master.ClassAt(index) != &call.Class) continue;
             if (call.Accepts && !call.Accepts(call.Functions, (copy ? **copy : master)[index])) continue;
             if (!copy) copy.emplace(graph);
-            SdNode& node = (**copy)[index];
-            if (call.Write) call.Write(call.Functions, node);
-            sd::RunEvent(node, SdContext(F, Entity, inst));
+            sd::RunEvent(**copy, index, SdContext(F, Entity, inst), &call);
             if (!IsAlive()) return false;
         }
         return true;
     }
 };
 
+bool CheckNotExecute(Frame& frame, EntityHandle entity, int32_t key, const StateDevContainer*& container,
+                     bool isForce) {
+    if (key == -1) return true;
+    ProfilerScope scope("StateDevSystem CheckExecute");
+    container = key < 1 ? nullptr : frame.TryGet<StateDevContainer>(entity);
+    if (!container) return true;
+    const CombatFsm* fsm = isForce ? nullptr : frame.TryGet<CombatFsm>(entity);
+    return fsm && fsm->IsDeath;
+}
+
 } // namespace
 
 void ExecuteEvent(Frame& frame, EntityHandle entity, const SdEventCall& call) {
-    const auto* container = frame.TryGet<StateDevContainer>(entity);
-    if (!container) return;
     int32_t key = call.Class.EventKey();
-    if (key < 1) return;
+    const StateDevContainer* container = nullptr;
+    if (CheckNotExecute(frame, entity, key, container, call.IsForce)) return;
+    ProfilerScope scope(common::SimProfiler::On ? sd::ExecuteEventScope(call.Class) : "");
     const StateEventInst* listeners = frame.Resolve(container->EventDict).TryGet(key);
     if (!listeners) return;
-    if (!call.IsForce)
-        if (const auto* fsm = frame.TryGet<CombatFsm>(entity); fsm && fsm->IsDeath) return;
-
-    ProfilerScope scope("StateDevSystem ExecuteEvent");
     Walk walk{frame, entity, container};
     FrameDictionary<int32_t, EventNode> nodeDict = frame.Resolve(listeners->NodeDict);
     for (auto [instId, eventNode] : nodeDict) {
@@ -73,7 +78,7 @@ bool ExecuteSdNode(Frame& frame, EntityHandle entity, int32_t instId, const SdEv
     if (key < 1 || !inst) return false;
     if (inst->IsDone) return true;
 
-    ProfilerScope scope("StateDevSystem ExecuteSdNode");
+    ProfilerScope scope(sd::ExecuteSdNodeScope(call.Write != nullptr));
     const StateEventInst* listeners = frame.Resolve(container->EventDict).TryGet(key);
     const EventNode* nodes = listeners ? frame.Resolve(listeners->NodeDict).TryGet(instId) : nullptr;
     if (nodes) Walk{frame, entity, container}.RunNodes(StateDevInst(*inst), nodes->NodeIndexes, call);

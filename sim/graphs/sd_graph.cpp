@@ -47,17 +47,37 @@ SdNodes::~SdNodes() {
     for (uint32_t list : m_layout->Lists) At<SdPortList>(list)->~SdPortList();
 }
 
+const std::string& SdNodes::NameOf(const SdNode& node) const {
+    static const std::string none;
+    for (const Layout::Node& each : m_layout->Nodes)
+        if (At<SdNode>(each.Offset) == &node) return each.Name;
+    return none;
+}
+
 void SdNodes::ResetPorts(const SdNodes& master) {
     std::copy_n(master.m_memory.get(), m_layout->PortBytes, m_memory.get());
     for (uint32_t list : m_layout->Lists) At<SdPortList>(list)->Holds = SdPortList::Kind::None;
 }
 
 struct SdGraph::Shared {
-    explicit Shared(const SdGraph& graph)
-        : Copies(MaxCopies, [&graph] { return std::make_unique<SdNodes>(*graph.m_nodes); }) {}
+    explicit Shared(const SdGraph& graph) : Graph(graph), Copies(MaxCopies, [this] { return NewCopy(); }) {}
+
+    std::unique_ptr<SdNodes> NewCopy() {
+        std::unique_lock lock(PreloadedLock);
+        if (Preloaded.empty()) {
+            lock.unlock();
+            return std::make_unique<SdNodes>(*Graph.m_nodes);
+        }
+        std::unique_ptr<SdNodes> copy = std::move(Preloaded.back());
+        Preloaded.pop_back();
+        return copy;
+    }
 
     static constexpr int MaxCopies = 64; // that wait on one thread; more may run at once
+    const SdGraph& Graph;
     common::ObjectPool<std::unique_ptr<SdNodes>> Copies;
+    std::mutex PreloadedLock;
+    std::vector<std::unique_ptr<SdNodes>> Preloaded; // no thread has taken them yet
     std::once_flag ListenersFound;
     std::vector<Listener> Listeners;
 };
@@ -86,13 +106,15 @@ SdGraph::Lease::~Lease() { m_graph.m_shared->Copies.Recycle(std::move(m_nodes), 
 
 int SdGraph::Preload(int count) const {
     std::vector<std::unique_ptr<SdNodes>> copies;
-    for (int i = 0; i < count; ++i) copies.push_back(m_shared->Copies.Get());
-    for (auto& copy : copies) m_shared->Copies.Recycle(std::move(copy));
-    return m_shared->Copies.Count();
+    for (int i = 0; i < count; ++i) copies.push_back(std::make_unique<SdNodes>(*m_nodes));
+    std::lock_guard lock(m_shared->PreloadedLock);
+    for (auto& copy : copies) m_shared->Preloaded.push_back(std::move(copy));
+    return int(m_shared->Preloaded.size());
 }
 
 size_t SdGraph::CopiesInBytes() const {
-    size_t copies = 0;
+    std::lock_guard lock(m_shared->PreloadedLock);
+    size_t copies = m_shared->Preloaded.size();
     for (int thread = 0; thread < common::MaxThreads; ++thread) copies += size_t(m_shared->Copies.Count(thread));
     return copies * m_nodes->GetLayout().Size;
 }

@@ -56,6 +56,7 @@ class SdNodes {
     int Count() const { return int(m_layout->Nodes.size()); }
     SdNode& operator[](int index) const { return *At<SdNode>(m_layout->Nodes[size_t(index)].Offset); }
     const SdNodeClass& ClassAt(int index) const { return *m_layout->Nodes[size_t(index)].Class; }
+    const std::string& NameOf(const SdNode& node) const; // one of these
     const Layout& GetLayout() const { return *m_layout; }
     template <class T>
     T* At(uint32_t offset) const {
@@ -103,7 +104,7 @@ class SdGraph : public SimAsset {
         const SdGraph& m_graph;
         std::unique_ptr<SdNodes> m_nodes;
     };
-    int Preload(int count) const; // makes copies ahead of use; returns how many there are
+    int Preload(int count) const; // makes copies for whichever thread needs one first; returns how many wait
     size_t CopiesInBytes() const;
 
   private:

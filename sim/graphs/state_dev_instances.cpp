@@ -50,6 +50,14 @@ void RemoveEventDict(Frame& frame, StateDevContainer& container, int32_t instId)
     }
 }
 
+// A graph that starts itself whenever it hears something would soon fill the frame.
+constexpr int MaxInstances = 100; // of one graph on one entity
+bool IsFull(Frame& frame, const StateDevContainer& container, int32_t graphId) {
+    int count = 0;
+    for (auto [id, inst] : frame.Resolve(container.StateDevDict)) count += inst.Id == graphId;
+    return count >= MaxInstances;
+}
+
 // Tells the instance, while it still hears, and marks it.
 void End(Frame& frame, EntityHandle entity, int32_t instId) {
     {
@@ -90,6 +98,11 @@ int32_t AddStateDev(Frame& frame, EntityHandle entity, int32_t graphId, int32_t 
     ProfilerScope scope("StateDevSystem AddStateDev");
     const SdGraph& graph = SdGraphConfig::GetSdGraph(graphId);
     auto& container = frame.Get<StateDevContainer>(entity);
+    if (IsFull(frame, container, graphId)) {
+        SimLog::Error("SdGraph {0} runs {1} times on {2} already and isn't started again", graphId, MaxInstances,
+                      entity);
+        return 0;
+    }
 
     StateDevInst inst;
     inst.InstId = ++container.InstId;

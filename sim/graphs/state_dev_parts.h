@@ -7,9 +7,14 @@ namespace sim {
 
 class SdNodes;
 
+namespace StateDevSystem {
+struct SdEventCall;
+}
 namespace sd {
-// Runs an event node and the chain behind it. A chain that never ends is stopped and logged; other errors pass.
-void RunEvent(SdNode& node, const SdContext& context);
+// Runs an event node of a leased copy and the chain behind it, when the call has written its values. Errors are logged
+// and don't pass.
+void RunEvent(const SdNodes& nodes, int event, const SdContext& context,
+              const StateDevSystem::SdEventCall* call = nullptr);
 } // namespace sd
 
 namespace StateDevSystem {

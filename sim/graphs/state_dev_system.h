@@ -13,8 +13,8 @@ struct StateDevContainer;
 
 namespace StateDevSystem {
 
-// Starts a graph for a number of ticks, 0: until it is removed. Returns the instance id, 0 for graph 0. The entity must
-// have a StateDevContainer.
+// Starts a graph for a number of ticks, 0: until it is removed. Returns the instance id; 0 for graph 0, and for one
+// that runs there 100 times already. The entity must have a StateDevContainer.
 int32_t AddStateDev(Frame& frame, EntityHandle entity, int32_t graphId, int32_t duration);
 // These tell the graph that it ends. It hears nothing more then, and is freed later in the tick.
 void RemoveStateDevByInstId(Frame& frame, EntityHandle entity, int32_t instId);

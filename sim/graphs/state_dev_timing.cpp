@@ -30,9 +30,9 @@ struct OnSdDelayExecutionEvent : SdEvent {
         if (elapsed < 0 || elapsed / interval + 1 >= std::max(0, ExecuteNum)) return 0;
         return now + interval;
     }
-    void Execute(const SdContext& context) override {
-        SdEvent::Execute(context);
-        if (GetNextDelNumber(context.F.Number(), context.CreatedAt) == 0) ExecutionEnd.Execute(context);
+    SdLink Execute(const SdContext& context) override {
+        Next.Execute(context);
+        return GetNextDelNumber(context.F.Number(), context.CreatedAt) == 0 ? ExecutionEnd : SdLink();
     }
 };
 
@@ -117,7 +117,7 @@ void DelayExecutionEvent(Frame& frame, EntityHandle entity) {
 
         SdGraph::Lease copy(graph);
         auto& node = static_cast<nodes::OnSdDelayExecutionEvent&>((*copy)[ref.NodeIndex]);
-        sd::RunEvent(node, SdContext(frame, entity, inst));
+        sd::RunEvent(*copy, ref.NodeIndex, SdContext(frame, entity, inst));
         if (!frame.Has<StateDevContainer>(entity)) return;
         if (int32_t next = node.GetNextDelNumber(frame.Number(), inst.CreatedAt))
             AddDelay(frame, *container, next, ref);

@@ -19,8 +19,8 @@ DeleteFlyerData* FindZone(Frame& frame, EntityHandle initiator, int32_t keyInt) 
 }
 
 void Remove(Frame& frame, DeleteFlyerData zone) {
+    Zones(frame).Remove(zone.InstId); // first: who hears of it may remove it once more
     OnRemoveDeleteFlyerEvent::ExecuteEvent(frame, zone.Initiator, zone);
-    Zones(frame).Remove(zone.InstId);
 }
 
 } // namespace

@@ -28,6 +28,8 @@ struct PropNodePicker {
     FrameDictionaryRef<int32_t, PickInfo> PickInfos; // by prop instance
     FixedNum PickRange;
     RECORD(PropNodePicker, 827, InstId, NodeId, IsAutoPickUp, IsOpenSteal, NodeIdDict, PickInfos, PickRange)
+
+    void ResetManualTarget() { InstId = NodeId = 0; } // what the player chose
 };
 
 } // namespace sim

@@ -15,6 +15,7 @@
 #include "sim/model/qrandom.h"
 #include "sim/model/sort_util.h"
 #include "sim/model/turret.h"
+#include "sim/nodes/random.h"
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/generate_entity_utils.h"
 #include "sim/runtime/transform_utils.h"
@@ -26,12 +27,6 @@
 // Nodes that make entities from templates, NPCs among them, remove them, and say whose they are.
 namespace sim::nodes {
 namespace {
-
-QRandom& RandomOf(const SdContext& context) {
-    QRandom* random = nullptr;
-    QRandom::Check(context.F, context.Entity, random);
-    return *random;
-}
 
 // What is made near somebody: it is on that side and looks the same way, unless ports say otherwise.
 struct SdCreatedNear : SdAction {

@@ -26,16 +26,18 @@ struct SdBranch : SdNode {
     SD_FIELDS(SdNode, True, False)
 
     virtual bool Test(const SdContext& context) = 0;
-    void Execute(const SdContext& context) override { (Test(context) ? True : False).Execute(context); }
+    SdLink Execute(const SdContext& context) override { return Test(context) ? True : False; }
 };
 // Then Next, whichever it was.
 struct SdBranchThenNext : SdBranch {
     SdLink Next;
     SD_FIELDS(SdBranch, Next)
 
-    void Execute(const SdContext& context) override {
-        SdBranch::Execute(context);
-        Next.Execute(context);
+    SdLink Execute(const SdContext& context) override {
+        SdLink chosen = SdBranch::Execute(context);
+        if (!Next) return chosen;
+        chosen.Execute(context);
+        return Next;
     }
 };
 
@@ -129,9 +131,9 @@ struct SdCheckInt : SdNode {
         if (Val2 >= Val3) return Next3;
         return value <= Val3 ? Next2 : Next3;
     }
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         Band(Value.Or(Val)).Execute(context);
-        Next.Execute(context);
+        return Next;
     }
 };
 
@@ -240,13 +242,13 @@ struct SdAvatarInvisible : SdNode {
     SdOut<SdPortInt> LastTick, InvisibleTick;
     SD_NODE(SdAvatarInvisible, SdNode, Next, True, False, Target, LastTick, InvisibleTick)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (const auto* invisible = context.F.TryGet<AvatarInvisible>(Target.OrIfNone(context.Entity))) {
             LastTick = invisible->LastTick;
             InvisibleTick = invisible->InvisibleDuration;
             (invisible->IsInvisible ? True : False).Execute(context);
         }
-        Next.Execute(context);
+        return Next;
     }
 };
 
@@ -259,13 +261,13 @@ struct SdHasAllProp : SdAction {
 
     std::vector<int32_t> Ids;
     void Init() override { Ids = CombatUtils::ParseIntArguments(Props); }
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdHasProp Execute");
         EntityHandle target = Target.OrIfNone(context.Entity);
         bool hasAll = !Ids.empty() && std::all_of(Ids.begin(), Ids.end(), [&](int32_t id) {
             return KnapsackUtils::HasProp(context.F, target, id);
         });
-        (hasAll ? True : False).Execute(context);
+        return hasAll ? True : False;
     }
 };
 
@@ -278,29 +280,29 @@ struct SdForeachOf : SdNode {
     SdOut<Port> CurrItem;
     SD_FIELDS(SdNode, Next, Deal, Collection, CurrItem)
 
-    void ForEach(const SdContext& context) {
-        if (!Collection.Get<T>()) return;
+    SdLink ForEach(const SdContext& context) {
+        if (!Collection.Get<T>()) return {};
         for (size_t i = 0;; ++i) {
             const std::vector<T>* list = Collection.Get<T>();
             if (!list || i >= list->size()) break;
             CurrItem = T((*list)[i]);
             Deal.Execute(context);
         }
-        Next.Execute(context);
+        return Next;
     }
 };
 struct SdForeach : SdForeachOf<SdPortEntity> {
     SD_NODE(SdForeach, SdForeachOf<SdPortEntity>)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdForeach Execute");
-        ForEach(context);
+        return ForEach(context);
     }
 };
 struct SdForeachIntList : SdForeachOf<SdPortInt> {
     SD_NODE(SdForeachIntList, SdForeachOf<SdPortInt>)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdForeachIntList Execute");
-        ForEach(context);
+        return ForEach(context);
     }
 };
 
@@ -310,11 +312,11 @@ struct SdForeachNum : SdNode {
     SdIn<SdPortInt> Count;
     SD_NODE(SdForeachNum, SdNode, Next, Deal, Count)
 
-    void Execute(const SdContext& context) override {
-        if (Count.Value() == 0) return;
+    SdLink Execute(const SdContext& context) override {
+        if (Count.Value() == 0) return {};
         ProfilerScope scope("SdForeachNum Execute");
-        for (int32_t i = 0; i < Count.Value(); ++i) Deal.Execute(context);
-        Next.Execute(context);
+        for (int32_t i = 0; Deal && i < Count.Value(); ++i) Deal.Execute(context);
+        return Next;
     }
 };
 
@@ -322,13 +324,14 @@ struct SdSequence : SdNode {
     std::vector<SdLink> Children;
     SD_NODE(SdSequence, SdNode, Children)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdSequence Execute");
-        if (!context.F.Exists(context.Entity)) return;
+        if (!context.F.Exists(context.Entity)) return {};
         for (const SdLink& child : Children) {
             ProfilerScope childScope("SdSequence Child Execute");
             child.Execute(context);
         }
+        return {};
     }
 };
 
@@ -352,17 +355,18 @@ struct SdDelayIntervalExecute : SdNode {
         if (interval == 0) return elapsed == 0;
         return elapsed % interval == 0 && (ExecuteNum == 0 || elapsed / interval < ExecuteNum);
     }
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         if (IsDue(context)) Deal.Execute(context);
-        if (context.F.Exists(context.Entity)) Next.Execute(context);
+        return context.F.Exists(context.Entity) ? Next : SdLink();
     }
 };
 
 // Ends the graph instance. What its chains still have to do is done.
 struct SdQuit : SdNode {
     SD_NODE(SdQuit, SdNode)
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         StateDevSystem::RemoveStateDevByInstId(context.F, context.Entity, context.InstId);
+        return {};
     }
 };
 

@@ -28,20 +28,20 @@ struct SdAddFruit : SdNode {
     int32_t FruitId = 0;
     SD_NODE(SdAddFruit, SdNode, FruitIdPort, EntityPort, True, False, FruitId)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         EntityHandle carrier = EntityPort.Or(context.Entity);
         auto fruits = FruitsOf(context.F, carrier);
         int32_t total = 0;
         for (auto [id, count] : fruits) total += count;
         if (total >= VersusGameConfig::FruitLimit) {
             context.F.Events.AddFruit(carrier, 0, false);
-            return False.Execute(context);
+            return False;
         }
         int32_t id = FruitIdPort.Or(FruitId);
         const int32_t* count = fruits.TryGet(id);
         fruits.Set(id, count ? *count + 1 : 1);
         context.F.Events.AddFruit(carrier, id, true);
-        True.Execute(context);
+        return True;
     }
 };
 
@@ -63,7 +63,7 @@ struct SdSettleFruits : SdNode {
     SdLink True, False;
     SD_NODE(SdSettleFruits, SdNode, Target, True, False)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdSettleFruits Execute");
         Frame& frame = context.F;
         EntityHandle carrier = Target.Or(context.Entity);
@@ -75,10 +75,10 @@ struct SdSettleFruits : SdNode {
         }
         frame.Get<KdaRecord>(carrier).CurrData.VersusScore += score;
         fruits.Clear();
-        if (score < 1) return False.Execute(context);
+        if (score < 1) return False;
         VersusSystem::CheckScore(frame);
         frame.Events.SettleFruits(carrier, score);
-        True.Execute(context);
+        return True;
     }
 };
 
@@ -116,7 +116,7 @@ struct SdForeachFruit : SdNode {
     SdOut<SdPortInt> Item;
     SD_NODE(SdForeachFruit, SdNode, Entity, Next, Deal, Item)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdForeachFruit Execute");
         for (auto [key, count] : FruitsOf(context.F, Entity.Or(context.Entity))) {
             int32_t id = key;
@@ -125,16 +125,14 @@ struct SdForeachFruit : SdNode {
                 Deal.Execute(context);
             }
         }
-        Next.Execute(context);
+        return Next;
     }
 };
 
 struct SdInBanFruit : SdNode {
     SdLink True, False;
     SD_NODE(SdInBanFruit, SdNode, True, False)
-    void Execute(const SdContext& context) override {
-        (VersusSystem::IsInBan(context.F) ? True : False).Execute(context);
-    }
+    SdLink Execute(const SdContext& context) override { return VersusSystem::IsInBan(context.F) ? True : False; }
 };
 
 } // namespace

@@ -196,9 +196,7 @@ struct SdTransferTarget : SdAction {
     bool IsInstant = false;
     SD_NODE(SdTransferTarget, SdAction, Target, TargetPoint, speed, SourceKey, IsInstant)
 
-    void Execute(const SdContext& context) override {
-        if (TargetPoint) SdAction::Execute(context);
-    }
+    SdLink Execute(const SdContext& context) override { return TargetPoint ? SdAction::Execute(context) : SdLink(); }
     void Do(const SdContext& context) override {
         ProfilerScope scope("TransferTarget Execute");
         EntityHandle target = Target.OrIfNone(context.Entity);
@@ -220,7 +218,7 @@ struct SdSetRopeControl : SdAction {
     SdNeeded<SdPortFP> minDistance;
     SD_NODE(SdSetRopeControl, SdAction, controller, controlee, minDistance)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SetRopeControl Execute");
         EntityHandle from = controller.Or(context.Entity), to = controlee.Or(context.Entity);
         if (from && to && from != to) {
@@ -228,18 +226,18 @@ struct SdSetRopeControl : SdAction {
             movable.RopeControlledPlayer = to;
             movable.MinControlDistance = minDistance.Value();
         }
-        SdAction::Execute(context);
+        return SdAction::Execute(context);
     }
 };
 struct SdUnsetRopeControl : SdAction {
     SdIn<SdPortEntity> controller;
     SD_NODE(SdUnsetRopeControl, SdAction, controller)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         ProfilerScope scope("SdUnsetRopeControl Execute");
         if (Movable* movable = context.F.TryGet<Movable>(controller.Or(context.Entity)))
             movable->RopeControlledPlayer = {};
-        SdAction::Execute(context);
+        return SdAction::Execute(context);
     }
 };
 

@@ -15,6 +15,7 @@
 #include "sim/model/prop.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
+#include "sim/nodes/random.h"
 #include "sim/tables/arguments.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
@@ -99,13 +100,12 @@ struct SdCreateDeathDrop2 : SdAction {
         PropNodeUtils::MergePile(drops, merged);
         PropNodeUtils::SplitPile(merged, piles);
 
-        QRandom* random = nullptr;
-        QRandom::Check(context.F, context.Entity, random);
+        SessionRandom& random = RandomOf(context).Random();
         const NavigationMesh* mesh = context.F.Map() ? context.F.Map()->FindNavMesh("NavMesh") : nullptr;
         PooledList<PropDistributeData> props;
         for (const PropInst& pile : piles) {
             FixedVector3 landing = point;
-            if (mesh) mesh->FindRandomPoint(point, Radius, random->Random(), NavRegionMask::Default(), &landing);
+            if (mesh) mesh->FindRandomPoint(point, Radius, random, NavRegionMask::Default(), &landing);
             props.push_back({pile.PropId, pile.SkinId, pile.Value, landing.XZ()});
         }
         PoisonCircleSystem::FallingProps(context.F, point, FixedVector3::Forward(), props);

@@ -4,6 +4,7 @@
 #include "sim/match/squad_flag_system.h"
 #include "sim/model/frame.h"
 #include "sim/model/qrandom.h"
+#include "sim/nodes/random.h"
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/arguments.h"
@@ -246,12 +247,6 @@ struct SdGetEffectInstId : SdValue {
     }
 };
 
-QRandom& RandomOf(const SdContext& context) {
-    QRandom* random = nullptr;
-    QRandom::Check(context.F, context.Entity, random);
-    return *random;
-}
-
 struct SdGetFRNG : SdValue {
     SdIn<SdPortInt> Min, Max; // without Max itself
     int32_t InputMin = 0, InputMax = 100;
@@ -273,9 +268,11 @@ struct SdRandomChoose : SdValue {
     std::vector<int32_t> numbers;
     std::vector<std::vector<int32_t>> excludeNumbers; // each sorted
     void Init() override {
-        numbers = CombatUtils::ParseIntArguments(items);
-        std::vector<int32_t> all = CombatUtils::ParseIntArguments(excludes);
+        numbers.clear();
         excludeNumbers.clear();
+        std::vector<int32_t> all;
+        CombatUtils::ParseArguments(items, &numbers); // refuses what is no whole number
+        CombatUtils::ParseArguments(excludes, &all);
         if (count < 1) return;
         for (size_t i = 0; i < all.size(); i += size_t(count)) {
             auto end = all.begin() + int64_t(std::min(all.size(), i + size_t(count)));

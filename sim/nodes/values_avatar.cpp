@@ -231,12 +231,12 @@ struct SdGetCombatFsm : SdValue {
     SdOut<SdPortInt> Duration;
     SD_NODE(SdGetCombatFsm, SdValue, SdPort, LastSdPort, Duration)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         const CombatFsm* fsm = context.F.TryGet<CombatFsm>(context.Entity);
-        if (!fsm) return;
+        if (!fsm) return {};
         SdPort = int32_t(fsm->State);
         Duration = fsm->Duration;
-        Next.Execute(context);
+        return Next;
     }
 };
 

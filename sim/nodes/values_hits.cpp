@@ -15,9 +15,7 @@ struct SdPick : SdValue {
     SdIn<SdPortEntity> Source; // never listed itself
     SD_FIELDS(SdValue, HitObjs, Source)
 
-    void Execute(const SdContext& context) override {
-        if (HitObjs) SdValue::Execute(context);
-    }
+    SdLink Execute(const SdContext& context) override { return HitObjs ? SdValue::Execute(context) : SdLink(); }
 
     static std::vector<EntityHandle>* Begin(const SdOut<SdPortList>& output) { // null: unwired
         return output ? &output->Fill<EntityHandle>() : nullptr;

@@ -309,6 +309,7 @@ void TableReferences::CheckInvariant(FrameCore& f) {
     CheckWhatTheyCarry(f);
     CheckLoot(f);
     CheckKeys(f);
+    CheckGraphs(f);
 }
 
 void TableReferences::CheckScene(FrameCore& f) {

@@ -10,6 +10,7 @@ class FrameCore;
 namespace sim::TableReferences {
 
 void CheckInvariant(lockstep::FrameCore& f);
+void CheckGraphs(lockstep::FrameCore& f); // their nodes; a part of CheckInvariant
 void CheckScene(lockstep::FrameCore& f);
 
 } // namespace sim::TableReferences

@@ -5,7 +5,16 @@
 // NPC monsters: their records, and how one is made.
 namespace sim {
 
+struct AIAgent;
+struct Damageable;
+struct FactorExcludeCollision;
+struct Falling;
+struct Movable;
+struct Npc;
+struct NpcElite;
+struct Obstacle;
 struct Patrol;
+struct StateDevContainer;
 
 struct NpcSpell {
     int32_t SpellId = 0, EffectId = 0, EffectFrame = 0, EffectTimes = 0, NoticeFrame = 0, NoticeEffect = 0,
@@ -103,7 +112,17 @@ class NpcConfig : public SimAsset {
     static FixedVector3 GetNpcObjectLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
     static FixedVector3 GetNpcWorldLaunchPoint(ThreadFrameView f, EntityHandle entity, FixedVector3 dir);
 
-    // An NPC walking a way path from one of its points; also for bots.
+    // The components of an NPC.
+    static Npc CreateNpcData(const NpcData& data, int32_t spawnId, FixedVector3 pos, int32_t live);
+    static NpcElite CreateNpcElite();
+    static AIAgent CreateAvatarAI(Frame& f, EntityHandle entity, const NpcData& data); // the planner gets to know it
+    static Damageable CreateDamageable(const NpcData& data);
+    static Movable CreateMovable(const NpcData& data);
+    static Obstacle CreateObstacle(int32_t flag);
+    static FactorExcludeCollision CreateFactorExcludeCollision();
+    static Falling CreateFalling(const NpcData& data);
+    static StateDevContainer CreateStateDevContainer(const NpcData& data);
+    // Walking a way path from one of its points; also for bots.
     static Patrol CreatePatrol(Frame& f, int32_t wayPathId, int32_t idx);
     // Makes the whole entity; none for an id below 0. A zero position, and an index below 0 on a path, are chosen here;
     // pos receives the position. Simulation thread only.

@@ -74,14 +74,16 @@ void QualityConfig::GetTempResourceByQualityId(Frame& f, std::vector<PropInfo>& 
     const QualityData& data = GetQualityDataById(qualityId);
     std::vector<int32_t> left = data._weights;
     bool isMutex = data.IsMutex && int32_t(left.size()) >= 3 * count;
-    for (int32_t n = 0; n < count && int32_t(list.size()) < limitCount; ++n) {
-        Groups groups{left, 3};
-        if (groups.Count() == 0) return;
-        int drawn = groups.Draw(f);
-        if (drawn < 0) continue;
-        list.push_back(groups.Info(drawn));
-        if (isMutex) left.erase(left.begin() + drawn * 3, left.begin() + drawn * 3 + 3);
-    }
+    for (int32_t n = 0; n < count && int32_t(list.size()) < limitCount; ++n) GetTemp(f, list, left, isMutex);
+}
+
+bool QualityConfig::GetTemp(Frame& f, std::vector<PropInfo>& list, std::vector<int32_t>& triples, bool isMutex) {
+    Groups groups{triples, 3};
+    int drawn = groups.Count() == 0 ? -1 : groups.Draw(f);
+    if (drawn < 0) return true;
+    list.push_back(groups.Info(drawn));
+    if (isMutex) triples.erase(triples.begin() + drawn * 3, triples.begin() + drawn * 3 + 3);
+    return true;
 }
 
 bool QualityConfig::InTempPropInfo(const std::vector<PropInfo>& list, int32_t propId) {

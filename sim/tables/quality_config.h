@@ -39,6 +39,8 @@ class QualityConfig : public SimAsset {
     // Appends up to count props, until the list has limitCount.
     static void GetTempResourceByQualityId(Frame& f, std::vector<PropInfo>& list, int32_t count, int32_t qualityId,
                                            int32_t limitCount);
+    // Appends one of the triples (prop, weight, amount); isMutex: and takes it out of them.
+    static bool GetTemp(Frame& f, std::vector<PropInfo>& list, std::vector<int32_t>& triples, bool isMutex);
     static bool InTempPropInfo(const std::vector<PropInfo>& list, int32_t propId);
 };
 

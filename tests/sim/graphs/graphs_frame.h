@@ -29,14 +29,14 @@ struct TestStep : SdAction {
     static inline std::vector<std::string> Seen;
     static inline std::map<std::string, std::function<void(const SdContext&)>> Does;
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         std::string text = Text;
         if (Value) text += "=" + std::to_string(Value.Value());
         if (Entity) text += "@" + std::to_string(Entity.Value().Index);
         if (List) text += "@" + std::to_string(List.Get<EntityHandle>() ? List.Get<EntityHandle>()->size() : 0);
         Seen.push_back(text);
         if (auto found = Does.find(Text); found != Does.end()) found->second(context);
-        SdAction::Execute(context);
+        return SdAction::Execute(context);
     }
 };
 

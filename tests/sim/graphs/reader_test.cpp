@@ -25,13 +25,13 @@ struct TestProbe : SdAction {
     std::vector<SdLink> Children;
     SD_NODE(TestProbe, SdAction, Text, Number, Place, Op, Count, List, Twice, Made, Children)
 
-    void Execute(const SdContext& context) override {
+    SdLink Execute(const SdContext& context) override {
         std::string list = List.Get<int32_t>() ? std::to_string(List.Get<int32_t>()->size()) : "none";
         s_seen.push_back(Text + " " + std::to_string(Count.Value()) + " " + list);
         Twice = Count.Value() * 2;
         if (Made) Made->Fill<int32_t>().assign(size_t(Count.Value()), 7);
         for (const SdLink& child : Children) child.Execute(context);
-        SdAction::Execute(context);
+        return SdAction::Execute(context);
     }
 };
 struct TestNeedy : SdAction {
@@ -57,7 +57,7 @@ std::vector<std::string> Seen(const SdNodes& nodes) {
     static FrameContextUser context{FrameSharedContext::Settings()};
     static Frame frame(context);
     nodes::s_seen.clear();
-    nodes[0].Execute(SdContext(frame, {}, StateDevInst()));
+    SdLink::Run(nodes[0], SdContext(frame, {}, StateDevInst()));
     return nodes::s_seen;
 }
 

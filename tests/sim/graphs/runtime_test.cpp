@@ -158,36 +158,93 @@ TEST(StateDev, AnEventReachesTheLivingInOrder) {
     EXPECT_EQ(f.Seen(), Texts{});
 }
 
-TEST(StateDev, AnErrorGivesBackWhatTheRunHeld) {
-    GraphFrame f({R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "fail"},
-        "fail": {"Class": "TestStep", "Text": "fail"})"});
-    EntityHandle entity = f.Entity();
-    f.Add(entity, 1);
-    TestStep::Does["fail"] = [](const SdContext&) { throw common::InvalidOperationError("no"); };
-    for (int i = 0; i < 3; ++i)
-        EXPECT_THROW(SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false), common::InvalidOperationError);
-    EXPECT_EQ(SdGraphConfig::GetSdGraph(1).Preload(1), 1);
+// Takes the log's errors while it lives.
+struct Errors : Texts {
+    Errors() {
+        common::SimLog::Init(
+            nullptr, nullptr, [this](std::string_view line) { emplace_back(line); }, nullptr);
+    }
+    ~Errors() { common::SimLog::Reset(); }
+};
+
+// Two graphs hear the same. Whether the first one fails each time or not, all else stays the same.
+TEST(StateDev, AFailingGraphHurtsNobodyElse) {
+    constexpr const char* events = R"(
+        "added": {"Class": "SdAddStateDevEvent", "Next": "step"},
+        "removed": {"Class": "SdRemoveStateDevEvent", "Next": "step"},
+        "delay": {"Class": "OnSdDelayExecutionEvent", "DelayTime": 3, "IntervalTime": 2, "ExecuteNum": 3, "Next": "step"},
+        "loop": {"Class": "SdLoopEvent", "Interval": 4, "Next": "step"},
+        "timer": {"Class": "OnSdOnceTimerEvent", "KeyName": "Timer", "Next": "step"},
+        "game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "step"},
+        "step": {"Class": "TestStep", "Text": )";
+    Errors errors;
+    auto play = [&](bool fails) {
+        GraphFrame f({std::string(events) + "\"first\"}", std::string(events) + "\"second\"}"});
+        if (fails) TestStep::Does["first"] = [](const SdContext&) { throw common::InvalidOperationError("no"); };
+        f.To(100);
+        const uint32_t live = f.Frame.Heap().Live();
+        EntityHandle entity = f.Entity(), other = f.Entity();
+        for (EntityHandle each : {entity, other})
+            for (int32_t graph : {1, 2}) f.Add(each, graph, 20);
+        StateDevMainSystem::OpenOnceTimer(f.Frame, entity, SdGraphConfig::GetVarKey("Timer"), 5);
+        Texts seen = Ticks(f, 110);
+        SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false);
+        f.Frame.Destroy(entity);
+        for (const std::string& text : Ticks(f, 130)) seen.push_back(text); // the others end by themselves
+        seen.push_back(std::to_string(f.Frame.Checksum()));
+        f.Frame.Destroy(other);
+        EXPECT_EQ(f.Frame.Heap().Live(), live);
+        return seen;
+    };
+    Texts sound = play(false);
+    EXPECT_GT(sound.size(), 30u);
+    EXPECT_TRUE(errors.empty());
+    EXPECT_EQ(play(true), sound);
+    ASSERT_FALSE(errors.empty());
+    EXPECT_TRUE(errors[0].starts_with("SdGraph 1 failed for E.")) << errors[0];
+    EXPECT_NE(errors[0].find(R"(at "step" behind "added": no)"), std::string::npos) << errors[0];
 }
 
-TEST(StateDev, AChainThatNeverEndsIsStopped) {
-    GraphFrame f({R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "count"},
-        "count": {"Class": "SdAtomicCount", "KeyName": "Steps", "MaxValue": 0, "MaxAc": "count"})",
-                  R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "again"},
-        "again": {"Class": "TestStep", "Text": "again"})"});
+TEST(StateDev, AStraightChainMayBeLong) {
+    std::string nodes = R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "0"})";
+    for (int i = 0; i < 3000; ++i)
+        nodes += ", \"" + std::to_string(i) + R"(": {"Class": "TestStep")" +
+                 (i < 2999 ? ", \"Next\": \"" + std::to_string(i + 1) + "\"}" : "}");
+    GraphFrame f({nodes});
     EntityHandle entity = f.Entity();
     f.Add(entity, 1);
-    f.Add(entity, 2);
-    TestStep::Does["again"] = [&](const SdContext& context) {
-        SdGameEvent::ExecuteEvent(context.F, context.Entity, "hit", false);
-    };
-    std::vector<std::string> errors;
-    common::SimLog::Init(
-        nullptr, nullptr, [&](std::string_view line) { errors.emplace_back(line); }, nullptr);
     SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false);
-    common::SimLog::Reset();
-    ASSERT_EQ(errors.size(), 2u);
-    EXPECT_NE(errors[0].find("SdGraph 1: a chain of nodes never ends"), std::string::npos);
-    EXPECT_NE(errors[1].find("SdGraph "), std::string::npos);
+    EXPECT_EQ(f.Seen().size(), 3000u);
+}
+
+// What never ends is stopped, and whoever else hears the event does so as always.
+TEST(StateDev, WhatNeverEndsIsStopped) {
+    for (
+        const char* endless : {
+            R"("count": {"Class": "SdAtomicCount", "KeyName": "Steps", "MaxValue": 0, "MaxAc": "count"})",
+            R"("count": {"Class": "SdBranchInt", "Op": "E", "True": "count"})",
+            R"("count": {"Class": "SdForeachNum", "Count": 2147483647, "Deal": "step"}, "step": {"Class": "SdGetTick"})",
+            R"("count": {"Class": "SdSequence", "Children": ["again", "again", "count"]},
+                "again": {"Class": "TestStep", "Text": "again"})",
+            R"("count": {"Class": "SdAddGraph", "Id": 1})",
+        }) {
+        GraphFrame f({R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "count"}, )" + std::string(endless),
+                      R"("game": {"Class": "SdGameEvent", "KeyName": "hit", "Next": "step"},
+                         "step": {"Class": "TestStep", "Text": "heard"})"});
+        EntityHandle entity = f.Entity();
+        f.Add(entity, 1);
+        f.Add(entity, 2);
+        TestStep::Does["again"] = [&](const SdContext& context) {
+            SdGameEvent::ExecuteEvent(context.F, context.Entity, "hit", false);
+        };
+        Errors errors;
+        SdGameEvent::ExecuteEvent(f.Frame, entity, "hit", false);
+        EXPECT_EQ(f.Seen().back(), "heard") << endless;
+        ASSERT_FALSE(errors.empty()) << endless;
+        EXPECT_LE(errors.size(), 200u) << endless;
+        EXPECT_EQ(errors[0].substr(0, 10), "SdGraph 1 ");
+        EXPECT_LE(f.Frame.Get<StateDevContainer>(entity).InstId, 101);
+    }
 }
 
 TEST(StateDev, VariablesBelongToAnInstanceOrToTheEntity) {

@@ -73,9 +73,15 @@ TEST(ValueNodes, RandomChoices) {
     EXPECT_GT(seen["[ 2 3 ]"], 50);
     EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 5, "items": "3,1,2")"), "[ 3 1 2 ]");
     b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "3", "excludes": "3")"); // ends
+    for (const char* numbers : {"1,,3", "1.5,2"})
+        EXPECT_THROW(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": ")" + std::string(numbers) + "\""),
+                     common::DataError);
 
     EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 5)"), "5");
     EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "Min": 7, "Max": 8)"), "7");
+    b.Frame.Destroy(b.Me); // a chain may outlive its entity
+    EXPECT_EQ(b.See(R"("Class": "SdGetFRNG", "InputMin": 5, "InputMax": 6)"), "5");
+    EXPECT_EQ(b.See(R"("Class": "SdRandomChoose", "count": 1, "items": "4")"), "[ 4 ]");
 }
 
 TEST(ValueNodes, Characters) {

@@ -1,0 +1,178 @@
+#include "common/log.h"
+#include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/graphs/sd_var_filter_config.h"
+#include "sim/setup/references.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/arguments.h"
+#include "sim/tables/avatar_filter_config.h"
+#include "sim/tables/buff_config.h"
+#include "sim/tables/enums.h"
+#include "sim/tables/fruit_config.h"
+#include "sim/tables/harm_filter_config.h"
+#include "sim/tables/npc_config.h"
+#include "sim/tables/pick_cost_filter_config.h"
+#include "sim/tables/prop_box_config.h"
+#include "sim/tables/prop_config.h"
+#include "sim/tables/prototype_config.h"
+#include "sim/tables/recover_filter_config.h"
+#include "sim/tables/table_load.h"
+#include "sim/tables/tac_filter_config.h"
+#include "sim/tables/weapon_config.h"
+#include "sim/tables/weapon_filter_config.h"
+
+// What the nodes of state graphs name in the tables. An entry for each field that a node looks up and fails without.
+namespace sim {
+namespace {
+
+using Field = SdNodeClass::Field;
+
+// A node of a graph as its file gives it.
+struct GraphNode {
+    const SdNodes& Nodes;
+    const SdNodes::Layout::Node& At;
+
+    template <class T>
+    const T& Get(const Field& field) const {
+        return *Nodes.At<T>(At.Offset + field.Offset);
+    }
+    template <class T>
+    const T& Get(std::string_view field) const {
+        return Get<T>(*At.Class->FindField(field));
+    }
+    bool IsWired(std::string_view input) const { return Get<const void*>(input) != nullptr; }
+    // Of a plain field, or the constant that an input has; 0 for what another node will write.
+    int32_t Int(const Field& field) const {
+        if (field.What == Field::Kind::Value) return Get<int32_t>(field);
+        const SdPortInt* port = Get<const SdPortInt*>(field);
+        return port ? port->Value : 0;
+    }
+};
+
+void LookUpFilter(FilterType type, int32_t id) {
+    switch (type) {
+    case FilterType::Harm:
+        return void(HarmFilterConfig::GetFilter(id));
+    case FilterType::Recover:
+        return void(RecoverFilterConfig::GetFilter(id));
+    case FilterType::Avatar:
+        return void(AvatarFilterConfig::GetFilter(id));
+    case FilterType::Weapon:
+        return void(WeaponFilterConfig::GetFilter(id));
+    case FilterType::SdVar:
+        return void(SdVarFilterConfig::GetFilter(id));
+    case FilterType::Tac:
+        return void(TacFilterConfig::GetFilter(id));
+    case FilterType::PickCost:
+        return void(PickCostFilterConfig::GetFilter(id));
+    }
+}
+
+// Each throws when there is none.
+using Look = void (*)(const GraphNode& node, int32_t id);
+void Ability(const GraphNode&, int32_t id) { AbilityConfig::GetAbilityDataById(id); }
+void Box(const GraphNode&, int32_t id) { PropBoxConfig::GetPropBoxData(id); }
+void Buff(const GraphNode&, int32_t id) { BuffConfig::GetBuffDataById(id); }
+void Fruit(const GraphNode&, int32_t id) { PrototypeConfig::GetPrototype(FruitConfig::GetData(id).PrototypeKey); }
+void Graph(const GraphNode&, int32_t id) { SdGraphConfig::GetSdGraph(id); }
+void Modifier(const GraphNode& node, int32_t id) { LookUpFilter(node.Get<FilterType>("Type"), id); }
+void Npc(const GraphNode&, int32_t id) {
+    if (id > 0) NpcConfig::GetNpcData(id); // below: nobody comes
+}
+void Prop(const GraphNode&, int32_t id) { PropConfig::GetPropDataById(id); }
+void Weapon(const GraphNode&, int32_t id) { WeaponConfig::GetData(id); }
+
+struct IdField {
+    std::string_view Class, Name, What;
+    sim::Look Look;
+    std::string_view NeededWithout = {}; // unless this input is wired, 0 is no id either
+};
+constexpr std::string_view Always = "-";
+constexpr IdField IdFields[] = {
+    {"SdChangeAbility", "AbilityId", "ability", &Ability},
+    {"SdChangeAbility", "AbilityIdPort", "ability", &Ability},
+    {"SdAddBuff", "BuffId", "buff", &Buff, Always},
+    {"SdRemoveBuffLayer", "BuffId", "buff", &Buff, Always},
+    {"SdAddFilter", "id", "modifier", &Modifier},
+    {"SdAddFilter", "InputId", "modifier", &Modifier},
+    {"SdRemoveFilter", "id", "modifier", &Modifier},
+    {"SdRemoveFilter", "InputId", "modifier", &Modifier},
+    {"SdGetFilterData", "Id", "modifier", &Modifier, "InputId"},
+    {"SdGetFilterData", "InputId", "modifier", &Modifier},
+    {"SdAddGraph", "Id", "state graph", &Graph},
+    {"SdAddGraph", "GraphID", "state graph", &Graph},
+    {"SdCreateEntity", "GraphId", "state graph", &Graph},
+    {"SdCreateMissile", "GraphId", "state graph", &Graph},
+    {"SdCreateMissile", "InputGraphId", "state graph", &Graph},
+    {"SdCreateTurret", "GraphId", "state graph", &Graph},
+    {"SdCreateTurret", "InputGraphId", "state graph", &Graph},
+    {"SdCreateBullet", "BulletGraphId", "state graph", &Graph},
+    {"SdCreateBullet", "BulletId", "bullet", [](const GraphNode&, int32_t) {}, "InputBulletId"},
+    {"SdCreateNpc", "NpcId", "NPC", &Npc},
+    {"SdCreateNpc", "CreateNpcId", "NPC", &Npc},
+    {"SdInExclusiveWeapon", "WeaponId", "weapon", &Weapon},
+    {"SdCreateProp", "PropId", "prop", &Prop},
+    {"SdAddProp2", "PropId", "prop", &Prop, "propIDPort"},
+    {"SdAddProp2", "propIDPort", "prop", &Prop},
+    {"SdCreatePropBox", "BoxId", "box", &Box},
+    {"SdCreateDeathDrop", "BoxId", "box", &Box, Always},
+    {"SdCreateDeathDrop2", "BoxId", "box", &Box, Always},
+    {"SdAddFruit", "FruitId", "fruit", &Fruit, "FruitIdPort"},
+    {"SdAddFruit", "FruitIdPort", "fruit", &Fruit},
+};
+
+class Checker {
+  public:
+    explicit Checker(const SdGraph& graph) : m_graph(graph) {}
+
+    void Check(const GraphNode& node) const {
+        for (const IdField& each : IdFields) {
+            if (each.Class != node.At.Class->Name) continue;
+            int32_t id = node.Int(*node.At.Class->FindField(each.Name));
+            bool isNeeded =
+                each.NeededWithout == Always || (!each.NeededWithout.empty() && !node.IsWired(each.NeededWithout));
+            if (id == 0 && !isNeeded) continue;
+            if (id == 0) Fail(node, each.Name, "a " + std::string(each.What) + " is needed");
+            Exists(node, each.Name, each.What, std::to_string(id), [&] { each.Look(node, id); });
+        }
+        if (node.At.Class->Name == "SdCreateEntity" || node.At.Class->Name == "SdCreateDamageable") {
+            const auto& key = node.Get<std::string>("ProtoTypeKey");
+            Exists(node, "ProtoTypeKey", "template", key, [&] { PrototypeConfig::GetPrototype(key); });
+        }
+        if (node.At.Class->Name == "SdAddProp") {
+            for (int32_t id : CombatUtils::ParseIntArguments(node.Get<std::string>("Weapons")))
+                Exists(node, "Weapons", "prop", std::to_string(id), [&] { Prop(node, id); });
+            std::vector<int32_t> pairs = CombatUtils::ParseIntArguments(node.Get<std::string>("Props"));
+            for (size_t i = 0; i + 1 < pairs.size(); i += 2)
+                Exists(node, "Props", "prop", std::to_string(pairs[i]), [&] { Prop(node, pairs[i]); });
+        }
+    }
+
+  private:
+    [[noreturn]] void Fail(const GraphNode& node, std::string_view field, const std::string& what) const {
+        throw common::DataError(PlaceOf(m_graph, "Nodes." + node.At.Name + "." + std::string(field)) + ": " + what);
+    }
+    template <class Fn>
+    void Exists(const GraphNode& node, std::string_view field, std::string_view what, const std::string& id,
+                Fn&& look) const {
+        try {
+            look();
+        } catch (const common::Error&) {
+            Fail(node, field, "there is no " + std::string(what) + " " + id);
+        }
+    }
+
+    const SdGraph& m_graph;
+};
+
+} // namespace
+
+void TableReferences::CheckGraphs(FrameCore& f) {
+    for (const AssetRef<SdGraph>& link : FindInvariantTable<SdGraphConfig>(f, "SdGraphConfig")->SdGraphs) {
+        const auto& graph = static_cast<const SdGraph&>(*f.Assets().Find(link.Id));
+        for (const SdNodes::Layout::Node& node : graph.Nodes().GetLayout().Nodes)
+            Checker(graph).Check({graph.Nodes(), node});
+    }
+}
+
+} // namespace sim

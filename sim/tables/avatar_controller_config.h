@@ -1,0 +1,22 @@
+#pragma once
+#include "sim/tables/table.h"
+
+namespace sim {
+
+// Settings of a character controller, as an asset of their own. The game's controller goes by AvatarConfig's MoveData.
+class AvatarControllerConfig : public SimAsset {
+  public:
+    FixedVector3 Offset;
+    FixedNum Radius = FixedNum::Half();
+    FixedNum MaxPenetration = FixedNum::FromRaw(6553);
+    FixedNum PenetrationCorrection = FixedNum::Half();
+    FixedNum Extent;
+    int32_t MaxContacts = 4;
+    int32_t LayerMask = -1;
+    FixedNum Acceleration = 10;
+    FixedNum Braking = 10;
+    TABLE(AvatarControllerConfig, Offset, Radius, MaxPenetration, PenetrationCorrection, Extent, MaxContacts, LayerMask,
+          Acceleration, Braking)
+};
+
+} // namespace sim

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include "common/json.h"
+#include "sim/graphs/sd_graph.h"
+#include "tests/sim/tables/tables_frame.h"
+
+// What nodes of state graphs name in the tables is checked when they are loaded.
+namespace sim::tests {
+namespace {
+
+// Loads the small tables with other nodes in the example's graph; "Forget" stands in line 12 of its file.
+std::string Load(const std::string& nodes) {
+    ConfigUtils::Reset();
+    auto assets = TableFrame::NewAssets();
+    TableFrame t(assets, false);
+    std::string text = R"({"ID": 1, "Nodes": {)" + nodes + "}}";
+    assets->Find<SdGraph>("Graphs/Example")->Read(common::JsonDocument::Parse(std::move(text), "nodes").Root());
+    std::string error;
+    try {
+        ConfigUtils::InitConfig(t.Frame);
+    } catch (const common::DataError& failure) {
+        error = failure.what();
+    }
+    ConfigUtils::Reset();
+    return error.substr(error.rfind('/') + 1);
+}
+
+TEST(GraphReferences, NodesNameWhatExists) {
+    const struct {
+        const char* Node;
+        const char* Error;
+    } cases[] = {
+        {R"("Class": "SdAddBuff", "BuffId": 1)", ""},
+        {R"("Class": "SdAddBuff", "BuffId": 99)", "BuffId: there is no buff 99"},
+        {R"("Class": "SdAddBuff")", "BuffId: a buff is needed"},
+        {R"("Class": "SdAddGraph")", ""},
+        {R"("Class": "SdAddGraph", "GraphID": 7)", "GraphID: there is no state graph 7"},
+        {R"("Class": "SdAddFilter", "Type": "Harm", "id": 99)", "id: there is no modifier 99"},
+        {R"("Class": "SdAddProp2", "propIDPort": "Draw.BackValue")", ""}, // another node's business
+        {R"("Class": "SdAddProp", "Props": "99999,5")", "Props: there is no prop 99999"},
+        {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "No")", "ProtoTypeKey: there is no template No"},
+    };
+    for (const auto& each : cases) {
+        std::string error = Load(R"("Draw": {"Class": "SdGetFRNG"}, "Forget": {)" + std::string(each.Node) + "}");
+        EXPECT_EQ(error, *each.Error ? "Example.json:12: Nodes.Forget." + std::string(each.Error) : "") << each.Node;
+    }
+}
+
+} // namespace
+} // namespace sim::tests
