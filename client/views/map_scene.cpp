@@ -13,7 +13,7 @@ using namespace engine;
 using common::JsonValue;
 using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
 
-static constexpr float SquareSide = 25, ScatterSide = 12.5f, QuarterTurn = 1.5707963f;
+static constexpr float SquareSide = 12.5f, ScatterSide = 5, QuarterTurn = 1.5707963f;
 
 static MapSceneBuilder::Cell CellOf(vec3 at, float side) {
     return {int(std::floor(at.x / side)), int(std::floor(at.z / side))};
@@ -73,7 +73,7 @@ void MapSceneBuilder::DressColliders() {
         const bool isTurned = std::abs(std::sin(yaw)) > .7f;
         const vec2 wide = isTurned ? vec2(half.z, half.x) : vec2(half.x, half.z), middle(at.x, at.z);
         const Area area{middle - wide, middle + wide};
-        if (collider.Name.starts_with("Basin")) {
+        if (collider.Name.starts_with("Basin") || collider.Name.starts_with("Pond")) {
             m_basins.push_back(area);
             continue;
         }
@@ -102,8 +102,15 @@ void MapSceneBuilder::DressColliders() {
         if (mix) colors["cargo"] = colors["cargo" + std::to_string(mix + 1)];
         if (mix == 1) colors["cloth"] = colors["roof2"];
         if (mix == 2) colors["hull"] = colors["cloth"];
-        const Vars vars{{"w", half.x * 2}, {"h", at.y + half.y}, {"d", half.z * 2}, {"seed", at.x + at.z}};
-        Dress(model, vars, colors, {at.x, model == "Boat" ? -.9f : 0, at.z}, yaw);
+        // Long ones in pieces, so that what isn't seen of them isn't drawn.
+        const int pieces = model == "Boat" ? 1 : std::max(1, int(half.x * 2 / SquareSide));
+        const float length = half.x * 2 / float(pieces);
+        const vec3 along(std::cos(yaw), 0, -std::sin(yaw));
+        for (int i = 0; i < pieces; ++i) {
+            const vec3 place = at + along * length * (float(i) - float(pieces - 1) / 2);
+            const Vars vars{{"w", length}, {"h", at.y + half.y}, {"d", half.z * 2}, {"seed", place.x + place.z}};
+            Dress(model, vars, colors, {place.x, model == "Boat" ? -.9f : 0, place.z}, yaw);
+        }
     }
 }
 
@@ -137,7 +144,7 @@ void MapSceneBuilder::Scatter(const std::string& model, const Vars& vars, const 
         Vars low = vars;
         low["low"] = 1;
         m_scene.m_meshes.emplace_back(m_models.Build(model, vars, m_scene.Colors),
-                                      m_models.Build(model, low, m_scene.Colors), 40);
+                                      m_models.Build(model, low, m_scene.Colors), 28);
         kind->second = {&m_scene.m_meshes.back(), &look};
     }
     InstanceData at = InstanceData::At(place);
@@ -154,14 +161,16 @@ void MapSceneBuilder::Finish() {
     for (auto& [key, instances] : m_scattered) {
         const Kind& kind = m_kinds.at(key.first);
         vec3 low(1e9f), high(-1e9f);
+        float scale = 0;
         for (const InstanceData& each : instances) {
+            scale = std::max(scale, glm::length(vec3(each.Row[1])));
             const vec3 at = each.Apply(kind.Mesh->Center);
             low = glm::min(low, at);
             high = glm::max(high, at);
         }
         const auto& kept = m_scene.m_instances.emplace_back(std::move(instances));
         m_scene.Still.Add(*kind.Mesh, *kind.Look, kept, (low + high) / 2.f,
-                          glm::length(high - low) / 2 + kind.Mesh->Radius * 1.7f);
+                          glm::length(high - low) / 2 + kind.Mesh->Radius * scale);
     }
 }
 

@@ -60,7 +60,8 @@ class MapSceneBuilder {
     void BuildHouses();
     void BuildRoof(const House& house);
     void BuildDoors(const House& house);
-    void Furnish(const House& house);
+    void LayRugs(const House& house);
+    void HangThings(const House& house, const common::JsonValue& kind);
     engine::Palette HouseColors(const House& house) const;
     House& HouseOf(const std::string& collider);
     bool IsFree(const House& house, const Area& area) const;

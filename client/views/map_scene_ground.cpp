@@ -97,10 +97,10 @@ void MapSceneBuilder::BuildShore() {
                                           0});
             }
             for (uint32_t corner : {0, 2, 1, 0, 3, 2}) shore.Indices.push_back(first + corner);
-            if (Height(middle) < -.05f || Noise(i, k, 12) < .72f) continue;
+            if (Height(middle) < -.05f || Noise(i, k, 12) < .76f) continue;
             const vec2 tree = middle + 2.2f * vec2(Noise(i, k, 15), Noise(i, k, 16)) - 1.1f;
             static const Material look("Lit");
-            Scatter("Tree", {{"seed", float((i & 1) + 1)}}, look,
+            Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, look,
                     Place({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
         }
     static const Material ground("Ground");

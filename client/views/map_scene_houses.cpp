@@ -34,10 +34,10 @@ Palette MapSceneBuilder::HouseColors(const House& house) const {
 }
 
 void MapSceneBuilder::BuildHouses() {
-    const JsonValue& kinds = m_looks.At("Walls"); // how walls may look; a house keeps to one
+    const JsonValue& kinds = m_looks.At("Walls");
     for (auto& [name, house] : m_houses) {
         const Palette colors = HouseColors(house);
-        const std::string_view kind = kinds[size_t(house.Number) % kinds.Count()].AsText();
+        const JsonValue& kind = kinds[size_t(house.Number) % kinds.Count()];
         for (const Wall& wall : house.Walls) {
             vec2 size = wall.Place.Size(), at = wall.Place.Middle();
             const bool isTurned = size.y > size.x;
@@ -45,12 +45,14 @@ void MapSceneBuilder::BuildHouses() {
             const bool isOuter =
                 wall.Side == "north" || wall.Side == "south" || wall.Side == "west" || wall.Side == "east";
             const Vars vars{{"w", size.x}, {"h", RoofHeight}, {"d", size.y}, {"seed", at.x + at.y}};
-            Dress(isOuter ? kind : "Inner wall", vars, colors, {at.x, 0, at.y}, isTurned ? QuarterTurn : 0);
+            Dress(isOuter ? kind.At("model").AsText() : "Inner wall", vars, colors, {at.x, 0, at.y},
+                  isTurned ? QuarterTurn : 0);
         }
         for (const Area& solid : m_solids)
             if (house.Place.Holds(solid.Middle())) house.Inside.push_back(solid);
         BuildDoors(house);
-        Furnish(house);
+        LayRugs(house);
+        HangThings(house, kind);
         BuildRoof(house);
     }
 }
@@ -100,14 +102,15 @@ bool MapSceneBuilder::IsFree(const House& house, const Area& area) const {
            std::none_of(m_doors.begin(), m_doors.end(), meets);
 }
 
-// Only what nobody bumps into: rugs on the floor, shelves and lamps on the walls.
-void MapSceneBuilder::Furnish(const House& house) {
+// Rooms get only what nobody bumps into: rugs on the floor, shelves and lamps on the walls.
+void MapSceneBuilder::LayRugs(const House& house) {
     const Palette colors = HouseColors(house);
     int number = 0;
     auto random = [&] { return Noise(house.Number, ++number, 31); };
     const vec2 low = house.Place.Low + .5f, size = house.Place.Size() - 1.f;
+    const size_t most = size_t(size.x * size.y / 45) + 1;
     std::vector<Area> laid;
-    for (int tries = 0; tries < 14 && laid.size() < size_t(size.x * size.y / 45) + 1; ++tries) {
+    for (int tries = 0; tries < 14 && laid.size() < most; ++tries) {
         const vec2 half = random() < .5f ? vec2(1.7f, 1.1f) : vec2(1.1f, 1.7f);
         const vec2 at = low + half + vec2(random(), random()) * glm::max(size - half * 2.f, vec2(0));
         const Area rug{at - half, at + half};
@@ -115,22 +118,31 @@ void MapSceneBuilder::Furnish(const House& house) {
         if (!IsFree(house, rug) || std::any_of(laid.begin(), laid.end(), isNear)) continue;
         laid.push_back(rug);
         const char* const rugs[] = {"Rug", "Round rug", "Hatch"};
-        Dress(rugs[int(random() * 2.6f)], {{"w", 3.4f}, {"d", 2.2f}, {"seed", random() * 9}}, colors, {at.x, 0, at.y},
+        Dress(rugs[int(random() * 2.6f)], {{"w", 3.4f}, {"d", 2.2f}}, colors, {at.x, 0, at.y},
               half.x > half.y ? 0 : QuarterTurn);
     }
+}
+
+// In the middle between two windows of an outer wall.
+void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
+    const Palette colors = HouseColors(house);
+    const JsonValue& things = kind.At("inside");
+    const float step = float(kind.At("window").AsDouble());
+    int number = 0;
     for (const Wall& wall : house.Walls) {
-        const vec2 extent = wall.Place.Size(), at = wall.Place.Middle();
-        const int axis = extent.x > extent.y ? 0 : 1;
-        const float length = extent[axis], inwards = house.Place.Middle()[1 - axis] > at[1 - axis] ? 1.f : -1.f;
-        for (float along = 1.6f; along < length - 1.4f; along += 3.2f) {
-            vec2 place;
-            place[axis] = wall.Place.Low[axis] + along;
-            place[1 - axis] = at[1 - axis] + inwards * extent[1 - axis] / 2;
-            const char* const things[] = {"Wall shelf", "Wall lamp", "Wall tools", "Wall shelf"};
-            const float yaw =
-                axis == 0 ? (inwards > 0 ? 0 : 2 * QuarterTurn) : (inwards > 0 ? QuarterTurn : -QuarterTurn);
-            if (random() < .75f)
-                Dress(things[int(random() * 3.99f)], {{"seed", random() * 9}}, colors, {place.x, 0, place.y}, yaw);
+        const vec2 extent = wall.Place.Size(), middle = wall.Place.Middle();
+        const int axis = extent.x > extent.y ? 0 : 1, across = 1 - axis;
+        const bool isInwards = house.Place.Middle()[across] > middle[across]; // along the axis across it
+        const int windows = int(extent[axis] / (step + .1f));
+        for (int i = 0; i + 1 < windows; ++i) {
+            const float chance = Noise(house.Number, ++number, 32);
+            if (chance > .7f) continue;
+            vec2 at = middle;
+            at[axis] += (float(i) - float(windows - 2) / 2) * step;
+            at[across] += (isInwards ? .5f : -.5f) * extent[across];
+            const float yaw = axis == 0 ? (isInwards ? 0 : 2 * QuarterTurn) : (isInwards ? QuarterTurn : -QuarterTurn);
+            const std::string_view thing = things[size_t(chance * 97) % things.Count()].AsText();
+            Dress(thing, {}, colors, {at.x, 0, at.y}, yaw);
         }
     }
 }

@@ -120,6 +120,24 @@ void ParticleSystem::Send(float age) {
     if (made.RemainingLifetime > 0) Particles.push_back(made);
 }
 
+// A round may end within the time, and the next one begin.
+void ParticleSystem::SendDuring(float seconds) {
+    const float round = std::max(duration, .001f);
+    while (m_isSending && seconds > 0) {
+        const float from = m_time, part = std::min(seconds, round - from);
+        m_time += part;
+        m_owed += std::max(0.f, m_time - std::max(from, 0.f)) * rate;
+        for (; m_owed >= 1; --m_owed) Send(seconds - part * Random());
+        for (const ParticleBurst& burst : bursts)
+            if (burst.time >= from && burst.time < m_time)
+                for (int i = 0; i < burst.count; ++i) Send(seconds - (burst.time - from));
+        seconds -= part;
+        if (m_time < round) continue;
+        m_isSending = loop;
+        m_time = 0;
+    }
+}
+
 void ParticleSystem::Step(float seconds) {
     if (!m_isPlaying) return;
     seconds *= simulationSpeed;
@@ -138,20 +156,7 @@ void ParticleSystem::Step(float seconds) {
         each.Angle += each.Spin * seconds;
         ++i;
     }
-    if (m_isSending) {
-        const float before = m_time;
-        m_time += seconds;
-        const float sending = std::min(m_time, duration) - std::max(before, 0.f);
-        m_owed += std::max(sending, 0.f) * rate;
-        for (; m_owed >= 1; --m_owed) Send(seconds * Random());
-        for (const ParticleBurst& burst : bursts)
-            if (m_time > burst.time && before <= burst.time && m_time > 0)
-                for (int i = 0; i < burst.count; ++i) Send(m_time - burst.time);
-        if (m_time >= duration) {
-            m_isSending = loop;
-            if (loop) m_time = std::fmod(m_time, std::max(duration, .01f)) - .0001f; // bursts at 0 come again
-        }
-    }
+    SendDuring(seconds);
     if (!m_isSending && Particles.empty()) End();
 }
 

@@ -84,6 +84,7 @@ struct ParticleSystem : ModelRenderer {
     template <class Fn>
     void EachBelow(bool withChildren, const Fn& call);
     void PlayOne();
+    void SendDuring(float seconds);
     void Send(float age);
     void End();
     bool m_isPlaying = false, m_isSending = false;

@@ -166,6 +166,7 @@ void Pipeline::Record(double seconds) {
         for (const Ref<Camera>& over : camera->stack)
             if (over && over->IsLive()) DrawCamera(*over, target, true);
     }
+    m_commands.Begin("window");
     m_commands.Copy(m_picture.get(), nullptr);
     if (m_overlay.Run) m_commands.Call(m_overlay.Name, m_overlay.Run, m_overlay.With);
     TellVisible();

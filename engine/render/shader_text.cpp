@@ -124,7 +124,7 @@ void CutOpen(vec3 p) {
     float along = dot(p - _Eye.xyz, way) / dot(way, way);
     float away = distance(p, _Eye.xyz + way * along) / max(_InSight.w * along, .01);
     float open = smoothstep(1.05, .8, away) * smoothstep(.98, .93, along) * smoothstep(.3, .75, p.y);
-    if (open * .94 > Pattern()) discard;
+    if (open > Pattern()) discard;
 }
 )";
 

@@ -1,0 +1,52 @@
+#include "client/views/map_scene.h"
+
+#include <gtest/gtest.h>
+
+#include "client/bridge/numbers.h"
+#include "common/content.h"
+#include "common/json.h"
+#include "engine/scene/scene.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/assets/map.h"
+#include "lockstep/frame/component.h"
+#include "sim/model/register_components.h"
+#include "tests/content_folder.h"
+
+namespace client {
+using namespace engine;
+
+// Every map that is played gets its look from content alone, and wherever one stands a phone can draw it.
+TEST(MapScene, DressesEveryMapWithinWhatAPhoneCanDraw) {
+    common::SetContentFolder(SourceContentFolder);
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
+    const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
+    for (const char* name : {"Harbour", "Orchard", "Quarry", "Yard", "Drill"}) {
+        lockstep::AssetRegistry assets;
+        const auto& map = *assets.Find<lockstep::SimMap>(std::string("Maps/") + name);
+        Pipeline pipeline(Device::Nothing());
+        Camera& camera = NewObject("Camera").Add<Camera>();
+        {
+            MapScene scene(pipeline.Models(), map, looks.Root());
+            pipeline.Show(&scene);
+            DrawStats most;
+            const float edge = ToFloat(map.Max.X) - 4;
+            for (float x = -edge; x <= edge; x += 8)
+                for (float z = -edge; z <= edge; z += 8) {
+                    camera.LookAt({x, 12.5f, z - 9.5f}, {x, .4f, z + .6f});
+                    pipeline.Collect();
+                    pipeline.Record(0);
+                    const DrawStats stats = pipeline.Run();
+                    most.Draws = std::max(most.Draws, stats.Draws);
+                    most.Triangles = std::max(most.Triangles, stats.Triangles);
+                }
+            EXPECT_GT(most.Triangles, 10000) << name;
+            EXPECT_LT(most.Triangles, 200000) << name << ", with room for fighters";
+            EXPECT_LT(most.Draws, 120) << name;
+            pipeline.Show(nullptr);
+        }
+        camera.Owner().Destroy();
+        Scene::Step(0);
+    }
+}
+
+} // namespace client

@@ -1,0 +1,76 @@
+#include "tests/engine/render/scene_fixture.h"
+
+namespace engine {
+using glm::vec2, glm::vec3, glm::vec4;
+
+struct CameraTest : DrawnScene {};
+
+static void ExpectNear(vec3 a, vec3 b, const char* what, float by = 1e-3f) {
+    EXPECT_LT(glm::distance(a, b), by) << what << ": " << a.x << " " << a.y << " " << a.z << ", expected " << b.x << " "
+                                       << b.y << " " << b.z;
+}
+
+TEST_F(CameraTest, FindsPointsOnTheScreenAndBack) {
+    struct Case {
+        const char* What;
+        vec3 World, Viewport;
+        bool IsOrthographic = false;
+        vec4 Part{0, 0, 1, 1};
+    };
+    const float root = std::sqrt(2.f);
+    const Case cases[] = {
+        {"the middle", {0, 0, 0}, {.5f, .5f, 10 * root}},
+        {"nearer, on the same line", {0, 5, -5}, {.5f, .5f, 5 * root}},
+        {"behind it", {0, 15, -15}, {.5f, .5f, -5 * root}},
+        {"right and up", {10 * root * 16 / 9, 10, 10}, {1, 1, 10 * root}},
+        {"orthographic", {5 * 16 / 9.f, 0, 0}, {1, .5f, 10 * root}, true},
+        {"in a part of the screen", {0, 0, 0}, {.5f, .5f, 10 * root}, false, {.5f, 0, .5f, .5f}},
+    };
+    for (const Case& each : cases) {
+        Eye->fieldOfView = 90;
+        Eye->orthographic = each.IsOrthographic;
+        Eye->viewport = each.Part;
+        vec3 point = Eye->WorldToViewport(each.World);
+        ExpectNear(point, each.Viewport, each.What);
+        const vec3 screen = Eye->WorldToScreen(each.World);
+        ExpectNear(screen,
+                   vec3((vec2(each.Part) + vec2(point) * vec2(each.Part.z, each.Part.w)) * vec2(1280, 720), point.z),
+                   each.What, .01f);
+        if (point.z < 0) continue;
+        ExpectNear(Eye->ScreenToWorld(screen), each.World, each.What, .01f);
+        const Ray ray = Eye->ScreenToRay(vec2(screen));
+        const float along = glm::dot(each.World - ray.From, ray.Way);
+        ExpectNear(ray.From + ray.Way * along, each.World, each.What, .01f);
+    }
+}
+
+TEST_F(CameraTest, FindsTheGroundUnderThePointer) {
+    const std::optional<vec3> ground = Eye->ScreenToRay({640, 360}).AtHeight(0);
+    ASSERT_TRUE(ground);
+    ExpectNear(*ground, {0, 0, 0}, "ground");
+    EXPECT_FALSE(Eye->ScreenToRay({640, 360}).AtHeight(20)) << "it looks down";
+}
+
+// Cameras for textures first, then by depth; overlay cameras keep the picture and only clear its depth.
+TEST_F(CameraTest, DrawsInItsOrder) {
+    Camera &portrait = Make("Portrait").Add<Camera>(), &over = Make("Over").Add<Camera>();
+    portrait.TargetTexture = MakeTexture({.Width = 64, .Height = 32, .Depth = true});
+    portrait.depth = 9;
+    portrait.clearFlags = ClearFlags::Color;
+    over.role = CameraRole::Overlay;
+    over.clearFlags = ClearFlags::Depth;
+    Eye->stack = {&over};
+    Draw();
+    std::string targets;
+    const std::string text = Drawing->Commands().Text();
+    for (size_t at = text.find("target "); at != std::string::npos; at = text.find("target ", at + 1))
+        targets += text.substr(at, text.find('\n', at) - at) + "; ";
+    EXPECT_EQ(targets,
+              "target texture 64x32 clear; target texture 1280x720 clear; target texture 1280x720 clear depth; ");
+    EXPECT_EQ(Camera::Main, Eye);
+    Eye->SetEnabled(false);
+    EXPECT_EQ(Camera::Main, nullptr) << "the others draw into a texture or over somebody's picture";
+    Eye->SetEnabled(true);
+}
+
+} // namespace engine

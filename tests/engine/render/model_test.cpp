@@ -1,0 +1,117 @@
+#include "engine/render/model.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "common/errors.h"
+#include "engine/render/formula.h"
+#include "engine/render/gltf.h"
+#include "engine/render/shapes.h"
+
+namespace engine {
+using glm::vec2, glm::vec3;
+
+static std::string Write(const std::string& name, const std::string& text) {
+    const std::string file = testing::TempDir() + name;
+    std::ofstream(file) << text;
+    return file;
+}
+
+TEST(Formula, Calculates) {
+    const std::map<std::string, float, std::less<>> sizes{{"w", 4}, {"h", 3}};
+    const std::pair<const char*, float> cases[] = {{"w/2-0.1", 1.9f}, {"0-w", -4},  {"-w + 1", -3}, {"(w+h)*2", 14},
+                                                   {"w-h-1", 0},      {"w/2/2", 1}, {"nobody", 0},  {" 2 ", 2}};
+    for (auto& [text, value] : cases) EXPECT_FLOAT_EQ(Calculate(text, sizes), value) << text;
+    for (const char* wrong : {"", "w+", "(w", "2 w", "w)", "*2"})
+        EXPECT_THROW(Calculate(wrong, sizes), common::FormatError) << wrong;
+}
+
+// An outline shows a model's inside, so that shapes must be closed: each edge has a second triangle.
+TEST(Shapes, AreClosedAndLookOutwards) {
+    const std::pair<const char*, MeshData> cases[] = {
+        {"box", shapes::Box({1, 2, 3}, .1f, vec2(1))},
+        {"roof", shapes::Box({1, 2, 3}, .1f, vec2(1, .2f))},
+        {"ball", shapes::Ball({1, 2, 1}, 12)},
+        {"tube", shapes::Tube(1, .5f, 2, .1f, 10)},
+        {"limb", shapes::Limb({0, 0, 0}, {1, 1, 0}, .2f, .1f, 8, 3)},
+        {"slab", shapes::Slab({{-1, -1}, {1, -1}, {0, 1}}, .5f, .05f, 1)},
+    };
+    for (auto& [name, mesh] : cases) {
+        using Place = std::array<int, 3>;
+        std::map<std::pair<Place, Place>, int> edges;
+        auto place = [&](uint32_t corner) {
+            const vec3 at = glm::round(mesh.Vertices[corner].Pos * 1000.f);
+            return Place{int(at.x), int(at.y), int(at.z)};
+        };
+        double volume = 0;
+        for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
+            const uint32_t* corner = &mesh.Indices[i];
+            for (int k = 0; k < 3; ++k) ++edges[{place(corner[k]), place(corner[(k + 1) % 3])}];
+            const vec3 a = mesh.Vertices[corner[0]].Pos, b = mesh.Vertices[corner[1]].Pos,
+                       c = mesh.Vertices[corner[2]].Pos;
+            volume += double(glm::dot(a, glm::cross(b, c)));
+        }
+        for (auto& [edge, count] : edges) ASSERT_EQ(count, (edges[{edge.second, edge.first}])) << name;
+        EXPECT_GT(volume, 0) << name;
+    }
+}
+
+TEST(ModelLibrary, NamesFileLineAndField) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"A": {"Shapes": [{"box": 1, "colour": "#ffffff"}]}})", "models.json:1: A.Shapes[0].colour: no such field"},
+        {R"({"A": {"Shapes": [{"use": "B"}]}})", "models.json:1: A.Shapes[0].use: no such model"},
+        {R"({"A": {"Shapes": [{"box": 1, "joint": "Tail"}]}})", "models.json:1: A.Shapes[0].joint: no such joint"},
+        {"{\"A\": {\"Shapes\": [\n{\"box\": \"w+\"}]}}", "models.json:2: A.Shapes[0].box: not a formula: w+"},
+        {R"({"A": {"Shapes": [{"box": 1, "color": "mauve"}]}})", "models.json:1: A.Shapes[0].color: no such colour"},
+        {R"({"A": {"Shapes": [{"at": [0, 1, 0]}]}})",
+         "models.json:1: A.Shapes[0]: a shape is a box, ball, tube, limb, slab, turn or use"},
+        {R"({"A": {"Shapes": [{"box": [1, 2]}]}})", "models.json:1: A.Shapes[0].box: too few numbers"},
+    };
+    for (auto& [text, error] : cases) try {
+            ModelLibrary(Write("models.json", text)).Build("A", {}, {});
+            ADD_FAILURE() << text;
+        } catch (const common::DataError& thrown) {
+            EXPECT_TRUE(std::string(thrown.what()).ends_with(error)) << thrown.what();
+        }
+}
+
+// One triangle on a node "Head", moved up and with a red material; 36 bytes of places, then three numbers.
+static std::string Triangle(const std::string& accessorCount) {
+    return R"({"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}],
+        "nodes": [{"name": "Head", "mesh": 0, "translation": [0, 2, 0]}],
+        "meshes": [{"primitives": [{"attributes": {"POSITION": 0}, "indices": 1, "material": 0}]}],
+        "materials": [{"pbrMetallicRoughness": {"baseColorFactor": [1, 0, 0, 1]}}],
+        "buffers": [{"byteLength": 42, "uri":
+            "data:application/octet-stream;base64,AAAAAAAAAAAAAAAAAACAPwAAAAAAAAAAAAAAAAAAgD8AAAAAAAABAAIA"}],
+        "bufferViews": [{"buffer": 0, "byteLength": 36}, {"buffer": 0, "byteOffset": 36, "byteLength": 6}],
+        "accessors": [{"bufferView": 0, "componentType": 5126, "type": "VEC3", "count": )" +
+           accessorCount + R"(}, {"bufferView": 1, "componentType": 5123, "type": "SCALAR", "count": 3}]})";
+}
+
+TEST(Gltf, BecomesAMeshOfOurWorld) {
+    const MeshData mesh = ReadGltf(Write("triangle.gltf", Triangle("3")));
+    ASSERT_EQ(mesh.Vertices.size(), 3u);
+    EXPECT_EQ(mesh.Vertices[1].Pos, vec3(-1, 2, 0)) << "left-handed, below its node";
+    EXPECT_EQ(mesh.Vertices[0].Joint, JointHead);
+    EXPECT_EQ(mesh.Vertices[0].Color[0], 255);
+    EXPECT_EQ(mesh.Vertices[0].Color[1], 0);
+    EXPECT_EQ(mesh.Indices, (std::vector<uint32_t>{0, 2, 1}));
+}
+
+TEST(Gltf, RefusesBrokenFiles) {
+    for (const std::string& text : {std::string("{}"), std::string("no"), Triangle("400")}) {
+        const std::string file = Write("broken.gltf", text);
+        try {
+            ReadGltf(file);
+            ADD_FAILURE() << text;
+        } catch (const common::DataError& error) {
+            EXPECT_TRUE(std::string(error.what()).starts_with(file + ": ")) << error.what();
+        }
+    }
+    EXPECT_THROW(ReadGltf("nowhere.glb"), common::DataError);
+}
+
+} // namespace engine

@@ -1,0 +1,101 @@
+#include "engine/render/particles.h"
+
+#include "engine/reflect/register.h"
+#include "engine/render/line.h"
+#include "tests/engine/render/scene_fixture.h"
+
+namespace engine {
+using glm::vec3;
+
+struct EndCounter : Component, ParticleListener {
+    void OnParticlesStopped() override { ++Ends; }
+    int Ends = 0;
+};
+COMPONENT(EndCounter, Component)
+
+struct ParticlesTest : DrawnScene {
+    ParticleSystem& Burst(int count, float life) {
+        Object& object = Make("Sparks");
+        object.SetActive(false);
+        ParticleSystem& sparks = object.Add<ParticleSystem>();
+        sparks.model = "Ball";
+        sparks.bursts = {{0, count}};
+        sparks.duration = .1f;
+        sparks.lifetime = {life, life};
+        sparks.stopAction = StopAction::Callback;
+        object.Add<EndCounter>();
+        object.SetActive(true);
+        return sparks;
+    }
+    static int Ends(const ParticleSystem& of) { return of.Owner().Get<EndCounter>()->Ends; }
+};
+
+TEST_F(ParticlesTest, ReportItsEndOnceAndCanBeUsedAgain) {
+    ParticleSystem& sparks = Burst(5, .5f);
+    for (int use = 1; use <= 3; ++use) {
+        EXPECT_TRUE(sparks.IsPlaying());
+        sparks.Step(.05f);
+        EXPECT_EQ(sparks.Particles.size(), 5u);
+        EXPECT_NE(Pass("moving").find("x 5"), std::string::npos) << "one draw for all";
+        sparks.Step(.2f);
+        EXPECT_TRUE(sparks.IsPlaying() && !sparks.IsSending());
+        EXPECT_EQ(Ends(sparks), use - 1);
+        sparks.Step(.4f);
+        EXPECT_FALSE(sparks.IsPlaying());
+        sparks.Step(1);
+        EXPECT_EQ(Ends(sparks), use);
+        sparks.Play();
+    }
+}
+
+TEST_F(ParticlesTest, StopLetsTheLivingEndAndClearTakesThemAway) {
+    ParticleSystem& stream = Burst(0, 1);
+    stream.rate = 20;
+    stream.loop = true;
+    for (int i = 0; i < 40; ++i) stream.Step(.1f);
+    EXPECT_NEAR(double(stream.Particles.size()), 20, 3) << "as many as live at a time";
+    stream.Stop();
+    stream.Step(.5f);
+    EXPECT_TRUE(stream.IsPlaying());
+    EXPECT_GT(stream.Particles.size(), 0u);
+    stream.Clear();
+    EXPECT_EQ(Ends(stream), 0);
+    stream.Step(.01f);
+    EXPECT_EQ(Ends(stream), 1);
+}
+
+TEST_F(ParticlesTest, AreNotHeardFromAnInactiveObject) {
+    ParticleSystem& sparks = Burst(5, .5f);
+    sparks.Step(.05f);
+    sparks.Owner().SetActive(false);
+    sparks.Step(5);
+    EXPECT_EQ(Ends(sparks), 0);
+    EXPECT_FALSE(sparks.IsPlaying());
+}
+
+TEST_F(ParticlesTest, StayBehindOrComeAlong) {
+    for (bool stays : {true, false}) {
+        ParticleSystem& sparks = Burst(1, 9);
+        sparks.speed = {0, 0};
+        sparks.worldSpace = stays;
+        sparks.Step(.05f);
+        sparks.Owner().Position = {3, 0, 0};
+        EXPECT_NEAR(sparks.WorldBounds().Center.x, stays ? 0 : 3, .01f);
+    }
+}
+
+TEST_F(ParticlesTest, ATrailFollowsAndFades) {
+    TrailRenderer& trail = Make("Bullet").Add<TrailRenderer>();
+    trail.time = .25f;
+    for (int i = 0; i < 10; ++i) {
+        trail.Owner().Position.x = float(i);
+        Scene::Step(.1f);
+    }
+    ASSERT_EQ(trail.points.size(), 3u);
+    EXPECT_EQ(trail.points.back().x, 9);
+    trail.emitting = false;
+    Scene::Step(.3f);
+    EXPECT_TRUE(trail.points.empty());
+}
+
+} // namespace engine
