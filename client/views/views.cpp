@@ -70,6 +70,16 @@ void BulletView::OnTick(sim::Frame& frame) {
     m_lift = m_to.y < .5f ? .95f : 0;
 }
 
+// Whose fighter it is shows in the ring under it and in its outline, even when several stand close together.
+enum class Side { Own, Friend, Foe };
+static const Color SideRings[] = {{102, 255, 102}, {77, 184, 255}, {255, 64, 51}};
+static const Color SideOutlines[] = {{14, 104, 40}, {16, 72, 190}, {168, 16, 24}};
+
+static bool IsFriend(sim::Frame& frame, EntityHandle entity) {
+    const auto *squad = frame.TryGet<sim::SquadFlag>(entity), *own = frame.TryGet<sim::SquadFlag>(Battle::Followed());
+    return squad && own && squad->Flag == own->Flag;
+}
+
 void CharacterView::OnTick(sim::Frame& frame) {
     EntityView::OnTick(frame);
     const auto* move = frame.TryGet<sim::Movable>(Entity);
@@ -98,7 +108,9 @@ void CharacterView::OnTick(sim::Frame& frame) {
         body->color.A = weapon->color.A = stealth ? 110 : 255;
         body->shown = ring->shown = !IsHidden;
         weapon->shown = weapon->shown && !IsHidden;
-        ring->color = own ? Color{102, 255, 102} : Color{255, 64, 51};
+        const Side side = own ? Side::Own : IsFriend(frame, Entity) ? Side::Friend : Side::Foe;
+        ring->color = SideRings[int(side)];
+        body->outline = SideOutlines[int(side)];
         aim->shown = own && gun;
         const sim::WeaponInst& inst = hands->CurIndex == 1 ? hands->First : hands->Second;
         m_range = ToFloat(inst.BulletRange);
