@@ -1,8 +1,10 @@
 #include "common/content.h"
 
+#include <atomic>
 #include <cstdlib>
 
 #include "common/errors.h"
+#include "common/newer_files.h"
 
 namespace common {
 
@@ -14,13 +16,24 @@ static std::string& Folder() {
     return folder;
 }
 
+static std::atomic<std::shared_ptr<const NewerFiles>> g_newerFiles;
+
 const std::string& ContentFolder() { return Folder(); }
+
+// What is written as text here, whatever its key calls it.
+constexpr std::string_view TextEndings[] = {".json",   ".prefab",      ".asset", ".mat",
+                                            ".shader", ".spriteatlas", ".anim",  ".controller"};
 
 std::string AssetPath(std::string_view path) {
     std::string_view given = path;
-    if (path.starts_with("Resources/")) path.remove_prefix(10);
+    for (std::string_view start : {"Assets/", "Resources/"})
+        if (path.starts_with(start)) path.remove_prefix(start.size());
     std::string_view file = path.substr(0, path.find('|')), name = path.substr(file.size());
-    if (file.ends_with(".json")) file.remove_suffix(5);
+    for (std::string_view ending : TextEndings) {
+        if (!file.ends_with(ending)) continue;
+        file.remove_suffix(ending.size());
+        break;
+    }
     bool safe = !file.empty() && file.find_first_of(std::string_view("\\:\0", 3)) == file.npos;
     for (size_t start = 0; safe && start <= file.size();) {
         std::string_view step = file.substr(start, file.find('/', start) - start);
@@ -34,8 +47,14 @@ std::string AssetPath(std::string_view path) {
 std::string ContentFile(std::string_view path) {
     std::string name = AssetPath(path.substr(0, path.find('|')));
     bool hasEnding = name.find('.', name.rfind('/') + 1) != name.npos;
-    return Folder() + "/" + name + (hasEnding ? "" : ".json");
+    if (!hasEnding) name += ".json";
+    if (auto newer = g_newerFiles.load()) {
+        auto it = newer->find(name);
+        if (it != newer->end()) return it->second;
+    }
+    return Folder() + "/" + name;
 }
+void SetNewerFiles(std::shared_ptr<const NewerFiles> files) { g_newerFiles = std::move(files); }
 void SetContentFolder(std::string folder) { Folder() = std::move(folder); }
 
 } // namespace common

@@ -1,0 +1,13 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+// Content files that were downloaded since, by their path in the content folder ("UI/Kit.json"): ContentFile gives
+// these instead.
+namespace common {
+
+using NewerFiles = std::unordered_map<std::string, std::string>;
+void SetNewerFiles(std::shared_ptr<const NewerFiles> files); // null: none
+
+} // namespace common

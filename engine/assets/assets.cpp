@@ -1,0 +1,255 @@
+#include "engine/assets/assets.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <vector>
+
+#include "common/content.h"
+#include "common/log.h"
+#include "engine/assets/loader_thread.h"
+#include "engine/scene/template.h"
+
+namespace engine {
+
+using Bytes = std::shared_ptr<const void>;
+
+struct AssetHandle::State {
+    AssetType* Type;
+    std::string Key;
+    Bytes Asset; // none: failed, or not done yet
+    bool IsDone = false, IsReleased = false, MakesInstance = false;
+    Ref<Object> Parent, Instance;
+    bool HadParent = false;
+    Keep Placement = Keep::Local;
+    std::vector<std::function<void(const AssetHandle&)>> Calls;
+    common::TaskSource<> Source;
+};
+
+namespace {
+
+struct Loaded {
+    Bytes Asset;
+    int Count = 0;                                            // how many have it
+    bool IsBroken = false;                                    // and the log says so
+    std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // while it is being read
+};
+using Name = std::pair<std::string, AssetType*>;
+std::map<Name, Loaded>& All() {
+    static auto& all = *new std::map<Name, Loaded>; // what holds assets may go later than this file
+    return all;
+}
+
+void TellBroken(Loaded& loaded, const Name& name, const char* problem) {
+    if (!std::exchange(loaded.IsBroken, true))
+        common::SimLog::Error("{0} \"{1}\" can't be loaded: {2}", name.second->Name, name.first, problem);
+}
+
+// False: it is missing or broken, which counts for nothing.
+bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
+    if (!loaded.Asset) {
+        try {
+            if (!name.second->Read) throw common::InvalidOperationError("nobody reads this kind of asset");
+            loaded.Asset = name.second->Read(name.first);
+        } catch (const std::exception& error) {
+            if (!isQuiet) TellBroken(loaded, name, error.what());
+            return false;
+        }
+    }
+    ++loaded.Count;
+    return true;
+}
+
+Name NameOf(AssetType& type, std::string_view key) {
+    try {
+        return {common::AssetPath(key), &type};
+    } catch (const common::DataError&) {
+        return {std::string(key), &type}; // it leads out of the content: reading it fails and tells why
+    }
+}
+
+void Finish(const std::shared_ptr<AssetHandle::State>& state, Bytes asset) {
+    if (state->IsDone) return;
+    state->Asset = std::move(asset);
+    if (state->MakesInstance && state->Asset && (state->Parent || !state->HadParent) && !state->IsReleased)
+        state->Instance =
+            &Instantiate(*static_cast<const Object*>(state->Asset.get()), state->Parent.Get(), state->Placement);
+    state->IsDone = true;
+    AssetHandle handle(state);
+    for (auto& call : std::exchange(state->Calls, {})) call(handle);
+    state->Source.SetResult();
+}
+
+// All that wait for one asset, in the order in which they came.
+void FinishAll(const Name& name) {
+    for (auto& state : std::exchange(All()[name].Waiting, {})) {
+        Loaded& loaded = All()[name];
+        if (loaded.Asset) ++loaded.Count;
+        Finish(state, loaded.Asset);
+        if (state->IsReleased && state->Asset) Release(name.first);
+    }
+}
+
+void ReadLater(const Name& name) {
+    if (name.second->Thread == ReadOn::MainThread) {
+        common::MainThread::Post([name] {
+            Loaded& loaded = All()[name];
+            if (loaded.Waiting.empty()) return; // somebody couldn't wait
+            if (Take(loaded, name, false)) --loaded.Count;
+            FinishAll(name);
+        });
+        return;
+    }
+    LoaderThread::Run([name] {
+        Bytes asset;
+        std::string problem;
+        try {
+            asset = name.second->Read(name.first);
+        } catch (const std::exception& error) {
+            problem = error.what();
+        }
+        common::MainThread::Post([name, asset, problem] {
+            Loaded& loaded = All()[name];
+            if (!loaded.Asset) loaded.Asset = asset;
+            if (!loaded.Asset) TellBroken(loaded, name, problem.c_str());
+            FinishAll(name);
+            if (loaded.Count == 0) loaded.Asset = nullptr;
+        });
+    });
+}
+
+} // namespace
+
+const void* StandInOf(AssetType& type) {
+    if (!type.StandIn && type.MakeStandIn) type.StandIn = type.MakeStandIn();
+    if (!type.StandIn) throw common::InvalidOperationError("no stand-in for a missing " + std::string(type.Name));
+    return type.StandIn.get();
+}
+
+const void* LoadAsset(AssetType& type, std::string_view key) {
+    Name name = NameOf(type, key);
+    Loaded& loaded = All()[name];
+    if (loaded.IsBroken || !Take(loaded, name, false)) return StandInOf(type);
+    return loaded.Asset.get();
+}
+
+const void* TryLoadAsset(AssetType& type, std::string_view key) {
+    Name name = NameOf(type, key);
+    Loaded& loaded = All()[name];
+    return Take(loaded, name, true) ? loaded.Asset.get() : nullptr;
+}
+
+void Release(std::string_view key) {
+    std::string path = NameOf(EmptyAssetType<Object>(), key).first;
+    auto& all = All();
+    for (auto it = all.lower_bound({path, nullptr}); it != all.end() && it->first.first == path; ++it) {
+        if (it->second.Count == 0) continue;
+        if (--it->second.Count == 0) it->second.Asset = nullptr;
+        return;
+    }
+}
+
+bool IsAsset(std::string_view key) {
+    try {
+        return std::filesystem::exists(common::ContentFile(key));
+    } catch (const common::DataError&) {
+        return false;
+    }
+}
+
+// --- Handles
+
+static AssetHandle Start(std::shared_ptr<AssetHandle::State> state) {
+    Name name{state->Key, state->Type};
+    Loaded& loaded = All()[name];
+    if (loaded.Asset) {
+        ++loaded.Count;
+        Finish(state, loaded.Asset);
+        return AssetHandle(state);
+    }
+    loaded.Waiting.push_back(state);
+    if (loaded.Waiting.size() == 1) ReadLater(name);
+    return AssetHandle(state);
+}
+
+AssetHandle StartLoadAsset(AssetType& type, std::string key) {
+    auto state = std::make_shared<AssetHandle::State>();
+    state->Type = &type;
+    state->Key = NameOf(type, key).first;
+    return Start(state);
+}
+
+AssetHandle StartInstantiate(std::string key, Object* parent, Keep keep) {
+    auto state = std::make_shared<AssetHandle::State>();
+    state->Type = &EmptyAssetType<Object>();
+    state->Key = NameOf(*state->Type, key).first;
+    state->MakesInstance = true;
+    state->Parent = parent;
+    state->HadParent = parent != nullptr;
+    state->Placement = keep;
+    return Start(state);
+}
+
+bool AssetHandle::IsValid() const { return m_state && !m_state->IsReleased; }
+bool AssetHandle::IsDone() const { return m_state && m_state->IsDone; }
+bool AssetHandle::HasFailed() const {
+    return IsDone() && (!m_state->Asset || (m_state->MakesInstance && !m_state->Instance));
+}
+Object* AssetHandle::Instance() const { return m_state ? m_state->Instance.Get() : nullptr; }
+
+const void* AssetHandle::Get(const void* classTag) const {
+    if (!IsDone() || !IsValid() || !m_state->Asset) return nullptr;
+    if (m_state->Type->ClassTag != classTag)
+        throw common::InvalidCastError("\"" + m_state->Key + "\" is a " + std::string(m_state->Type->Name));
+    return m_state->Asset.get();
+}
+
+void AssetHandle::Wait() const {
+    if (!m_state || m_state->IsDone) return;
+    Name name{m_state->Key, m_state->Type};
+    Loaded& loaded = All()[name];
+    if (Take(loaded, name, false)) --loaded.Count;
+    FinishAll(name);
+}
+
+void AssetHandle::OnDone(std::function<void(const AssetHandle&)> call) const {
+    if (!m_state) return;
+    if (m_state->IsDone)
+        call(*this);
+    else
+        m_state->Calls.push_back(std::move(call));
+}
+
+common::Task<> AssetHandle::GetTask() const {
+    if (!m_state) throw common::InvalidOperationError("There is no load to wait for.");
+    return m_state->Source.GetTask();
+}
+
+void AssetHandle::Release() {
+    if (!IsValid()) return;
+    m_state->IsReleased = true; // one still under way is given back when it comes
+    if (m_state->Instance) m_state->Instance->Destroy();
+    if (m_state->IsDone && m_state->Asset) engine::Release(m_state->Key);
+}
+
+// --- Kinds of this room
+
+template <>
+AssetType& EmptyAssetType<Object>() {
+    static AssetType type{"template", AssetHandle::ClassTag<Object>(),
+                          [](const std::string& key) { return Bytes(&Template(key), [](const void*) {}); },
+                          [] { return std::make_shared<Object>("Missing"); }, ReadOn::MainThread, {}};
+    return type;
+}
+
+static std::unique_ptr<TextAsset> ReadText(const std::string& key) {
+    std::string file = common::ContentFile(key);
+    std::ifstream in(file, std::ios::binary);
+    if (!in) throw common::DataError(file + " can't be read");
+    return std::make_unique<TextAsset>(TextAsset{std::string(std::istreambuf_iterator<char>(in), {})});
+}
+[[maybe_unused]] static const bool IsTextKnown =
+    AddAssetReader<TextAsset>(&ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);
+
+} // namespace engine

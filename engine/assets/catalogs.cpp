@@ -1,0 +1,280 @@
+#include "engine/assets/catalogs.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "common/content.h"
+#include "common/json.h"
+#include "common/log.h"
+#include "engine/assets/bundle.h"
+#include "engine/assets/newer_files.h"
+#include "engine/net/web.h"
+#include "engine/scene/template.h"
+
+namespace engine {
+
+namespace fs = std::filesystem;
+using common::JsonDocument;
+using common::JsonValue;
+using common::Task;
+
+namespace {
+
+constexpr int WebTimeout = 60000;
+
+struct State {
+    std::string DataFolder = fs::temp_directory_path().string();
+    std::map<std::string, std::string, std::less<>> Properties;
+    std::string RemoteHash, LocalHash; // the addresses of the catalog's hash: on the server, and of the download here
+    std::string Hash;                  // of the catalog in use
+    std::vector<std::shared_ptr<const LocationMap>> Maps;
+    Catalogs::Transform Place;
+    std::set<std::string> Mounted; // folders of unpacked bundles in use
+};
+State& The() {
+    static State state;
+    return state;
+}
+
+std::optional<std::string> ReadFile(const std::string& file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) return {};
+    return std::string(std::istreambuf_iterator<char>(in), {});
+}
+
+void WriteFile(const std::string& file, std::string_view text) { // whole or not at all
+    fs::create_directories(fs::path(file).parent_path());
+    std::ofstream out(file + ".part", std::ios::binary);
+    out.write(text.data(), std::streamsize(text.size()));
+    out.close();
+    if (!out) throw common::DataError(file + " can't be written");
+    fs::rename(file + ".part", file);
+}
+
+std::string Trimmed(std::string text) {
+    text.erase(text.find_last_not_of(" \r\n\t") + 1);
+    return text;
+}
+
+std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" stands beside "…/catalog.json"
+    size_t ending = hashAddress.rfind(".hash");
+    return ending == hashAddress.npos ? "" : hashAddress.replace(ending, 5, ".json");
+}
+
+bool IsWeb(std::string_view address) { return address.starts_with("http://") || address.starts_with("https://"); }
+
+Task<std::optional<std::string>> Fetch(std::string address) {
+    if (!IsWeb(address)) co_return ReadFile(address);
+    WebRequest request{.Url = address, .Timeout = WebTimeout};
+    WebCall call = SendWeb(request);
+    WebReply reply = co_await call;
+    if (reply.IsSuccess()) co_return std::move(reply.Body);
+    common::SimLog::Warn("{0}: {1} {2}", address, reply.Status, reply.ErrorText);
+    co_return std::nullopt;
+}
+
+// --- Reading
+
+bool IsHash(std::string_view text) {
+    return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == text.npos;
+}
+
+std::shared_ptr<const AssetLocation> ReadBundle(const JsonValue& json) {
+    BundleOptions options;
+    options.Name = json.At("Name").AsText();
+    options.Hash = json.At("Hash").AsText();
+    options.Crc = uint32_t(json.At("Crc").AsUInt(UINT32_MAX));
+    options.Size = json.At("Size").AsInt(0);
+    // Both become parts of paths.
+    if (options.Name.empty() || options.Name.find_first_of("/\\:.") != std::string::npos)
+        json.At("Name").Fail("no name for a bundle");
+    if (!IsHash(options.Hash)) json.At("Hash").Fail("expected 32 hexadecimal digits");
+    auto bundle = std::make_shared<AssetLocation>();
+    bundle->PrimaryKey = options.Name + "_" + options.Hash + ".bundle";
+    bundle->InternalId = json.At("Address").AsText();
+    bundle->ProviderId = "Bundle";
+    bundle->Bundle = std::move(options);
+    return bundle;
+}
+
+bool UseCatalog(const std::string& hashFile) {
+    std::optional<std::string> hash = ReadFile(hashFile), text = ReadFile(CatalogOf(hashFile));
+    if (!hash || !text) return false;
+    try {
+        if (HashOf(*text) != Trimmed(*hash)) throw common::DataError(hashFile + " doesn't fit its catalog");
+        The().Maps = {Catalogs::ReadCatalog(std::move(*text), CatalogOf(hashFile))};
+        The().Hash = Trimmed(*hash);
+        return true;
+    } catch (const common::DataError& error) {
+        common::SimLog::Error("A catalog is left out: {0}", error.what());
+        return false;
+    }
+}
+
+void ReadSettings() {
+    std::string file = Catalogs::PackageFolder() + "/settings.json";
+    if (!fs::exists(file)) return;
+    try {
+        JsonDocument document = JsonDocument::Load(file);
+        const JsonValue& places = document.Root().At("m_CatalogLocations").AsList();
+        if (places.Count() < 2) places.Fail("expected the server's catalog and the one kept here");
+        The().RemoteHash = places[0].At("m_InternalId").AsText();
+        The().LocalHash = places[1].At("m_InternalId").AsText();
+    } catch (const common::DataError& error) {
+        common::SimLog::Error("Catalogs can't be updated: {0}", error.what());
+    }
+}
+
+} // namespace
+
+// --- Places
+
+std::string Catalogs::PackageFolder() { return common::ContentFolder() + "/aa"; }
+std::string Catalogs::CacheFolder() { return The().DataFolder + "/" + std::string(CacheFolderName); }
+void Catalogs::SetDataFolder(std::string folder) { The().DataFolder = std::move(folder); }
+void Catalogs::SetProperty(std::string name, std::string value) {
+    The().Properties.insert_or_assign(std::move(name), std::move(value));
+}
+
+std::string Catalogs::Resolve(std::string_view address) {
+    std::string resolved;
+    while (!address.empty()) {
+        size_t open = address.find('{'), close = address.find('}', open);
+        resolved += address.substr(0, open);
+        if (close == address.npos) return resolved + std::string(open == address.npos ? "" : address.substr(open));
+        std::string_view name = address.substr(open + 1, close - open - 1);
+        auto property = The().Properties.find(name);
+        if (name == "DataFolder")
+            resolved += The().DataFolder;
+        else if (name == "PackageFolder")
+            resolved += PackageFolder();
+        else if (property != The().Properties.end())
+            resolved += property->second;
+        else
+            resolved += address.substr(open, close - open + 1); // unknown ones stay
+        address.remove_prefix(close + 1);
+    }
+    return resolved;
+}
+
+void Catalogs::SetTransform(Transform transform) { The().Place = std::move(transform); }
+std::string Catalogs::AddressOf(const AssetLocation& location) {
+    return The().Place ? The().Place(location) : Resolve(location.InternalId);
+}
+
+// --- Catalogs
+
+const std::vector<std::shared_ptr<const LocationMap>>& Catalogs::Maps() { return The().Maps; }
+
+std::shared_ptr<const LocationMap> Catalogs::ReadCatalog(std::string text, std::string_view file) {
+    JsonDocument document = JsonDocument::Parse(std::move(text), file);
+    auto map = std::make_shared<LocationMap>();
+    LocationList bundles;
+    for (const JsonValue& each : document.Root().At("Bundles").AsList()) {
+        bundles.push_back(ReadBundle(each));
+        if (map->Contains(bundles.back()->PrimaryKey)) each.Fail("a bundle of that name stands there already");
+        map->Add(bundles.back()->PrimaryKey, {bundles.back()});
+    }
+    for (const JsonValue& each : document.Root().At("Assets").AsObject()) {
+        if (bundles.empty()) each.Fail("there are no bundles");
+        auto asset = std::make_shared<AssetLocation>();
+        asset->PrimaryKey = asset->InternalId = each.Name();
+        asset->ProviderId = "Asset";
+        asset->Dependencies = {bundles[each.AsUInt(bundles.size() - 1)]};
+        map->Add(asset->PrimaryKey, {asset});
+    }
+    return map;
+}
+
+Task<> Catalogs::Initialize() {
+    ReadSettings();
+    if (!UseCatalog(Resolve(The().LocalHash)) && !UseCatalog(PackageFolder() + "/catalog.hash")) {
+        The().Maps.clear();
+        The().Hash.clear();
+    }
+    UseDownloads();
+    co_return;
+}
+
+Task<std::optional<std::vector<std::string>>> Catalogs::CheckForUpdates() {
+    std::string address = Resolve(The().RemoteHash);
+    if (address.empty()) co_return std::nullopt;
+    std::optional<std::string> hash = co_await Fetch(address);
+    if (!hash || !IsHash(Trimmed(*hash))) co_return std::nullopt;
+    std::vector<std::string> changed;
+    if (Trimmed(*hash) != The().Hash) changed.push_back(fs::path(CatalogOf(address)).stem().string());
+    co_return changed;
+}
+
+Task<bool> Catalogs::Update(std::vector<std::string> catalogs) {
+    if (catalogs.empty()) co_return true;
+    std::string address = Resolve(The().RemoteHash), kept = Resolve(The().LocalHash);
+    std::optional<std::string> hash = co_await Fetch(address);
+    std::optional<std::string> text = co_await Fetch(CatalogOf(address));
+    if (!hash || !text) co_return false;
+    try {
+        if (HashOf(*text) != Trimmed(*hash)) throw common::DataError(address + " doesn't fit its catalog");
+        auto map = ReadCatalog(*text, CatalogOf(address));
+        WriteFile(CatalogOf(kept), *text);
+        WriteFile(kept, *hash);
+        The().Maps = {map};
+        The().Hash = Trimmed(*hash);
+    } catch (const std::exception& error) {
+        common::SimLog::Error("The catalog stays as it was: {0}", error.what());
+        co_return false;
+    }
+    co_return true;
+}
+
+// --- Bundles
+
+static std::string CachedFile(std::string_view name, std::string_view hash) {
+    return Catalogs::CacheFolder() + "/" + std::string(name) + "/" + std::string(hash) + "/__data";
+}
+
+bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) { return fs::exists(CachedFile(name, hash)); }
+
+void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options) {
+    std::string kept = CachedFile(options.Name, options.Hash);
+    UnpackBundle(file, options, fs::path(kept).parent_path().string() + "/files");
+    fs::copy_file(file, kept + ".part", fs::copy_options::overwrite_existing);
+    fs::rename(kept + ".part", kept);
+}
+
+// Its folder; empty: it lies in the package, isn't here or is damaged.
+static std::string Unpacked(const AssetLocation& location, bool& isSound) {
+    std::string address = Catalogs::AddressOf(location);
+    if (IsWeb(address) || address.starts_with(Catalogs::PackageFolder()) || !fs::is_regular_file(address)) return "";
+    const BundleOptions& options = *location.Bundle;
+    std::string folder = Catalogs::CacheFolder() + "/" + options.Name + "/" + options.Hash + "/files";
+    if (fs::exists(folder)) return folder;
+    try {
+        UnpackBundle(address, options, folder);
+        return folder;
+    } catch (const std::exception& error) {
+        common::SimLog::Error("A bundle is left out: {0}", error.what());
+        isSound = false;
+        return "";
+    }
+}
+
+bool Catalogs::UseDownloads() {
+    bool isSound = true;
+    std::set<std::string> folders;
+    for (const auto& map : The().Maps)
+        for (const auto& [key, locations] : *map)
+            for (const auto& location : locations)
+                if (location->Bundle) folders.insert(Unpacked(*location, isSound));
+    folders.erase("");
+    if (folders == The().Mounted) return isSound;
+    for (const std::string& folder : The().Mounted) RemoveNewerFiles(folder);
+    for (const std::string& folder : folders) AddNewerFiles(folder);
+    The().Mounted = std::move(folders);
+    ForgetTemplates();
+    return isSound;
+}
+
+} // namespace engine

@@ -1,0 +1,30 @@
+#include "engine/assets/newer_files.h"
+
+#include <filesystem>
+
+#include "common/newer_files.h"
+
+namespace engine {
+
+namespace fs = std::filesystem;
+
+static common::NewerFiles& Files() {
+    static common::NewerFiles files;
+    return files;
+}
+// Other threads may be reading the former list, so a new one is given.
+static void Publish() { common::SetNewerFiles(std::make_shared<const common::NewerFiles>(Files())); }
+
+void AddNewerFiles(const std::string& folder, const std::string& prefix) {
+    for (const fs::directory_entry& each : fs::recursive_directory_iterator(folder))
+        if (each.is_regular_file())
+            Files()[prefix + fs::relative(each.path(), folder).generic_string()] = each.path().string();
+    Publish();
+}
+
+void RemoveNewerFiles(const std::string& folder) {
+    std::erase_if(Files(), [&](const auto& file) { return file.second.starts_with(folder + "/"); });
+    Publish();
+}
+
+} // namespace engine

@@ -1,0 +1,21 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+namespace engine {
+
+struct Color { // 8 bits each
+    uint8_t R = 255, G = 255, B = 255, A = 255;
+
+    // "#RRGGBB", "#RRGGBBAA" or a name of the palette, "Gold/60" = 60 % opaque; none: white. DataError for another.
+    static Color Parse(std::string_view text);
+    static void AddToPalette(std::string_view name, Color color); // replaces one of that name
+
+    Color operator*(Color o) const {
+        return {uint8_t(R * o.R / 255), uint8_t(G * o.G / 255), uint8_t(B * o.B / 255), uint8_t(A * o.A / 255)};
+    }
+    Color Faded(float alpha) const { return {R, G, B, uint8_t(float(A) * alpha + 0.5f)}; }
+    bool operator==(const Color&) const = default;
+};
+
+} // namespace engine

@@ -1,0 +1,156 @@
+// What scripts have of Lua's own libraries. They may come from downloads: no files, no programs, no native or compiled
+// code, and nothing that keeps a stopped script running.
+#include "engine/script/state.h"
+
+namespace engine {
+
+namespace {
+
+// An error that ends the script may not be caught by it.
+int AfterCall(lua_State* lua, int status, lua_KContext below) {
+    if (status == LUA_OK || status == LUA_YIELD) return lua_gettop(lua) - int(below);
+    if (Script::IsOver(lua)) return lua_error(lua);
+    lua_pushboolean(lua, false);
+    lua_pushvalue(lua, -2);
+    return 2;
+}
+int ProtectedCall(lua_State* lua) { // pcall(function, ...)
+    luaL_checkany(lua, 1);
+    lua_pushboolean(lua, true); // the first result
+    lua_insert(lua, 1);
+    return AfterCall(lua, lua_pcallk(lua, lua_gettop(lua) - 2, LUA_MULTRET, 0, 0, &AfterCall), 0);
+}
+int HandledCall(lua_State* lua) { // xpcall(function, handler, ...)
+    int count = lua_gettop(lua);
+    luaL_checktype(lua, 2, LUA_TFUNCTION);
+    lua_pushboolean(lua, true);
+    lua_pushvalue(lua, 1);
+    lua_rotate(lua, 3, 2); // both below the arguments
+    return AfterCall(lua, lua_pcallk(lua, count - 2, LUA_MULTRET, 2, 2, &AfterCall), 2);
+}
+
+int Resume(lua_State* lua) { // coroutine.resume
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, lua_gettop(lua) - 1, LUA_MULTRET);
+    if (!lua_toboolean(lua, 1) && Script::IsOver(lua)) {
+        lua_settop(lua, 2);
+        return lua_error(lua);
+    }
+    return lua_gettop(lua);
+}
+
+int SetMetatable(lua_State* lua) { // no __gc: what runs there can't be stopped
+    if (lua_istable(lua, 2)) {
+        lua_pushliteral(lua, "__gc");
+        if (lua_rawget(lua, 2) != LUA_TNIL) return luaL_error(lua, "__gc is not supported");
+        lua_pop(lua, 1);
+    }
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, lua_gettop(lua) - 1, 1);
+    return 1;
+}
+
+int LoadText(lua_State* lua) { // load(text or function, name, mode, environment): text only
+    lua_settop(lua, lua_gettop(lua) < 4 ? 3 : 4);
+    lua_pushliteral(lua, "t");
+    lua_replace(lua, 3);
+    lua_pushvalue(lua, lua_upvalueindex(1));
+    lua_insert(lua, 1);
+    lua_call(lua, lua_gettop(lua) - 1, LUA_MULTRET);
+    return lua_gettop(lua);
+}
+
+// Puts a function before one of a library, which it gets as its upvalue. The library stands on top.
+void Wrap(lua_State* lua, const char* name, lua_CFunction function) {
+    lua_getfield(lua, -1, name);
+    lua_pushcclosure(lua, function, 1);
+    lua_setfield(lua, -2, name);
+}
+
+void Drop(lua_State* lua, std::initializer_list<const char*> names) {
+    for (const char* name : names) {
+        lua_pushnil(lua);
+        lua_setfield(lua, -2, name);
+    }
+}
+
+void KeepOnly(lua_State* lua, std::initializer_list<const char*> names) {
+    lua_newtable(lua);
+    for (const char* name : names) {
+        lua_getfield(lua, -2, name);
+        lua_setfield(lua, -2, name);
+    }
+}
+
+// require "Module": the loaders are asked in turn.
+int Search(lua_State* lua) {
+    std::string module = luaL_checkstring(lua, 1);
+    for (const Script::Loader& load : std::vector(Script::StateOf(lua)->Loaders)) {
+        std::optional<std::string> code = load(module);
+        if (!code) continue;
+        if (luaL_loadbufferx(lua, code->data(), code->size(), ("=" + module).c_str(), "t") != LUA_OK)
+            throw ScriptError(lua_tostring(lua, -1));
+        lua_pushlstring(lua, module.data(), module.size());
+        return 2;
+    }
+    lua_pushfstring(lua, "no module '%s'", module.c_str());
+    return 1;
+}
+
+void OpenPackage(lua_State* lua) {
+    luaL_requiref(lua, LUA_LOADLIBNAME, &luaopen_package, 1);
+    Drop(lua, {"loadlib", "searchpath", "path", "cpath", "config"});
+    lua_getfield(lua, -1, "searchers");
+    lua_pushcfunction(lua, &Guarded<Search>); // after the one that knows package.preload
+    lua_rawseti(lua, -2, 2);
+    for (int i = 3; i <= 4; ++i) {
+        lua_pushnil(lua);
+        lua_rawseti(lua, -2, i);
+    }
+    lua_pop(lua, 2);
+}
+
+// A library of which only some functions are safe.
+void OpenPart(lua_State* lua, const char* name, lua_CFunction open, std::initializer_list<const char*> functions) {
+    luaL_requiref(lua, name, open, 0);
+    KeepOnly(lua, functions);
+    lua_pushvalue(lua, -1);
+    lua_setglobal(lua, name);
+    luaL_getsubtable(lua, LUA_REGISTRYINDEX, LUA_LOADED_TABLE);
+    lua_pushvalue(lua, -2);
+    lua_setfield(lua, -2, name);
+    lua_pop(lua, 3);
+}
+
+} // namespace
+
+void OpenLibraries(lua_State* lua) {
+    OpenPackage(lua);
+    luaL_requiref(lua, LUA_GNAME, &luaopen_base, 1);
+    Drop(lua, {"dofile", "loadfile", "collectgarbage"});
+    Wrap(lua, "setmetatable", &SetMetatable);
+    Wrap(lua, "load", &LoadText);
+    lua_pushcfunction(lua, &ProtectedCall);
+    lua_setfield(lua, -2, "pcall");
+    lua_pushcfunction(lua, &HandledCall);
+    lua_setfield(lua, -2, "xpcall");
+    lua_pop(lua, 1);
+
+    luaL_requiref(lua, LUA_COLIBNAME, &luaopen_coroutine, 1);
+    Wrap(lua, "resume", &Resume);
+    lua_pop(lua, 1);
+    luaL_requiref(lua, LUA_STRLIBNAME, &luaopen_string, 1);
+    Drop(lua, {"dump"});
+    lua_pop(lua, 1);
+    for (auto [name, open] : {std::pair{LUA_TABLIBNAME, &luaopen_table}, std::pair{LUA_MATHLIBNAME, &luaopen_math},
+                              std::pair{LUA_UTF8LIBNAME, &luaopen_utf8}}) {
+        luaL_requiref(lua, name, open, 1);
+        lua_pop(lua, 1);
+    }
+    OpenPart(lua, LUA_OSLIBNAME, &luaopen_os, {"clock", "date", "difftime", "time"});
+    OpenPart(lua, LUA_DBLIBNAME, &luaopen_debug, {"traceback"});
+}
+
+} // namespace engine

@@ -1,0 +1,109 @@
+#include "engine/assets/assets.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "tests/engine/temp_content.h"
+
+namespace engine {
+namespace {
+
+struct Price {
+    int coins = 3;
+    RECORD(Price, 0, coins)
+};
+struct Sound { // read on another thread
+    std::string Notes;
+};
+int SoundsRead = 0;
+std::unique_ptr<Sound> ReadSound(const std::string& key) {
+    if (!IsAsset(key)) throw common::DataError("silence");
+    ++SoundsRead;
+    return std::make_unique<Sound>(Sound{key});
+}
+const bool IsSoundKnown =
+    AddAssetReader<Sound>(&ReadSound, [] { return std::make_unique<Sound>(Sound{"beep"}); }, ReadOn::AnyThread);
+
+void PumpUntil(const std::function<bool()>& isMet) {
+    for (int i = 0; i < 2000 && !isMet(); ++i) {
+        common::MainThread::Pump();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_TRUE(isMet());
+}
+
+struct Assets : testing::Test {
+    TempContent Content;
+    void SetUp() override { common::MainThread::Pump(); }
+    void TearDown() override { Scene::Quit(); }
+};
+
+TEST_F(Assets, AreReadOnceAndKeptUntilAllHaveReleasedThem) {
+    Content.Write("Price.json", R"({"coins": 5})");
+    const Price& price = Load<Price>("Assets/Price.asset");
+    EXPECT_EQ(price.coins, 5);
+    Content.Write("Price.json", R"({"coins": 6})");
+    ForgetTemplates();
+    EXPECT_EQ(&Load<Price>("Price"), &price);
+    Release("Price");
+    EXPECT_EQ(Load<Price>("Price").coins, 5);
+    Release("Price");
+    Release("Assets/Price.asset");
+    Release("Price"); // once too often does nothing
+    EXPECT_EQ(Load<Price>("Price").coins, 6);
+    Release("Price");
+}
+
+TEST_F(Assets, HaveAStandInAndOneLogLineWhenMissing) {
+    int64_t errors = common::SimLog::ErrorCount();
+    EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
+    EXPECT_EQ(Load<Sound>("Missing.wav").Notes, "beep");
+    EXPECT_EQ(Load<Object>("../../etc/passwd").Name, "Missing");
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors + 2);
+    EXPECT_EQ(TryLoad<Sound>("Late.wav"), nullptr);
+    Content.Write("Late.wav", "");
+    EXPECT_EQ(TryLoad<Sound>("Late.wav")->Notes, "Late.wav"); // tried anew
+    Release("Late.wav");
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors + 2);
+}
+
+TEST_F(Assets, LoadInTheBackgroundOnceForAll) {
+    Content.Write("Bell.wav", "");
+    Content.Write("Node.json", R"({"Name": "Node"})");
+    int read = SoundsRead;
+    AssetHandle first = StartLoad<Sound>("Bell.wav"), second = StartLoad<Sound>("Assets/Bell.wav");
+    EXPECT_FALSE(first.IsDone());
+    int calls = 0;
+    second.OnDone([&](const AssetHandle& handle) { calls += handle.Get<Sound>()->Notes == "Bell.wav"; });
+    PumpUntil([&] { return first.IsDone() && second.IsDone(); });
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(SoundsRead, read + 1);
+    EXPECT_THROW(first.Get<Object>(), common::InvalidCastError);
+    first.Release();
+    EXPECT_FALSE(first.IsValid());
+    EXPECT_EQ(first.Get<Sound>(), nullptr);
+    EXPECT_NE(second.Get<Sound>(), nullptr);
+    second.Release();
+
+    auto task = LoadAsync<Sound>("Nothing.wav");
+    PumpUntil([&] { return task.IsDone(); });
+    EXPECT_EQ(task.Result()->Notes, "beep");
+
+    Object& parent = NewObject("parent");
+    AssetHandle node = StartInstantiate("Node", &parent), late = StartInstantiate("Node", &parent);
+    EXPECT_EQ(node.Instance(), nullptr);
+    node.Wait();
+    ASSERT_NE(node.Instance(), nullptr);
+    EXPECT_EQ(node.Instance()->Parent(), &parent);
+    node.Release();
+    Scene::Step(0.01f);
+    EXPECT_EQ(parent.Children().size(), 1u); // the other one's
+    late.Release();
+}
+
+} // namespace
+} // namespace engine

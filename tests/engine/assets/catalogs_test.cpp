@@ -1,0 +1,129 @@
+#include "engine/assets/catalogs.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "engine/assets/bundle.h"
+#include "tests/engine/temp_content.h"
+
+namespace engine {
+namespace {
+
+std::string ReadFile(const std::string& file) {
+    std::ifstream in(file, std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(in), {});
+}
+void WriteFile(const std::string& file, const std::string& text) {
+    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
+    std::ofstream(file, std::ios::binary) << text;
+}
+
+struct Bundles : testing::Test {
+    TempContent Content;
+    std::string Server = Content.Path("server"); // a folder plays it
+
+    void SetUp() override {
+        Catalogs::SetDataFolder(Content.Path("data"));
+        Catalogs::SetProperty("Server", Server);
+        Catalogs::SetTransform(nullptr);
+        Content.Write("Text.txt", "old");
+        Content.Write("aa/settings.json", R"({"m_CatalogLocations": [
+            {"m_InternalId": "{Server}/catalog_2000.hash"}, {"m_InternalId": "{DataFolder}/bundles/catalog_2000.hash"}]})");
+    }
+    BundleOptions Publish(const std::string& text) {
+        std::filesystem::create_directories(Server);
+        BundleOptions made = WriteBundle(Server + "/texts.bundle", "texts", {{"Text.txt", text}});
+        std::string catalog = R"({"Bundles": [{"Name": "texts", "Hash": ")" + made.Hash + R"(", "Crc": )" +
+                              std::to_string(made.Crc) + R"(, "Size": )" + std::to_string(made.Size) +
+                              R"(, "Address": "{Server}/texts.bundle"}], "Assets": {"Text.txt": 0}})";
+        WriteFile(Server + "/catalog_2000.json", catalog);
+        WriteFile(Server + "/catalog_2000.hash", HashOf(catalog) + "\n");
+        return made;
+    }
+    static std::string Text() {
+        std::string text = Load<TextAsset>("Assets/Text.txt").Text;
+        Release("Text.txt");
+        return text;
+    }
+};
+
+TEST_F(Bundles, ReplaceThePackagesFilesOnceTheyAreHere) {
+    BundleOptions made = Publish("new");
+    Catalogs::Initialize();
+    EXPECT_TRUE(Catalogs::Maps().empty() || !Catalogs::Maps()[0]->Contains("Text.txt"));
+    EXPECT_EQ(Text(), "old");
+
+    std::vector<std::string> changed = *Catalogs::CheckForUpdates().Result();
+    EXPECT_EQ(changed, std::vector<std::string>{"catalog_2000"});
+    EXPECT_TRUE(Catalogs::Update(changed).Result());
+    EXPECT_TRUE(Catalogs::CheckForUpdates().Result()->empty());
+    const LocationMap& map = *Catalogs::Maps()[0];
+    const AssetLocation& bundle = *map["texts_" + made.Hash + ".bundle"][0];
+    EXPECT_EQ(bundle.Bundle->Crc, made.Crc);
+    EXPECT_EQ(map["Text.txt"][0]->Dependencies[0].get(), &bundle);
+    EXPECT_EQ(Catalogs::AddressOf(bundle), Server + "/texts.bundle");
+
+    EXPECT_TRUE(Catalogs::UseDownloads());
+    EXPECT_EQ(Text(), "new");
+    Catalogs::Initialize(); // the next start knows the newer catalog by itself
+    EXPECT_EQ(Text(), "new");
+    EXPECT_FALSE(Catalogs::IsBundleCached("texts", made.Hash));
+    Catalogs::KeepBundle(Server + "/texts.bundle", made);
+    EXPECT_TRUE(Catalogs::IsBundleCached("texts", made.Hash));
+}
+
+TEST_F(Bundles, DamagedOnesAreLeftOut) {
+    Publish("new");
+    Catalogs::Initialize();
+    EXPECT_TRUE(Catalogs::Update({"catalog_2000"}).Result());
+    std::string bytes = ReadFile(Server + "/texts.bundle");
+    bytes[bytes.size() / 2] ^= 1;
+    WriteFile(Server + "/texts.bundle", bytes);
+    EXPECT_FALSE(Catalogs::UseDownloads());
+    EXPECT_EQ(Text(), "old");
+
+    WriteFile(Server + "/catalog_2000.json", "{}");
+    EXPECT_FALSE(Catalogs::Update({"catalog_2000"}).Result()); // its hash doesn't fit
+    EXPECT_TRUE(Catalogs::Maps()[0]->Contains("Text.txt"));
+    std::filesystem::remove_all(Server);
+    EXPECT_EQ(Catalogs::CheckForUpdates().Result(), std::nullopt);
+}
+
+// Archives that no tool of ours would write.
+TEST_F(Bundles, NoPathLeadsOutside) {
+    std::string file = Content.Path("bad.bundle"), folder = Content.Path("unpacked");
+    for (std::string path : {"../outside", "/outside", "a/../../outside", "a/./b"}) {
+        EXPECT_THROW(WriteBundle(file, "bad", {{path, "x"}}), common::DataError) << path;
+        // The same made from a sound one: a tar's header is plain text, its sum counts the bytes.
+        std::string safe(path.size(), 'a');
+        BundleOptions made = WriteBundle(file, "bad", {{safe, "x"}});
+        std::string command = "python3 - '" + file + "' '" + safe + "' '" + path + R"(' <<'END'
+import gzip, sys
+file, safe, path = sys.argv[1:]
+tar = bytearray(gzip.open(file).read())
+tar[0:len(path)] = path.encode()
+tar[148:156] = b' ' * 8
+tar[148:156] = b'%06o\0 ' % sum(tar[0:512])
+gzip.open(file, 'wb').write(tar)
+END)";
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        EXPECT_THROW(UnpackBundle(file, {}, folder), common::DataError) << path;
+        EXPECT_FALSE(std::filesystem::exists(folder));
+        EXPECT_FALSE(std::filesystem::exists(Content.Path("outside")));
+    }
+}
+
+TEST_F(Bundles, CodeMayOpenOneByItself) {
+    std::string file = Content.Path("skins.bundle");
+    BundleOptions made = WriteBundle(file, "skins", {{"A/Face.txt", "smile"}});
+    EXPECT_EQ(AssetBundle::Open(file, made.Crc + 1), nullptr);
+    auto bundle = AssetBundle::Open(file, made.Crc);
+    ASSERT_TRUE(bundle);
+    EXPECT_EQ(bundle->Names(), std::vector<std::string>{"A/Face.txt"});
+    EXPECT_EQ(bundle->Find<TextAsset>("A/Face.txt")->Text, "smile");
+    EXPECT_EQ(bundle->Find<TextAsset>("B.txt"), nullptr);
+}
+
+} // namespace
+} // namespace engine

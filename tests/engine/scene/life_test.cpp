@@ -1,0 +1,281 @@
+#include <gtest/gtest.h>
+
+#include "engine/reflect/register.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
+
+// In which order components are called back, whatever they do meanwhile.
+namespace engine {
+namespace {
+
+std::string Story;
+std::string TakeStory() { return std::exchange(Story, ""); }
+
+// Tells its callbacks; one of them may do more.
+struct Teller : Component {
+    std::string name;
+    std::string when;
+    std::function<void(Teller&)> act;
+    void Tell(const char* what) {
+        Story += name + what + " ";
+        if (when == what && act) std::exchange(act, nullptr)(*this);
+    }
+    void OnAwake() override { Tell("+"); }
+    void OnEnable() override { Tell("on"); }
+    void OnStart() override { Tell("start"); }
+    void OnFrame() override { Tell("frame"); }
+    void OnLateFrame() override { Tell("late"); }
+    void OnPause(bool isPaused) override { Tell(isPaused ? "pause" : "resume"); }
+    void OnQuit() override { Tell("quit"); }
+    void OnChildrenChanged() override { Tell("children"); }
+    void OnDisable() override { Tell("off"); }
+    void OnDestroy() override { Tell("-"); }
+};
+COMPONENT(Teller, Component, name, when)
+
+struct EarlyTeller : Teller {
+    static constexpr int LateOrder = -1;
+};
+COMPONENT(EarlyTeller, Teller)
+
+template <class T = Teller>
+T& AddTeller(Object& to, std::string name, std::string when = "", std::function<void(Teller&)> act = {}) {
+    bool active = to.IsActive();
+    to.SetActive(false); // so that it is set up before it wakes
+    T& teller = to.Add<T>();
+    teller.name = name;
+    teller.when = when;
+    teller.act = act;
+    to.SetActive(active);
+    return teller;
+}
+
+struct Life : testing::Test {
+    void SetUp() override { Finish(); }
+    void TearDown() override { Finish(); }
+    static void Finish() {
+        Scene::Quit();
+        TakeStory();
+    }
+};
+
+TEST_F(Life, CallsBackInOrder) {
+    Object& root = NewObject("root");
+    Object& child = NewObject("child", &root);
+    root.SetActive(false);
+    AddTeller(root, "a");
+    AddTeller(child, "b");
+    EXPECT_EQ(TakeStory(), "");
+    root.SetActive(true);
+    EXPECT_EQ(TakeStory(), "a+ b+ aon bon ");
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeStory(), "astart bstart aframe bframe alate blate ");
+    child.SetActive(false);
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeStory(), "boff aframe alate ");
+    child.SetActive(true);
+    Ref<Object> ref = &root;
+    root.Destroy();
+    EXPECT_TRUE(ref);
+    EXPECT_EQ(TakeStory(), "bon ");
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeStory(), "aframe bframe alate blate aoff boff a- b- ");
+    EXPECT_FALSE(ref);
+    EXPECT_THROW(ref->Name.size(), NullReferenceError);
+}
+
+// Whatever one callback does, the others are called neither too often nor too rarely.
+TEST_F(Life, CallbacksMayDoAnything) {
+    struct Case {
+        const char* When;
+        std::function<void(Teller&)> Act;
+        const char* Story;
+    } cases[] = {
+        {"+", [](Teller& t) { t.Owner().SetActive(false); }, "a+ "},
+        {"on", [](Teller& t) { t.Owner().SetActive(false); }, "a+ b+ c+ aon aoff "},
+        {"on", [](Teller& t) { t.SetEnabled(false); },
+         "a+ b+ c+ aon aoff bon con bstart cstart bframe cframe blate clate "},
+        {"on", [](Teller& t) { t.Owner().Find("b")->SetParent(nullptr); },
+         "a+ b+ c+ aon achildren bon con astart bstart cstart aframe bframe cframe alate blate clate "},
+        {"+", [](Teller& t) { t.Owner().Find("b")->SetParent(t.Owner().Find("c")); },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
+        {"on", [](Teller& t) { t.Owner().Find("b")->SetActive(false); },
+         "a+ b+ c+ aon con astart cstart aframe cframe alate clate "},
+        {"frame", [](Teller& t) { t.Owner().Find("b")->SetActive(false); },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe boff cframe alate clate "},
+        {"frame", [](Teller& t) { t.Owner().Find("b")->Destroy(); },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate boff b- "},
+        {"frame", [](Teller& t) { AddTeller(NewObject("d", &t.Owner()), "d"); },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe achildren d+ don bframe cframe dstart alate blate clate "
+         "dlate "},
+        {"start", [](Teller& t) { AddTeller(NewObject("d", &t.Owner()), "d"); },
+         "a+ b+ c+ aon bon con astart achildren d+ don bstart cstart dstart aframe bframe cframe dframe alate blate "
+         "clate dlate "},
+        {"frame", [](Teller&) { throw common::Error("expected by the test"); },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
+        {"on", [](Teller&) { throw 1; },
+         "a+ b+ c+ aon bon con astart bstart cstart aframe bframe cframe alate blate clate "},
+    };
+    for (const Case& c : cases) {
+        Object& root = NewObject("a");
+        root.SetActive(false);
+        AddTeller(root, "a", c.When, c.Act);
+        AddTeller(NewObject("b", &root), "b");
+        AddTeller(NewObject("c", &root), "c");
+        root.SetActive(true);
+        Scene::Step(0.01f);
+        EXPECT_EQ(TakeStory(), c.Story) << c.When;
+        Finish();
+    }
+}
+
+TEST_F(Life, LateStepsGoByClassFirst) {
+    AddTeller(NewObject("a"), "a");
+    AddTeller<EarlyTeller>(NewObject("b"), "b");
+    AddTeller(NewObject("c"), "c");
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeStory(), "a+ aon b+ bon c+ con astart bstart cstart aframe bframe cframe blate alate clate ");
+}
+
+TEST_F(Life, TheProgramTellsPausesAndItsEnd) {
+    AddTeller(NewObject("a"), "a");
+    AddTeller(NewObject("b"), "b").SetEnabled(false);
+    TakeStory();
+    Scene::Pause(true);
+    Scene::Pause(false);
+    Scene::Quit();
+    EXPECT_EQ(TakeStory(), "apause aresume aquit aoff a- b- ");
+}
+
+TEST_F(Life, ADestroyedComponentMakesRoom) {
+    Object& root = NewObject("root");
+    root.Add<Teller>().Destroy();
+    EXPECT_EQ(root.Get<Teller>(), nullptr);
+    Teller& next = root.Add<Teller>();
+    EXPECT_EQ(root.Get<Teller>(), &next);
+    Scene::Step(0.01f);
+    EXPECT_EQ(root.Components().size(), 1u);
+}
+
+TEST_F(Life, AChildCanBeSavedFromItsParentsEnd) {
+    Object& root = NewObject("root");
+    AddTeller(root, "a", "-", [](Teller& t) { t.Owner().Find("b")->SetParent(nullptr); });
+    Object& child = NewObject("b", &root);
+    AddTeller(child, "b");
+    Ref<Object> saved = &child;
+    root.Destroy();
+    Scene::Step(0.01f);
+    EXPECT_TRUE(saved);
+    TakeStory();
+    saved->Destroy();
+    Scene::Step(0.01f);
+    EXPECT_EQ(TakeStory(), "bframe blate boff b- ");
+}
+
+// Components that do anything at any time, to each other too; each checks that its own callbacks come in order.
+struct Monkey : Component {
+    static inline uint32_t Seed = 1;
+    static inline int Alive = 0, Wrong = 0, Depth = 0;
+    static inline std::vector<Ref<Object>> Objects;
+    enum { New, Awake, On, Off, Gone } State = New;
+    bool Started = false;
+
+    static uint32_t Random(uint32_t below) { return (Seed = Seed * 1664525 + 1013904223) / 256 % below; }
+    static Object* Any() { return Objects.empty() ? nullptr : Objects[Random(uint32_t(Objects.size()))].Get(); }
+    void Expect(bool right, int line = __builtin_LINE()) {
+        if (!right) std::printf("line %d, state %d\n", line, State);
+        Wrong += !right;
+    }
+    static void Act() {
+        Object* a = Any();
+        Object* b = Any();
+        if (Depth > 6 || !a || Random(3)) return;
+        ++Depth;
+        Do(Random(11), *a, b);
+        --Depth;
+    }
+    static void Do(uint32_t deed, Object& a, Object* b) {
+        Monkey* other = a.Get<Monkey>();
+        if (deed == 0) a.SetActive(!a.IsActive());
+        if (deed == 1) a.SetParent(b);
+        if (deed == 2) a.SetParent(nullptr);
+        if (deed == 3 && Objects.size() > 20) a.Destroy();
+        if (deed == 4 && other) other->SetEnabled(!other->IsEnabled());
+        if (deed == 5 && other) other->Destroy();
+        if (deed == 6 && a.Components().size() < 4) a.Add<Monkey>();
+        if (deed == 7 && Objects.size() < 60) Objects.push_back(&NewObject("n", b));
+        if (deed == 8 && Objects.size() < 60 && a.Children().size() < 4) Objects.push_back(&Instantiate(a, b));
+        if (deed == 9) a.SetSiblingIndex(int(Random(3)));
+        if (deed == 10) a.SetParent(b, Keep::World);
+    }
+    Monkey() { ++Alive; }
+    ~Monkey() override {
+        --Alive;
+        Expect(State == New || State == Gone);
+    }
+    void OnAwake() override {
+        Expect(State == New);
+        State = Awake;
+        Act();
+    }
+    void OnEnable() override {
+        Expect(State == Awake || State == Off);
+        State = On;
+        Act();
+    }
+    void OnStart() override {
+        Expect(State == On && !Started);
+        Started = true;
+        Act();
+    }
+    void OnFrame() override {
+        Expect(State == On && Started);
+        Act();
+    }
+    void OnLateFrame() override {
+        Expect(State == On && Started);
+        Act();
+    }
+    void OnChildrenChanged() override {
+        Expect(State == On);
+        Act();
+    }
+    void OnDisable() override {
+        Expect(State == On);
+        State = Off;
+        Act();
+    }
+    void OnDestroy() override {
+        Expect(State == Off || State == Awake);
+        State = Gone;
+        Act();
+    }
+};
+COMPONENT(Monkey, Component)
+
+TEST_F(Life, KeepsOrderWhateverCallbacksDo) {
+    for (int round = 0; round < 200; ++round) {
+        for (int i = 0; i < 20; ++i) {
+            Monkey::Objects.push_back(&NewObject("n", Monkey::Any()));
+            Monkey::Objects.back()->Add<Monkey>();
+        }
+        for (int frame = 0; frame < 30; ++frame) {
+            Scene::Step(0.01f);
+            std::erase_if(Monkey::Objects, [](Ref<Object> each) { return !each; });
+        }
+        Monkey::Depth = 100; // quiet now
+        for (Ref<Object> each : Monkey::Objects)
+            if (each) each->Destroy();
+        Scene::Step(0.01f);
+        Monkey::Objects.clear();
+        Monkey::Depth = 0;
+        ASSERT_EQ(Monkey::Wrong, 0) << round;
+    }
+    Monkey::Depth = 100;
+    Scene::Quit();
+    Monkey::Depth = 0;
+    EXPECT_EQ(Monkey::Alive, 0);
+}
+
+} // namespace
+} // namespace engine

@@ -1,0 +1,40 @@
+#pragma once
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "common/content.h"
+#include "common/newer_files.h"
+#include "engine/scene/template.h"
+
+// A content folder of a test's own; the usual one is back afterwards.
+class TempContent {
+  public:
+    TempContent() : m_before(common::ContentFolder()) {
+        static int number = 0;
+        m_folder = std::filesystem::temp_directory_path() / ("content-" + std::to_string(getpid()) + "-" +
+                                                             std::to_string(++number));
+        Use(Path("content"));
+    }
+    ~TempContent() {
+        common::SetNewerFiles(nullptr);
+        Use(m_before);
+        std::filesystem::remove_all(m_folder);
+    }
+    std::string Path(const std::string& name) const { return (m_folder / name).string(); }
+    void Write(const std::string& name, const std::string& text) const { // in the content folder
+        std::filesystem::path file = Path("content/" + name);
+        std::filesystem::create_directories(file.parent_path());
+        std::ofstream(file, std::ios::binary) << text;
+    }
+
+  private:
+    static void Use(const std::string& folder) {
+        common::SetContentFolder(folder);
+        engine::ForgetTemplates();
+    }
+    std::string m_before;
+    std::filesystem::path m_folder;
+};

@@ -1,0 +1,150 @@
+// Packs the content for downloads: one bundle for each folder, and the catalog that tells what lies in which.
+//     bundle SERVER_FOLDER [PACKAGE_FOLDER] [--content DIR] [--version 1.0.0] [--resources 1] [--address TEXT]
+// SERVER_FOLDER gets what the game downloads. PACKAGE_FOLDER gets what is installed with it: the same files unpacked,
+// and in aa/ the catalog they were made by.
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "common/content.h"
+#include "common/json.h"
+#include "engine/assets/bundle.h"
+
+namespace fs = std::filesystem;
+using engine::BundleFile;
+using engine::BundleOptions;
+
+namespace {
+
+struct Options {
+    std::string Server, Package;
+    std::string Version = "1.0.0", Resources = "1";
+    std::string Address = "{DUV.GameSetting.ASSETS_CDN_URL}"; // where the game finds SERVER_FOLDER
+};
+
+Options ReadOptions(int count, char** args) {
+    Options options;
+    std::vector<std::string> folders;
+    std::map<std::string_view, std::string*> named{
+        {"--version", &options.Version}, {"--resources", &options.Resources}, {"--address", &options.Address}};
+    for (int i = 1; i < count; ++i) {
+        std::string_view arg = args[i];
+        if (!arg.starts_with("--")) {
+            folders.emplace_back(arg);
+            continue;
+        }
+        if (++i == count) throw common::ArgumentError(std::string(arg) + " needs a value");
+        if (arg == "--content")
+            common::SetContentFolder(args[i]);
+        else if (named.contains(arg))
+            *named[arg] = args[i];
+        else
+            throw common::ArgumentError("unknown option " + std::string(arg));
+    }
+    if (folders.empty() || folders.size() > 2) throw common::ArgumentError("bundle SERVER_FOLDER [PACKAGE_FOLDER]");
+    options.Server = folders[0];
+    if (folders.size() == 2) options.Package = folders[1];
+    return options;
+}
+
+std::string ReadFile(const fs::path& file) {
+    std::ifstream in(file, std::ios::binary);
+    if (!in) throw common::DataError(file.string() + " can't be read");
+    return std::string(std::istreambuf_iterator<char>(in), {});
+}
+void WriteFile(const fs::path& file, const std::string& text) {
+    fs::create_directories(file.parent_path());
+    std::ofstream out(file, std::ios::binary);
+    out << text;
+    out.close();
+    if (!out) throw common::DataError(file.string() + " can't be written");
+}
+
+// "Packages/Prefabs/UI/Kit.json" goes into "packages-prefabs", "UI/Kit.json" into "ui", "Settings.json" into "base".
+std::string BundleOf(const std::string& path) {
+    size_t end = path.find('/');
+    if (end == path.npos) return "base";
+    if (path.starts_with("Packages/") && path.find('/', end + 1) != path.npos) end = path.find('/', end + 1);
+    std::string name = path.substr(0, end);
+    for (char& c : name) c = c == '/' || c == '.' ? '-' : char(std::tolower(static_cast<unsigned char>(c)));
+    return name;
+}
+
+std::map<std::string, std::vector<BundleFile>> ReadContent() {
+    std::map<std::string, std::vector<BundleFile>> bundles;
+    fs::path content = common::ContentFolder();
+    std::vector<std::string> paths;
+    for (const fs::directory_entry& each : fs::recursive_directory_iterator(content))
+        if (each.is_regular_file()) paths.push_back(fs::relative(each.path(), content).generic_string());
+    std::sort(paths.begin(), paths.end());
+    for (const std::string& path : paths)
+        if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, ReadFile(content / path)});
+    return bundles;
+}
+
+std::string WriteCatalog(const std::map<std::string, std::vector<BundleFile>>& bundles, const Options& options) {
+    common::JsonWriter json;
+    json.Object().Name("Bundles").List();
+    for (const auto& [name, files] : bundles) {
+        BundleOptions made = engine::WriteBundle(options.Server + "/" + name + ".bundle", name, files);
+        json.Object(true).Name("Name").Value(name).Name("Hash").Value(made.Hash).Name("Crc").Value(made.Crc);
+        json.Name("Size").Value(made.Size).Name("Address").Value(options.Address + "/" + name + ".bundle").End();
+        std::printf("%-24s %5zu files %9lld bytes\n", name.c_str(), files.size(), static_cast<long long>(made.Size));
+    }
+    json.End().Name("Assets").Object();
+    int number = 0;
+    for (const auto& [name, files] : bundles) {
+        for (const BundleFile& file : files) json.Name(file.Path).Value(number);
+        ++number;
+    }
+    return json.End().End().Text();
+}
+
+std::string VersionFile(const Options& options) {
+    char date[32];
+    std::time_t now = std::time(nullptr);
+    std::strftime(date, sizeof(date), "%Y-%m-%d %H:%M:%S", std::gmtime(&now));
+    common::JsonWriter json(true);
+    json.Object().Name("Date").Value(date).Name("AppVer").Value(options.Version);
+    return json.Name("ResVer").Value(options.Resources).End().Text();
+}
+
+std::string SettingsFile(const Options& options, const std::string& hash) {
+    common::JsonWriter json;
+    json.Object().Name("m_SettingsHash").Value(hash).Name("m_CatalogLocations").List();
+    json.Object(true).Name("m_InternalId").Value(options.Address + "/catalog_2000.hash").End();
+    std::string kept = "{DataFolder}/" + std::string(engine::Catalogs::CacheFolderName) + "/catalog_2000.hash";
+    json.Object(true).Name("m_InternalId").Value(kept).End();
+    return json.End().End().Text();
+}
+
+void Run(const Options& options) {
+    auto bundles = ReadContent();
+    fs::create_directories(options.Server);
+    std::string catalog = WriteCatalog(bundles, options), hash = engine::HashOf(catalog);
+    WriteFile(options.Server + "/catalog_2000.json", catalog);
+    WriteFile(options.Server + "/catalog_2000.hash", hash);
+    WriteFile(options.Server + "/version.txt", VersionFile(options));
+    if (options.Package.empty()) return;
+    for (const auto& [name, files] : bundles)
+        for (const BundleFile& file : files) WriteFile(options.Package + "/" + file.Path, file.Bytes);
+    WriteFile(options.Package + "/aa/catalog.json", catalog);
+    WriteFile(options.Package + "/aa/catalog.hash", hash);
+    WriteFile(options.Package + "/aa/version.txt", VersionFile(options));
+    WriteFile(options.Package + "/aa/settings.json", SettingsFile(options, hash));
+}
+
+} // namespace
+
+int main(int count, char** args) {
+    try {
+        Run(ReadOptions(count, args));
+        return 0;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+}
