@@ -2,6 +2,8 @@
 //     bundle SERVER_FOLDER [PACKAGE_FOLDER] [--content DIR] [--version 1.0.0] [--resources 1] [--address TEXT]
 // SERVER_FOLDER gets what the game downloads. PACKAGE_FOLDER gets what is installed with it: the same files unpacked,
 // and in aa/ the catalog they were made by.
+#include "engine/assets/bundle.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
@@ -11,7 +13,6 @@
 
 #include "common/content.h"
 #include "common/json.h"
-#include "engine/assets/bundle.h"
 
 namespace fs = std::filesystem;
 using engine::BundleFile;

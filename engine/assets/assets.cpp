@@ -237,9 +237,12 @@ void AssetHandle::Release() {
 
 template <>
 AssetType& EmptyAssetType<Object>() {
-    static AssetType type{"template", AssetHandle::ClassTag<Object>(),
+    static AssetType type{"template",
+                          AssetHandle::ClassTag<Object>(),
                           [](const std::string& key) { return Bytes(&Template(key), [](const void*) {}); },
-                          [] { return std::make_shared<Object>("Missing"); }, ReadOn::MainThread, {}};
+                          [] { return std::make_shared<Object>("Missing"); },
+                          ReadOn::MainThread,
+                          {}};
     return type;
 }
 
@@ -249,7 +252,7 @@ static std::unique_ptr<TextAsset> ReadText(const std::string& key) {
     if (!in) throw common::DataError(file + " can't be read");
     return std::make_unique<TextAsset>(TextAsset{std::string(std::istreambuf_iterator<char>(in), {})});
 }
-[[maybe_unused]] static const bool IsTextKnown =
-    AddAssetReader<TextAsset>(&ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);
+[[maybe_unused]] static const bool IsTextKnown = AddAssetReader<TextAsset>(
+    &ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);
 
 } // namespace engine

@@ -10,12 +10,13 @@
 #include "engine/scene/object.h"
 #include "engine/scene/ref.h"
 
-// Assets by key: "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab" lies in content/Packages/Prefabs/UI/Game/InfoNode.json,
-// a built-in one, "Prefabs/UI/Welcome", in content/Prefabs/UI/Welcome.json.
+// Assets by key: "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab" lies in
+// content/Packages/Prefabs/UI/Game/InfoNode.json, a built-in one, "Prefabs/UI/Welcome", in
+// content/Prefabs/UI/Welcome.json.
 //     const Object& node = Load<Object>("Assets/Packages/Prefabs/Match/ClientMatchManager.prefab");
-// A key is read once for all who ask, and kept until each of them has released it. T is a template (Object), a TextAsset,
-// a kind with an asset reader (see below) or any record with a RECORD line, for which engine/reflect/register.h must be
-// included.
+// A key is read once for all who ask, and kept until each of them has released it. T is a template (Object), a
+// TextAsset, a kind with an asset reader (see below) or any record with a RECORD line, for which
+// engine/reflect/register.h must be included.
 namespace engine {
 
 template <class T> // holds up the frame. A missing or broken one: the plain stand-in of its kind, and one log line
@@ -46,15 +47,15 @@ class AssetHandle {
     AssetHandle() = default; // none
     explicit AssetHandle(std::shared_ptr<State> state) : m_state(std::move(state)) {}
 
-    bool IsValid() const;   // until it is released
+    bool IsValid() const; // until it is released
     bool IsDone() const;
     bool HasFailed() const; // done, but there is no such asset or it is broken
     template <class T>      // null: not done or failed. InvalidCastError for an asset of another class
     const T* Get() const {
         return static_cast<const T*>(Get(ClassTag<T>()));
     }
-    Object* Instance() const;                                     // of StartInstantiate, unless it is destroyed
-    void Wait() const;                                            // holds up the frame until it is done
+    Object* Instance() const;                                        // of StartInstantiate, unless it is destroyed
+    void Wait() const;                                               // holds up the frame until it is done
     void OnDone(std::function<void(const AssetHandle&)> call) const; // at once when it is done
     common::Task<> GetTask() const;
     void Release(); // gives the asset back, and destroys an instance

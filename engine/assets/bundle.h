@@ -16,8 +16,8 @@ struct BundleFile {
 };
 // The same files always give the same bundle. Its size, checksum and hash go into the catalog.
 BundleOptions WriteBundle(const std::string& file, std::string name, const std::vector<BundleFile>& files);
-// DataError, and nothing unpacked: its size, checksum or contents aren't what the options tell (an empty hash and a zero
-// count for nothing), or a path would leave the folder.
+// DataError, and nothing unpacked: its size, checksum or contents aren't what the options tell (an empty hash and a
+// zero count for nothing), or a path would leave the folder.
 void UnpackBundle(const std::string& file, const BundleOptions& options, const std::string& folder);
 std::string HashOf(std::string_view bytes); // 32 hexadecimal digits
 

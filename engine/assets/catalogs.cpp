@@ -235,7 +235,9 @@ static std::string CachedFile(std::string_view name, std::string_view hash) {
     return Catalogs::CacheFolder() + "/" + std::string(name) + "/" + std::string(hash) + "/__data";
 }
 
-bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) { return fs::exists(CachedFile(name, hash)); }
+bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) {
+    return fs::exists(CachedFile(name, hash));
+}
 
 void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options) {
     std::string kept = CachedFile(options.Name, options.Hash);

@@ -23,11 +23,11 @@ struct BundleOptions {
     bool CheckCrcWhenCached = true;
 };
 
-struct AssetLocation { // of an asset or a bundle
+struct AssetLocation {      // of an asset or a bundle
     std::string PrimaryKey; // the asset's key, or "NAME_HASH.bundle"
     std::string InternalId; // where it lies: a path in the content, or "{property}/NAME.bundle"
     std::string ProviderId;
-    std::optional<BundleOptions> Bundle; // of a bundle
+    std::optional<BundleOptions> Bundle;                            // of a bundle
     std::vector<std::shared_ptr<const AssetLocation>> Dependencies; // an asset's bundles
 };
 using LocationList = std::vector<std::shared_ptr<const AssetLocation>>;

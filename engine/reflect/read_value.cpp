@@ -59,7 +59,8 @@ static void ReadRecord(const JsonValue& json, const Kind& kind, void* at, std::v
     auto members = kind.Members();
     for (const JsonValue& value : json.AsObject()) {
         if (value.Taken()) continue;
-        auto field = std::find_if(members.begin(), members.end(), [&](auto& each) { return each.Name == value.Name(); });
+        auto field =
+            std::find_if(members.begin(), members.end(), [&](auto& each) { return each.Name == value.Name(); });
         if (field == members.end()) value.Fail("no such field");
         ReadValue(value, *field->Type, static_cast<std::byte*>(at) + field->Offset, links);
     }

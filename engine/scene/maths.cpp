@@ -36,15 +36,13 @@ glm::vec3 Slerp(glm::vec3 from, glm::vec3 to, float share) {
     glm::vec3 a = from / fromLength, b = to / toLength;
     float cosine = std::clamp(glm::dot(a, b), -1.f, 1.f);
     if (cosine > 0.9999f) return Lerp(from, to, share);
-    glm::vec3 across = b - a * cosine; // the way to turn
+    glm::vec3 across = b - a * cosine;                                                          // the way to turn
     if (cosine < -0.9999f) across = glm::cross(a, std::abs(a.y) < 0.9f ? WorldUp : WorldRight); // any way round will do
     float angle = std::acos(cosine) * Clamp01(share);
     return (a * std::cos(angle) + glm::normalize(across) * std::sin(angle)) * Lerp(fromLength, toLength, share);
 }
 
-float LerpAngle(float from, float to, float share) {
-    return from + std::remainder(to - from, 360.f) * Clamp01(share);
-}
+float LerpAngle(float from, float to, float share) { return from + std::remainder(to - from, 360.f) * Clamp01(share); }
 
 float AngleBetween(glm::vec3 a, glm::vec3 b) {
     float lengths = std::sqrt(glm::dot(a, a) * glm::dot(b, b));

@@ -29,7 +29,7 @@ glm::vec3 SmoothDamp(glm::vec3 value, glm::vec3 target, glm::vec3& speed, float 
 
 // About z first, then x, then y.
 glm::quat FromAngles(glm::vec3 degrees);
-glm::vec3 ToAngles(glm::quat rotation); // each from 0 to 360
+glm::vec3 ToAngles(glm::quat rotation);                         // each from 0 to 360
 glm::quat LookAlong(glm::vec3 forward, glm::vec3 up = WorldUp); // no turn for one shorter than 1e-5
 glm::quat Slerp(glm::quat from, glm::quat to, float share);
 

@@ -1,8 +1,8 @@
 #include "engine/scene/scene_loader.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <chrono>
+#include <filesystem>
 
 #include "common/content.h"
 #include "common/log.h"

@@ -226,7 +226,7 @@ Object& Read(const JsonValue& json) {
 struct Library {
     std::map<std::string, JsonDocument, std::less<>> Files;
     std::map<std::string, std::unique_ptr<Object>, std::less<>> Templates; // an empty one is being read
-    std::vector<std::unique_ptr<Object>> Former; // somebody may still have them
+    std::vector<std::unique_ptr<Object>> Former;                           // somebody may still have them
 };
 Library& Known() {
     static auto* library = new Library; // outlives the scene

@@ -11,9 +11,9 @@
 //       "Image": {"sprite": "UI/Panel", "color": "#203040"},             // a component and its fields
 //       "UIInfoBar": {"killText": "#Top/Kills", "onClose": "#.Hide"},    // "#" names an object or component in here
 //       "Children": [{"Name": "Top", "Children": [{"Template": "UI/Kit|Label", "Name": "Kills"}]}] }
-// "Template" starts from another one ("File|Name" is one of several in a file); what follows then changes the components
-// and children that it has, by class and name, and adds the others. "Set" changes what lies deeper, by name. A reference
-// without "#" names another template, to be instantiated by code.
+// "Template" starts from another one ("File|Name" is one of several in a file); what follows then changes the
+// components and children that it has, by class and name, and adds the others. "Set" changes what lies deeper, by name.
+// A reference without "#" names another template, to be instantiated by code.
 namespace engine {
 
 // Read once and kept. DataError("FILE:LINE: Children[0].Image.sprite: what") for a wrong one.

@@ -3,15 +3,15 @@
 // The frame's time, in seconds. Within a fixed step, Delta() is that step's length.
 namespace engine::Time {
 
-float Delta();          // of this frame, at the game's pace
-float UnscaledDelta();  // of this frame, as it really passed
-double Now();           // since the start, at the game's pace
-double UnscaledNow();   // since the start, as it really passed
-int Frame();            // one more each frame
-float Scale();          // the game's pace: 1 as usual, 0 stands still
+float Delta();         // of this frame, at the game's pace
+float UnscaledDelta(); // of this frame, as it really passed
+double Now();          // since the start, at the game's pace
+double UnscaledNow();  // since the start, as it really passed
+int Frame();           // one more each frame
+float Scale();         // the game's pace: 1 as usual, 0 stands still
 void SetScale(float scale);
-float FixedDelta();     // between two fixed steps
+float FixedDelta(); // between two fixed steps
 void SetFixedDelta(float seconds);
-int FixedSteps();       // how many there were
+int FixedSteps(); // how many there were
 
 } // namespace engine::Time

@@ -276,7 +276,8 @@ int CallFrom(lua_State* lua, int first, Fn&& call) {
     return [&]<size_t... I>(std::index_sequence<I...>) {
         std::tuple<Argument<A>...> args{Argument<A>(lua, first + int(I))...};
         return PushResult<R>(lua, [&]() -> R { return call(std::get<I>(args).Get()...); });
-    }(std::index_sequence_for<A...>());
+    }
+    (std::index_sequence_for<A...>());
 }
 
 template <class C>
@@ -345,7 +346,9 @@ class ScriptType {
     template <class V> // a variable
     ScriptType& Field(std::string name, V* variable) {
         BoundMember& member = m_type->Members[std::move(name)];
-        member.Get = [variable](lua_State* lua) { return detail::PushResult<V&>(lua, [=]() -> V& { return *variable; }); };
+        member.Get = [variable](lua_State* lua) {
+            return detail::PushResult<V&>(lua, [=]() -> V& { return *variable; });
+        };
         if constexpr (std::is_copy_assignable_v<V> && !detail::Shape<V>::IsHandled)
             member.Set = [variable](lua_State* lua) {
                 *variable = detail::PullAs<V>(lua, 2);
@@ -382,9 +385,8 @@ class ScriptType {
     template <class... A> // Type(...) makes one, which the script owns
     ScriptType& Constructor() {
         m_type->Construct = [](lua_State* lua) {
-            return detail::CallFrom<std::shared_ptr<T>, A...>(lua, 2, [](auto&&... args) {
-                return std::make_shared<T>(std::forward<decltype(args)>(args)...);
-            });
+            return detail::CallFrom<std::shared_ptr<T>, A...>(
+                lua, 2, [](auto&&... args) { return std::make_shared<T>(std::forward<decltype(args)>(args)...); });
         };
         return *this;
     }

@@ -169,8 +169,8 @@ void Push(lua_State* lua, const Kind& kind, const void* value) {
     case Form::Enum:
         return lua_pushinteger(lua, ReadInt(kind, value));
     case Form::Float:
-        return lua_pushnumber(lua, kind.Size == 4 ? *static_cast<const float*>(value)
-                                                  : *static_cast<const double*>(value));
+        return lua_pushnumber(lua,
+                              kind.Size == 4 ? *static_cast<const float*>(value) : *static_cast<const double*>(value));
     case Form::Text: {
         const auto& text = *static_cast<const std::string*>(value);
         lua_pushlstring(lua, text.data(), text.size());

@@ -97,7 +97,8 @@ int CallBound(lua_State* lua) {
     return static_cast<const BoundMember*>(lua_touserdata(lua, lua_upvalueindex(1)))->Call(lua);
 }
 
-void AddMember(lua_State* lua, std::string_view name, const Accessor& accessor, const void* callee, lua_CFunction call) {
+void AddMember(lua_State* lua, std::string_view name, const Accessor& accessor, const void* callee,
+               lua_CFunction call) {
     lua_pushlstring(lua, name.data(), name.size());
     lua_pushlightuserdata(lua, const_cast<void*>(callee));
     if (call) {
@@ -377,9 +378,9 @@ const ClassInfo* ClassAt(lua_State* lua, int index) {
 void OpenTypes(lua_State* lua) {
     lua_newtable(lua);
     lua_newtable(lua);
-    for (auto [name, function] : {std::pair{"AddListener", &Guarded<AddListener>},
-                                  std::pair{"RemoveAllListeners", &Guarded<RemoveAllListeners>},
-                                  std::pair{"Invoke", &Guarded<Invoke>}}) {
+    for (auto [name, function] :
+         {std::pair{"AddListener", &Guarded<AddListener>},
+          std::pair{"RemoveAllListeners", &Guarded<RemoveAllListeners>}, std::pair{"Invoke", &Guarded<Invoke>}}) {
         lua_pushcfunction(lua, function);
         lua_setfield(lua, -2, name);
     }

@@ -29,8 +29,8 @@ struct Script::State {
     ~State();
 };
 
-void OpenLibraries(lua_State* lua);       // libraries.cpp
-void OpenTypes(lua_State* lua);           // objects.cpp
+void OpenLibraries(lua_State* lua); // libraries.cpp
+void OpenTypes(lua_State* lua);     // objects.cpp
 void PushObject(lua_State* lua, const common::Value& value);
 
 } // namespace engine

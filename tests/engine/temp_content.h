@@ -14,8 +14,8 @@ class TempContent {
   public:
     TempContent() : m_before(common::ContentFolder()) {
         static int number = 0;
-        m_folder = std::filesystem::temp_directory_path() / ("content-" + std::to_string(getpid()) + "-" +
-                                                             std::to_string(++number));
+        m_folder = std::filesystem::temp_directory_path() /
+                   ("content-" + std::to_string(getpid()) + "-" + std::to_string(++number));
         Use(Path("content"));
     }
     ~TempContent() {

@@ -52,29 +52,35 @@ TEST_F(Templates, FillFieldsReferencesAndEvents) {
         "Row": {"Name": "Row", "Children": [{"Template": "UI/Kit|Label"}]}})");
     Content.Write("Packages/Board.json", R"({"Name": "Board", "Layer": 5, "Rotation": [0, 90, 0],
         "Board": {"title": "#Top/Title", "row": "UI/Kit|Row", "steps": [3, 4],
-                  "onClick": ["#Title.Call", "#Title.SetText(clicked)"], "onText": ["#.Rename", "#Title.Call"]},
-        "Mixed": "first field",
-        "Children": [{"Name": "Top", "Children": [
-            {"Template": "UI/Kit|Label", "Name": "Title", "Sign": {"shape": "Square"}}]}],
-        "Set": {"Title": {"Active": false, "Scale": 2}}})");
+                  "onClick": ["#Title.Call", "#Title.SetText(clicked)"], "onText": ["#.Rename", "#Title.Call"]
+}
+, "Mixed" : "first field",
+            "Children" : [ {
+                "Name" : "Top",
+                "Children" : [ {"Template" : "UI/Kit|Label", "Name" : "Title", "Sign" : {"shape" : "Square"}} ]
+            } ],
+                         "Set" : {
+    "Title" : { "Active" : false, "Scale" : 2 }
+}
+})");
     Object& made = Instantiate(Template("Assets/Packages/Board.prefab"));
-    Board& board = *made.Get<Board>();
-    Sign& title = *board.title;
-    EXPECT_EQ(&title.Owner(), made.Find("Top/Title"));
-    EXPECT_EQ(title.text, "plain");
-    EXPECT_EQ(title.color, (Color{0x10, 0x20, 0x30, 255}));
-    EXPECT_EQ(title.shape, Shape::Square);
-    EXPECT_FALSE(title.Owner().IsActive());
-    EXPECT_EQ(made.Layer, 5);
-    EXPECT_EQ(board.steps, (std::vector{3, 4}));
-    EXPECT_EQ(Instantiate(*board.row, &made).Find("Label")->Get<Sign>()->text, "plain");
-    board.onClick.Raise();
-    EXPECT_EQ(title.Calls, 1);
-    EXPECT_EQ(title.text, "clicked");
-    board.onText.Raise("given");
-    EXPECT_EQ(made.Get<Mixed>()->alias, "given");
-    EXPECT_EQ(title.Calls, 2);
-    EXPECT_NE(made.Get<Named>(), nullptr);
+Board& board = *made.Get<Board>();
+Sign& title = *board.title;
+EXPECT_EQ(&title.Owner(), made.Find("Top/Title"));
+EXPECT_EQ(title.text, "plain");
+EXPECT_EQ(title.color, (Color{0x10, 0x20, 0x30, 255}));
+EXPECT_EQ(title.shape, Shape::Square);
+EXPECT_FALSE(title.Owner().IsActive());
+EXPECT_EQ(made.Layer, 5);
+EXPECT_EQ(board.steps, (std::vector{3, 4}));
+EXPECT_EQ(Instantiate(*board.row, &made).Find("Label")->Get<Sign>()->text, "plain");
+board.onClick.Raise();
+EXPECT_EQ(title.Calls, 1);
+EXPECT_EQ(title.text, "clicked");
+board.onText.Raise("given");
+EXPECT_EQ(made.Get<Mixed>()->alias, "given");
+EXPECT_EQ(title.Calls, 2);
+EXPECT_NE(made.Get<Named>(), nullptr);
 }
 
 TEST_F(Templates, SayWhatIsWrongAndWhere) {
@@ -85,8 +91,7 @@ TEST_F(Templates, SayWhatIsWrongAndWhere) {
         {R"({"Sgn": {}})", "t:1: Sgn: no component class Sgn"},
         {R"({"Sign": {"txt": "a"}})", "t:1: Sign.txt: Sign has no such field"},
         {"{\n\"Sign\": {\"color\": \"red\"}}", "t:2: Sign.color: no colour named red"},
-        {R"({"Sign": {"color": "#12"}})",
-         "t:1: Sign.color: expected \"#RRGGBB\", \"#RRGGBBAA\" or a colour's name"},
+        {R"({"Sign": {"color": "#12"}})", "t:1: Sign.color: expected \"#RRGGBB\", \"#RRGGBBAA\" or a colour's name"},
         {R"({"Sign": {"shape": "Oval"}})", "t:1: Sign.shape: expected one of Round, Square"},
         {R"({"Layer": "Nowhere"})", "t:1: Layer: no such layer"},
         {R"({"Rect": ["Middle", 1]})", "t:1: Rect[0]: no such place in a rectangle"},
@@ -142,7 +147,8 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
     Content.Write("Scenes/Broken.json", R"({"Nobody": {}})");
     Content.Write("Part.json", R"({"Name": "Part"})");
     std::string story;
-    struct Listener {} listener;
+    struct Listener {
+    } listener;
     Scene::Loaded.Add([&](const std::string& name) { story += "+" + name + " "; }, &listener);
     Scene::Unloaded.Add([&](const std::string& name) { story += "-" + name + " "; }, &listener);
     Scene::ActiveChanged.Add([&](auto& from, auto& to) { story += from + ">" + to + " "; }, &listener);

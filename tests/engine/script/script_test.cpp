@@ -61,10 +61,7 @@ SCRIPT_TYPE(Room)
     .Field("OnDone", &Room::OnDone)
     .Property("Title", &Room::Title, &Room::SetTitle)
     .Function("Add", &Room::Add);
-SCRIPT_NAMESPACE(House)
-    .Property("Room", &TheRoom)
-    .Field("Doors", &Doors)
-    .Function("Ask", &Ask);
+SCRIPT_NAMESPACE(House).Property("Room", &TheRoom).Field("Doors", &Doors).Function("Ask", &Ask);
 
 struct Scripts : testing::Test {
     Script Lua;
@@ -196,7 +193,8 @@ TEST_F(Scripts, LoadModulesThroughTheirHost) {
         if (name != "UI.Menu") return std::nullopt;
         return "Loads = (Loads or 0) + 1 return {Open = function() error('shut') end}";
     });
-    Lua.Run("Menu = require 'UI.Menu' Check(Menu == require 'UI.Menu') package.loaded['UI.Menu'] = nil require 'UI.Menu'");
+    Lua.Run(
+        "Menu = require 'UI.Menu' Check(Menu == require 'UI.Menu') package.loaded['UI.Menu'] = nil require 'UI.Menu'");
     EXPECT_EQ(Lua.Global("Loads").As<int>(), 2);
     EXPECT_NE(ErrorOf("Menu.Open()").find("UI.Menu:1: shut"), std::string::npos);
     EXPECT_NE(ErrorOf("require 'broken'").find("no such asset"), std::string::npos);
@@ -255,8 +253,9 @@ TEST_F(Scripts, CantHangTheGameNorLeaveIt) {
          })
         EXPECT_THROW(small.Run(code), ScriptError) << code;
     EXPECT_EQ(small.Run("return 1 + 1")[0].As<int>(), 2); // it still works
-    for (const char* name : {"io", "dofile", "loadfile", "os.execute", "os.remove", "os.getenv", "os.exit", "debug.sethook",
-                             "debug.getregistry", "package.loadlib", "package.cpath", "string.dump", "collectgarbage"})
+    for (const char* name :
+         {"io", "dofile", "loadfile", "os.execute", "os.remove", "os.getenv", "os.exit", "debug.sethook",
+          "debug.getregistry", "package.loadlib", "package.cpath", "string.dump", "collectgarbage"})
         EXPECT_TRUE(Lua.Run("return " + std::string(name))[0].IsNil()) << name;
     EXPECT_TRUE(Lua.Run("return load('\\27Lua', 'x', 'b')")[0].IsNil());
     EXPECT_EQ(Lua.Run("return load('return a', 'x', 't', {a = 4})()")[0].As<int>(), 4);
