@@ -86,13 +86,19 @@ class Value {
     }
     const List& AsList() const { return *Get<std::shared_ptr<const List>>(); }
 
+    struct Object {
+        std::shared_ptr<void> Data;
+        const char* Type; // TypeOf its class
+    };
+    const Object* AsObject() const { return std::get_if<Object>(&m_data); } // null: something else
+    template <class T>
+    static constexpr const char* TypeOf() {
+        return &TypeTag<T>;
+    }
+
     friend std::string ToText(const Value& value); // as in a text's place
 
   private:
-    struct Object {
-        std::shared_ptr<void> Data;
-        const char* Type;
-    };
     template <class T>
     static constexpr char TypeTag = 0; // its address names the type
     template <class T>

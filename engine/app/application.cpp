@@ -125,6 +125,7 @@ void Application::Run() {
             std::this_thread::sleep_until(start + std::chrono::microseconds(1000000 / TargetFrameRate));
     }
     OnQuit.Raise();
+    Scene::Quit();
 }
 
 void Application::Data::TakeEvents(Application& app) {
@@ -132,8 +133,11 @@ void Application::Data::TakeEvents(Application& app) {
     glm::vec2 size = app.WindowSize();
     for (SDL_Event event; SDL_PollEvent(&event);) {
         if (event.type == SDL_QUIT) Quits = true;
-        if (event.type == SDL_APP_WILLENTERBACKGROUND) app.OnPause.Raise(true);
-        if (event.type == SDL_APP_DIDENTERFOREGROUND) app.OnPause.Raise(false);
+        if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
+            bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
+            app.OnPause.Raise(isPaused);
+            Scene::Pause(isPaused);
+        }
         Input::Take(event, size);
     }
 }

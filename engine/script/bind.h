@@ -13,16 +13,15 @@
 //         .Field("Version", &GameData::Version);
 //     SCRIPT_NAMESPACE(ServerUtils).Function("SetUnlockNodes", &ServerUtils::SetUnlockNodes);
 //     SCRIPT_ENUM(RoomState);                                                    // RoomState.Playing
+//     SCRIPT_RECORD(RoomPacket);  // for records that events carry: boxed in a common::Value as a shared_ptr
 // Methods are called object:Method(...). Numbers, texts, vectors, lists and records cross as copies; components, scene
 // objects and everything with a SCRIPT_TYPE as handles; functions of scripts as std::function; tasks as objects with
 // GetAwaiter(). Arguments at the end may be left out.
 namespace engine {
 
 template <class T>
-inline constexpr char TypeTagOf = 0; // its address names the class
-template <class T>
-constexpr const char* TypeTag() {
-    return &TypeTagOf<T>;
+constexpr const char* TypeTag() { // names the class, in boxed values too
+    return common::Value::TypeOf<T>();
 }
 
 struct BoundMember {
@@ -33,6 +32,7 @@ struct BoundType {
     std::string Name;
     const char* Tag = nullptr;        // TypeTag of the C++ class; none: a namespace
     const ClassInfo* Class = nullptr; // of a component or scene object
+    const Kind* Record = nullptr;     // of what crosses as a copy
     const BoundType* Base = nullptr;
     void* (*ToBase)(void*) = nullptr;
     std::function<int(lua_State*)> Construct;
@@ -407,5 +407,8 @@ void BindEnum(std::string name, const common::EnumNameList& names);
 
 #define SCRIPT_TYPE(Type) [[maybe_unused]] static const auto Type##IsBound = ::engine::ScriptType<Type>(#Type)
 #define SCRIPT_NAMESPACE(Name) [[maybe_unused]] static const auto Name##IsBound = ::engine::ScriptType<void>(#Name)
+#define SCRIPT_RECORD(Type)                            \
+    [[maybe_unused]] static const bool Type##IsBound = \
+        (::engine::BoundTypeOf(::engine::TypeTag<Type>()).Record = &::engine::KindOf<Type>, true)
 #define SCRIPT_ENUM(Type) \
     [[maybe_unused]] static const bool Type##IsBound = (::engine::BindEnum(#Type, EnumNames(Type())), true)

@@ -359,11 +359,12 @@ void* BoundAt(lua_State* lua, int index, const char* tag, std::shared_ptr<void>*
 }
 
 void PushObject(lua_State* lua, const common::Value& value) {
-    try {
-        return PushRef(lua, *value.As<std::shared_ptr<AnyRef>>());
-    } catch (const common::InvalidCastError&) {
-        value.As<std::shared_ptr<ScriptValue>>()->Push(lua);
-    }
+    const common::Value::Object& object = *value.AsObject();
+    if (object.Type == TypeTag<AnyRef>()) return PushRef(lua, *static_cast<AnyRef*>(object.Data.get()));
+    if (object.Type == TypeTag<ScriptValue>()) return static_cast<ScriptValue*>(object.Data.get())->Push(lua);
+    const BoundType& type = BoundTypeOf(object.Type);
+    if (type.Record) return Push(lua, *type.Record, object.Data.get());
+    PushBound(lua, object.Type, object.Data.get(), object.Data);
 }
 
 const ClassInfo* ClassAt(lua_State* lua, int index) {

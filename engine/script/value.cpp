@@ -131,6 +131,13 @@ ScriptValue ScriptValue::Make(const Kind& kind, const void* value) const {
     return ScriptValue(lua, -1);
 }
 
+ScriptValue ScriptValue::Make(const common::Value& value) const {
+    lua_State* lua = Enter();
+    Balance balance(lua);
+    engine::Push(lua, value);
+    return ScriptValue(lua, -1);
+}
+
 std::vector<ScriptValue> ScriptValue::Call(std::span<const ScriptValue> args) const {
     lua_State* lua = Enter();
     Balance balance(lua);

@@ -50,37 +50,31 @@ TEST_F(Templates, FillFieldsReferencesAndEvents) {
     Content.Write("UI/Kit.json", R"({
         "Label": {"Name": "Label", "Sign": {"text": "plain", "color": "#102030"}},
         "Row": {"Name": "Row", "Children": [{"Template": "UI/Kit|Label"}]}})");
-    Content.Write("Packages/Board.json", R"({"Name": "Board", "Layer": 5, "Rotation": [0, 90, 0],
+    Content.Write("Packages/Board.json", R"t({"Name": "Board", "Layer": 5, "Rotation": [0, 90, 0],
         "Board": {"title": "#Top/Title", "row": "UI/Kit|Row", "steps": [3, 4],
-                  "onClick": ["#Title.Call", "#Title.SetText(clicked)"], "onText": ["#.Rename", "#Title.Call"]
-}
-, "Mixed" : "first field",
-            "Children" : [ {
-                "Name" : "Top",
-                "Children" : [ {"Template" : "UI/Kit|Label", "Name" : "Title", "Sign" : {"shape" : "Square"}} ]
-            } ],
-                         "Set" : {
-    "Title" : { "Active" : false, "Scale" : 2 }
-}
-})");
+                  "onClick": ["#Title.Call", "#Title.SetText(clicked)"], "onText": ["#.Rename", "#Title.Call"]},
+        "Mixed": "first field",
+        "Children": [{"Name": "Top", "Children": [
+            {"Template": "UI/Kit|Label", "Name": "Title", "Sign": {"shape": "Square"}}]}],
+        "Set": {"Title": {"Active": false, "Scale": 2}}})t");
     Object& made = Instantiate(Template("Assets/Packages/Board.prefab"));
-Board& board = *made.Get<Board>();
-Sign& title = *board.title;
-EXPECT_EQ(&title.Owner(), made.Find("Top/Title"));
-EXPECT_EQ(title.text, "plain");
-EXPECT_EQ(title.color, (Color{0x10, 0x20, 0x30, 255}));
-EXPECT_EQ(title.shape, Shape::Square);
-EXPECT_FALSE(title.Owner().IsActive());
-EXPECT_EQ(made.Layer, 5);
-EXPECT_EQ(board.steps, (std::vector{3, 4}));
-EXPECT_EQ(Instantiate(*board.row, &made).Find("Label")->Get<Sign>()->text, "plain");
-board.onClick.Raise();
-EXPECT_EQ(title.Calls, 1);
-EXPECT_EQ(title.text, "clicked");
-board.onText.Raise("given");
-EXPECT_EQ(made.Get<Mixed>()->alias, "given");
-EXPECT_EQ(title.Calls, 2);
-EXPECT_NE(made.Get<Named>(), nullptr);
+    Board& board = *made.Get<Board>();
+    Sign& title = *board.title;
+    EXPECT_EQ(&title.Owner(), made.Find("Top/Title"));
+    EXPECT_EQ(title.text, "plain");
+    EXPECT_EQ(title.color, (Color{0x10, 0x20, 0x30, 255}));
+    EXPECT_EQ(title.shape, Shape::Square);
+    EXPECT_FALSE(title.Owner().IsActive());
+    EXPECT_EQ(made.Layer, 5);
+    EXPECT_EQ(board.steps, (std::vector{3, 4}));
+    EXPECT_EQ(Instantiate(*board.row, &made).Find("Label")->Get<Sign>()->text, "plain");
+    board.onClick.Raise();
+    EXPECT_EQ(title.Calls, 1);
+    EXPECT_EQ(title.text, "clicked");
+    board.onText.Raise("given");
+    EXPECT_EQ(made.Get<Mixed>()->alias, "given");
+    EXPECT_EQ(title.Calls, 2);
+    EXPECT_NE(made.Get<Named>(), nullptr);
 }
 
 TEST_F(Templates, SayWhatIsWrongAndWhere) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/reflect/vectors.h"
+#include "engine/scene/object.h"
 #include "engine/scene/ref_value.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/ui_event.h"
@@ -20,6 +21,7 @@ struct Item {
     int count = 0;
     RECORD(Item, 0, name, count)
 };
+SCRIPT_RECORD(Item);
 
 struct Panel : Component {
     std::string text;
@@ -218,6 +220,8 @@ TEST_F(Scripts, ValuesKeepTheirIdentityAndKind) {
     Object& object = NewObject("Sender");
     common::Value args = common::Value::List{1, {}, "three", ToValue(Ref<Object>(&object))};
     Lua.Run("function Dispatch(name, args) return args.n, args[3], args[4].Name, args end");
+    common::Value packet = std::make_shared<Item>(Item{"key", 4});
+    EXPECT_EQ(Lua.Make(packet)["count"].As<int>(), 4);
     results = Lua.Global("Dispatch")("Event", args);
     EXPECT_EQ(results[0].As<int>(), 4);
     EXPECT_EQ(results[2].As<std::string>(), "Sender");
