@@ -3,8 +3,10 @@
 #include <charconv>
 #include <map>
 #include <string>
+#include <utility>
 
 #include "common/errors.h"
+#include "common/log.h"
 
 namespace engine {
 
@@ -14,6 +16,12 @@ static std::map<std::string, Color, std::less<>>& Palette() {
 }
 
 void Color::AddToPalette(std::string_view name, Color color) { Palette().insert_or_assign(std::string(name), color); }
+
+static void (*LoadPalette)();
+bool Color::SetPaletteSource(void (*load)()) {
+    LoadPalette = load;
+    return true;
+}
 
 // False: there is more or less than one number.
 static bool ReadNumber(std::string_view text, int base, uint32_t* number) {
@@ -29,6 +37,13 @@ Color Color::Parse(std::string_view text) {
             throw common::DataError("expected \"#RRGGBB\", \"#RRGGBBAA\" or a colour's name");
         if (text.size() == 7) bits = bits << 8 | 255;
         return {uint8_t(bits >> 24), uint8_t(bits >> 16), uint8_t(bits >> 8), uint8_t(bits)};
+    }
+    if (auto load = std::exchange(LoadPalette, nullptr)) {
+        try {
+            load();
+        } catch (const common::DataError& error) {
+            common::SimLog::Error("Colours have no names: {0}", error.what());
+        }
     }
     size_t slash = text.find('/');
     auto found = Palette().find(text.substr(0, slash));

@@ -10,6 +10,7 @@ struct Color { // 8 bits each
     // "#RRGGBB", "#RRGGBBAA" or a name of the palette, "Gold/60" = 60 % opaque; none: white. DataError for another.
     static Color Parse(std::string_view text);
     static void AddToPalette(std::string_view name, Color color); // replaces one of that name
+    static bool SetPaletteSource(void (*load)());                 // called when the first name is asked for
 
     Color operator*(Color o) const {
         return {uint8_t(R * o.R / 255), uint8_t(G * o.G / 255), uint8_t(B * o.B / 255), uint8_t(A * o.A / 255)};

@@ -10,27 +10,7 @@
 
 namespace engine {
 
-#if !__has_include("engine/reflect/color.h")
-static std::map<std::string, Color, std::less<>> s_palette;
-Color Color::Parse(std::string_view text) {
-    if (text.empty()) return {};
-    if (text[0] != '#') {
-        LoadLook();
-        size_t slash = text.find('/');
-        auto found = s_palette.find(text.substr(0, slash));
-        if (found == s_palette.end()) throw common::DataError("no colour named " + std::string(text));
-        Color color = found->second;
-        if (slash != text.npos) color.A = uint8_t(std::stoi(std::string(text.substr(slash + 1))) * 255 / 100);
-        return color;
-    }
-    uint32_t v = uint32_t(std::stoul(std::string(text.substr(1)), nullptr, 16));
-    if (text.size() <= 7) v = v << 8 | 255;
-    return {uint8_t(v >> 24), uint8_t(v >> 16), uint8_t(v >> 8), uint8_t(v)};
-}
-static void AddToPalette(std::string_view name, Color color) { s_palette[std::string(name)] = color; }
-#else
-static void AddToPalette(std::string_view name, Color color) { Color::AddToPalette(name, color); }
-#endif
+[[maybe_unused]] static const bool HasPalette = Color::SetPaletteSource(&LoadLook);
 
 using common::JsonValue;
 
@@ -137,7 +117,7 @@ void ReadLook(const JsonValue& root) {
         for (const JsonValue& each : group) {
             std::string_view kind = group.Name();
             if (kind == "Palette")
-                AddToPalette(each.Name(), ReadColor(each));
+                Color::AddToPalette(each.Name(), ReadColor(each));
             else if (kind == "Fonts") {
                 std::vector<std::string> files;
                 for (const JsonValue& file : each.AsList()) files.emplace_back(file.AsText());

@@ -6,13 +6,20 @@
 #include <string>
 
 #include "common/content.h"
+#include "common/errors.h"
 #include "common/newer_files.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/template.h"
 
 // A content folder of a test's own; the usual one is back afterwards.
 class TempContent {
   public:
     TempContent() : m_before(common::ContentFolder()) {
+        engine::Layers::Number(""); // what is read once for the whole run comes from the usual one
+        try {
+            engine::Color::Parse("none");
+        } catch (const common::DataError&) {
+        }
         static int number = 0;
         m_folder = std::filesystem::temp_directory_path() /
                    ("content-" + std::to_string(getpid()) + "-" + std::to_string(++number));

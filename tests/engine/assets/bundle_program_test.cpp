@@ -1,0 +1,38 @@
+#include <gtest/gtest.h>
+
+#include "engine/assets/assets.h"
+#include "engine/assets/catalogs.h"
+#include "tests/engine/temp_content.h"
+
+// The program that packs the content, and a game that updates itself from what it wrote.
+namespace engine {
+
+TEST(BundleProgram, WhatItPacksIsWhatTheGameDownloads) {
+    TempContent content;
+    std::string server = content.Path("server"), package = content.Path("package");
+    auto pack = [&](const std::string& more) {
+        std::string command = std::string(BUNDLE_PROGRAM) + " --content " + common::ContentFolder() + " " + server +
+                              " " + more + " --address '{Server}' > /dev/null";
+        return std::system(command.c_str());
+    };
+    content.Write("UI/Kit.json", R"({"Name": "Old"})");
+    content.Write("Packages/Prefabs/UI/Node.json", R"({"Template": "UI/Kit"})");
+    ASSERT_EQ(pack(package), 0);
+    content.Write("UI/Kit.json", R"({"Name": "New"})");
+    ASSERT_EQ(pack("--resources 2"), 0);
+    EXPECT_NE(pack("--nonsense 2"), 0);
+
+    common::SetContentFolder(package); // as it was installed
+    ForgetTemplates();
+    Catalogs::SetDataFolder(content.Path("data"));
+    Catalogs::SetProperty("Server", server);
+    Catalogs::Initialize();
+    EXPECT_EQ(Template("Assets/Packages/Prefabs/UI/Node.prefab").Name, "Old");
+    std::vector<std::string> changed = *Catalogs::CheckForUpdates().Result();
+    ASSERT_EQ(changed.size(), 1u);
+    ASSERT_TRUE(Catalogs::Update(changed).Result());
+    ASSERT_TRUE(Catalogs::UseDownloads());
+    EXPECT_EQ(Template("Assets/Packages/Prefabs/UI/Node.prefab").Name, "New");
+}
+
+} // namespace engine
