@@ -27,8 +27,8 @@ constexpr ParameterId IdOfParameter(std::string_view name) {
 
 enum class ParameterType : uint8_t { Float, Int, Bool, Trigger };
 ENUM_NAMES(ParameterType, Float, Int, Bool, Trigger)
-enum class Compare : uint8_t { True, False, Greater, Less, Equal, Differs };
-ENUM_NAMES(Compare, True, False, Greater, Less, Equal, Differs)
+enum class ParameterTest : uint8_t { True, False, Greater, Less, Equal, Differs };
+ENUM_NAMES(ParameterTest, True, False, Greater, Less, Equal, Differs)
 
 struct AnimatorParameter {
     std::string name;
@@ -38,7 +38,7 @@ struct AnimatorParameter {
 };
 struct AnimatorCondition {
     std::string parameter;
-    Compare is = Compare::True;
+    ParameterTest is = ParameterTest::True;
     float value = 0;
     RECORD(AnimatorCondition, 1, parameter, is, value)
 };

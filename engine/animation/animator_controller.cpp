@@ -14,17 +14,17 @@ using common::Format;
 
 bool MadeController::Condition::Holds(float value) const {
     switch (Is) {
-    case Compare::True:
+    case ParameterTest::True:
         return value != 0;
-    case Compare::False:
+    case ParameterTest::False:
         return value == 0;
-    case Compare::Greater:
+    case ParameterTest::Greater:
         return value > Value;
-    case Compare::Less:
+    case ParameterTest::Less:
         return value < Value;
-    case Compare::Equal:
+    case ParameterTest::Equal:
         return value == Value;
-    case Compare::Differs:
+    case ParameterTest::Differs:
         return value != Value;
     }
     return false;

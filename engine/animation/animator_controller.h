@@ -7,7 +7,7 @@ namespace engine {
 struct MadeController {
     struct Condition {
         size_t Parameter;
-        Compare Is;
+        ParameterTest Is;
         float Value;
         bool Holds(float value) const;
     };

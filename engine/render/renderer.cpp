@@ -110,7 +110,10 @@ void ModelRenderer::Collect(DrawList& list) {
 }
 
 void CharacterModel::Pose(float phase, float speed, bool armed, float recoil) {
-    Joints = WalkPose(phase, speed, armed, recoil);
+    Pose(WalkPose(phase, speed, armed, recoil));
+}
+void CharacterModel::Pose(const JointPose& joints) {
+    Joints = joints;
     if (!hand) return;
     hand->Position = vec3(Joints[JointHand][3]);
     hand->Rotation = glm::quat_cast(glm::mat3(Joints[JointHand]));

@@ -96,6 +96,7 @@ struct CharacterModel : ModelRenderer {
     Ref<Object> hand;
     JointPose Joints = RestPose();                                 // within the model; animation writes it
     void Pose(float phase, float speed, bool armed, float recoil); // a walk computed from the way
+    void Pose(const JointPose& joints);
     void Collect(DrawList& list) override;
 };
 
