@@ -18,8 +18,9 @@ int Atlas::Shelf::FindGap(int width, size_t* place) const {
     return Width - x >= width ? x : -1;
 }
 
-// Into a shelf that it fits well, or a new one at the bottom.
+// Into a shelf that it fits well, an empty one, or a new one at the bottom.
 bool Atlas::Place(Shape& shape, int width, int height) {
+    const int rounded = (height + 7) / 8 * 8;
     auto put = [&](Shelf& shelf) {
         size_t place;
         int x = shelf.FindGap(width, &place);
@@ -29,14 +30,17 @@ bool Atlas::Place(Shape& shape, int width, int height) {
         shape.Y = uint16_t(shelf.Y);
         return true;
     };
-    for (Shelf& shelf : m_shelves) {
-        bool fits = shelf.Height >= height && (shelf.Height <= height + height / 4 + 4 || shelf.Items.empty());
-        if (fits && put(shelf)) return true;
+    for (Shelf& shelf : m_shelves)
+        if (shelf.Height >= height && shelf.Height <= height + height / 4 + 8 && put(shelf)) return true;
+    for (size_t i = 0; i < m_shelves.size(); ++i) {
+        if (!m_shelves[i].Items.empty() || m_shelves[i].Height < rounded) continue;
+        Shelf rest{m_shelves[i].Y + rounded, m_shelves[i].Height - rounded, {}};
+        m_shelves[i].Height = rounded;
+        if (rest.Height > 0) m_shelves.insert(m_shelves.begin() + long(i) + 1, std::move(rest));
+        return put(m_shelves[i]);
     }
-    int y = m_shelves.empty() ? 0 : m_shelves.back().Y + m_shelves.back().Height;
-    int rounded = (height + 7) / 8 * 8;
-    if (y + rounded > m_height) return false;
-    return put(m_shelves.emplace_back(Shelf{y, rounded, {}}));
+    const int y = m_shelves.empty() ? 0 : m_shelves.back().Y + m_shelves.back().Height;
+    return y + rounded <= m_height && put(m_shelves.emplace_back(Shelf{y, rounded, {}}));
 }
 
 void Atlas::DropIdle(uint32_t since) {

@@ -121,7 +121,6 @@ void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
     }
 }
 
-
 // --- What it draws from
 
 void InterfaceDrawer::SendAtlas(Atlas& atlas) {

@@ -299,7 +299,7 @@ struct Layouter {
         float advance = float(face.Ft->glyph->advance.x) / 64 / Fonts::Em * Style.Size;
         uint32_t end = line.End;
         auto endX = [&] { return end > start ? Out.Glyphs[end - 1].At.x + Out.Glyphs[end - 1].Advance : 0; };
-        auto isSpace = [&] { return Text[Out.Glyphs[end - 1].Byte] == ' '; };
+        auto isSpace = [&] { return std::string_view(" ,.;:").find(Text[Out.Glyphs[end - 1].Byte]) != Text.npos; };
         while (end > start && ((Style.Width > 0 && endX() + advance > Style.Width) || isSpace())) --end;
         PlacedGlyph mark{};
         mark.Letter = &face.Letter(dots);

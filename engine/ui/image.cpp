@@ -1,12 +1,16 @@
 #include "engine/ui/image.h"
 
+#include <glm/gtc/quaternion.hpp>
+
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/ui/layout.h"
 
 namespace engine {
 COMPONENT(Graphic, Component, raycastTarget)
 COMPONENT(Image, Graphic, sprite, color, fillAmount, fillMethod, keepAspect, outline, outlineColor, skew, SetNativeSize)
 COMPONENT(RawImage, Graphic, texture, uv, radius, color)
+COMPONENT(Spinner, Graphic, speed)
 
 const Sprite& Image::ActiveSprite() {
     const std::string& name = !OverrideSprite.empty() ? OverrideSprite : !StateSprite.empty() ? StateSprite : sprite;
@@ -38,6 +42,16 @@ void RawImage::Draw(DrawState& state) {
         state.Paint.DrawPicture(Texture.get(), uv, radius, Area().World, Area().Size, color, state.Alpha, state.Mask);
     else if (!texture.empty())
         state.Paint.DrawPicture(texture, uv, radius, Area().World, Area().Size, color, state.Alpha, state.Mask);
+}
+
+void Spinner::Adapt() {
+    Rect& rect = Area();
+    if (rect.AnchorMin == rect.AnchorMax && rect.Pivot != vec2(0.5f)) { // it turns about its middle
+        rect.Position += (vec2(0.5f) - rect.Pivot) * rect.SizeDelta;
+        rect.Pivot = vec2(0.5f);
+    }
+    const float angle = -glm::radians(speed) * StepSeconds;
+    Owner().Rotation = glm::normalize(glm::angleAxis(angle, glm::vec3(0, 0, 1)) * Owner().Rotation);
 }
 
 } // namespace engine

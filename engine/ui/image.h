@@ -35,4 +35,10 @@ struct RawImage : Graphic {
     void Draw(DrawState& state) override;
 };
 
+// Turns its object for as long as it shows: something is on its way.
+struct Spinner : Graphic {
+    float speed = 300; // degrees each second
+    void Adapt() override;
+};
+
 } // namespace engine

@@ -155,21 +155,25 @@ void InputField::Arrange() {
         label->text = text;
     if (!Composed.empty()) label->text.insert(ToShown(Caret), Composed);
     if (Object* hint = Owner().FindBelow("Placeholder")) hint->Rect->Visible = label->text.empty();
-    if (multiline) return;
-    // A long line follows its caret.
-    const float room = SizeOf(label->Owner()).x / 2 - CaretWidth;
-    const float at = label->PlaceOf(ToShown(Caret) + Composed.size()).x;
-    if (!IsFocused())
-        label->Shift.x = 0;
+}
+
+// A long line follows its caret.
+void InputField::FollowCaret(Text& label) const {
+    const float room = label.Area().Size.x / 2 - CaretWidth;
+    const float at = label.PlaceOf(ToShown(Caret) + Composed.size()).x;
+    if (!IsFocused() || multiline)
+        label.Shift.x = 0;
     else if (at > room)
-        label->Shift.x -= at - room;
+        label.Shift.x -= at - room;
     else if (at < -room)
-        label->Shift.x = std::min(0.f, label->Shift.x - room - at);
+        label.Shift.x = std::min(0.f, label.Shift.x - room - at);
 }
 
 void InputField::Draw(DrawState& state) {
     Text* label = Label();
-    if (!label || !IsFocused()) return;
+    if (!label) return;
+    FollowCaret(*label);
+    if (!IsFocused()) return;
     const Frame2& frame = label->Area().World;
     const float size = label->size, middle = size * 0.36f;
     const Clip inside = Intersect(state.Mask, {frame.Center, label->Area().Size * 0.5f + vec2(CaretWidth), 0});

@@ -41,6 +41,7 @@ struct InputField : Graphic, Pressable, Draggable {
 
   private:
     engine::Text* Label() const;
+    void FollowCaret(engine::Text& label) const;
     size_t ToShown(size_t byte) const; // a password's letters are dots
     size_t FromShown(size_t byte) const;
     size_t PlaceAt(const Pointer& pointer) const;

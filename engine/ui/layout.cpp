@@ -36,19 +36,30 @@ static void Place(Object& object, vec2 around, const Frame2& world) {
     rect.Given = vec2(0);
     const vec2 pivot = low + span * rect.Pivot + rect.Position;
 
-    vec2 scale = vec2(object.Scale) * pressed, x(scale.x, 0), y(0, scale.y);
+    vec2 x(object.Scale.x, 0), y(0, object.Scale.y);
     if (const glm::quat& turn = object.Rotation; turn.w != 1) {
-        x = vec2(turn * glm::vec3(1, 0, 0)) * scale.x;
-        y = vec2(turn * glm::vec3(0, 1, 0)) * scale.y;
+        x = vec2(turn * glm::vec3(1, 0, 0)) * object.Scale.x;
+        y = vec2(turn * glm::vec3(0, 1, 0)) * object.Scale.y;
     }
     rect.World.X = world.X * x.x + world.Y * x.y;
     rect.World.Y = world.X * y.x + world.Y * y.y;
     rect.World.Center = world.At(pivot);
     rect.World.Center = rect.World.At((vec2(0.5f) - rect.Pivot) * rect.Size);
+    rect.World.X *= pressed; // towards the middle, wherever the pivot is
+    rect.World.Y *= pressed;
+}
+
+// What arranges may itself ask where its children are.
+static void Arrange(const Object& object) {
+    static const Object* arranged = nullptr;
+    if (arranged == &object) return;
+    const Object* before = std::exchange(arranged, &object);
+    EachGraphic(object, [](Graphic& graphic) { graphic.Arrange(); });
+    arranged = before;
 }
 
 void PlaceChildren(Object& object) {
-    EachGraphic(object, [](Graphic& graphic) { graphic.Arrange(); });
+    Arrange(object);
     for (Object* child : object.Children()) {
         if (!Shows(*child)) continue;
         Place(*child, object.Rect->Size, object.Rect->World);
@@ -75,7 +86,7 @@ static const Rect& Settle(const Object& asked) {
         return *object.Rect;
     }
     const Rect& around = Settle(*parent);
-    EachGraphic(*parent, [](Graphic& graphic) { graphic.Arrange(); });
+    Arrange(*parent);
     Place(object, around.Size, around.World);
     return *object.Rect;
 }

@@ -155,7 +155,7 @@ void Painter::Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint
         quad.Fx.w = layer.Soft;
         quad.Top = (layer.Tint ? layer.Top * tint : layer.Top).Faded(alpha);
         quad.Bottom = (layer.Tint ? layer.Bottom * tint : layer.Bottom).Faded(alpha);
-        quad.Border = layer.Edge.Faded(alpha);
+        quad.Border = (layer.Tint ? layer.Edge * tint : layer.Edge).Faded(alpha);
         Push(quad);
     }
 }

@@ -43,8 +43,15 @@ vec2 Text::Preferred(float width) { return Lay(m_wish, {wrap ? width : 0, 0}).Si
 
 const TextLayout& Text::Layout() {
     const Rect& rect = Area();
-    bool hasHeight = wrap && fit && (rect.SizeDelta.y != 0 || rect.AnchorMin.y != rect.AnchorMax.y);
-    return Lay(m_shown, {wrap || dots ? rect.Size.x : 0, hasHeight ? rect.Size.y : 0});
+    if (rect.Size == vec2(0)) SizeOf(Owner()); // asked before the first frame
+    if (wrap) {
+        bool hasHeight = fit && (rect.SizeDelta.y != 0 || rect.AnchorMin.y != rect.AnchorMax.y);
+        return Lay(m_shown, {rect.Size.x, hasHeight ? rect.Size.y : 0});
+    }
+    if (dots) return Lay(m_shown, {rect.Size.x, 0});
+    if (!fit) return Lay(m_shown, vec2(0));
+    // What would get too small to be read ends with dots, too.
+    return Lay(m_shown, {rect.Size.x * std::max(1.f, size / LeastSize), 0});
 }
 
 float Text::Scale() {

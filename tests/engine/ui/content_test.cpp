@@ -1,0 +1,79 @@
+#include <filesystem>
+#include <set>
+
+#include "common/json.h"
+#include "tests/engine/ui/ui_test.h"
+
+// Every template of the content, as a phone would show it.
+namespace engine {
+
+static constexpr float LeastSize = 18; // units: what is smaller can't be read on a phone
+
+// "UI/Kit" holds many templates, "UI/Panel" is one.
+static std::vector<std::string> InterfaceTemplates() {
+    std::vector<std::string> found;
+    const std::filesystem::path folder = SourceContentFolder;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+        if (entry.path().extension() != ".json") continue;
+        const std::string path = std::filesystem::relative(entry.path(), folder).replace_extension().string();
+        const common::JsonDocument file = common::JsonDocument::Load(entry.path().string());
+        auto isTemplate = [](const common::JsonValue& json) {
+            return json.IsObject() && (json.Find("Rect") || (json.Find("Template") && !json.Find("Position")));
+        };
+        if (isTemplate(file.Root()))
+            found.push_back(path);
+        else if (file.Root().IsObject())
+            for (const common::JsonValue& each : file.Root())
+                if (isTemplate(each)) found.push_back(path + "|" + std::string(each.Name()));
+    }
+    return found;
+}
+
+struct ContentTest : InterfaceTest {
+    static std::string PlaceOf(const std::string& path, const Component& component) {
+        std::string place;
+        for (const Object* it = &component.Owner(); it; it = it->Parent()) place = "/" + it->Name + place;
+        return path + ": " + place;
+    }
+    static void CheckText(const std::string& path, Text& text) {
+        const float scale = glm::length(text.Area().World.Y) * text.Scale();
+        for (const PlacedGlyph& glyph : text.Layout().Glyphs)
+            if (glyph.Size * scale < LeastSize - 0.01f) {
+                ADD_FAILURE() << PlaceOf(path, text) << ": \"" << text.text << "\" is only " << glyph.Size * scale;
+                return;
+            }
+    }
+};
+
+TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
+    const std::vector<std::string> paths = InterfaceTemplates();
+    ASSERT_GT(paths.size(), 20u);
+    std::set<std::string> missing;
+    auto check = [&](const std::string& path, const Component& component, const std::string& sprite) {
+        if (!sprite.empty() && !Sprites::Find(sprite)) missing.insert(PlaceOf(path, component) + " names " + sprite);
+    };
+    for (const std::string& path : paths) {
+        // Colours by name and fields are checked by reading it. It stays outside the scene, so none of its code runs.
+        Object* object = nullptr;
+        try {
+            object = const_cast<Object*>(&Template(path));
+        } catch (const common::Error& error) {
+            ADD_FAILURE() << error.what();
+            continue;
+        }
+        if (!object->Rect) continue;
+        LayOut(*object);
+        for (Text* text : object->AllBelow<Text>(Which::All)) {
+            SizeOf(text->Owner()); // also of what is switched off
+            CheckText(path, *text);
+        }
+        for (Image* image : object->AllBelow<Image>(Which::All)) check(path, *image, image->sprite);
+        for (Button* button : object->AllBelow<Button>(Which::All)) {
+            check(path, *button, button->pressedSprite);
+            check(path, *button, button->disabledSprite);
+        }
+    }
+    for (const std::string& each : missing) ADD_FAILURE() << each;
+}
+
+} // namespace engine

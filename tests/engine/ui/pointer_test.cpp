@@ -1,0 +1,137 @@
+#include "engine/reflect/register.h"
+#include "tests/engine/ui/ui_test.h"
+
+namespace engine {
+
+static std::string s_heard; // what the components below were told
+
+struct Listener : Component, Pressable {
+    void Hear(const char* what, const Pointer& finger) {
+        s_heard += Owner().Name + '.' + what + std::to_string(finger.Id) + ' ';
+    }
+    void OnPointerDown(Pointer& finger) override { Hear("down", finger); }
+    void OnPointerUp(Pointer& finger) override { Hear("up", finger); }
+    void OnPointerClick(Pointer& finger) override { Hear("click", finger); }
+    void OnPointerCancel(Pointer& finger) override { Hear("cancel", finger); }
+};
+COMPONENT(Listener, Component)
+struct DragListener : Component, Draggable, DropTarget {
+    void OnBeginDrag(Pointer& finger) override { s_heard += Owner().Name + ".begin" + std::to_string(finger.Id) + ' '; }
+    void OnDrag(Pointer& finger) override { s_heard += Owner().Name + ".drag" + std::to_string(finger.Id) + ' '; }
+    void OnEndDrag(Pointer& finger) override { s_heard += Owner().Name + ".end" + std::to_string(finger.Id) + ' '; }
+    void OnDrop(Pointer& finger) override { s_heard += Owner().Name + ".drop" + std::to_string(finger.Id) + ' '; }
+};
+COMPONENT(DragListener, Component)
+
+struct PointerTest : InterfaceTest {
+    static std::string Heard() {
+        Step();
+        return std::exchange(s_heard, "");
+    }
+};
+
+TEST_F(PointerTest, EachFingerHasItsOwnPress) {
+    Add(R"({"Name": "A", "Rect": ["Center", -100, 0, 100, 100], "Listener": {}})");
+    Add(R"({"Name": "B", "Rect": ["Center", 100, 0, 100, 100], "Listener": {}})");
+    Step();
+    EXPECT_TRUE(Pointers::Down(0, At(-100, 0)));
+    EXPECT_TRUE(Pointers::Down(1, At(100, 0)));
+    EXPECT_FALSE(Pointers::Down(2, At(0, 0))); // the game's
+    EXPECT_TRUE(Pointers::Up(0, At(-90, 10)));
+    EXPECT_TRUE(Pointers::Up(1, At(300, 0))); // let go elsewhere
+    EXPECT_FALSE(Pointers::Up(2, At(100, 0)));
+    EXPECT_EQ(Heard(), "A.down0 B.down1 A.up0 A.click0 B.up1 ");
+}
+
+TEST_F(PointerTest, ADragTakesTheFingerFromWhatWasPressed) {
+    Add(R"({"Name": "List", "Rect": ["Center", 0, 0, 300, 300], "DragListener": {}, "Children": [
+        {"Name": "Row", "Rect": ["Center", 0, 0, 200, 50], "Listener": {}}]})");
+    Step();
+    Pointers::Down(0, At(0, 0));
+    Pointers::Move(0, At(3, 0)); // too little
+    Pointers::Move(0, At(0, 30));
+    Pointers::Up(0, At(0, 0));
+    EXPECT_EQ(Heard(), "Row.down0 Row.cancel0 List.begin0 List.drag0 List.drop0 List.end0 ");
+}
+
+TEST_F(PointerTest, WhatGoesAwayLosesItsPressAndTheFingerStaysTheInterfaces) {
+    Ref<Object> a = &Add(R"({"Name": "A", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}, "DragListener": {}})");
+    Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 300, 300], "Listener": {}})").SetSiblingIndex(0);
+    Step();
+    Pointers::Down(0, At(0, 0));
+    Pointers::Move(0, At(20, 0));
+    a->Destroy();
+    Heard();
+    EXPECT_TRUE(Pointers::Move(0, At(0, 0)));
+    EXPECT_TRUE(Pointers::Up(0, At(0, 0)));
+    EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(PointerTest, APressGoesToTheTopmostThatTakesIt) {
+    struct Case {
+        const char* Above; // something over the listener
+        bool Passes;
+    };
+    const Case cases[] = {
+        {R"("Image": "White")", true}, // it only shows
+        {R"("Image": {"raycastTarget": true})", false},
+        {R"("Button": {"interactable": false})", false},
+        {R"("Button": {"Enabled": false})", false}, // for a moment
+        {R"("Button": {}, "Group": {"blocksRaycasts": false})", true},
+        {R"("Button": {}, "Active": false)", true},
+        {R"("Mask": {}, "Children": [{"Rect": ["Center", 500, 0, 1200, 90], "Button": {}}])", false},
+        {R"("Mask": {}, "Children": [{"Rect": ["Center", 0, 90, 90, 90], "Button": {}}])", true},
+    };
+    for (const Case& each : cases) {
+        Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}})");
+        Add(std::string(R"({"Rect": ["Center", 0, 0, 50, 50], )") + each.Above + "}");
+        Step();
+        Pointers::Down(0, At(0, 0));
+        Pointers::Up(0, At(0, 0));
+        EXPECT_EQ(Heard(), each.Passes ? "Under.down0 Under.up0 Under.click0 " : "") << each.Above;
+        for (Object* child : Root->Children()) child->Destroy();
+    }
+}
+
+TEST_F(PointerTest, CanvasesLieInTheirOrder) {
+    Add(R"({"Name": "Top", "Rect": ["Center", 0, 0, 100, 100], "Canvas": {"overrideSorting": true, "sortingOrder": 5},
+        "Image": {"color": "#FF0000"}, "Listener": {}})");
+    Add(R"({"Name": "Later", "Rect": ["Center", 0, 0, 100, 100], "Image": {"color": "#00FF00"}, "Listener": {}})");
+    Step();
+    auto quads = Interface::Picture().Quads();
+    ASSERT_EQ(quads.size(), 2u);
+    EXPECT_EQ(quads[0].Top, (Color{0, 255, 0}));
+    EXPECT_EQ(quads[1].Top, (Color{255, 0, 0}));
+    Pointers::Down(0, At(0, 0));
+    EXPECT_EQ(Heard(), "Top.down0 ");
+}
+
+TEST_F(PointerTest, ButtonsTogglesAndSliders) {
+    int clicks = 0;
+    Button& button = *Add(R"({"Rect": ["Center", 0, 200, 100, 50], "Button": {}})").Get<Button>();
+    button.onClick.Handlers.Add([&] { ++clicks; });
+    Toggle& toggle = *Add(R"({"Rect": ["Center", 0, 100, 100, 50], "Toggle": {}})").Get<Toggle>();
+    Slider& slider =
+        *Add(R"({"Rect": ["Center", 0, 0, 200, 40], "Slider": {"maxValue": 10, "wholeNumbers": true}})").Get<Slider>();
+    Group& group = *Root->Add<Group>().Owner().Get<Group>();
+    Step();
+    auto tap = [](vec2 at) {
+        Pointers::Down(0, at);
+        Pointers::Up(0, at);
+    };
+    tap(At(0, 200));
+    tap(At(0, 100));
+    Pointers::Down(0, At(-100, 0));
+    Pointers::Move(0, At(49, 0));
+    Pointers::Up(0, At(900, 0));
+    EXPECT_EQ(clicks, 1);
+    EXPECT_TRUE(toggle.isOn);
+    EXPECT_EQ(slider.value, 7);
+    group.interactable = false;
+    tap(At(0, 200));
+    tap(At(0, 100));
+    EXPECT_EQ(clicks, 1);
+    EXPECT_TRUE(toggle.isOn);
+}
+
+} // namespace engine
