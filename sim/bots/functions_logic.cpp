@@ -58,6 +58,15 @@ struct GetFrameNumber : Asks<AIValueFunction<int32_t>> {
     int32_t Ask(const Bot& bot) const override { return bot.Tick() + Value; }
 };
 
+// Ticks since the fight began; 0 before. Matchmaking and the wait take as long as they take.
+struct GetFightTick : Asks<AIValueFunction<int32_t>> {
+    AI_ASSET(GetFightTick, Asks)
+    int32_t Ask(const Bot& bot) const override {
+        const int32_t start = bot.View->Global()->GameStartTick;
+        return start == 0 ? 0 : bot.Tick() - start;
+    }
+};
+
 struct GetEntityPosition : Asks<AIValueFunction<FixedVector3>, Board> {
     AIValueParam<EntityHandle> Value;
     AI_ASSET(GetEntityPosition, Asks, Value)

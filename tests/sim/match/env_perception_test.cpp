@@ -13,6 +13,7 @@
 #include "sim/model/fov_obstacle.h"
 #include "sim/model/physics_query.h"
 #include "sim/model/systems.h"
+#include "sim/tables/birth_config.h"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 
@@ -146,6 +147,22 @@ TEST_F(EnvTest, ListsTheNearestOfEachKind) {
     EXPECT_FALSE(Nearest(SearchType::Damageable, 7));
     EXPECT_EQ(Nearest(SearchType::Damageable, 8), crate);
     EXPECT_EQ(GetNearEnemiesCountInRect(F, Self, Self, {9, 0, 1}, StealthType::Default, PeculiarType::Ignore), 2);
+}
+
+TEST_F(EnvTest, NobodyStandsInFrontOfAFoe) {
+    const EntityHandle down = Put(2, {2, 0, 0}), foe = Put(2, {6, 0, 0});
+    for (int32_t z : {-1, -2, -3, -4}) Put(3, {3, 0, z}); // in versus on its own side
+    F.Get<CombatFsm>(down).State = CombatState::Fall;
+    BirthConfig::GameModel1 = GameModel::Versus;
+    Nearest();
+    B.Run(3);
+    EXPECT_EQ(Known(EnvEntityType::Enemy).size(), 2u);
+    EXPECT_EQ(Nearest(), foe);
+    F.Destroy(foe);
+    B.Run(60);
+    Nearest();
+    B.Run(3);
+    EXPECT_EQ(Nearest(), down);
 }
 
 TEST_F(EnvTest, ListsOnlyWhoCanBeNoticed) {

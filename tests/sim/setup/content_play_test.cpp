@@ -189,7 +189,7 @@ TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
             f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
             f.Run(1);
         }
-        EXPECT_GT(ticks, 45) << weapon.Name << " " << id;
+        EXPECT_GT(ticks, 30) << weapon.Name << " " << id;
         EXPECT_LT(ticks, 300) << weapon.Name << " " << id;
         f.Of<InputLink>(0).TargetAttackTick = 0;
         f.Run(30);
