@@ -171,7 +171,7 @@ class OnlineBattle : public testing::TestWithParam<std::tuple<std::string, int>>
 TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     const int64_t errors = common::SimLog::ErrorCount();
     for (int player : {0, 1, 2}) Join(player);
-    Run(20); // into the fight
+    Run(22); // into the fight
     EXPECT_EQ(Peers[0]->Frame().GameStatus(), GameStatus::Gaming);
     Join(3); // late
     Run(5);
