@@ -8,6 +8,7 @@
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/input.h"
+#include "engine/app/interface_events.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/scene.h"
@@ -138,8 +139,9 @@ void Application::Data::TakeEvents(Application& app) {
             app.OnPause.Raise(isPaused);
             Scene::Pause(isPaused);
         }
-        Input::Take(event, size);
+        if (!TakeByInterface(event)) Input::Take(event, size);
     }
+    if (Window) ShowKeyboard();
 }
 
 void Application::Frame(double seconds) {

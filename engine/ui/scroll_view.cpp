@@ -5,8 +5,8 @@
 
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/scene.h"
-#include "engine/ui/bridging.h"
 #include "engine/ui/rectangle.h"
 
 namespace engine {

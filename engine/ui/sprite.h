@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/ui/bridging.h"
+#include "engine/render/texture.h"
 #include "engine/ui/quad.h"
 #include "engine/ui/shape.h"
 

@@ -1,0 +1,87 @@
+#include "engine/app/interface_events.h"
+
+#include <SDL.h>
+
+#include <optional>
+
+#include "engine/app/device.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/rectangle.h"
+
+namespace engine {
+
+static std::optional<EditKey> EditKeyOf(SDL_Keycode key, bool isCommand) {
+    if (isCommand) {
+        switch (key) {
+        case SDLK_a: return EditKey::SelectAll;
+        case SDLK_c: return EditKey::Copy;
+        case SDLK_x: return EditKey::Cut;
+        case SDLK_v: return EditKey::Paste;
+        default: break;
+        }
+    }
+    switch (key) {
+    case SDLK_LEFT: return EditKey::Left;
+    case SDLK_RIGHT: return EditKey::Right;
+    case SDLK_UP: return EditKey::Up;
+    case SDLK_DOWN: return EditKey::Down;
+    case SDLK_HOME: return EditKey::Home;
+    case SDLK_END: return EditKey::End;
+    case SDLK_BACKSPACE: return EditKey::Backspace;
+    case SDLK_DELETE: return EditKey::Delete;
+    case SDLK_RETURN:
+    case SDLK_KP_ENTER: return EditKey::Enter;
+    case SDLK_ESCAPE:
+    case SDLK_AC_BACK: return EditKey::Escape;
+    default: return std::nullopt;
+    }
+}
+
+static vec2 MousePlace() {
+    int x, y;
+    SDL_GetMouseState(&x, &y);
+    return {x, Screen::Height() - y};
+}
+
+bool TakeByInterface(const SDL_Event& event) {
+    switch (event.type) {
+    case SDL_KEYDOWN: {
+        if (!Keyboard::Focus()) return false;
+        const auto mods = event.key.keysym.mod;
+        const bool isCommand = mods & (KMOD_CTRL | KMOD_GUI);
+        if (auto key = EditKeyOf(event.key.keysym.sym, isCommand)) Keyboard::Press(*key, mods & KMOD_SHIFT, isCommand);
+        return true; // while somebody writes, letters steer nothing
+    }
+    case SDL_TEXTINPUT:
+        if (!Keyboard::Focus()) return false;
+        Keyboard::Type(event.text.text);
+        return true;
+    case SDL_TEXTEDITING: Keyboard::Compose(event.edit.text); return Keyboard::Focus();
+    case SDL_MOUSEWHEEL: return Pointers::Wheel(MousePlace(), {event.wheel.preciseX, event.wheel.preciseY});
+    case SDL_MOUSEMOTION: // a pressed one is told with the other presses
+        if (event.motion.which != SDL_TOUCH_MOUSEID && !(event.motion.state & SDL_BUTTON_LMASK))
+            Pointers::Move(Pointer::Mouse, {event.motion.x, Screen::Height() - event.motion.y});
+        return false;
+    default: return false;
+    }
+}
+
+void ShowKeyboard() {
+    const InputField* field = Keyboard::Focus();
+    const bool isShown = SDL_IsTextInputActive();
+    if (!field) {
+        if (isShown) SDL_StopTextInput();
+        return;
+    }
+    if (isShown) return;
+    Keyboard::ReadClipboard = Device::Clipboard;
+    Keyboard::WriteClipboard = [](const std::string& text) { Device::SetClipboard(text); };
+    const auto corners = CornersOf(field->Owner());
+    const vec2 low = Screen::FromCanvas(corners[0]), high = Screen::FromCanvas(corners[2]);
+    SDL_Rect place{int(low.x), Screen::Height() - int(high.y), int(high.x - low.x), int(high.y - low.y)};
+    SDL_SetTextInputRect(&place); // the system keeps it in sight
+    SDL_StartTextInput();
+}
+
+} // namespace engine
