@@ -264,6 +264,14 @@ class FrameDictionary {
         if (!m_head) detail::FailMissing();
         if (capacity > m_head->Capacity) Grow(PowerOf2(capacity));
     }
+    // After the slots were read: finds the entries' buckets. False when the free slots aren't one chain.
+    bool Restore() {
+        int free = 0, slot = m_head->FirstFree;
+        for (; slot >= 0 && Entries()[slot].Next < -1 && free <= m_head->Slots; ++free) slot = -3 - Entries()[slot].Next;
+        if (slot != -1 || free != m_head->Slots - m_head->Count) return false;
+        Rehash();
+        return true;
+    }
     void Rehash() {
         std::memset(Buckets(), 0, size_t(m_head->Capacity) * 4);
         for (int slot = 0; slot < m_head->Slots; ++slot) {

@@ -74,6 +74,11 @@ struct PathfinderComponent {
     FixedVector3 Target;
     std::array<FixedVector3, MaxWaypoints> Waypoints;
     RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Mesh, EndFlags, Agent, RegionMask, Target, Waypoints)
+
+    bool IsSound() const {
+        bool hasPath = State == PathState::Following || State == PathState::Arrived;
+        return Count >= (hasPath ? 1 : 0) && Count <= MaxWaypoints && Current >= 0 && Current < MaxWaypoints;
+    }
 };
 struct SteeringComponent {
     FixedVector2 Velocity;

@@ -367,6 +367,9 @@ class FrameCore {
     virtual void OnTickEnd() {}                   // after the last one
     virtual void OnEntityCreated(EntityHandle) {} // before it has any component
     std::byte* GameGlobals() const { return m_store.Block(1); }
+    // A snapshot before it is compressed. Whoever makes one up can give it the right checksum: tests leave that out.
+    std::vector<std::byte> WriteState();
+    void ReadState(std::span<const std::byte> data, bool comparesChecksum = true);
 
     // Runs one step; an error is logged and the tick goes on, alike on every peer.
     template <class Fn>
@@ -383,7 +386,6 @@ class FrameCore {
     void LogFailure(const SystemBase& system, const std::exception& error) const;
     void UpdatePlayerData();
     void SerializeState(StateSerializer& s);
-    void Restore(std::span<const std::byte> data);
 
     FrameSharedContext& m_context;
     mutable FrameStore m_store;

@@ -24,6 +24,9 @@ struct EntityHandle {
 std::string ToText(EntityHandle entity); // "E.00012.003"
 constexpr int32_t HashValue(EntityHandle e) { return int32_t(uint32_t(e.Index) * 59209u + uint32_t(e.Version)); }
 
+constexpr int MaxSessionPlayers = 64;
+constexpr int MaxTick = 1 << 28; // months; up to here sums of ticks fit
+
 // A player's place in the session. All zero: none.
 struct PlayerSlot {
     int32_t Value = 0; // index + 1
@@ -33,6 +36,7 @@ struct PlayerSlot {
     constexpr bool operator==(const PlayerSlot&) const = default;
     constexpr int Index() const { return Value - 1; } // -1: none
     constexpr bool IsValid() const { return Value > 0; }
+    constexpr bool IsSound() const { return Value >= 0 && Value <= MaxSessionPlayers; }
 };
 std::string ToText(PlayerSlot player);
 constexpr int32_t HashValue(PlayerSlot p) { return p.Value; }

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -110,10 +111,43 @@ constexpr size_t MinBits() {
     return IsFlat<T>() ? sizeof(T) * 8 : 8;
 }
 
+// A type whose numbers lead to a place in memory or tell how often a loop runs has a member IsSound() for them. It is
+// asked when the record was read, so that nobody else has to doubt what another peer sent.
+template <class T>
+concept HasLimits = requires(const T& v) {
+    { v.IsSound() } -> std::same_as<bool>;
+};
+// Whether a value has limits anywhere, collections apart: their elements are looked at one by one.
+template <class T>
+constexpr bool HoldsLimits() {
+    if constexpr (IsCollectionRef<T>)
+        return false;
+    else if constexpr (detail::IsArray<T>::value)
+        return HoldsLimits<typename T::value_type>();
+    else if constexpr (HasLimits<T> || !common::IsRecord<T>)
+        return HasLimits<T>;
+    else
+        return T::WithFields([](auto... f) { return (HoldsLimits<typename decltype(f)::Type>() || ...); });
+}
+template <class T>
+void CheckLimits(const T& value) {
+    if constexpr (!HoldsLimits<T>()) {
+        return;
+    } else if constexpr (detail::IsArray<T>::value) {
+        for (const auto& element : value) CheckLimits(element);
+    } else {
+        if constexpr (common::IsRecord<T>)
+            common::ForEachField(value, [](std::string_view, const auto& field) { CheckLimits(field); });
+        if constexpr (HasLimits<T>)
+            if (!value.IsSound()) throw common::DataError("a value that never can be");
+    }
+}
+
 template <class T>
 void Serialize(StateSerializer& s, T& value) {
     if constexpr (IsFlat<T>()) {
         s.Raw(&value, sizeof(T));
+        if (s.Reading()) CheckLimits(value);
     } else if constexpr (SerializesItself<T>) {
         value.Serialize(s);
     } else if constexpr (detail::IsListRef<T>::value) {
@@ -174,13 +208,7 @@ void Serialize(StateSerializer& s, T& value) {
             Serialize(s, entry.Key);
             Serialize(s, entry.Value);
         }
-        if (s.Reading()) {
-            int free = 0;
-            for (int slot = firstFree; slot >= 0 && dictionary.Entries()[slot].Next < -1 && free <= slots; ++free)
-                slot = -3 - dictionary.Entries()[slot].Next;
-            if (free != slots - 1 - head->Count) throw common::DataError("dictionary is damaged");
-            dictionary.Rehash();
-        }
+        if (s.Reading() && !dictionary.Restore()) throw common::DataError("dictionary is damaged");
     } else if constexpr (detail::IsArray<T>::value) {
         for (auto& element : value) Serialize(s, element);
     } else if constexpr (common::IsRecord<T>) {
@@ -205,6 +233,7 @@ void Serialize(StateSerializer& s, T& value) {
             (each(value.*(fields.Member)), ...);
         });
         if (end > begin) s.Raw(base + begin, end - begin);
+        if (s.Reading()) CheckLimits(value);
     } else {
         static_assert(IsFlat<T>(), "a record needs its RECORD line, another type a Serialize of its own");
     }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "common/format.h"
+#include "lockstep/assets/map.h"
 #include "lockstep/frame/frame.h"
 #include "lockstep/physics/physics.h"
 
@@ -68,6 +69,10 @@ uint64_t FrameCore::Checksum() {
 std::vector<std::byte> FrameCore::Serialize() {
     if (m_store.BytesInUse() > MaxSnapshot)
         throw common::InvalidOperationError("the frame is larger than a snapshot may be");
+    return Pack(WriteState());
+}
+
+std::vector<std::byte> FrameCore::WriteState() {
     BitPacker stream;
     uint64_t checksum = Checksum();
     stream.Serialize(checksum);
@@ -80,12 +85,12 @@ std::vector<std::byte> FrameCore::Serialize() {
     }
     StateSerializer s(stream, &m_store.Heap());
     SerializeState(s);
-    return Pack(stream.Bytes());
+    return stream.Take();
 }
 
 void FrameCore::Deserialize(std::span<const std::byte> snapshot) {
     try {
-        Restore(Unpack(snapshot));
+        ReadState(Unpack(snapshot));
     } catch (const common::DataError&) {
         throw;
     } catch (const std::exception& error) { // a full heap, say
@@ -93,7 +98,7 @@ void FrameCore::Deserialize(std::span<const std::byte> snapshot) {
     }
 }
 
-void FrameCore::Restore(std::span<const std::byte> data) {
+void FrameCore::ReadState(std::span<const std::byte> data, bool comparesChecksum) {
     BitPacker stream(data);
     uint64_t checksum = 0;
     stream.Serialize(checksum);
@@ -108,7 +113,11 @@ void FrameCore::Restore(std::span<const std::byte> data) {
     m_store.Clear();
     StateSerializer s(stream, &m_store.Heap());
     SerializeState(s);
-    if (Checksum() != checksum)
+    const auto& config = m_context.Config();
+    if (Number() < 0 || Number() > MaxTick || DeltaTime() != FixedNum(1) / config.Session.UpdateRate ||
+        Core().Map != AssetRef<SimMap>(config.Map))
+        throw common::DataError("a snapshot of another session");
+    if (comparesChecksum && Checksum() != checksum)
         throw common::DataError("Checksum of deserialized frame does not match checksum in the source data");
     for (const auto& [player, raw] : *players) TakePlayerData(player, *raw);
     m_playerData = std::move(players);

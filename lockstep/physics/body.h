@@ -11,7 +11,7 @@
 namespace lockstep::physics {
 
 // Colliders, shapes and lines count within this distance of the origin on each axis. It keeps every product in 64 bits.
-constexpr int64_t WorldReach = int64_t(1024) << 16;
+constexpr int64_t WorldReach = int64_t(WorldSize) << 16;
 
 struct Body {
     int32_t Center[3];  // 16

@@ -12,6 +12,8 @@ namespace lockstep {
 class FrameCore;
 class SimMap;
 
+constexpr int32_t WorldSize = 1024; // units from the origin, on each axis
+
 enum class QueryHitOptions : int32_t {
     Statics = 1,
     Kinematics = 2, // entities' colliders

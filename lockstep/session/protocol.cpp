@@ -74,6 +74,8 @@ void SerializeTick(BitPacker& s, PlayerTickInput& input, const PlayerTickInput& 
     s.Raw(input.Data.data(), length);
 }
 
+void CheckTick(int32_t tick, int32_t least = 1) { Check(tick >= least && tick <= MaxTick); }
+
 // Short lists: one byte of length.
 template <class T>
 void SerializeCount(BitPacker& s, std::vector<T>& list, size_t most) {
@@ -107,13 +109,14 @@ void JoinMessage::Serialize(BitPacker& s) {
     s.Serialize(Players), s.Serialize(Epoch), s.Serialize(Tick);
     s.Serialize(Setup.PlayerCount), s.Serialize(Setup.UpdateRate), s.Serialize(Setup.ChecksumInterval),
         s.Serialize(Setup.Game);
-    Check(Players >= 1 && Tick >= 0 && Setup.Game.size() <= MaxSetup);
+    CheckTick(Tick, 0);
+    Check(Players >= 1 && Setup.Game.size() <= MaxSetup);
     Check(Setup.PlayerCount >= 1 && Setup.PlayerCount <= MaxSessionPlayers && Setup.UpdateRate >= 1);
 }
 
 void InputMessage::Serialize(BitPacker& s) {
     s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(Newest), s.Serialize(First);
-    Check(Acknowledged >= 0 && First >= 1 && First <= INT32_MAX - MaxTicksAhead);
+    CheckTick(Acknowledged, 0), CheckTick(Newest, 0), CheckTick(First);
     SerializeCount(s, Players, MaxSessionPlayers);
     const PlayerTickInput none;
     for (Player& player : Players) {
@@ -129,7 +132,7 @@ void InputMessage::Serialize(BitPacker& s) {
 
 void ChecksumMessage::Serialize(BitPacker& s) {
     s.Serialize(Tick), s.Serialize(Value);
-    Check(Tick > 0);
+    CheckTick(Tick);
 }
 
 void SnapshotMessage::Serialize(BitPacker& s) {
@@ -142,14 +145,16 @@ void StartMessage::Serialize(BitPacker& s) {
     s.Serialize(Actor), s.Serialize(Tick), s.Serialize(Snapshot);
     SerializeCount(s, Slots, MaxSessionPlayers);
     for (uint8_t& slot : Slots) s.Serialize(slot);
-    Check(Tick >= 1 && !Slots.empty());
+    CheckTick(Tick);
+    Check(!Slots.empty());
 }
 
 void TicksMessage::Serialize(BitPacker& s) {
     s.Serialize(Lead), s.Serialize(Newest), s.Serialize(First);
     uint8_t players = Ticks.empty() ? 0 : uint8_t(Ticks[0].size());
     s.Serialize(players);
-    Check(First >= 1 && First <= INT32_MAX - MaxTicksPerMessage && players <= MaxSessionPlayers);
+    CheckTick(Newest, 0), CheckTick(First);
+    Check(players <= MaxSessionPlayers);
     const std::vector<PlayerTickInput> none(players);
     for (size_t i = 0;; ++i) {
         bool more = i < Ticks.size();
@@ -170,12 +175,12 @@ void TicksMessage::Fit() {
 
 void WantedMessage::Serialize(BitPacker& s) {
     s.Serialize(Transfer), s.Serialize(Tick);
-    Check(Tick >= 0);
+    CheckTick(Tick, 0);
 }
 
 void MismatchMessage::Serialize(BitPacker& s) {
     s.Serialize(Tick);
-    Check(Tick > 0);
+    CheckTick(Tick);
 }
 
 void RefusedMessage::Serialize(BitPacker& s) {

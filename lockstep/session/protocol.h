@@ -14,15 +14,19 @@
 // on, commands never do. A peer sees in the confirmed tick whether its own data got through and sends them again when
 // not.
 //
-//   peer -> relay    Join       version, the session's setup (the same for all), how far the peer is
-//                    Input      acknowledges confirmed ticks, brings the inputs after them: each goes out several times
-//                    Checksum   of a verified frame
-//   relay -> peer    Start      actor number and slots, the relay's tick, whether a snapshot will follow
-//                    Ticks      the newest confirmed ticks, or those after the last acknowledged one; how early inputs
-//                    come Wanted     asks for a snapshot: of the frame that was checked at a tick, or of any Mismatch
-//                    the peer's checksum at a tick is not what the others have; a snapshot follows Refused    the peer
-//                    can't take part
-//   both             Snapshot   a piece of a peer's frame, passed on by the relay
+// Peer to relay:
+// - Join: version, the session's setup (the same for all), how far the peer is.
+// - Input: acknowledges confirmed ticks, brings the inputs after them: each goes out several times.
+// - Checksum: of a verified frame.
+//
+// Relay to peer:
+// - Start: actor number and slots, the relay's tick, whether a snapshot will follow.
+// - Ticks: the newest confirmed ticks, or those after the last acknowledged one; how early inputs come.
+// - Wanted: asks for a snapshot: of the frame that was checked at a tick, or of any.
+// - Mismatch: the peer's checksum at a tick is not what the others have; a snapshot follows.
+// - Refused: the peer can't take part.
+//
+// Both: Snapshot, a piece of a peer's frame, passed on by the relay.
 //
 // Join, Start and what belongs to snapshots and checksums goes reliably, inputs and ticks don't, unless one grows
 // larger than a datagram. The relay keeps all confirmed ticks. A peer that joins late or was away gets a snapshot from
@@ -38,7 +42,6 @@ constexpr size_t MaxDatagram = 1000; // bytes of an unreliable message
 constexpr size_t MaxTickInput = 255; // bytes of a player's input
 constexpr size_t MaxTickData = 8192; // bytes of a player's commands or join data in one tick
 constexpr size_t MaxSetup = 512;
-constexpr int MaxSessionPlayers = 64;
 constexpr int MaxTicksAhead = 120; // that an input may be ahead of the confirmed tick
 constexpr int MaxTicksPerMessage = 256;
 constexpr size_t SnapshotPiece = 960; // bytes

@@ -98,10 +98,9 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     peer.IsOnTime = false;
     peer.Epoch = message.Epoch;
     peer.Acknowledged = peer.NewestReceived = message.Tick;
-    // A transfer under way was for what ran on that device before, or came from it: then another peer is asked.
-    const Peer* lastSource = nullptr;
-    for (const Transfer& each : m_transfers)
-        if (each.Target == &peer) lastSource = each.Source;
+    // A transfer under way was for what ran on that device before, or came from it: then another peer is asked. So it
+    // is when this one couldn't take what it got.
+    const Peer* lastSource = peer.AwaitsSnapshot ? peer.LastSource : nullptr;
     std::erase_if(m_transfers, [&](const Transfer& each) { return each.Target == &peer; });
     peer.AwaitsSnapshot = false;
     for (const Transfer& each : std::vector(m_transfers))
@@ -194,6 +193,7 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
         if (mayGive && !mayGive(source)) continue;
         m_transfers.push_back({++m_lastTransfer, &source, &target, tick, 0, 0, m_now});
         target.AwaitsSnapshot = true;
+        target.LastSource = &source;
         target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
         Send(source.Connection, WantedMessage{m_lastTransfer, tick}, true);
         return true;

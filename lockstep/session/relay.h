@@ -60,6 +60,7 @@ class SessionRelay {
         bool IsPresent = true;
         bool IsOnTime = false;
         bool AwaitsSnapshot = false;
+        const Peer* LastSource = nullptr; // of a snapshot for it
     };
     struct Transfer {
         uint32_t Id;

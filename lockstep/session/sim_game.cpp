@@ -1,5 +1,6 @@
 #include "lockstep/session/sim_game.h"
 
+#include "common/format.h"
 #include "common/log.h"
 #include "lockstep/session/dispatcher.h"
 
@@ -137,10 +138,11 @@ std::vector<std::byte> SimGame::TakeSnapshot(int tick) {
     return (m_checked && m_checked->Number() == tick ? m_checked : m_verified)->Serialize();
 }
 
-int SimGame::LoadSnapshot(std::span<const std::byte> snapshot) {
+int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int last) {
     std::unique_ptr<FrameCore> loaded = m_makeFrame(*m_context);
     loaded->Deserialize(snapshot);
-    if (loaded->Number() < 1) throw common::DataError("a snapshot without a tick");
+    if (loaded->Number() < first || loaded->Number() > last)
+        throw common::DataError(common::Format("its tick {0} is far from the confirmed one", loaded->Number()));
     if (m_checked && m_checked->Number() == loaded->Number())
         if (std::string difference = m_checked->FirstDifference(*loaded); !difference.empty())
             common::SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(),

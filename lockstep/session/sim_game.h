@@ -47,9 +47,9 @@ class SimGame {
     // The online session's side.
     // Of the frame kept from that tick's checksum when it is still there, else of the verified frame.
     std::vector<std::byte> TakeSnapshot(int tick);
-    // Jumps to a snapshot and returns its tick. Logs the first field in which this peer's frame of the same tick
-    // differs. DataError leaves the game as it was.
-    int LoadSnapshot(std::span<const std::byte> snapshot);
+    // Jumps to a snapshot of one of the ticks from first to last, and returns which. Logs the first field in which this
+    // peer's frame of the same tick differs. An error leaves the game as it was.
+    int LoadSnapshot(std::span<const std::byte> snapshot, int first = 1, int last = MaxTick);
     // Whether the frame of each checksum tick replaces the one kept for the two above.
     void KeepChecked(bool on) { m_keepsChecked = on; }
 

@@ -52,12 +52,14 @@ bool IsPassable(const Frame& frame, EntityHandle entity, EntityHandle mover) {
     return exclude->Flag == 0 || exclude->Flag == SquadUtils::Flag(const_cast<Frame&>(frame), mover);
 }
 
-// Equal steps, none faster than the longest allowed.
+// Equal steps, none faster than the longest allowed, and never so many that a wrong speed would hold up the tick.
 struct Steps {
+    static constexpr int64_t MaxCount = 100;
     int32_t Count;
     FixedNum Speed;
     explicit Steps(FixedNum speed) {
         int64_t most = PrototypeConfig::GetMaxSpeed(true).Raw;
+        if (most > 0) speed = Min(speed, Raw(most * MaxCount));
         Count = most > 0 && speed.Raw > most ? int32_t((speed.Raw - 1) / most + 1) : 1;
         Speed = Share(speed, Count);
     }

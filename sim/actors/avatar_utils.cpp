@@ -4,6 +4,7 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "lockstep/physics/physics.h"
 #include "sim/actors/player_data.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/combat/filter_system.h"
@@ -18,6 +19,7 @@
 #include "sim/model/log_utils.h"
 #include "sim/runtime/simple_frame.h"
 #include "sim/runtime/transform_utils.h"
+#include "sim/tables/ai_level_config.h"
 #include "sim/tables/arguments.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/avatar_level_config.h"
@@ -29,7 +31,7 @@
 namespace sim::AvatarUtils {
 namespace {
 
-constexpr int32_t FirstBotPlayer = 20; // and downwards; people's numbers begin at 0
+constexpr int32_t FirstBotPlayer = 20; // and downwards, the one above it last; people's numbers begin at 0
 
 template <class... T>
 void AddAll(Frame& frame, EntityHandle entity) {
@@ -178,15 +180,15 @@ void RemoveAllOf(Frame& frame, EntityHandle initiator) {
 
 } // namespace
 
-void CheckPlayers(Frame& frame, const std::vector<PlayerData>& players) {
+void CheckPlayers(const std::vector<PlayerData>& players) {
     using common::DataError, common::Format;
     if (players.size() > size_t(Frame::MaxPlayers))
         throw DataError(Format("{0} players are more than a match can hold", players.size()));
-    const auto joined = frame.Resolve(frame.Global()->LinkDict);
-    int32_t bots = 0; // that have no number yet
     for (const PlayerData& player : players) {
-        bots += player.Bot != BotType::None && !joined.TryGet(player.UserId);
         AvatarConfig::GetAvatarData(player.AvatarId);
+        if (player.Bot == BotType::GOAP) AILevelConfig::GetAILevelDataById(player.BotStrength);
+        if (Max(player.V3.X, player.V3.Z) > WorldSize || Min(player.V3.X, player.V3.Z) < -WorldSize)
+            throw DataError(Format("user {0} would start outside the world", player.UserId));
         const std::vector<int32_t> skins = CombatUtils::ParseIntArguments(player.PropSkinIds),
                                    equipment = CombatUtils::ParseIntArguments(player.EquipmentIds);
         if (skins.size() % 2 || equipment.size() % 2)
@@ -197,7 +199,6 @@ void CheckPlayers(Frame& frame, const std::vector<PlayerData>& players) {
         for (int32_t id : CombatUtils::ParseIntArguments(player.GraphIDs))
             if (id != 0) SdGraphConfig::GetSdGraph(id);
     }
-    if (bots > FirstBotPlayer + 1) throw DataError(Format("{0} bots are more than there are numbers for", bots));
 }
 
 void UpdatePlayers(Frame& frame, const std::vector<PlayerData>& players) {
@@ -277,15 +278,17 @@ EntityHandle GenerateAvatarEntity(Frame& frame, BotType bot) {
 }
 
 int32_t GetBotPlayer(Frame& frame) {
-    auto isTaken = [&](int32_t number) {
-        for (auto [entity, link] : frame.All<InputLink>())
-            if (link->Player.Index() == number) return true;
-        return false;
-    };
-    int32_t number = FirstBotPlayer;
-    while (number >= 0 && isTaken(number)) --number;
-    if (number >= 0) return number;
-    LogUtils::Error("GetBotPlayer Error", number, Frame::MaxPlayers, frame.CountOf<InputLink>());
+    uint64_t held = 0, awaited = 0; // a bit per number; who has joined will want his when his character is there
+    for (auto [entity, link] : frame.All<InputLink>())
+        if (link->Player.IsValid()) held |= uint64_t(1) << link->Player.Index();
+    for (auto [user, player] : frame.Resolve(frame.Global()->LinkDict))
+        awaited |= uint64_t(player.IsValid()) << std::max(player.Index(), 0);
+    for (uint64_t taken : {held | awaited, held}) {
+        for (int32_t number = FirstBotPlayer; number >= 0; --number)
+            if (!(taken >> number & 1)) return number;
+        if (!(taken >> (FirstBotPlayer + 1) & 1)) return FirstBotPlayer + 1;
+    }
+    LogUtils::Error("GetBotPlayer Error", -1, Frame::MaxPlayers, frame.CountOf<InputLink>());
     throw common::InvalidOperationError("机器人数量出错");
 }
 
@@ -357,12 +360,27 @@ int32_t GetPropSkinId(ThreadFrameView frame, EntityHandle entity, const PropData
     return own != 0 ? own : prop.SkinId;
 }
 
+namespace {
+
+// A bot that was given the same number, before anybody knew whose it would be, moves on.
+void Bind(Frame& frame, EntityHandle entity, PlayerSlot player) {
+    InputLink& link = frame.Get<InputLink>(entity);
+    link.Player = player;
+    link.IsInit = true;
+    frame.Events.BindInput(entity);
+    for (auto [other, bot] : frame.All<InputLink>()) {
+        if (other == entity || bot->Player != player || bot->BotType == BotType::None) continue;
+        bot->Player = PlayerSlot(GetBotPlayer(frame));
+        frame.Events.BindInput(other);
+    }
+}
+
+} // namespace
+
 bool BindInput(Frame& frame, PlayerSlot player, int32_t userId) {
     for (auto [entity, link] : frame.All<InputLink>()) {
         if (link->UserId != userId) continue;
-        link->Player = player;
-        link->IsInit = true;
-        frame.Events.BindInput(entity);
+        Bind(frame, entity, player);
         return true;
     }
     return false;
@@ -375,10 +393,8 @@ void BindAllInput(Frame& frame) {
     for (auto [entity, link] : frame.All<InputLink>()) {
         const PlayerSlot* player = waiting.TryGet(link->UserId);
         if (!player) continue;
-        link->Player = *player;
-        link->IsInit = true;
         bound.push_back(link->UserId);
-        frame.Events.BindInput(entity);
+        Bind(frame, entity, *player);
     }
     for (int32_t userId : bound) waiting.Remove(userId);
 }

@@ -16,8 +16,9 @@ struct PropData;
 
 namespace AvatarUtils {
 
-// Throws for a list that can't be applied whole: an avatar that isn't in the tables, broken pairs, a user named twice.
-void CheckPlayers(Frame& frame, const std::vector<PlayerData>& players);
+// Throws for a list that can't be applied whole: an avatar or a strength that isn't in the tables, broken pairs,
+// a start outside the world.
+void CheckPlayers(const std::vector<PlayerData>& players);
 // Creates who is new, changes squads, and removes who is no longer named, with all it left behind. Only while matching.
 void UpdatePlayers(Frame& frame, const std::vector<PlayerData>& players);
 EntityHandle CreateAvatar(Frame& frame, const PlayerData& player); // or the user's avatar that is there

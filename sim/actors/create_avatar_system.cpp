@@ -1,6 +1,7 @@
 #include "sim/actors/avatar_utils.h"
 #include "sim/model/avatar.h"
 #include "sim/model/forbidden.h"
+#include "sim/model/input_link.h"
 #include "sim/model/personalize.h"
 #include "sim/model/systems.h"
 #include "sim/tables/config_utils.h"
@@ -9,10 +10,30 @@
 namespace sim::CreateAvatarSystem {
 namespace {
 
+// Whether another peer that is still here speaks for the user. A peer's actor number is written by the relay, so nobody
+// can pretend to be another.
+bool IsTaken(Frame& frame, PlayerSlot player, int32_t userId) {
+    auto isOther = [&](PlayerSlot holder) {
+        return holder.IsValid() && holder != player && frame.IsPlayerConnected(holder.Index()) &&
+               frame.PlayerToActorId(holder.Index()) != frame.PlayerToActorId(player.Index());
+    };
+    const MainLink& main = frame.Global()->MainLink;
+    if (main.IsValid && main.UserId == userId && isOther(main.Player)) return true;
+    const PlayerSlot* waiting = frame.Resolve(frame.Global()->LinkDict).TryGet(userId);
+    if (waiting && isOther(*waiting)) return true;
+    for (auto [entity, link] : frame.All<InputLink>())
+        if (link->UserId == userId && link->IsInit && isOther(link->Player)) return true;
+    return false;
+}
+
 void Join(Frame& frame, PlayerSlot player) {
     frame.GameInit();
     const std::optional<RuntimePlayer> data = frame.GetPlayerData(player.Index());
     if (!data) return;
+    if (IsTaken(frame, player, data->UserId)) {
+        SimLog::Warn("Player {0} says that it is user {1}, who is here already", player.Index(), data->UserId);
+        return;
+    }
     frame.InitData(data->MaxCount, data->TeamNum);
     if (data->UserId == data->MainUserId) frame.SetMainLinkData(player.Index(), data->MainUserId);
     frame.Resolve(frame.Global()->LinkDict).Set(int32_t(data->UserId), player);

@@ -127,7 +127,7 @@ void GenerateBullet(ThreadFrameView frame, const BulletRequest& request) {
     pending->Point = request.StartPoint;
     pending->IsPenetrate = request.IsPenetrate;
     pending->IsPenetrateWall = request.IsPenetrateWall;
-    pending->RayNum = std::max(1, request.RayNum);
+    pending->RayNum = std::clamp(request.RayNum, 1, Bullet::MaxRays);
     pending->HarmKey = request.HarmKey;
     pending->Range = request.Range;
     pending->IsCauseHarm = request.CauseHarm;

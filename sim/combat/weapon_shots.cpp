@@ -137,7 +137,7 @@ void WeaponShots::GenerateBullet(Frame& f, const BulletRequest& request) {
     bullet->WeaponIndex = request.Index;
     bullet->HarmKey = request.HarmKey;
     bullet->CauseHarm = request.CauseHarm;
-    bullet->RayNum = std::max(request.RayNum, 1);
+    bullet->RayNum = std::clamp(request.RayNum, 1, Bullet::MaxRays);
     bullet->WeaponId = request.WeaponId;
     bullet->IsNodeCreate = request.IsNodeCreate;
     bullet->BulletId = bulletId;

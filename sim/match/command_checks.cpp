@@ -328,7 +328,7 @@ void CommandSyncPlayers::Check(Frame& frame) {
     std::vector<PlayerData> players;
     try {
         PlayerData::Decode(newest->Data, players);
-        AvatarUtils::CheckPlayers(frame, players);
+        AvatarUtils::CheckPlayers(players);
     } catch (const std::exception& error) {
         SimLog::Warn("A player list is dropped: {0}", error.what());
         return;

@@ -353,8 +353,9 @@ bool GetFovObstacles(ThreadFrameView frame, EntityHandle entity, FixedNum range,
     bool isFresh = known && frame->Number() < known->Valid;
     if (known) {
         for (int32_t index : GetFovObstacles(*known)) {
-            if (index < 0) continue;
-            const StaticCollider3D& collider = frame->Map()->StaticColliders[size_t(index)];
+            const std::vector<StaticCollider3D>& colliders = frame->Map()->StaticColliders;
+            if (uint32_t(index) >= colliders.size()) continue;
+            const StaticCollider3D& collider = colliders[size_t(index)];
             list.push_back({collider.HalfExtents, collider.Position, collider.Orientation});
         }
     }

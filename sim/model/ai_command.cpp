@@ -91,7 +91,8 @@ struct CachedAICommand {
         }
     }
 };
-CachedAICommand g_commands[Frame::MaxPlayers]; // each player's character is updated by one thread at a time
+// By thread: several battles may run side by side, and within one a character is updated by one thread at a time.
+thread_local CachedAICommand t_commands[Frame::MaxPlayers];
 
 bool Store(ThreadFrameView frame, EntityHandle entity, const AICommand& command) {
     AIAgent* agent = frame->TryGet<AIAgent>(entity);
@@ -103,7 +104,7 @@ bool Store(ThreadFrameView frame, EntityHandle entity, const AICommand& command)
 
 const CommandBase* AICommand::GetAICommand(PlayerSlot player) const {
     if (Type == AICommandType::None || uint32_t(player.Index()) >= uint32_t(Frame::MaxPlayers)) return nullptr;
-    CachedAICommand& cached = g_commands[player.Index()];
+    CachedAICommand& cached = t_commands[player.Index()];
     if (std::memcmp(&cached.Source, this, sizeof(AICommand)) != 0) {
         cached.Command = nullptr;
         cached.Source = *this;

@@ -7,6 +7,7 @@ namespace sim {
 
 // A straight projectile.
 struct Bullet {
+    static constexpr int32_t MaxRays = 64; // on each side
     int32_t AimTime = 0;      // how long the shooter had aimed
     int32_t BulletId = 0;     // look and hit effect
     int32_t HarmDuration = 0; // ticks in which HarmKey harms a target once
@@ -39,6 +40,8 @@ struct Bullet {
            RemoveType, CauseHarm, HitWall, IsBeingDeleted, IsNodeCreate, IsPenetrate, IsPenetrateDamageable,
            IsPenetrateNPC, IsPenetrateWall, Initiator, Range, RepelForce, Speed, Width, MoveDirection, WeaponDirection,
            StartPoint, TempPoint, HarmInfo)
+
+    bool IsSound() const { return RayNum <= MaxRays; }
 };
 
 // What a projectile has hit: each entity once.
@@ -71,6 +74,8 @@ struct CreateBulletContainer {
     sim::HarmInfo HarmInfo;
     RECORD(CreateBulletContainer, 577, BulletId, GraphId, HarmKey, Index, RayNum, WeaponId, IsCauseHarm, IsPenetrate,
            IsPenetrateWall, NeedCreate, Angle, Range, RepelForce, Speed, Width, Direction, Point, HarmInfo)
+
+    bool IsSound() const { return RayNum <= Bullet::MaxRays; }
 };
 
 } // namespace sim

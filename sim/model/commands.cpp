@@ -1,11 +1,18 @@
 #include "sim/model/commands.h"
 
+#include "sim/model/input.h"
+
 namespace sim {
 namespace {
 
 template <class... T>
 void Pack(BitPacker& stream, T&... fields) {
     (stream.Serialize(fields), ...);
+}
+
+void PackDirection(BitPacker& stream, FixedVector2& direction) {
+    stream.Serialize(direction);
+    if (!stream.Writing()) direction = Bounded(direction);
 }
 
 // The count, then the elements. Each takes at least minBits, so that no message can ask for more than it brings.
@@ -33,7 +40,7 @@ std::unique_ptr<CommandBase> CreateControlled(uint8_t controlType) {
 
 } // namespace
 
-void CommandAttack::Serialize(BitPacker& stream) { Pack(stream, Direction); }
+void CommandAttack::Serialize(BitPacker& stream) { PackDirection(stream, Direction); }
 void CommandDiscardProp::Serialize(BitPacker& stream) { Pack(stream, PropId, Val); }
 void CommandGameEvent::Serialize(BitPacker& stream) { Pack(stream, KeyName); }
 void CommandMark::Serialize(BitPacker& stream) { Pack(stream, Point, IsDelete); }
@@ -41,9 +48,9 @@ void CommandCue::Serialize(BitPacker& stream) { Pack(stream, Type); }
 void CommandPickProp::Serialize(BitPacker& stream) { Pack(stream, NodeId, InstId); }
 void CommandReload::Serialize(BitPacker&) {}
 void CommandReplenishBlood::Serialize(BitPacker&) {}
-void CommandSpell::Serialize(BitPacker& stream) { Pack(stream, Direction); }
+void CommandSpell::Serialize(BitPacker& stream) { PackDirection(stream, Direction); }
 void CommandSwitch::Serialize(BitPacker& stream) { Pack(stream, Index); }
-void CommandTac::Serialize(BitPacker& stream) { Pack(stream, Direction); }
+void CommandTac::Serialize(BitPacker& stream) { PackDirection(stream, Direction); }
 void CommandSearchPath::Serialize(BitPacker& stream) { Pack(stream, Position); }
 void CommandEnvEntity::Serialize(BitPacker& stream) { Pack(stream, Range, StealthType, PeculiarType); }
 void CommandEnvProp::Serialize(BitPacker& stream) { Pack(stream, Range, PropBoxState, ECollectPropType); }

@@ -28,6 +28,10 @@ struct EnvEntityInfo {
     std::array<EnvEntity, 4> Players{};
     RECORD(EnvEntityInfo, 1201, DamageableCount, NpcCount, PlayerCount, Inst, Valid, Raycast, Entity, Damageables, Npcs,
            Players)
+
+    bool IsSound() const {
+        return DamageableCount <= Damageables.size() && NpcCount <= Npcs.size() && PlayerCount <= Players.size();
+    }
 };
 
 struct EnvPropQuery {
@@ -45,6 +49,8 @@ struct EnvPropInfo {
     std::array<Bool32, 8> Fovs{};   // nothing on the way blocks sight
     std::array<FixedNum, 8> Rays{}; // clear part of the way
     RECORD(EnvPropInfo, 1217, Count, Props, Valid, Fovs, Rays)
+
+    bool IsSound() const { return size_t(Count) <= Props.size(); }
 };
 
 struct EnvWidgetInfo {
@@ -53,6 +59,8 @@ struct EnvWidgetInfo {
     EntityHandle Entity;
     std::array<EnvEntity, 2> Entities{};
     RECORD(EnvWidgetInfo, 1223, Count, Valid, Entity, Entities)
+
+    bool IsSound() const { return size_t(Count) <= Entities.size(); }
 };
 
 struct FovObstacleInfo {
@@ -61,6 +69,8 @@ struct FovObstacleInfo {
     int32_t Inst = 0; // pending overlap; -1: none
     int32_t Valid = 0;
     RECORD(FovObstacleInfo, 1229, Colliders, Count, Inst, Valid)
+
+    bool IsSound() const { return size_t(Count) <= Colliders.size(); }
 };
 
 struct EnvInfo {

@@ -63,6 +63,10 @@ struct GOAPAgent {
            GoalDisableTimes, Config, Plan, CurrentGoal, Roots, CurrentActionTime, CurrentGoalTime,
            InterruptionCheckCooldown, CurrentState, GoalState)
 
+    bool IsSound() const {
+        return CurrentPlanSize <= Plan.size() && CurrentActionIndex >= -1 && CurrentActionIndex < int(Plan.size()) &&
+               LastProcessedActionIndex >= -1 && LastProcessedActionIndex < int(Plan.size());
+    }
     // What its roots list, root by root; something that two of them list comes twice.
     void GetGoalRefs(ThreadFrameView frame, std::vector<AssetRefGOAPGoal>& links) const;
     void GetActionRefs(ThreadFrameView frame, std::vector<AssetRefGOAPAction>& links) const;

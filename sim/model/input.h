@@ -15,6 +15,9 @@ constexpr int32_t SetFlag(int32_t value, int32_t flag) { return value | flag; }
 constexpr int32_t ClearFlag(int32_t value, int32_t flag) { return value & ~flag; }
 } // namespace InputButtons_ext
 
+// A direction as another peer sent it, short enough to be squared. What counts of a long one is where it points.
+FixedVector2 Bounded(FixedVector2 direction);
+
 // What one player does in one tick: the attack control and both sticks.
 struct Input {
     InputType Type{};

@@ -29,6 +29,8 @@ struct SpellInfo {
     int32_t Count = 0; // slots in use, from 0; a finished one changes places with the last
     std::array<SpellObj, 8> SpellObjs{};
     RECORD(SpellInfo, 683, Count, SpellObjs)
+
+    bool IsSound() const { return size_t(Count) <= SpellObjs.size(); }
 };
 
 } // namespace sim

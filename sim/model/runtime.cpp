@@ -24,6 +24,14 @@ T Read(std::span<const std::byte> data) {
 
 } // namespace
 
+FixedVector2 Bounded(FixedVector2 direction) {
+    constexpr int64_t Longest = int64_t(1024) << FixedNum::Bits;
+    auto isLong = [](FixedNum part) { return part.Raw >= Longest || part.Raw <= -Longest; };
+    while (isLong(direction.X) || isLong(direction.Y))
+        direction = {FixedNum::FromRaw(direction.X.Raw / 2), FixedNum::FromRaw(direction.Y.Raw / 2)};
+    return direction;
+}
+
 std::vector<std::byte> Input::ToByteArray() const {
     BitPacker stream;
     StateSerializer serializer(stream, nullptr);

@@ -46,6 +46,8 @@ struct FruitRanking {
     int32_t Count = 0; // 0: not ranked yet
     std::array<FruitGeneratorWeight, 3> Generators;
     RECORD(FruitRanking, 1423, Count, Generators)
+
+    bool IsSound() const { return size_t(Count) <= Generators.size(); }
 };
 
 } // namespace sim

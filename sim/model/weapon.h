@@ -43,6 +43,7 @@ struct WeaponInst {
            RepelForce, ReplenishBulletNum, ReplenishEndTick, ViewHeight)
 
     bool IsNull() const { return WeaponId == 0; }
+    bool IsSound() const { return Index >= 0 && Index <= 2; }
     void ReloadBullet() { BulletNum = ClipSize; }
 };
 
@@ -84,6 +85,11 @@ struct WeaponContainer {
            TempSwitchTime, TotalSwitchTime, AutoReload, IsClickAttack, IsOut, WeaponNodeIsHide, Graphs, AssistTarget,
            AttackOffsetAngle, CacheAttackTime, MoveOffsetAngle, LastAimDirection, LastAttackDirection, WeaponDirection,
            GunSoundPoint, Default, First, Second)
+
+    bool IsSound() const {
+        return CurIndex >= 0 && CurIndex <= 2 && LastIndex >= 0 && LastIndex <= 2 && LastScatterIndex >= -1 &&
+               LastScatterIndex < INT32_MAX;
+    }
 };
 
 // The weapon that a temporary extra one has displaced.

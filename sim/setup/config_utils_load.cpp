@@ -1,3 +1,5 @@
+#include <map>
+
 #include "lockstep/assets/map.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/sd_var_filter_config.h"
@@ -49,7 +51,9 @@ namespace {
 // What is loaded. Not a table's own: it counts only when all of the tables are, and fit together.
 bool s_isLoaded = false;
 std::string s_tempSceneGuid;
-TableStatics s_statics(TableStatics::Of::Process, s_isLoaded, s_tempSceneGuid);
+// The tables of every scene and map so far: sessions on different maps change them at each tick.
+std::map<std::string, std::vector<TableStatics::Restore>> s_scenes;
+TableStatics s_statics(TableStatics::Of::Process, s_isLoaded, s_tempSceneGuid, s_scenes);
 
 void LoadInvariant(FrameCore& f) {
     AvatarFilterConfig::InitConfig(f);
@@ -99,11 +103,21 @@ void ConfigUtils::InitConfig(FrameCore& f) {
     InitSceneConfig(f);
 }
 
+void ConfigUtils::EnterScene(FrameCore& f) {
+    if (s_isLoaded && f.Map()) InitSceneConfig(f);
+}
+
 void ConfigUtils::InitSceneConfig(FrameCore& f) {
     const SimMap& map = MapOf(f);
     const std::string& guid = map.SceneGuid.empty() ? map.SceneName : map.SceneGuid;
     bool sameScene = guid == s_tempSceneGuid;
     if (sameScene && BirthConfig::IsLoadedFor(f)) return;
+    const std::string key = guid + "\n" + (f.Settings() ? f.Settings()->MapName : std::string());
+    if (auto known = s_scenes.find(key); s_isLoaded && known != s_scenes.end()) {
+        for (const auto& restore : known->second) restore();
+        s_tempSceneGuid = guid;
+        return;
+    }
     std::vector<TableStatics::Restore> kept = TableStatics::Keep(TableStatics::Of::Scene);
     try {
         if (!sameScene) {
@@ -127,6 +141,7 @@ void ConfigUtils::InitSceneConfig(FrameCore& f) {
         throw;
     }
     s_tempSceneGuid = guid;
+    if (s_isLoaded) s_scenes[key] = TableStatics::Keep(TableStatics::Of::Scene);
 }
 
 } // namespace sim

@@ -11,6 +11,8 @@ void InitConfig(FrameCore& f);
 // The tables of the map's scene: loaded again whenever the scene is another one. All of them change or, when one is
 // wrong, none.
 void InitSceneConfig(FrameCore& f);
+// A tick begins. The tables are the process's: a session on another map may have had its own in between.
+void EnterScene(FrameCore& f);
 std::string GetVariableResPath(std::string_view scene, std::string_view name);
 
 // Forgets every table, so that a test can load others.

@@ -52,7 +52,13 @@ TEST(ManyBattles, AllEndAndLeaveNothingBehind) {
         tools::LocalBattle battle(o);
         constexpr int Longest = 30 * 60 * 30; // half an hour
         int ticks = 0;
-        for (; ticks < Longest && !battle.IsOver(); ++ticks) battle.Tick();
+        auto late = battle.NewFrame(); // takes every sound snapshot
+        for (; ticks < Longest && !battle.IsOver(); ++ticks) {
+            battle.Tick();
+            if (ticks % 100 == 0) {
+                ASSERT_NO_THROW(late->Deserialize(battle.Frame().Serialize()));
+            }
+        }
         EXPECT_EQ(battle.Status(), o.Mode == "challenge" ? "Finished" : "End");
         EXPECT_EQ(common::SimLog::ErrorCount(), errors);
         std::printf(": %d ticks, %zu KB\n", ticks, BytesInUse() / 1024);

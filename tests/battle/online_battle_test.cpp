@@ -43,6 +43,7 @@ class PeerFrame : public Frame {
 
   protected:
     void OnTickStart() override {
+        Frame::OnTickStart();
         if (IsVerified()) m_ledger.Note(Number(), Checksum());
     }
 

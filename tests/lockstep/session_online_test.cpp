@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "common/log.h"
 #include "tests/lockstep/session_game.h"
 #include "tests/relay/room.h"
@@ -15,6 +17,7 @@ struct Peer {
     std::mt19937 Random;
     int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
     bool Plays = true; // moves and jumps
+    int StandsUntil = 0, Stood = 0;
 
     GameFrame& Frame() { return static_cast<GameFrame&>(*Game->VerifiedFrame()); }
     std::map<int, uint64_t>& States() { return GameFrame::Done.States[&Game->Context()]; }
@@ -66,7 +69,11 @@ class SessionOnline : public testing::Test {
             Room->Advance(5000);
             for (auto& peer : Peers) {
                 if (Time % peer->Period) continue;
-                peer->Game->Update(peer->Period * 1000);
+                if (Time < peer->StandsUntil) {
+                    peer->Stood += peer->Period;
+                    continue;
+                }
+                peer->Game->Update((peer->Period + std::exchange(peer->Stood, 0)) * 1000);
                 Act(*peer);
             }
         }
@@ -261,6 +268,93 @@ TEST_F(SessionOnline, ASnapshotOutlivesItsSource) {
     EXPECT_FALSE(late.Game->Session()->IsPaused());
     EXPECT_EQ(late.Resyncs, 1);
     ExpectAgreement(0, Room->Relay.Tick() - 10);
+}
+
+// Short sessions in which connections break, come back and are replaced, programs end and start again, at any moment.
+// Afterwards everybody plays. tests/many_battles plays thousands of them.
+TEST_F(SessionOnline, NobodyWaitsForEver) {
+    const char* count = std::getenv("SESSIONS");
+    for (int seed = 1; seed <= (count ? std::atoi(count) : 25) && !HasFailure(); ++seed) {
+        SCOPED_TRACE("session " + std::to_string(seed));
+        std::mt19937 random{uint32_t(seed)};
+        auto faults = [&] { return Faults{int(random() % 120), int(random() % 80), int(random() % 25)}; };
+        auto between = [&](int most) { return int(random() % uint32_t(most / 5)) * 5; };
+        GameFrame::Done = {};
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        LockstepSessionConfig config = GameConfig();
+        config.InputDelay = seed % 3;
+        for (auto name : {"a", "b", "c", "d"}) Join(name, faults(), config);
+        Run(2000);
+        for (int i = 0; i < 14; ++i) {
+            Peer& peer = *Peers[random() % Peers.size()];
+            std::string user = peer.User;
+            switch (random() % 6) {
+            case 0:
+            case 1:
+                Room->SetCut(user, true);
+                break;
+            case 2:
+                Room->SetCut(user, false);
+                break;
+            case 3:
+                Room->Reconnect(user, faults());
+                break;
+            case 4:
+                Leave(peer);
+                if (random() % 2) Run(between(4000));
+                Join(user, faults(), config);
+                break;
+            case 5: // its program stands
+                peer.StandsUntil = Time + between(9000);
+                break;
+            }
+            Run(between(3500));
+        }
+        for (auto& peer : Peers) Room->SetCut(peer->User, false);
+        Run(15000);
+        ExpectAgreement(0, Room->Relay.Tick() - 40);
+        for (auto& peer : Peers) EXPECT_FALSE(peer->Game->Session()->IsPaused()) << peer->User;
+        EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
+        EXPECT_TRUE(Errors.empty()) << Errors[0];
+    }
+}
+
+// A peer's snapshot, or a message, from a tick that can't be yet: another snapshot is asked for, the message is
+// dropped.
+TEST_F(SessionOnline, TicksFarFromTheConfirmedOneAreRefused) {
+    for (auto name : {"ann", "bob"}) Join(name, {40, 20, 0});
+    Run(15000);
+    auto context = MakeGameContext();
+    std::string liar;
+    int number = 0;
+    Room->Meddle = [&](const std::string& user, bool toRelay, uint8_t code, Bytes& bytes) {
+        if (toRelay && code == uint8_t(SessionMessage::Snapshot) && (liar.empty() || user == liar)) {
+            liar = user;
+            auto message = DecodeMessage<SnapshotMessage>(bytes);
+            EXPECT_EQ(message.Total, int32_t(message.Data.size()));
+            GameFrame frame(*context);
+            frame.Deserialize(message.Data);
+            TickInputs inputs;
+            inputs.Tick = frame.Number() + 5000;
+            inputs.Players.resize(6);
+            frame.Simulate(inputs, false);
+            message.Data = frame.Serialize();
+            message.Total = int32_t(message.Data.size());
+            bytes = EncodeMessage(message);
+        } else if (!toRelay && code == uint8_t(SessionMessage::Ticks) && ++number % 10 == 0) {
+            auto message = DecodeMessage<TicksMessage>(bytes);
+            message.Newest += number % 20 ? 5000 : MaxTick - message.Newest;
+            bytes = EncodeMessage(message);
+        }
+        return true;
+    };
+    Peer& late = Join("cem", {40, 20, 0});
+    Run(5000);
+    EXPECT_FALSE(liar.empty());
+    EXPECT_EQ(late.Resyncs, 1);
+    ExpectAgreement(0, Room->Relay.Tick() - 20);
 }
 
 // One wrong bit in a frame is found, named and mended.

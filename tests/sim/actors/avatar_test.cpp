@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "common/errors.h"
 #include "sim/actors/avatar_thread_system.h"
 #include "sim/actors/avatar_utils.h"
@@ -73,11 +75,11 @@ TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
     PlayerData good;
     good.AvatarId = 1;
     good.PropSkinIds = "1,5,2,5";
-    EXPECT_NO_THROW(AvatarUtils::CheckPlayers(b.Frame, {good, good}));
+    EXPECT_NO_THROW(AvatarUtils::CheckPlayers({good, good}));
     auto check = [&](auto change) {
         PlayerData p = good;
         change(p);
-        EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, {good, p}), common::Error);
+        EXPECT_THROW(AvatarUtils::CheckPlayers({good, p}), common::Error);
     };
     check([](PlayerData& p) { p.AvatarId = 99; });
     check([](PlayerData& p) { p.PropSkinIds = "1,5,1,6"; });
@@ -85,9 +87,10 @@ TEST(PlayerData, ListsThatCantBeAppliedWholeAreRefused) {
     check([](PlayerData& p) { p.EquipmentIds = "1"; });
     check([](PlayerData& p) { p.EquipmentIds = "a,b"; });
     check([](PlayerData& p) { p.GraphIDs = "98765"; });
-    EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, std::vector(23, good)), common::Error);
-    good.Bot = BotType::GOAP;
-    EXPECT_THROW(AvatarUtils::CheckPlayers(b.Frame, std::vector(22, good)), common::Error);
+    check([](PlayerData& p) { p.V3.Z = -1025; });
+    check([](PlayerData& p) { p.V3.X = FixedNum::Max(); });
+    check([](PlayerData& p) { p.Bot = BotType::GOAP, p.BotStrength = 1001; });
+    EXPECT_THROW(AvatarUtils::CheckPlayers(std::vector(23, good)), common::Error);
 }
 
 TEST(Squads, MembersAndWhoIsLeft) {
@@ -265,6 +268,35 @@ TEST_F(Players, AvatarsFollowTheList) {
     B.Frame.Global()->MatchEndTick = 1; // too late
     AvatarUtils::UpdatePlayers(B.Frame, {});
     EXPECT_EQ(B.Frame.CountOf<Avatar>(), 2);
+}
+
+// In a full match every number is somebody's, whoever comes first.
+TEST_F(Players, BotsMakeWayForPeople) {
+    for (int people : {1, 2, 21}) {
+        SCOPED_TRACE(people);
+        auto joined = B.Frame.Resolve(B.Frame.Global()->LinkDict);
+        std::vector<PlayerData> players;
+        for (int i = 0; i < Frame::MaxPlayers; ++i) {
+            players.push_back(Person(people * 100 + i, i));
+            if (i >= people) players.back().Bot = BotType::GOAP, players.back().BotStrength = 1;
+        }
+        std::reverse(players.begin(), players.end());
+        if (people == 2) joined.Set(200, PlayerSlot(0)); // the other one comes later
+        AvatarUtils::UpdatePlayers(B.Frame, players);
+        for (int i = 0; i < people; ++i) {
+            joined.Set(people * 100 + i, PlayerSlot(i));
+            AvatarUtils::BindAllInput(B.Frame);
+        }
+        std::set<int> numbers;
+        for (auto [entity, link] : B.Frame.All<InputLink>()) {
+            numbers.insert(link->Player.Index());
+            if (link->BotType == BotType::None) {
+                EXPECT_EQ(link->Player.Index(), link->UserId - people * 100);
+            }
+        }
+        EXPECT_EQ(numbers.size(), size_t(Frame::MaxPlayers));
+        EXPECT_EQ(*numbers.begin(), 0);
+    }
 }
 
 TEST_F(Players, AreMadeAnewWhereTheyStand) {

@@ -323,9 +323,14 @@ TEST(TablesLoad, ASceneChangesAsAWhole) {
     EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(2), 0);
     EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(-1), 0);
 
-    ConfigUtils::InitConfig(small.Frame); // and back again; a mode's settings stay
-    EXPECT_EQ(AirdropConfig::AllPoints().size(), 4u);
-    EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(1), 20);
+    for (int i = 0; i < 2; ++i) { // and back again, each as it was
+        ConfigUtils::InitConfig(small.Frame);
+        EXPECT_EQ(AirdropConfig::AllPoints().size(), 4u);
+        EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(1), 0);
+        ConfigUtils::InitConfig(other.Frame);
+        EXPECT_EQ(AirdropConfig::AllPoints().size(), 1u);
+        EXPECT_EQ(RewardGameConfig::GetBountyTargetScore(1), 20);
+    }
     ConfigUtils::Reset();
 }
 

@@ -1,0 +1,64 @@
+#include "lockstep/session/session_clock.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "lockstep/session/protocol.h"
+
+namespace lockstep {
+
+SessionClock::SessionClock(const LockstepSessionConfig& config)
+    : m_config(config), m_tickMicroseconds(1'000'000 / config.UpdateRate) {}
+
+void SessionClock::SetRoundTrip(int milliseconds) {
+    m_way = int(std::clamp(milliseconds, 0, 10'000) * int64_t(1000) / m_tickMicroseconds);
+}
+
+void SessionClock::Advance(int64_t microseconds, int newest) {
+    // Corrections are spread, so that the prediction neither jumps nor stands.
+    int64_t correction = std::clamp(m_correction, -microseconds / 8, microseconds / 8);
+    m_correction -= correction;
+    m_time += microseconds + correction;
+    m_head += int(std::min<int64_t>(m_time / m_tickMicroseconds, 1 << 20));
+    m_time %= m_tickMicroseconds;
+    int limit = newest + std::max(m_config.RollbackWindow, m_config.UpdateRate);
+    m_isHeld = m_head > limit;
+    m_head = std::min(m_head, limit);
+    if (m_head + m_config.InputDelay <= newest) m_head = HeadFor(newest);
+}
+
+// The news took half a round trip, the inputs will take the rest.
+int SessionClock::HeadFor(int relayTick) const {
+    return relayTick + std::max(m_way + 1 + TargetLead - m_config.InputDelay, 0);
+}
+
+bool SessionClock::Meet(int relayTick) {
+    int head = HeadFor(relayTick);
+    if (m_head != 0 && std::abs(head - m_head) <= MaxSmoothTicks) return false;
+    m_head = head;
+    return true;
+}
+
+void SessionClock::Steer(int lead, int verified) {
+    if (lead == TicksMessage::NoLead) return;
+    if (m_leadsToSkip > 0) { // sent before the last correction could show
+        --m_leadsToSkip;
+        return;
+    }
+    m_leastLead = std::min(m_leastLead, lead);
+    if (++m_leadSamples < m_config.UpdateRate && lead >= 0) return;
+    int error = TargetLead - m_leastLead;
+    m_leastLead = INT32_MAX;
+    m_leadSamples = 0;
+    if (error == 0 || error == -1) return;
+    m_leadsToSkip = m_way + 2;
+    if (std::abs(error) > MaxSmoothTicks) {
+        m_head = std::max(m_head + error, verified);
+        m_correction = 0;
+    } else {
+        m_correction = error * m_tickMicroseconds;
+        m_leadsToSkip += std::abs(error) * 8;
+    }
+}
+
+} // namespace lockstep
