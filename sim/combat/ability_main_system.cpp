@@ -15,6 +15,7 @@
 #include "sim/tables/ability_config.h"
 #include "sim/tables/condition_config.h"
 #include "sim/tables/indicator_config.h"
+#include "sim/tables/prototype_config.h"
 
 namespace sim {
 namespace {
@@ -102,6 +103,10 @@ class System : public MainThreadFilterSystem<Filter> {
             a.LayerChange = false;
             SdAbilityLayerChangeEvent::ExecuteEvent(frame, entity);
         }
+        // A cancelled aim. The command to cast may come a little after the stick was let go.
+        if (a.AimTime > 0 && !a.InPreSpell && !a.Spelling &&
+            frame.Number() - a.LastOutPreTick > PrototypeConfig::GetDelayChangeFsm())
+            AbilityUtils::UpdateCurrRange(frame, entity, 0);
         if (a.CanSpell && !a.HasCommand)
             if (const CommandSpell* command = CommandSpell::Check(frame, entity)) {
                 a.HasCommand = true;

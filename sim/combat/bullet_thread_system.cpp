@@ -54,7 +54,7 @@ class System : public SlicedFilterSystem<Filter> {
         if (!bullet.IsPenetrateWall && bullet.RangeInst >= 0) CheckWalls(frame, bullet);
         ProfilerScope scope("BulletThreadSystem Check");
         BulletFlight flight(bullet, filter.Pose->Position);
-        bullet.Range -= flight.Move;
+        bullet.Range = flight.Move > 0 ? bullet.Range - flight.Move : 0; // who doesn't get ahead ends here
         int32_t flag = SquadUtils::Flag(frame, bullet.Initiator);
         FixedVector3 end = filter.Pose->Position + flight.Direction * flight.Move;
         FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, end);

@@ -88,6 +88,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     if (!record) return CombatState::Idle;
     auto hasHealth = [&] { return c.Damageable->Health + c.Damageable->ReplyHealth >= 1; };
     if (hasHealth()) {
+        CheckBeTreated(frame, c);
         FallToIdle(frame, c.Entity);
         return CombatState::Idle;
     }
@@ -108,7 +109,8 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     }
 
     KdaRecordSystem::UpdateKill(frame, c.Entity, record->Killer);
-    if (c.Avatar->GhostHealth >= 1 && c.Avatar->ReviveTime < data.ReviveTime) return CombatState::Ghost;
+    if (c.Avatar->GhostHealth >= 1 && c.Avatar->ReviveTime < data.ReviveTime && !c.Link->IsLeave)
+        return CombatState::Ghost;
     Die(frame, c, *record, standing);
     return CombatState::Death;
 }
@@ -225,7 +227,8 @@ void DeathToIdle(Frame& frame, EntityHandle entity) {
 namespace CombatFsmGhost {
 
 CombatState Deal(Frame& frame, const CombatCharacter& c) {
-    if (!c.Fsm->GhostToIdle) return c.Avatar->GhostHealth < 1 ? CombatState::Fall : CombatState::Ghost;
+    if (c.Avatar->GhostHealth < 1 || c.Link->IsLeave) return CombatState::Fall;
+    if (!c.Fsm->GhostToIdle) return CombatState::Ghost;
     c.Fsm->GhostToIdle = false;
     const AvatarData& data = AvatarConfig::GetAvatarData(c.Avatar->AvatarId);
     ++c.Avatar->ReviveTime;

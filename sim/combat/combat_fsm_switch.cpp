@@ -28,7 +28,7 @@ bool CheckAndSwitchWeapon(Frame& frame, const CombatCharacter& c) {
     // The slot comes from a player: it may be empty, or none at all.
     int32_t target = WeaponUtils::GetSwitchIndex(frame, c.Entity, command->Index);
     if (WeaponUtils::Weapon(*c.Weapon, target).IsNull()) return false;
-    c.Weapon->SwitchIndex = command->Index;
+    c.Weapon->SwitchIndex = target; // whatever becomes of the weapon in hand meanwhile
     return true;
 }
 
@@ -54,7 +54,7 @@ void SwitchOut(Frame& frame, const CombatCharacter& c) {
 void SwitchWeapon(Frame& frame, const CombatCharacter& c) {
     const WeaponInst current = WeaponUtils::Weapon(*c.Weapon);
     const WeaponInst target = WeaponUtils::GetSwitchTargetWeapon(frame, c.Entity);
-    if (!target.IsNull()) { // thrown away meanwhile: the old one is drawn again
+    if (!target.IsNull() && target.Index != current.Index) { // thrown away, or in hand meanwhile: that is drawn again
         WeaponUtils::SwitchOutWeapon(frame, c.Entity, current);
         c.Weapon->CurIndex = target.Index;
         c.Weapon->LastIndex = current.Index;

@@ -58,7 +58,7 @@ CombatState LeaveThrowing(Frame& frame, const CombatCharacter& c) {
 
 CombatState ToTacState(Frame& frame, const CombatCharacter& c) {
     const CombatState state = c.Fsm->State;
-    if (!c.HasCommand || state == CombatState::Fall || state == CombatState::Death ||
+    if (!c.HasCommand || state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost ||
         !KnapsackSystem::CheckAndUseTacticalProp(frame, c.Entity))
         return state;
     const TacticalPropData& prop = TacticalPropConfig::GetData(c.Knapsack->TacId); // using it may empty the slot
@@ -70,7 +70,7 @@ CombatState ToTacState(Frame& frame, const CombatCharacter& c) {
             bottle->IsInterrupted = true;
     }
     if (!prop.NeedInThrow) return state;
-    if (state == CombatState::Spell) c.Ability->Interrupt = true;
+    if (state == CombatState::Spell && c.Ability->Spelling) c.Ability->Interrupt = true; // it may end in this tick
     c.Fsm->Duration = duration;
     return CombatState::Throwing;
 }

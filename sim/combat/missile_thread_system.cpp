@@ -109,26 +109,27 @@ class System : public SlicedFilterSystem<Filter> {
         FixedNum move = Min(d.Length() * missile.CurrSpeed, missile.Range);
         missile.Range -= move;
         FixedVector3 start = position - d * LineBehind, end = position + d * move;
-        FixedVector3 stop = Hit(frame, missile, d, start, end);
+        FixedVector3 stop = Hit(frame, filter.Entity, missile, d, start, end);
         missile.IsBlast = missile.Range <= 0;
         missile.TempPoint = missile.IsBlast ? stop : end;
     }
 
     // Where something stops the missile, which takes all of its range, or else the end of its way.
-    static FixedVector3 Hit(ThreadFrameView frame, Missile& missile, FixedVector3 d, FixedVector3 start,
-                            FixedVector3 end) {
+    static FixedVector3 Hit(ThreadFrameView frame, EntityHandle self, Missile& missile, FixedVector3 d,
+                            FixedVector3 start, FixedVector3 end) {
         HitListLease met(frame);
         FixedVector3 left = FixedVector3{-d.Z, 0, d.X}.Normalized() * missile.Radius;
         FixedVector3 right = FixedVector3{d.Z, 0, -d.X}.Normalized() * missile.Radius;
         for (FixedVector3 offset : {FixedVector3(), left, right})
             frame->Context().Physics().LineCast(*frame, start + offset, end + offset, *met, -1,
                                                 QueryHitOptions::Kinematics);
-        int32_t flag = SquadUtils::Flag(frame, missile.Initiator);
+        int32_t flag = SquadUtils::Flag(frame, self); // its launcher may be gone
         FlightHits& hits = FlightHits::Take();
         hits.Merge(frame, {met->begin(), size_t(met->Count())}, start, flag, IsOut);
         for (const FlightHit& hit : hits) {
             ObstacleType type;
-            if (hit.Entity == missile.Initiator || ObstructionOf(frame, hit.Entity, flag, type) == Obstruction::None)
+            if (hit.Entity == self || hit.Entity == missile.Initiator ||
+                ObstructionOf(frame, hit.Entity, flag, type) == Obstruction::None)
                 continue;
             missile.Range = 0;
             return start + d * (Dot(hit.Point - start, end - start) / Distance(start, end));
@@ -165,9 +166,9 @@ EntityHandle CheckTarget(ThreadFrameView frame, const Missile& missile) {
 void CheckRange(ThreadFrameView frame, EntityHandle entity, Missile& missile) {
     missile.Range = missile.MaxSpeed * missile.Lifetime;
     if (!missile.WallPenetrate)
-        missile.Range = WeaponShots::GetRange(frame, SquadUtils::Flag(frame, missile.Initiator),
-                                              TransformUtils::Position(frame, entity), missile.Range, missile.Direction,
-                                              missile.Radius);
+        missile.Range =
+            WeaponShots::GetRange(frame, SquadUtils::Flag(frame, entity), TransformUtils::Position(frame, entity),
+                                  missile.Range, missile.Direction, missile.Radius);
 }
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }

@@ -225,8 +225,7 @@ int32_t GetSwitchIndex(ThreadFrameView frame, EntityHandle entity, int32_t index
 
 const WeaponInst& GetSwitchTargetWeapon(ThreadFrameView frame, EntityHandle entity) {
     const WeaponContainer& container = frame->Get<WeaponContainer>(entity);
-    int32_t index = GetSwitchIndex(frame, entity, container.SwitchIndex);
-    return index < 0 ? Empty : Weapon(container, index);
+    return container.SwitchIndex < 0 ? Empty : Weapon(container, container.SwitchIndex);
 }
 
 bool SwitchOutWeapon(Frame& frame, EntityHandle entity, const WeaponInst& weapon) {

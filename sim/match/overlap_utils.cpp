@@ -42,7 +42,7 @@ struct Search {
     bool IncludeSelf, IsPartitionWall, IncludeFall;
 
     bool IsHidden(EntityHandle target, FixedVector3 from, bool isPenetrate) const {
-        return IsBlocked(Frame, Flag, target, from, isPenetrate);
+        return IsBlocked(Frame, Flag, target, from, isPenetrate, Caster);
     }
     // From the caster at the start's height, walls only.
     bool IsHiddenFromCaster(EntityHandle target) const {
@@ -98,7 +98,8 @@ struct Search {
 
 } // namespace
 
-bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate) {
+bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate,
+               EntityHandle caster) {
     const Pose3D* pose = frame->TryGet<Pose3D>(target);
     if (!pose) return false;
     HitListLease hits(frame);
@@ -109,7 +110,7 @@ bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVe
             continue;
         }
         if (hit.Entity == target) return false;
-        if (IsObstructing(frame, flag, hit.Entity, isPenetrate)) return true;
+        if (hit.Entity != caster && IsObstructing(frame, flag, hit.Entity, isPenetrate)) return true;
     }
     return false;
 }

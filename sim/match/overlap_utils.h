@@ -7,8 +7,9 @@
 // this tick's physics step left it.
 namespace sim::OverlapUtils {
 
-// isPenetrate: other entities hide nothing, unless they are made to.
-bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate);
+// isPenetrate: other entities hide nothing, unless they are made to. The caster never does.
+bool IsBlocked(ThreadFrameView frame, int32_t flag, EntityHandle target, FixedVector3 start, bool isPenetrate,
+               EntityHandle caster = {});
 
 // Both add to the list, the nearest to the start first. type 1: other teams, 2: that team, else all. isPartitionWall:
 // walls between caster and target don't count; isPenetrateWall: nor do those between start and target.

@@ -136,6 +136,12 @@ TEST(Ability, AimingExtendsItsRange) {
         UpdateCurrRange(b.Frame, b.Hero, ticks);
         EXPECT_EQ(CurrRange(b.Frame, b.Hero), range);
     }
+    // The command to cast may come a little after the stick was let go; then the aim counts as cancelled.
+    b.Ability.LastOutPreTick = b.Frame.Number();
+    b.Run(2);
+    EXPECT_EQ(CurrRange(b.Frame, b.Hero), 7);
+    b.Run(4);
+    EXPECT_EQ(CurrRange(b.Frame, b.Hero), 5);
 }
 
 } // namespace

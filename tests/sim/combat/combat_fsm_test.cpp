@@ -10,8 +10,9 @@
 #include "sim/combat/weapon_utils.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
+#include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"
-#include "tests/sim/battle_fixture.h"
+#include "tests/sim/battle_tables.h"
 
 namespace sim {
 #define MAKER(Name)                                 \
@@ -139,6 +140,51 @@ TEST(CombatFsm, SwitchesInTwoPhasesAndToWeaponsThatExist) {
     EXPECT_EQ(weapons.CurIndex, 1);
 }
 
+TEST(CombatFsm, SwitchesToTheSlotAskedForWhateverLeavesTheHand) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    WeaponUtils::AddWeapon(f.Frame, e, Pistol, 0, -1, false);
+    WeaponInst second = WeaponUtils::CreateWeaponInst(f.Frame, e, Rifle, 0, -1);
+    second.Index = 2;
+    WeaponUtils::UpdateWeapon(f.Frame, e, second);
+    f.WeaponsOf(e).First.SwitchOutTime = 6;
+    f.Send<CommandSwitch>(0).Index = 2;
+    f.Run(2);
+    WeaponUtils::RemoveWeapon(f.Frame, e, 1, false);
+    f.Run(20);
+    EXPECT_EQ(f.WeaponsOf(e).CurIndex, 2);
+}
+
+TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
+    Fight f;
+    EditTable<TacticalPropConfig>(f, "Prop/TacticalPropConfig", [](TacticalPropConfig& table) {
+        for (TacticalPropData& prop : table.TacticalProps) prop.NeedInThrow = true;
+    });
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    f.Frame.Get<Avatar>(e).GhostHealth = 1;
+    AbilityContainer& ability = f.Frame.Get<AbilityContainer>(e);
+    struct {
+        CombatState From;
+        bool IsCasting;
+        CombatState To;
+        bool IsBrokenOff;
+    } cases[] = {{CombatState::Spell, true, CombatState::Throwing, true},
+                 {CombatState::Spell, false, CombatState::Throwing, false}, // it ended in this tick
+                 {CombatState::Ghost, false, CombatState::Ghost, false}};   // a ghost has no hands
+    for (const auto& c : cases) {
+        Knapsack& knapsack = f.Frame.Get<Knapsack>(e);
+        knapsack.TacId = 2001;
+        knapsack.TacVal = 100'000;
+        f.Frame.Get<AvatarTacticalProp>(e).InCoolDown = true;
+        f.Frame.Get<CombatFsm>(e).State = c.From;
+        ability.Spelling = c.IsCasting;
+        ability.Interrupt = false;
+        f.Send<CommandTac>(0).Direction = {0, 2};
+        f.Run();
+        EXPECT_EQ(std::pair(f.StateOf(e), bool(ability.Interrupt)), std::pair(c.To, c.IsBrokenOff)) << &c - cases;
+    }
+}
+
 TEST(CombatFsm, HealsFromTheBottle) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Pistol);
@@ -206,14 +252,19 @@ TEST(CombatFsm, PelletsFanOutInsideTheSpread) {
 }
 
 TEST(CombatFsm, WhoeverLeavesDies) {
-    Fight f;
-    EntityHandle e = f.Fighter(0, 1, {}, Pistol);
-    f.Fighter(1, 1, {1, 0, 0}, Pistol);
-    f.Fighter(2, 2, {9, 0, 9}, Pistol);
-    f.Frame.Get<Avatar>(e).FallHealth = 100;
-    f.Frame.Get<InputLink>(e).IsLeave = true;
-    f.Run();
-    EXPECT_EQ(f.StateOf(e), CombatState::Death);
+    for (CombatState state : {CombatState::Idle, CombatState::Ghost}) {
+        Fight f;
+        EntityHandle e = f.Fighter(0, 1, {}, Pistol);
+        f.Fighter(1, 1, {1, 0, 0}, Pistol);
+        f.Fighter(2, 2, {9, 0, 9}, Pistol);
+        Avatar& avatar = f.Frame.Get<Avatar>(e);
+        avatar.FallHealth = avatar.GhostHealth = 100;
+        avatar.ReviveTime = -1; // one revival is left
+        f.Frame.Get<CombatFsm>(e).State = state;
+        f.Frame.Get<InputLink>(e).IsLeave = true;
+        f.Run(2);
+        EXPECT_EQ(f.StateOf(e), CombatState::Death) << int(state);
+    }
 }
 
 TEST(CombatFsm, GhostsComeBackWhenAGraphAsksForIt) {
@@ -258,6 +309,15 @@ TEST(CombatFsm, MatesRescueTheDowned) {
     EXPECT_EQ(f.StateOf(e), CombatState::Idle);
     EXPECT_EQ(f.Frame.Get<Damageable>(e).Health, data.RescuedHealth);
     EXPECT_EQ(avatar.RescuedTime, 1);
+
+    // Health from elsewhere ends a rescue, too.
+    f.Kill(e);
+    f.Run(5);
+    EXPECT_GT(f.Frame.Get<AvatarBeTreated>(e).CurrTreatedTick, 0);
+    f.Frame.Get<Damageable>(e).Health = 10;
+    f.Run();
+    EXPECT_EQ(std::pair(f.StateOf(e), f.Frame.Get<AvatarBeTreated>(e).CurrTreatedTick),
+              std::pair(CombatState::Idle, 0));
 }
 
 TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {

@@ -122,6 +122,16 @@ TEST(Bullets, EndAtTheirRangeOrAWall) {
     }
 }
 
+TEST(Bullets, EndWhenTheyDontGetAhead) {
+    RangeBattle b;
+    BulletRequest still = b.Shot(), aimless = b.Shot();
+    still.Speed = 0;
+    aimless.Direction = {};
+    WeaponShots::GenerateBullet(b.Frame, still);
+    WeaponShots::GenerateBullet(b.Frame, aimless);
+    EXPECT_EQ(b.Fly().size(), 2u);
+}
+
 TEST(Bullets, HitWhoStandsInTheirWay) {
     enum Who { Mate, Dead, First, Second, Beside };
     struct Case {
@@ -264,8 +274,13 @@ TEST(Missiles, FlyStraightUntilTheirTimeIsUp) {
     MissileMainSystem::GenerateMissile(b.Frame, request);
     EntityHandle missile;
     for (auto [entity, component] : b.Frame.All<Missile>()) missile = entity;
+    PhysicsCollider3D body;
+    body.Shape = ColliderShape::Sphere;
+    body.Radius = FixedNum::Half();
+    b.Frame.Set(missile, body);
     const FixedNum& z = b.Frame.Get<Pose3D>(missile).Position.Z;
     for (int tick = 1; tick <= 12; ++tick) {
+        if (tick == 6) b.Frame.Destroy(b.Shooter); // its launcher may be gone
         b.Run();
         EXPECT_EQ(z, tick - 10 - FixedNum::Half());
     }

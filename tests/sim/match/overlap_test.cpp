@@ -65,8 +65,6 @@ TEST_F(OverlapTest, FindsWhoCanBeHarmedInASector) {
                           {"A Z B", 360, {}},
                           {"M A B", 120, {.Type = 0}},
                           {"A B", 60, {.Type = 0}}}) {
-        // What passes a character by finds it neither in its way nor as a target.
-        B.Frame.Set(Caster, FactorExcludeCollision{1, !c.With.IncludeSelf});
         std::vector<EntityHandle> found;
         OverlapUtils::CheckSector(B.Frame, Caster, 1, found, Start, {0, 1}, 13, c.Angle, c.With.IsPenetrate,
                                   c.With.IsPenetrateWall, c.With.Type, c.With.IncludeSelf, c.With.IsPartitionWall,
