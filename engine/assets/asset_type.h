@@ -45,8 +45,8 @@ AssetType& AssetTypeOf() {
 template <class T>
 bool AddAssetReader(AssetReader<T> read, AssetMaker<T> standIn, ReadOn thread) {
     AssetType& type = EmptyAssetType<T>();
-    type.Read = [read](const std::string& key) { return std::shared_ptr<const T>(read(key)); };
-    type.MakeStandIn = [standIn] { return std::shared_ptr<const T>(standIn()); };
+    type.Read = std::move(read);
+    type.MakeStandIn = std::move(standIn);
     type.Thread = thread;
     return true;
 }

@@ -52,6 +52,8 @@ bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
         try {
             if (!name.second->Read) throw common::InvalidOperationError("nobody reads this kind of asset");
             loaded.Asset = name.second->Read(name.first);
+        } catch (const common::InvalidCastError&) { // the caller's mistake, not the file's
+            throw;
         } catch (const std::exception& error) {
             if (!isQuiet) TellBroken(loaded, name, error.what());
             return false;
@@ -77,8 +79,23 @@ void Finish(const std::shared_ptr<AssetHandle::State>& state, Bytes asset) {
             &Instantiate(*static_cast<const Object*>(state->Asset.get()), state->Parent.Get(), state->Placement);
     state->IsDone = true;
     AssetHandle handle(state);
-    for (auto& call : std::exchange(state->Calls, {})) call(handle);
+    for (auto& call : std::exchange(state->Calls, {})) {
+        try {
+            call(handle);
+        } catch (const std::exception& error) {
+            common::SimLog::Exception(error);
+        }
+    }
     state->Source.SetResult();
+}
+
+void ReadNow(const Name& name) {
+    try {
+        Loaded& loaded = All()[name];
+        if (Take(loaded, name, false)) --loaded.Count;
+    } catch (const common::InvalidCastError& error) {
+        TellBroken(All()[name], name, error.what());
+    }
 }
 
 // All that wait for one asset, in the order in which they came.
@@ -94,9 +111,8 @@ void FinishAll(const Name& name) {
 void ReadLater(const Name& name) {
     if (name.second->Thread == ReadOn::MainThread) {
         common::MainThread::Post([name] {
-            Loaded& loaded = All()[name];
-            if (loaded.Waiting.empty()) return; // somebody couldn't wait
-            if (Take(loaded, name, false)) --loaded.Count;
+            if (All()[name].Waiting.empty()) return; // somebody couldn't wait
+            ReadNow(name);
             FinishAll(name);
         });
         return;
@@ -148,6 +164,18 @@ void Release(std::string_view key) {
         if (--it->second.Count == 0) it->second.Asset = nullptr;
         return;
     }
+}
+
+void ReleaseAsset(const void* asset) {
+    for (auto& [name, loaded] : All())
+        if (asset && loaded.Asset.get() == asset) return Release(name.first);
+}
+
+common::Event<const std::string&, const AtlasReceiver&> AtlasRequested;
+const SpriteAtlas* RequestAtlas(const std::string& name) {
+    const SpriteAtlas* found = nullptr;
+    AtlasRequested.Raise(name, [&](const SpriteAtlas* atlas) { found = atlas; });
+    return found;
 }
 
 bool IsAsset(std::string_view key) {
@@ -208,8 +236,7 @@ const void* AssetHandle::Get(const void* classTag) const {
 void AssetHandle::Wait() const {
     if (!m_state || m_state->IsDone) return;
     Name name{m_state->Key, m_state->Type};
-    Loaded& loaded = All()[name];
-    if (Take(loaded, name, false)) --loaded.Count;
+    ReadNow(name);
     FinishAll(name);
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "common/event.h"
 #include "common/record.h"
 #include "common/task.h"
 #include "engine/reflect/kind.h"
@@ -19,7 +20,9 @@
 // engine/reflect/register.h must be included.
 namespace engine {
 
-template <class T> // holds up the frame. A missing or broken one: the plain stand-in of its kind, and one log line
+// Holds up the frame. A missing or broken one: the plain stand-in of its kind, and one log line. InvalidCastError for a
+// data asset of another class.
+template <class T>
 const T& Load(std::string_view key);
 template <class T>
 const T& Load(const Asset<T>& reference) {
@@ -33,8 +36,18 @@ template <class T>
 common::Task<const T*> LoadAsync(const Asset<T>& reference) {
     return LoadAsync<T>(reference.Path);
 }
-void Release(std::string_view key); // once for each load
-bool IsAsset(std::string_view key); // is there a file for it?
+void Release(std::string_view key);   // once for each load
+void ReleaseAsset(const void* asset); // the same by what a load gave
+bool IsAsset(std::string_view key);   // is there a file for it?
+
+// Sprites are drawn when they are needed and lie in no atlas file; whoever names one asks those who listen here.
+struct SpriteAtlas {
+    std::vector<std::string> sprites;
+    RECORD(SpriteAtlas, 0, sprites)
+};
+using AtlasReceiver = std::function<void(const SpriteAtlas*)>;
+extern common::Event<const std::string&, const AtlasReceiver&> AtlasRequested;
+const SpriteAtlas* RequestAtlas(const std::string& name); // null: nobody has it
 
 struct TextAsset { // a file's bytes: "Assets/LuaScripts/Main.lua.txt"
     std::string Text;
@@ -79,9 +92,10 @@ AssetHandle StartInstantiate(std::string key, Object* parent = nullptr, Keep kee
 //     static const bool IsMeshKnown = AddAssetReader<Mesh>(&ReadMesh, &MakeCube, ReadOn::AnyThread);
 enum class ReadOn { MainThread, AnyThread };
 template <class T>
-using AssetReader = std::unique_ptr<T> (*)(const std::string& key); // throws for a missing or broken one
+using AssetReader =
+    std::function<std::shared_ptr<const T>(const std::string& key)>; // throws for a missing or broken one
 template <class T>
-using AssetMaker = std::unique_ptr<T> (*)();
+using AssetMaker = std::function<std::shared_ptr<const T>()>;
 template <class T>
 bool AddAssetReader(AssetReader<T> read, AssetMaker<T> standIn, ReadOn thread = ReadOn::MainThread);
 

@@ -9,6 +9,7 @@
 #include "common/content.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "engine/app/device.h"
 #include "engine/assets/bundle.h"
 #include "engine/assets/newer_files.h"
 #include "engine/net/web.h"
@@ -26,7 +27,7 @@ namespace {
 constexpr int WebTimeout = 60000;
 
 struct State {
-    std::string DataFolder = fs::temp_directory_path().string();
+    std::string DataFolder; // none: the device's
     std::map<std::string, std::string, std::less<>> Properties;
     std::string RemoteHash, LocalHash; // the addresses of the catalog's hash: on the server, and of the download here
     std::string Hash;                  // of the catalog in use
@@ -133,7 +134,8 @@ void ReadSettings() {
 // --- Places
 
 std::string Catalogs::PackageFolder() { return common::ContentFolder() + "/aa"; }
-std::string Catalogs::CacheFolder() { return The().DataFolder + "/" + std::string(CacheFolderName); }
+static std::string DataFolder() { return The().DataFolder.empty() ? Device::DataFolder() : The().DataFolder; }
+std::string Catalogs::CacheFolder() { return DataFolder() + "/" + std::string(CacheFolderName); }
 void Catalogs::SetDataFolder(std::string folder) { The().DataFolder = std::move(folder); }
 void Catalogs::SetProperty(std::string name, std::string value) {
     The().Properties.insert_or_assign(std::move(name), std::move(value));
@@ -148,7 +150,7 @@ std::string Catalogs::Resolve(std::string_view address) {
         std::string_view name = address.substr(open + 1, close - open - 1);
         auto property = The().Properties.find(name);
         if (name == "DataFolder")
-            resolved += The().DataFolder;
+            resolved += DataFolder();
         else if (name == "PackageFolder")
             resolved += PackageFolder();
         else if (property != The().Properties.end())
@@ -168,6 +170,12 @@ std::string Catalogs::AddressOf(const AssetLocation& location) {
 // --- Catalogs
 
 const std::vector<std::shared_ptr<const LocationMap>>& Catalogs::Maps() { return The().Maps; }
+
+LocationList Catalogs::Locate(std::string_view key) {
+    for (const auto& map : The().Maps)
+        if (map->Contains(key)) return (*map)[key];
+    return {};
+}
 
 std::shared_ptr<const LocationMap> Catalogs::ReadCatalog(std::string text, std::string_view file) {
     JsonDocument document = JsonDocument::Parse(std::move(text), file);

@@ -39,7 +39,7 @@ namespace Catalogs {
 std::string PackageFolder();
 constexpr std::string_view CacheFolderName = "bundles"; // in the folder for the program's own files
 std::string CacheFolder();
-void SetDataFolder(std::string folder); // the folder for the program's own files; at the start, by the program
+void SetDataFolder(std::string folder); // another folder for the program's own files than Device::DataFolder()
 
 // "{name}" in addresses. DataFolder and PackageFolder are known as "{DataFolder}" and "{PackageFolder}".
 void SetProperty(std::string name, std::string value);
@@ -52,6 +52,7 @@ common::Task<std::optional<std::vector<std::string>>> CheckForUpdates();
 common::Task<bool> Update(std::vector<std::string> catalogs); // false: one couldn't be had, and the old ones hold
 
 const std::vector<std::shared_ptr<const LocationMap>>& Maps();
+LocationList Locate(std::string_view key); // in the first map that knows it; else none
 std::shared_ptr<const LocationMap> ReadCatalog(std::string text, std::string_view file); // DataError for a wrong one
 
 // Where a location is really loaded from. Without a transform: its resolved internal id.

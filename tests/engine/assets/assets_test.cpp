@@ -56,6 +56,8 @@ TEST_F(Assets, AreReadOnceAndKeptUntilAllHaveReleasedThem) {
     Release("Price"); // once too often does nothing
     EXPECT_EQ(Load<Price>("Price").coins, 6);
     Release("Price");
+    Content.Write("Other.json", R"({"Class": "Cost", "coins": 5})");
+    EXPECT_THROW(Load<Price>("Other"), common::InvalidCastError);
 }
 
 TEST_F(Assets, HaveAStandInAndOneLogLineWhenMissing) {

@@ -1,0 +1,119 @@
+// The kinds of assets that other rooms know by their names, for whoever loads them by key.
+#include <png.h>
+
+#include <fstream>
+
+#include "common/content.h"
+#include "common/errors.h"
+#include "common/json.h"
+#include "engine/animation/clip.h"
+#include "engine/assets/assets.h"
+#include "engine/audio/sound_clip.h"
+#include "engine/reflect/read_value.h"
+#include "engine/reflect/register.h"
+#include "engine/render/material.h"
+#include "engine/render/shader.h"
+#include "engine/ui/sprite.h"
+
+namespace engine {
+
+namespace {
+
+template <class T>
+std::shared_ptr<const T> Found(std::shared_ptr<const T> asset) {
+    if (!asset) throw common::DataError("there is none, or it is broken");
+    return asset;
+}
+template <class T>
+std::shared_ptr<const T> Borrowed(const T* asset) { // kept by its room for the whole run
+    return Found(std::shared_ptr<const T>(asset, [](const T*) {}));
+}
+
+// --- Pictures: PNG
+
+std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
+    std::string file = common::ContentFile(key);
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_file(&image, file.c_str())) throw common::DataError(file + ": " + image.message);
+    image.format = PNG_FORMAT_RGBA;
+    constexpr uint32_t Longest = 8192; // more than phones can show
+    if (image.width > Longest || image.height > Longest) {
+        png_image_free(&image);
+        throw common::DataError(file + " is too large");
+    }
+    std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
+    int upwards = -int(PNG_IMAGE_ROW_STRIDE(image)); // the bottom row first
+    if (!png_image_finish_read(&image, nullptr, pixels.data(), upwards, nullptr))
+        throw common::DataError(file + ": " + image.message);
+    for (size_t i = 0; i < pixels.size(); i += 4) // colours have their alpha in them
+        for (size_t part = 0; part < 3; ++part) pixels[i + part] = uint8_t(pixels[i + part] * pixels[i + 3] / 255);
+    return MakeTexture({.Width = int(image.width), .Height = int(image.height)}, pixels.data());
+}
+
+// A drawn one has the key's last name, "Assets/Packages/Sprites/Coin.png" is "Coin"; else it is the picture itself.
+std::shared_ptr<const Sprite> ReadSprite(const std::string& key) {
+    if (const Sprite* drawn = Sprites::Find(key)) return Borrowed(drawn);
+    std::string name = key.substr(key.rfind('/') + 1);
+    if (const Sprite* drawn = Sprites::Find(name.substr(0, name.find('.')))) return Borrowed(drawn);
+    Sprites::Add(key, std::const_pointer_cast<Texture>(ReadTexture(key)));
+    return Borrowed(Sprites::Find(key));
+}
+
+// --- Materials: {"Shader": "UI/Mask", "Queue": 3100, "Keywords": ["GLOW"],
+//                 "Values": {"_Width": 0.2, "_Color": "#ffcc00", "_Area": [0, 0, 1, 1], "_Noise": "Effects/Noise.png"}}
+
+void ReadProperty(const common::JsonValue& json, PropertyBlock& values) {
+    PropertyId id = Property(json.Name());
+    if (json.IsNumber()) return values.Set(id, float(json.AsDouble()));
+    if (json.IsList()) {
+        glm::vec4 vector(0);
+        if (json.Count() > 4) json.Fail("expected up to four numbers");
+        ReadFloats(json, {&vector.x, json.Count()});
+        return values.Set(id, vector);
+    }
+    std::string_view text = json.AsText();
+    if (text.find('.') != text.npos)
+        return values.Set(id, std::const_pointer_cast<Texture>(ReadTexture(std::string(text))));
+    Color color;
+    std::vector<Link> links;
+    ReadValue(json, KindOf<Color>, &color, links);
+    values.Set(id, color);
+}
+
+std::shared_ptr<const Material> ReadMaterial(const std::string& key) {
+    common::JsonDocument document = common::JsonDocument::Load(common::ContentFile(key));
+    const common::JsonValue& json = document.Root();
+    const common::JsonValue& shader = json.At("Shader");
+    if (!FindShader(shader.AsText())) shader.Fail("no such shader");
+    auto material = std::make_shared<Material>(shader.AsText());
+    for (const common::JsonValue& member : json) {
+        if (member.Name() == "Queue")
+            material->RenderQueue = int(member.AsInt(0, 5000));
+        else if (member.Name() == "Keywords")
+            for (const common::JsonValue& each : member.AsList()) material->EnableKeyword(each.AsText());
+        else if (member.Name() == "Values")
+            for (const common::JsonValue& each : member.AsObject()) ReadProperty(each, material->Values);
+        else if (member.Name() != "Shader")
+            member.Fail("a material has no such field");
+    }
+    return material;
+}
+
+std::shared_ptr<const SoundClip> Silence() {
+    auto clip = std::make_shared<SoundClip>();
+    clip->IsReady = true;
+    return clip;
+}
+
+[[maybe_unused]] const bool AreKnown[] = {
+    AddAssetReader<Texture>(&ReadTexture, &WhiteTexture),
+    AddAssetReader<Sprite>(&ReadSprite, [] { return Borrowed(&Sprites::Get("")); }),
+    AddAssetReader<Material>(&ReadMaterial, [] { return std::make_shared<Material>(); }),
+    AddAssetReader<AnimationClip>([](const std::string& key) { return Found<AnimationClip>(FindClip(key)); },
+                                  [] { return std::make_shared<AnimationClip>(); }),
+    AddAssetReader<SoundClip>([](const std::string& key) { return Found<SoundClip>(FindSound(key)); }, &Silence),
+};
+
+} // namespace
+} // namespace engine
