@@ -1,6 +1,7 @@
 #include "engine/script/bind.h"
 
 #include <memory>
+#include <unordered_map>
 
 #include "common/format.h"
 
@@ -19,10 +20,12 @@ BoundType& AddBoundType(std::string name, const char* tag, const ClassInfo* clas
 }
 
 BoundType& BoundTypeOf(const char* tag) {
-    for (auto& type : Types())
-        if (type->Tag == tag) return *type;
-    auto& type = Types().emplace_back(std::make_unique<BoundType>());
-    type->Tag = tag;
+    static auto& byTag = *new std::unordered_map<const char*, BoundType*>;
+    BoundType*& type = byTag[tag];
+    if (!type) {
+        type = Types().emplace_back(std::make_unique<BoundType>()).get();
+        type->Tag = tag;
+    }
     return *type;
 }
 

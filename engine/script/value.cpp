@@ -26,6 +26,7 @@ ScriptValue::ScriptValue(lua_State* lua, int index) {
 lua_State* ScriptValue::Enter() const {
     auto open = m_script.lock();
     if (!open) throw ScriptError(m_ref ? "the script has been closed" : "expected a value of a script, not nil");
+    if (!lua_checkstack(open->Lua, LUA_MINSTACK)) throw ScriptError("scripts and C++ call each other too deeply");
     return open->Lua;
 }
 

@@ -1,8 +1,11 @@
 #include "engine/assets/catalogs.h"
 
 #include <gtest/gtest.h>
+#include <httplib.h>
+#include <zlib.h>
 
 #include <fstream>
+#include <thread>
 
 #include "engine/assets/bundle.h"
 #include "tests/engine/temp_content.h"
@@ -73,6 +76,30 @@ TEST_F(Bundles, ReplaceThePackagesFilesOnceTheyAreHere) {
     EXPECT_TRUE(Catalogs::IsBundleCached("texts", made.Hash));
 }
 
+TEST_F(Bundles, CatalogsComeOverTheWeb) {
+    Publish("new");
+    httplib::Server web;
+    web.set_mount_point("/cdn", Server);
+    web.set_keep_alive_max_count(1); // else its end waits for idle connections
+    int port = web.bind_to_any_port("127.0.0.1");
+    std::jthread thread([&] { web.listen_after_bind(); });
+    Catalogs::SetProperty("Server", "http://127.0.0.1:" + std::to_string(port) + "/cdn");
+    Catalogs::Initialize();
+    auto wait = [](auto task) {
+        for (int i = 0; i < 2000 && !task.IsDone(); ++i) {
+            common::MainThread::Pump();
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return task.Result();
+    };
+    EXPECT_EQ(wait(Catalogs::CheckForUpdates())->size(), 1u);
+    EXPECT_TRUE(wait(Catalogs::Update({"catalog_2000"})));
+    EXPECT_TRUE(Catalogs::UseDownloads()); // the bundle itself isn't here yet
+    EXPECT_EQ(Text(), "old");
+    web.stop();
+    EXPECT_EQ(wait(Catalogs::CheckForUpdates()), std::nullopt);
+}
+
 TEST_F(Bundles, DamagedOnesAreLeftOut) {
     Publish("new");
     Catalogs::Initialize();
@@ -90,24 +117,29 @@ TEST_F(Bundles, DamagedOnesAreLeftOut) {
     EXPECT_EQ(Catalogs::CheckForUpdates().Result(), std::nullopt);
 }
 
-// Archives that no tool of ours would write.
+// An archive that no tool of ours would write: its only file gets another name of the same length.
+void Rename(const std::string& file, const std::string& name) {
+    std::string tar(1 << 16, 0);
+    gzFile in = gzopen(file.c_str(), "rb");
+    tar.resize(size_t(gzread(in, tar.data(), unsigned(tar.size()))));
+    gzclose(in);
+    tar.replace(0, name.size(), name);
+    tar.replace(148, 8, 8, ' '); // the header's sum counts itself as blanks
+    unsigned sum = 0;
+    for (int i = 0; i < 512; ++i) sum += uint8_t(tar[size_t(i)]);
+    std::snprintf(&tar[148], 8, "%06o", sum);
+    gzFile out = gzopen(file.c_str(), "wb");
+    gzwrite(out, tar.data(), unsigned(tar.size()));
+    gzclose(out);
+}
 TEST_F(Bundles, NoPathLeadsOutside) {
     std::string file = Content.Path("bad.bundle"), folder = Content.Path("unpacked");
     for (std::string path : {"../outside", "/outside", "a/../../outside", "a/./b"}) {
         EXPECT_THROW(WriteBundle(file, "bad", {{path, "x"}}), common::DataError) << path;
-        // The same made from a sound one: a tar's header is plain text, its sum counts the bytes.
-        std::string safe(path.size(), 'a');
-        BundleOptions made = WriteBundle(file, "bad", {{safe, "x"}});
-        std::string command = "python3 - '" + file + "' '" + safe + "' '" + path + R"(' <<'END'
-import gzip, sys
-file, safe, path = sys.argv[1:]
-tar = bytearray(gzip.open(file).read())
-tar[0:len(path)] = path.encode()
-tar[148:156] = b' ' * 8
-tar[148:156] = b'%06o\0 ' % sum(tar[0:512])
-gzip.open(file, 'wb').write(tar)
-END)";
-        ASSERT_EQ(std::system(command.c_str()), 0);
+        WriteBundle(file, "bad", {{std::string(path.size(), 'a'), "x"}});
+        EXPECT_NO_THROW(UnpackBundle(file, {}, folder));
+        std::filesystem::remove_all(folder);
+        Rename(file, path);
         EXPECT_THROW(UnpackBundle(file, {}, folder), common::DataError) << path;
         EXPECT_FALSE(std::filesystem::exists(folder));
         EXPECT_FALSE(std::filesystem::exists(Content.Path("outside")));
