@@ -26,4 +26,10 @@ std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t te
     return players;
 }
 
+std::string MapAssetPath(const std::string& mapName) {
+    std::string map = mapName;
+    if (map.ends_with("Game")) map.resize(map.size() - 4); // a battle scene's mark
+    return "Maps/" + (map == "Train" ? "Drill" : map);
+}
+
 } // namespace client

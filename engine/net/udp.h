@@ -53,7 +53,8 @@ struct UdpTraffic {
 // is busy; what happened is handed over by Poll. All calls are for one thread.
 class UdpEndpoint {
   public:
-    static constexpr size_t MaxUnreliable = 1372, MaxReliable = 70'000;
+    static constexpr size_t MaxUnreliable = 1372, MaxReliable = 70'000; // bytes of a message
+    static constexpr size_t MaxSingleReliable = 1372;                   // a longer one travels in pieces
     struct Options {
         std::string Address = "0.0.0.0"; // whose port is opened
         int Port = 0;                    // 0: any

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/net/room_players.h"
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
@@ -22,11 +23,9 @@ constexpr size_t MaxResults = 22;
 
 // As every client makes it of the room: who differs is refused by the relay.
 std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {
-    std::string map = mode.MapName;
-    if (map.ends_with("Game")) map.resize(map.size() - 4); // the scene's name, without what marks it as a battle's
     sim::RuntimeConfig config;
     config.Seed = seed;
-    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf("Maps/" + map));
+    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(client::MapAssetPath(mode.MapName)));
     return sim::RuntimeConfig::ToByteArray(config);
 }
 
@@ -205,14 +204,24 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
 void MatchRoom::OnLeave(int32_t user) {
     Member& member = m_members[user];
     if (m_packet.State == MatchRoomState::Matching) {
-        member.Left = true;
         m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
+        return GiveUp(user);
+    }
+    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    TryLeave(user, member, false);
+}
+
+void MatchRoom::GiveUp(int32_t user) {
+    Member& member = m_members[user];
+    member.Left = true;
+    if (m_packet.State == MatchRoomState::Matching) {
         member.Number = -1;
         MakeBot(*Player(user));
         return Change();
     }
-    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
-    TryLeave(user, member, false);
+    SettleFor(user, member);
+    Player(user)->IsLeft = true;
+    Tell();
 }
 
 bool MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
@@ -266,6 +275,12 @@ MatchRoom* MatchRooms::RoomOf(int32_t user) {
     for (auto room = m_rooms.rbegin(); room != m_rooms.rend(); ++room)
         if ((*room)->HasPlace(user)) return room->get();
     return nullptr;
+}
+void MatchRooms::GiveUp(int32_t user) {
+    while (MatchRoom* room = RoomOf(user)) {
+        Drop(user);
+        room->GiveUp(user);
+    }
 }
 MatchRoom* MatchRooms::Entered(int32_t user) {
     auto found = m_entered.find(user);

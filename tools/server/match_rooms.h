@@ -33,6 +33,7 @@ class MatchRoom {
     void OnSession(int32_t user, const client::GameEventPacket& packet);
     void OnResult(int32_t user, client::BattleResult result);
     void OnLeave(int32_t user);
+    void GiveUp(int32_t user); // his place
     void Begin();
     void Finish();
 
@@ -73,6 +74,7 @@ class MatchRooms final : public UserPort {
 
     void Open(const GameMode& mode, const std::vector<Seat>& seats);
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
+    void GiveUp(int32_t user);       // he is in no battle any more
     void Advance();
     void Clear();
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }

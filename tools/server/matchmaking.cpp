@@ -78,10 +78,11 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     for (const MatchPlayer& player : request.Players) {
         if (player.CustomData.value_or("").size() > 2048)
             return *problem = "The players' data are too long.", std::nullopt;
-        if (m_services.Matches->RoomOf(int32_t(player.Id)))
+        if (player.Id != user && m_services.Matches->RoomOf(int32_t(player.Id)))
             return *problem = "Somebody is still in a battle.", std::nullopt;
     }
     for (const MatchPlayer& player : request.Players) Leave(int32_t(player.Id)); // nobody waits twice
+    m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
     std::string id = RandomToken();
     Ticket& ticket = m_tickets[id];
     ticket.Owner = user;

@@ -9,13 +9,13 @@ namespace tools {
 struct ServerOptions {
     std::string Address = "127.0.0.1";
     int Port = 0;         // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
-    std::string AdminKey; // empty: no switches over HTTP
-    std::string Cdn;      // the folder behind /cdn; empty: nothing is updated
+    std::string AdminKey = {}; // empty: no switches over HTTP
+    std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
     struct Node {
         std::string Address; // on this machine
         int Delay = 0;
     };
-    std::vector<Node> Nodes;     // more places that answer the echo
+    std::vector<Node> Nodes = {}; // more places that answer the echo
     bool PlatformSignIn = false; // a platform's code is then simply a name
     bool Tests = false;          // players may start a battle by hand
 

@@ -56,8 +56,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     int32_t rank = std::max(1, own.TeamRank != 0 ? own.TeamRank : own.SelfRank);
 
     if (mode.HasSides()) {
-        bool isDraw = std::ranges::all_of(results, [](const auto& entry) { return entry.second.TeamRank == 1; });
-        packet.Stars = isDraw ? 1 : rank == 1 ? 3 : 0;
+        packet.Stars = rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
     } else {
         packet.Stars = rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
     }

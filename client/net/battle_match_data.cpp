@@ -1,0 +1,201 @@
+#include "client/net/battle_match_data.h"
+
+#include <algorithm>
+#include <random>
+
+#include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
+#include "client/net/room_players.h"
+#include "common/log.h"
+#include "lockstep/assets/asset.h"
+
+namespace client::BattleMatchData {
+
+MatchRoomPacket Room;
+int64_t Time = 0;
+std::string RoomId;
+MatchRoomState RoomState{};
+int32_t MainUserId = 0;
+std::vector<sim::PlayerData> Players, Robots;
+std::map<int32_t, std::string> NameDict, LocalNameDict;
+std::map<int32_t, sim::AIData> SAIDataDict;
+int32_t TargetModelId = 0;
+std::string MapName;
+lockstep::AssetId MapGuid;
+int32_t PlayerCount = 21;
+int32_t TeamSize = 1;
+GameModeData ModeData, LastModeData;
+std::string Ip;
+int32_t Port = 0;
+std::string RobotWeights;
+std::vector<sim::PlayerData> LocalPlayers;
+
+bool UpdateRoom(const MatchRoomPacket& packet) {
+    bool isNew = RoomId != packet.RoomId;
+    BattleData::InGaming = true;
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("UpdateRoom", packet);
+    Room = packet;
+    Time = packet.Time;
+    RoomId = packet.RoomId;
+    RoomState = packet.State;
+    NameDict.clear();
+    SAIDataDict.clear();
+    RobotWeights = packet.BotWeights;
+    bool hasMode = SetMatchData(packet.QueueName);
+    for (const MatchPlayerPacket& player : packet.Players) {
+        std::string& name = NameDict[player.Id] = player.NickName;
+        std::erase(name, '*');
+    }
+    Players = RoomPlayers(packet, TeamSize);
+    auto firstRobot =
+        std::ranges::find_if(Players, [](const auto& player) { return player.Bot != sim::BotType::None; });
+    Robots.assign(firstRobot, Players.end());
+    return isNew && hasMode;
+}
+
+void InitRoomData() {
+    MainUserId = 0;
+    BattleData::InGaming = false;
+    Time = 0;
+    RoomId.clear();
+    RoomState = MatchRoomState::Matching;
+    Players.clear();
+    Robots.clear();
+    SAIDataDict.clear();
+    ModeData = {};
+}
+
+bool SetMatchData(const std::string&) {
+    if (!ModeData.IsNull() && ModeData.queueName == Room.QueueName) return true;
+    GameModeData mode = GameModeAssetConfig::GetModeDataByQueueName(Room.QueueName);
+    if (mode.IsNull()) { // nothing to load: the room can't be entered
+        common::SimLog::Error("No game mode has the queue {0}", Room.QueueName);
+        return false;
+    }
+    ModeData = LastModeData = mode;
+    InitMapData(mode.mapName, mode.teamSize, mode.playerCount);
+    return true;
+}
+
+void InitMapData(const std::string& mapName, int32_t teamSize, int32_t playerCount) {
+    MapName = mapName;
+    MapGuid = lockstep::AssetIdOf(MapAssetPath(mapName));
+    Host().SetMap(mapName);
+    PlayerCount = playerCount;
+    TeamSize = teamSize;
+}
+
+namespace {
+
+template <class T>
+std::vector<lockstep::AssetId> Ids(const std::optional<std::vector<T>>& numbers) {
+    std::vector<lockstep::AssetId> ids;
+    if (numbers)
+        for (T number : *numbers) ids.push_back({number});
+    return ids;
+}
+
+// Fills the list of an offline battle: user ids and team flags go up by themselves.
+struct LocalList {
+    int32_t NextUser = Host().UserId();
+    int32_t Flag = 1000;
+    int32_t Slot = 0;
+
+    int32_t TakeFlag() {
+        int32_t flag = Flag;
+        if (++Slot >= TeamSize) Slot = 0, ++Flag;
+        return flag;
+    }
+    sim::PlayerData& Add(int32_t avatar, int32_t skin, int32_t level) {
+        sim::PlayerData& player = LocalPlayers.emplace_back();
+        player.UserId = NextUser++;
+        player.AvatarId = avatar;
+        player.SkinId = skin;
+        player.Level = level;
+        return player;
+    }
+    int32_t Add(const LocalPlayData& data, int32_t flag) {
+        sim::PlayerData& player = Add(data.roleId, data.skinId, data.level);
+        player.Bot = data.botType;
+        player.V3 = data.v3;
+        player.BotStrength = data.botStrength;
+        player.EquipmentIds = data.equips;
+        player.DeathBoxSkinId = data.deathBoxSkinId;
+        player.KillEffectId = data.killEffectId;
+        player.PropSkinIds = data.propSkinIds;
+        player.GraphIDs = data.customData.graphId.value_or("");
+        player.Flag = flag != 0 ? flag : TakeFlag();
+        AddPlans(player.UserId, data.customData);
+        return player.UserId;
+    }
+    static void AddPlans(int32_t user, const PlayerCustomData& data) {
+        SAIDataDict[user] = {Ids(data.GOAPRootGUIDs), Ids(data.GOAPBbiGUIDs)};
+    }
+    void AddRobots(int32_t count, const std::vector<LocalRobotData>& pools) {
+        static std::mt19937 random{std::random_device{}()};
+        if (pools.empty()) return;
+        for (int32_t i = 0; i < count; ++i) {
+            const LocalRobotData& data = pools[random() % pools.size()];
+            sim::PlayerData& player = Add(data.roleId, data.skinId, data.level);
+            player.Bot = sim::BotType::GOAP;
+            player.BotStrength = 1;
+            player.Flag = TakeFlag();
+            LocalNameDict[player.UserId] = Host().RandomName();
+            AddPlans(player.UserId, data.customData);
+        }
+    }
+};
+
+} // namespace
+
+void SetLocalPlayers(const std::vector<LocalPlayData>& players, int32_t robotNum,
+                     const std::vector<LocalRobotData>& robotPools) {
+    if (!IsLocal()) return;
+    LocalPlayers.clear();
+    LocalNameDict.clear();
+    SAIDataDict.clear();
+    LocalList list;
+    if (!BattleData::IsLocal) { // a test scene
+        for (const LocalPlayData& data : players) {
+            int32_t user = list.Add(data, std::max(0, data.flag));
+            LocalNameDict[user] = "Player" + std::to_string(user);
+        }
+        return list.AddRobots(std::min(PlayerCount - int32_t(players.size()), robotNum), robotPools);
+    }
+    LocalNameDict[Host().UserId()] = Host().UserName();
+    int32_t placed = int32_t(players.size());
+    if (BattleData::LocalAvatarId >= 1) {
+        sim::PlayerData& own = list.Add(BattleData::LocalAvatarId, BattleData::LocalSkinId, BattleData::LocalLevel);
+        own.PropSkinIds = BattleData::LocalPropSkins;
+        own.EquipmentIds = BattleData::Equipments;
+        own.Flag = list.TakeFlag();
+        placed = 1;
+    }
+    for (const LocalPlayData& data : BattleData::PlayerData) {
+        int32_t user = list.Add(data, data.flag);
+        if (data.botType != sim::BotType::None) LocalNameDict[user] = "Robot";
+    }
+    RobotWeights = BattleData::RobotWeights;
+    list.AddRobots(std::min(PlayerCount - placed, BattleData::RobotCount), BattleData::RobotPools);
+}
+
+void GetPlayers(std::vector<sim::PlayerData>& list) { list = IsLocal() ? LocalPlayers : Players; }
+bool IsMain(int64_t id) { return (id != 0 ? id : Host().UserId()) == MainUserId; }
+std::string GetName(int32_t userId) {
+    const auto& names = IsLocal() ? LocalNameDict : NameDict;
+    auto found = names.find(userId != 0 ? userId : Host().UserId());
+    return found == names.end() ? "" : found->second;
+}
+
+lockstep::NetRoom CreateRoom(const std::string& roomName) {
+    lockstep::NetRoomOptions options;
+    options.IsVisible = false;
+    options.MaxPlayers = 22;
+    options.PlayerTtl = 1;
+    options.EmptyRoomTtl = 60;
+    options.SuppressRoomEvents = options.SuppressPlayerInfo = true;
+    options.DeleteNullProperties = true;
+    return {roomName, options};
+}
+
+} // namespace client::BattleMatchData

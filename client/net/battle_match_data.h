@@ -1,0 +1,126 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "common/value.h"
+#include "lockstep/session/network.h"
+#include "sim/actors/player_data.h"
+#include "sim/model/ai_data.h"
+
+namespace client {
+
+// How a bot plays, where it isn't as its hero always does.
+struct PlayerCustomData {
+    std::optional<std::string> graphId;
+    std::optional<std::vector<uint64_t>> GOAPRootGUIDs, GOAPBbiGUIDs;
+    RECORD(PlayerCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
+};
+struct LocalPlayData { // one more player of an offline battle
+    int32_t roleId = 1001;
+    int32_t skinId = 100101;
+    int32_t level = 1;
+    std::string equips;
+    int32_t flag = 0;     // the team's; 0: the next free one
+    sim::FixedVector3 v3; // where it starts
+    sim::BotType botType{};
+    int32_t botStrength = 0;
+    std::string cultivateIds;
+    int32_t deathBoxSkinId = 0;
+    int32_t killEffectId = 0;
+    std::string propSkinIds;
+    PlayerCustomData customData;
+};
+struct LocalRobotData { // what robots are drawn from
+    int32_t roleId = 1001;
+    int32_t skinId = 100101;
+    int32_t level = 1;
+    PlayerCustomData customData;
+};
+// What the lobby opens with after a battle.
+struct LobbyOptions {
+    std::string view;
+    int32_t heroId = 0;
+    int32_t skinId = 0;
+    RECORD(LobbyOptions, 0, view, heroId, skinId)
+};
+
+// Who fights whom, and where: of the online room from its packets, or of an offline battle.
+namespace BattleMatchData {
+
+extern MatchRoomPacket Room;
+extern int64_t Time;
+extern std::string RoomId; // empty: the battle is offline
+extern MatchRoomState RoomState;
+extern int32_t MainUserId;
+extern std::vector<sim::PlayerData> Players; // of the online room: people, then robots
+extern std::vector<sim::PlayerData> Robots;
+extern std::map<int32_t, std::string> NameDict, LocalNameDict; // by user id, online and offline
+extern std::map<int32_t, sim::AIData> SAIDataDict;
+extern int32_t TargetModelId;
+extern std::string MapName;
+extern lockstep::AssetId MapGuid;
+extern int32_t PlayerCount;
+extern int32_t TeamSize;
+extern GameModeData ModeData, LastModeData; // the last one outlives the room, for the result screens
+extern std::string Ip;                      // of the match server
+extern int32_t Port;
+extern std::string RobotWeights;
+extern std::vector<sim::PlayerData> LocalPlayers;
+
+inline const std::map<int32_t, sim::AIData>& AIDataDict() { return SAIDataDict; }
+inline bool IsLocal() { return RoomId.empty(); }
+
+// True for a room that is new: it is to be entered.
+bool UpdateRoom(const MatchRoomPacket& packet);
+void InitRoomData();
+// The mode of the room's queue; false when there is none.
+bool SetMatchData(const std::string& queueName);
+void InitMapData(const std::string& mapName, int32_t teamSize, int32_t playerCount);
+void SetLocalPlayers(const std::vector<LocalPlayData>& players, int32_t robotNum,
+                     const std::vector<LocalRobotData>& robotPools);
+void GetPlayers(std::vector<sim::PlayerData>& list);
+bool IsMain(int64_t id);             // 0: the own user
+std::string GetName(int32_t userId); // 0: the own user
+lockstep::NetRoom CreateRoom(const std::string& roomName);
+
+} // namespace BattleMatchData
+
+// The set-up of an offline battle.
+namespace BattleData {
+
+extern bool InGaming;               // from the first room packet on
+extern common::Value BackLobbyData; // a LobbyOptions, or what the scripts gave
+extern bool IsLocal;
+extern int32_t LocalType;
+extern int32_t LocalAvatarId, LocalSkinId, LocalLevel;
+extern std::string LocalPropSkins, RobotWeights, Equipments;
+extern int32_t RobotCount;
+extern std::vector<LocalRobotData> RobotPools;
+extern std::vector<LocalPlayData> PlayerData;
+
+void SetLocal(int32_t type, int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
+              const std::string& equipments, int32_t teamNum, int32_t robotCount,
+              const std::vector<LocalRobotData>& robotPools, const std::vector<LocalPlayData>& playerData);
+void ResetLocal();
+
+} // namespace BattleData
+
+// The ways into an offline battle. Each returns once the map is being loaded. Without options the lobby opens with the
+// hero page.
+namespace BattleChallengeData {
+constexpr const char* PATH = "DB/Combat/Variable/";
+bool JoinChallengeRoom(const std::string& mapName, const common::Value& backLobbyData);
+} // namespace BattleChallengeData
+
+namespace BattleTrainData {
+extern bool IsTrain;
+bool JoinTrainRoom(int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
+                   const std::string& equipments, const common::Value& backLobbyData);
+} // namespace BattleTrainData
+
+} // namespace client

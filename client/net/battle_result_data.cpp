@@ -1,0 +1,165 @@
+#include "client/net/battle_result_data.h"
+
+#include <algorithm>
+
+#include "client/framework/logger_manager.h"
+#include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "lockstep/session/runner.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/avatar.h"
+#include "sim/model/frame.h"
+#include "sim/model/kda.h"
+#include "sim/model/squad_flag.h"
+#include "sim/tables/birth_config.h"
+
+namespace client::BattleResultData {
+
+int32_t SelfFlag = 0;
+bool IsEnd = false;
+int32_t TeamRank = 0, Rank = 0;
+int32_t SurviveTeamCount = 0, TotalTeamCount = 0;
+BattleResult GameResult;
+BattlePlayerResult SelfResult;
+std::map<int32_t, HeadShotData> HeadShotDict;
+LogGameData LogData;
+SettlePlayerPacket SettlementPacket;
+bool HasSettlement = false;
+Hook<sim::Frame*()> GetFrameVerified;
+Hook<std::string(int32_t)> GetNickName;
+Hook<StarWeights()> GetStarWeights;
+Hook<FruitWeights()> GetFruitWeights;
+
+static BattlePlayerResult ResultOf(sim::Frame& f, sim::EntityHandle entity, const sim::Avatar& avatar,
+                                   const sim::KdaRecordData& data, int32_t flag) {
+    const sim::AIAgent* agent = f.TryGet<sim::AIAgent>(entity);
+    bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
+    BattlePlayerResult result;
+    result.Id = avatar.UserId;
+    result.Name = GetNickName(avatar.UserId);
+    result.AvatarId = avatar.AvatarId;
+    result.SkinId = avatar.SkinId;
+    result.Art = agent && agent->AIType == sim::AvatarAIType::GOAP;
+    result.TeamId = flag;
+    result.SelfRank = data.PersonalRank;
+    result.TeamRank = data.Rank;
+    result.KillNum = data.KillNum;
+    result.SkillHarm = data.AbilityHarmVal;
+    result.TacHarm = data.TacHarmVal;
+    result.Cure = data.TreatVal;
+    result.Bear = data.BearVal;
+    result.SkillKillNum = data.AbilityKillNum;
+    result.TacKillNum = data.TacKillNum;
+    result.SurviveTime = data.SurvivalTime;
+    result.UseTacNum = data.TacUseNum;
+    result.PickNum = isVersus ? data.VersusScore : data.PickCount;
+    result.KillNpcNum = data.NpcKillCount;
+    result.KillEliteNpcNum = data.EliteNpcKillCount;
+    result.TotalHarmVal = data.TotalHarmVal;
+    result.NpcHarmVal = data.NpcHarmVal;
+    result.WeaponHarm = {data.Weapon1HarmVal, data.Weapon2HarmVal, data.Weapon3HarmVal, data.Weapon4HarmVal,
+                         data.Weapon5HarmVal, data.Weapon6HarmVal, data.Weapon7HarmVal};
+    result.WeaponKill = {data.Weapon1KillVal, data.Weapon2KillVal, data.Weapon3KillVal, data.Weapon4KillVal,
+                         data.Weapon5KillVal, data.Weapon6KillVal, data.Weapon7KillVal};
+    return result;
+}
+
+void UpdateResult(int32_t endType) {
+    sim::Frame* f = GetFrameVerified();
+    if (!f) return;
+    IsEnd = endType == 0 ? sim::FrameExtensions::InEnd(*f) : endType == 1;
+    SurviveTeamCount = f->Global()->SurvivalTeamCount;
+    TotalTeamCount = f->Global()->TotalTeamCount;
+    TeamRank = 0;
+    HeadShotDict.clear();
+    std::vector<BattlePlayerResult> players;
+    int32_t ownHarm = 0;
+    for (auto [entity, avatar] : f->All<sim::Avatar>()) {
+        const sim::KdaRecord* record = f->TryGet<sim::KdaRecord>(entity);
+        const sim::SquadFlag* squad = f->TryGet<sim::SquadFlag>(entity);
+        if (!record || !squad) continue;
+        bool isOwn = avatar->UserId == Host().UserId();
+        HeadShotDict[avatar->UserId] = {avatar->HeadIcon, avatar->HeadFrame};
+        players.push_back(ResultOf(*f, entity, *avatar, record->ResultData, squad->Flag));
+        if (!isOwn) continue;
+        SelfFlag = squad->Flag;
+        Rank = record->ResultData.PersonalRank;
+        TeamRank = record->ResultData.Rank;
+        ownHarm = record->ResultData.TotalHarmVal;
+        SelfResult = players.back();
+        if (TeamRank != 0) SetLogData(*f, entity);
+    }
+    GameResult = {IsEnd, BattleMatchData::RoomId, f->Global()->LastUpdateResultTick, std::move(players)};
+    if (!IsEnd) return;
+    common::SimLog::Info("BattleResultData__UpdateResult__IsEnd:{0}", IsEnd);
+    if (lockstep::SessionRunner* runner = lockstep::SessionRunner::Default()) runner->IsEnd = true;
+    if (Host().InGame()) BattleLogData::TotalHarm(ownHarm);
+}
+
+void SetLogData(sim::Frame& f, lockstep::EntityHandle entity) {
+    const sim::KdaRecord& record = *f.TryGet<sim::KdaRecord>(entity);
+    auto copy = [&f](const auto& map) {
+        std::map<int32_t, int32_t> counts;
+        for (auto [weapon, count] : f.Resolve(map)) counts[weapon] = count;
+        return counts;
+    };
+    LogData = {BattleMatchData::RoomId,    Host().UserId(),           record.CurrData.AbilityUseNum,
+               copy(record.WeaponKillMap), copy(record.WeaponHitMap), copy(record.WeaponAttackMap),
+               copy(record.WeaponHarmMap), record.Weapon1Id,          record.Weapon2Id};
+}
+void UpdateLogData(sim::Frame&, lockstep::EntityHandle) {}
+
+template <class Test>
+static std::vector<BattlePlayerResult> Select(const Test& test) {
+    std::vector<BattlePlayerResult> found;
+    std::ranges::copy_if(GameResult.Players, std::back_inserter(found), test);
+    return found;
+}
+std::vector<BattlePlayerResult> GetTeamResults() {
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("GetTeamResults:" + common::ToJson(GameResult.Players));
+    return Select([](const BattlePlayerResult& player) { return player.TeamId == SelfFlag; });
+}
+std::vector<BattlePlayerResult> GetNo1() {
+    return Select([](const BattlePlayerResult& player) { return player.TeamRank == 1; });
+}
+
+void SyncSettlement(const SettlePlayerPacket& packet) {
+    SettlementPacket = packet;
+    HasSettlement = packet.UserId != 0;
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("SyncSettlement:" + common::ToJson(packet));
+}
+
+float GetBattleScore(const BattlePlayerResult& r, bool openLog) {
+    return GetBattleScore(r.TotalHarmVal - r.NpcHarmVal, r.Cure, r.KillNum, r.SurviveTime, r.SelfRank, openLog);
+}
+float GetBattleScore(int32_t totalHarmVal, int32_t cureVal, int32_t killVal, int32_t survivalTime, int32_t rank,
+                     bool openLog) {
+    StarWeights weights = GetStarWeights();
+    auto part = [](float score) { return int32_t(std::max(0.0f, score)); };
+    int32_t harm = part(weights.harmFactor * float(totalHarmVal));
+    int32_t cure = part(weights.cureFactor * float(cureVal));
+    int32_t kill = part(weights.killFactor * float(killVal));
+    int32_t survive =
+        part(weights.survivalFactor * (float(survivalTime) / weights.survivalTotalTime - weights.survivalCorrectTime));
+    auto place = std::ranges::find_if(weights.rankScores, [rank](const RankScore& each) { return each.rank >= rank; });
+    int32_t rankScore = place == weights.rankScores.end() ? 0 : std::max(0, place->score);
+    if (openLog) {
+        LoggerManager::UInfo("伤害分:", totalHarmVal, harm);
+        LoggerManager::UInfo("治疗分:", cureVal, cure);
+        LoggerManager::UInfo("击杀分:", killVal, kill);
+        LoggerManager::UInfo("生存分:", survivalTime, survive);
+        LoggerManager::UInfo("排名分:", rank, rankScore);
+    }
+    return float(harm + cure + kill + survive + rankScore);
+}
+float CalcFruitScore(int32_t killNum, int32_t totalHarm, int32_t cure, int32_t sufferHarm, int32_t fruitScore) {
+    FruitWeights weights = GetFruitWeights();
+    return weights.killFactor * float(killNum) + weights.harmFactor * float(totalHarm) +
+           weights.cureFactor * float(cure) + weights.sufferHarmFactor * float(sufferHarm) +
+           weights.fruitScoreFactor * float(fruitScore);
+}
+
+} // namespace client::BattleResultData

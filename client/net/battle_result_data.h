@@ -1,0 +1,80 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "client/net/net_host.h"
+#include "client/net/packets/match_packets.h"
+#include "lockstep/frame/handles.h"
+
+namespace sim {
+class Frame;
+}
+
+namespace client {
+
+struct HeadShotData { // a player's head picture and its frame
+    int32_t IconId = 0;
+    int32_t FrameId = 0;
+};
+struct LogGameData { // what the backend is told once a battle is over for the player
+    std::string roomId;
+    int32_t userId = 0;
+    int32_t skillCastCount = 0;
+    std::map<int32_t, int32_t> weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap; // by weapon id
+    int32_t mainHandWeaponId = 0;
+    int32_t offHandWeaponId = 0;
+    RECORD(LogGameData, 0, roomId, userId, skillCastCount, weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap,
+           mainHandWeaponId, offHandWeaponId)
+};
+// How a battle's score is weighed, as the battle table has it.
+struct RankScore {
+    int32_t rank = 0, score = 0;
+    RECORD(RankScore, 0, rank, score)
+};
+struct StarWeights {
+    float harmFactor = 0, cureFactor = 0, killFactor = 0, survivalFactor = 0;
+    float survivalTotalTime = 1, survivalCorrectTime = 0;
+    std::vector<RankScore> rankScores;
+    RECORD(StarWeights, 0, harmFactor, cureFactor, killFactor, survivalFactor, survivalTotalTime, survivalCorrectTime,
+           rankScores)
+};
+struct FruitWeights {
+    float killFactor = 0, harmFactor = 0, cureFactor = 0, sufferHarmFactor = 0, fruitScoreFactor = 0;
+    RECORD(FruitWeights, 0, killFactor, harmFactor, cureFactor, sufferHarmFactor, fruitScoreFactor)
+};
+
+// The client's copy of the battle's result, and what the server gave for it.
+namespace BattleResultData {
+
+extern int32_t SelfFlag; // the own team's
+extern bool IsEnd;
+extern int32_t TeamRank; // of the own team; 0: none yet
+extern int32_t Rank;     // the player's own
+extern int32_t SurviveTeamCount, TotalTeamCount;
+extern BattleResult GameResult; // as the match server gets it
+extern BattlePlayerResult SelfResult;
+extern std::map<int32_t, HeadShotData> HeadShotDict; // by user id
+extern LogGameData LogData;
+extern SettlePlayerPacket SettlementPacket;
+extern bool HasSettlement;
+
+// Filled in by whoever has them: the frame that all agree on, names as the screen shows them, the weights.
+extern Hook<sim::Frame*()> GetFrameVerified;
+extern Hook<std::string(int32_t userId)> GetNickName;
+extern Hook<StarWeights()> GetStarWeights;
+extern Hook<FruitWeights()> GetFruitWeights;
+
+void UpdateResult(int32_t endType); // 0: whether it is over, the frame says; 1: it is; 2: it isn't
+void SetLogData(sim::Frame& f, lockstep::EntityHandle entity);
+void UpdateLogData(sim::Frame& f, lockstep::EntityHandle entity); // changes nothing
+std::vector<BattlePlayerResult> GetTeamResults();
+std::vector<BattlePlayerResult> GetNo1();
+void SyncSettlement(const SettlePlayerPacket& packet);
+float GetBattleScore(const BattlePlayerResult& result, bool openLog);
+float GetBattleScore(int32_t totalHarmVal, int32_t cureVal, int32_t killVal, int32_t survivalTime, int32_t rank,
+                     bool openLog);
+float CalcFruitScore(int32_t killNum, int32_t totalHarm, int32_t cure, int32_t sufferHarm, int32_t fruitScore);
+
+} // namespace BattleResultData
+} // namespace client

@@ -1,0 +1,55 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "client/framework/logger_manager.h"
+#include "client/net/packets/service_records.h"
+#include "common/task.h"
+#include "engine/net/web.h"
+
+// Calls of the matchmaking and lobby services: JSON over HTTP, stamped with the client's version and the player's
+// token. A failure on the way comes back as a failure envelope; no envelope at all means an empty answer.
+namespace client::HttpUtils {
+
+using Pairs = engine::WebHeaders;
+constexpr int32_t Timeout = 15'000; // ms
+
+// A request under way; FormatError for a header that can't be sent.
+engine::WebCall Send(const std::string& method, const std::string& url, const Pairs& headers,
+                     const std::optional<std::string>& json);
+std::string AddQuery(const std::string& url, const Pairs& query); // "a b" becomes "a+b"
+
+template <class T>
+std::optional<CommonResult<T>> ReadAnswer(const std::string& name, const std::string& url,
+                                          const engine::WebReply& reply) {
+    std::string problem = reply.ErrorText, text = reply.Error == engine::WebError::None ? reply.Body : problem;
+    if (reply.Error == engine::WebError::None) {
+        if (text.find_first_not_of(" \t\r\n") == std::string::npos || text == "null") return std::nullopt;
+        try {
+            return common::FromJson<CommonResult<T>>(text);
+        } catch (const common::DataError& error) {
+            problem = error.what();
+        }
+    }
+    LoggerManager::UError(name + ", Url: " + url + ", failed: " + problem);
+    return CommonResult<T>::Fail(text);
+}
+
+template <class T>
+common::Task<std::optional<CommonResult<T>>> GetAsync(std::string url, Pairs headers = {}, Pairs query = {}) {
+    if (!query.empty()) url = AddQuery(url, query);
+    engine::WebCall call = Send("GET", url, headers, std::nullopt);
+    engine::WebReply reply = co_await call;
+    co_return ReadAnswer<T>("GetAsync", url, reply);
+}
+// The body is a record's JSON, or none.
+template <class T>
+common::Task<std::optional<CommonResult<T>>> PostAsync(std::string url, std::optional<std::string> body = {},
+                                                       Pairs headers = {}, Pairs query = {}) {
+    if (!query.empty()) url = AddQuery(url, query);
+    engine::WebCall call = Send("POST", url, headers, body);
+    engine::WebReply reply = co_await call;
+    co_return ReadAnswer<T>("PostAsync", url, reply);
+}
+
+} // namespace client::HttpUtils

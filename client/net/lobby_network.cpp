@@ -1,0 +1,196 @@
+#include "client/net/lobby_network.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
+#include "client/net/network_utils.h"
+#include "client/net/packets/service_records.h"
+#include "common/log.h"
+
+namespace client {
+
+using engine::UdpEvent;
+
+LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<engine::UdpEndpoint>()) {}
+LobbyNetwork::~LobbyNetwork() = default;
+void LobbyNetwork::Dispose() { m_endpoint.reset(); }
+
+void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
+    LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
+    if (m_endpoint) m_endpoint->Connect(ip, port, token);
+}
+void LobbyNetwork::Disconnect() {
+    if (m_serverPeer == 0 || !m_endpoint) return;
+    LoggerManager::UInfo("Lobby, Disconnecting networkClient");
+    m_endpoint->Disconnect(m_serverPeer);
+}
+
+template <class P>
+void LobbyNetwork::Request(LobbyPacketType type, const P& packet, const char* log) {
+    if (m_serverPeer == 0) throw common::ArgumentError("Lobby server not connected");
+    LoggerManager::UInfo(log);
+    NetworkUtils::IncRequestCounter();
+    ++m_waiting;
+    NetworkUtils::SendTo(*m_endpoint, m_serverPeer, type, packet, engine::UdpDelivery::ReliableOrdered);
+}
+void LobbyNetwork::OpCreateRoom(const std::string& name, const std::string& queue, int32_t size, bool recruit,
+                                int32_t reqStars, const std::string& customData) {
+    CreateRoomReqPacket packet{name, queue, size, recruit, reqStars, customData, Host().Version()};
+    Request(LobbyPacketType::OpCreateRoom, packet, "Lobby, Sending create room request");
+}
+void LobbyNetwork::OpJoinRoom(const Lobby::JoinRoomReqPacket& reqPacket) {
+    Request(LobbyPacketType::OpJoinRoom, reqPacket, "Lobby, Sending join room request");
+}
+void LobbyNetwork::OpLeaveRoom() {
+    Request(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket(), "Lobby, Sending leave room request");
+}
+void LobbyNetwork::OpUpdateRoom(LobbyRoomState state, bool recruit, int32_t reqStars, const std::string& customData) {
+    UpdateRoomReqPacket packet{state, recruit, reqStars, customData};
+    Request(LobbyPacketType::OpUpdateRoom, packet, "Lobby, Sending update room request");
+}
+void LobbyNetwork::OpUpdatePlayer(LobbyPlayerState state, int32_t heroId, int32_t skinId,
+                                  const std::string& customData) {
+    UpdatePlayerReqPacket packet{state, heroId, skinId, customData};
+    Request(LobbyPacketType::OpUpdatePlayer, packet, "Lobby, Sending update info request");
+}
+void LobbyNetwork::OpKickOut(int32_t playerId) {
+    Request(LobbyPacketType::OpKickOut, KickOutReqPacket{playerId}, "Lobby, Sending kick out operation request");
+}
+void LobbyNetwork::OpChat(ChatMsgChannel channel, int32_t receiverId, const std::string& content) {
+    Request(LobbyPacketType::OpChat, ChatReqPacket{channel, receiverId, content}, "Lobby, Sending chat request");
+}
+
+void LobbyNetwork::Service() {
+    UdpEvent event;
+    while (m_endpoint && m_endpoint->Poll(event)) {
+        try { // one that can't be handled doesn't hold up the others
+            On(event);
+        } catch (const std::exception& error) {
+            common::SimLog::Error("Lobby, a network event failed: {0}", error.what());
+        }
+    }
+}
+
+void LobbyNetwork::On(const UdpEvent& event) {
+    switch (event.What) {
+    case UdpEvent::Kind::Connected:
+        LoggerManager::UInfo("Lobby server connected");
+        m_serverPeer = event.Peer;
+        return GameEvent::DispatchEvent("Lobby_Connected");
+    case UdpEvent::Kind::Disconnected:
+        return OnDisconnected();
+    case UdpEvent::Kind::Error:
+        LoggerManager::UError("Lobby server network error: " + event.Text);
+        return GameEvent::DispatchEvent("Lobby_ConnectedError");
+    case UdpEvent::Kind::Received:
+        return OnReceived(event.Data);
+    case UdpEvent::Kind::Latency:
+        m_ping = event.Milliseconds;
+        return;
+    default:
+        return;
+    }
+}
+
+void LobbyNetwork::OnDisconnected() {
+    LoggerManager::UInfo("Lobby server disconnected");
+    m_serverPeer = 0;
+    for (; m_waiting > 0; --m_waiting) NetworkUtils::DecRequestCounter(); // nobody will answer these any more
+    try {
+        GameEvent::DispatchEvent("Lobby_Disconnected"); // its handlers still see the room
+    } catch (...) {
+        m_roomData.Id = 0;
+        throw;
+    }
+    m_roomData.Id = 0;
+}
+
+template <class Code>
+void LobbyNetwork::OnAnswer(const char* event, const char* failure, Code code, Code success) {
+    if (code != success && LoggerManager::IsOpenUWarm) LoggerManager::UWarn(failure + ToText(code));
+    GameEvent::DispatchEvent(event, {code});
+}
+
+void LobbyNetwork::OnReceived(const Bytes& message) {
+    PacketReader reader(message);
+    LobbyPacketType type{};
+    reader.Get(type);
+    if (type >= LobbyPacketType::OpCreateRoom && type <= LobbyPacketType::OpChat) {
+        NetworkUtils::DecRequestCounter();
+        m_waiting = std::max(0, m_waiting - 1);
+    }
+    auto read = [&reader](auto packet) {
+        packet.Deserialize(reader);
+        return packet;
+    };
+    switch (type) {
+    case LobbyPacketType::KickOut: {
+        LoggerManager::UInfo("Lobby, Receive kick out");
+        auto reason = read(Lobby::KickOutPacket()).Reason;
+        if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Kick out reason: " + ToText(reason));
+        m_roomData.Id = 0;
+        return GameEvent::DispatchEvent("Lobby_KickOut", {reason});
+    }
+    case LobbyPacketType::UpdateRoom:
+        LoggerManager::UInfo("Lobby, Receive update room");
+        m_roomData = read(LobbyRoomPacket());
+        if (LoggerManager::IsOpenUInfo)
+            LoggerManager::UInfo(
+                common::Format("Lobby, ReceiveUpdateRoom {0} {1}", m_roomData.Name, m_roomData.Players.size()));
+        return GameEvent::DispatchEvent("Lobby_RoomUpdated", {std::make_shared<LobbyRoomPacket>(m_roomData)});
+    case LobbyPacketType::UpdatePlayer:
+        LoggerManager::UInfo("Lobby, Receive update player");
+        return OnUpdatePlayer(read(LobbyPlayerPacket()));
+    case LobbyPacketType::ChatMsg: {
+        LoggerManager::UInfo("Lobby, Receive chat msg");
+        auto packet = read(ChatMsgPacket());
+        auto now = std::chrono::system_clock::now().time_since_epoch();
+        ChatMessage chat{packet.Channel, packet.SenderId, packet.ReceiverId, packet.Content,
+                         std::chrono::duration_cast<std::chrono::milliseconds>(now).count()};
+        return GameEvent::DispatchEvent("Lobby_ChatMsg", {std::make_shared<ChatMessage>(std::move(chat))});
+    }
+    case LobbyPacketType::OpCreateRoom: {
+        LoggerManager::UInfo("Lobby, Receive create room response");
+        auto packet = read(CreateRoomRetPacket());
+        if (packet.Code != RoomCreateRetCode::Success)
+            LoggerManager::UWarn("Lobby, Create room failed: " + ToText(packet.Code));
+        return GameEvent::DispatchEvent("Lobby_CreateRoomOp", {packet.Code, packet.RoomId});
+    }
+    case LobbyPacketType::OpJoinRoom:
+        LoggerManager::UInfo("Lobby, Receive join room response");
+        return OnAnswer("Lobby_JoinRoomOp", "Lobby, Join room failed: ", read(Lobby::JoinRoomRetPacket()).Code);
+    case LobbyPacketType::OpLeaveRoom: {
+        LoggerManager::UInfo("Lobby, Receive leave room response");
+        auto code = read(Lobby::LeaveRoomRetPacket()).Code;
+        m_roomData.Id = 0;
+        return OnAnswer("Lobby_LeaveRoomOp", "Lobby, Leave room failed: ", code);
+    }
+    case LobbyPacketType::OpUpdateRoom:
+        LoggerManager::UInfo("Lobby, Receive update room response");
+        return OnAnswer("Lobby_UpdateRoomOp", "Lobby, Update room failed: ", read(UpdateRoomRetPacket()).Code);
+    case LobbyPacketType::OpUpdatePlayer:
+        LoggerManager::UInfo("Lobby, Receive update player response");
+        return OnAnswer("Lobby_UpdateInfoOp", "Lobby, Update player failed: ", read(UpdatePlayerRetPacket()).Code);
+    case LobbyPacketType::OpKickOut:
+        LoggerManager::UInfo("Lobby, Receive kick out response");
+        return OnAnswer("Lobby_KickOutOp", "Lobby, Kick out failed: ", read(KickOutRetPacket()).Code);
+    case LobbyPacketType::OpChat:
+        LoggerManager::UInfo("Lobby, Receive chat response");
+        return OnAnswer("Lobby_ChatOp", "Lobby, Chat failed: ", read(ChatRetPacket()).Code);
+    default:
+        LoggerManager::UError("Lobby server receive unknown packet type: " + std::to_string(int(type)));
+    }
+}
+
+void LobbyNetwork::OnUpdatePlayer(const LobbyPlayerPacket& player) {
+    auto found = std::ranges::find(m_roomData.Players, player.Id, &LobbyPlayerPacket::Id);
+    if (found == m_roomData.Players.end())
+        return LoggerManager::UError("Lobby, Receive update player, player not found");
+    *found = player;
+    GameEvent::DispatchEvent("Lobby_PlayerUpdated", {std::make_shared<LobbyPlayerPacket>(player)});
+}
+
+} // namespace client

@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <map>
+
+#include "client/net/http_utils.h"
+#include "client/tables/match_queue_config.h"
+
+namespace client {
+
+// What the lobby server answers over HTTP: where its services are, who recruits, the chat, who is online. Each call
+// ends with the service's envelope, and hands it to the callback first where there is one.
+class LobbyService {
+  public:
+    template <class T>
+    using Result = std::optional<CommonResult<T>>;
+    template <class T>
+    using Callback = std::function<void(const Result<T>&)>;
+
+    common::Task<Result<ServerInfo>> GetServerInfoAsync(MatchServerData tempNode); // the empty one: the chosen node's
+    common::Task<Result<CheckRoomResponse>> CheckRoomAsync(); // the team room that the player still belongs to
+    common::Task<Result<GetRoomResponse>> GetRoomAsync(GetRoomRequest request);
+    common::Task<Result<LobbyRoom>> GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb = {});
+    common::Task<Result<std::vector<LobbyRoom>>> FilterRecruitListAsync(RecruitFilterRequest request,
+                                                                        Callback<std::vector<LobbyRoom>> cb = {});
+    common::Task<Result<std::vector<LobbyRoom>>> RefreshRecruitListAsync(std::vector<std::string> roomIds,
+                                                                         Callback<std::vector<LobbyRoom>> cb = {});
+    common::Task<Result<std::vector<ChatMessage>>> GetChatHistoryAsync(Callback<std::vector<ChatMessage>> cb = {});
+    // Users that were asked for before come from memory.
+    common::Task<Result<std::vector<ChatUserData>>> GetChatUsersAsync(std::vector<int32_t> userIds,
+                                                                      Callback<std::vector<ChatUserData>> cb = {});
+    common::Task<Result<ChatUserData>> GetChatUserAsync(int32_t userId, Callback<ChatUserData> cb = {});
+    common::Task<Result<std::vector<FriendStateUpdate>>> GetFriendStatesAsync(
+        std::vector<int32_t> userIds, Callback<std::vector<FriendStateUpdate>> cb = {});
+    common::Task<Result<FriendStateUpdate>> GetFriendStateAsync(int32_t userId, Callback<FriendStateUpdate> cb = {});
+    common::Task<Result<std::vector<UserState>>> GetUserStatesAsync(std::vector<int32_t> userIds,
+                                                                    Callback<std::vector<UserState>> cb = {});
+    common::Task<Result<UserState>> GetUserStateAsync(int32_t userId, Callback<UserState> cb = {});
+    void Dispose() {}
+
+  private:
+    std::shared_ptr<std::map<int32_t, ChatUserData>> m_chatUserCache =
+        std::make_shared<std::map<int32_t, ChatUserData>>(); // calls under way hold it, too
+};
+
+} // namespace client

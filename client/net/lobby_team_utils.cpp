@@ -1,0 +1,437 @@
+#include "client/net/lobby_team_utils.h"
+
+#include <algorithm>
+
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "client/net/match_utils.h"
+#include "client/net/net_host.h"
+#include "client/net/server_utils.h"
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
+
+namespace client {
+
+COMPONENT(LobbyTeamUtils, engine::Component)
+
+namespace {
+
+void Tell(const LobbyTeamUtils::Callback& callback, bool success, const std::string& message) {
+    if (callback) callback(success, message);
+}
+void TellOnce(LobbyTeamUtils::Callback& callback, bool success, const std::string& message) {
+    Tell(std::exchange(callback, nullptr), success, message);
+}
+
+// The members of one JSON object over those of another, in their order.
+std::string Merge(const std::string& target, const std::string& changes) {
+    auto parse = [](const std::string& text) {
+        return common::JsonDocument::Parse(text.empty() ? "{}" : text, "custom data");
+    };
+    common::JsonDocument old = parse(target), news = parse(changes);
+    common::JsonWriter out(true);
+    auto write = [&out](const common::JsonValue& member) {
+        out.Name(member.Name());
+        out.Literal(common::ToCompactText(member));
+    };
+    out.Object();
+    for (const common::JsonValue& member : old.Root().AsObject()) {
+        const common::JsonValue* change = news.Root().Find(member.Name());
+        write(change ? *change : member);
+    }
+    for (const common::JsonValue& member : news.Root().AsObject())
+        if (!old.Root().Find(member.Name())) write(member);
+    return out.End().Text();
+}
+
+std::string ToJson(const common::Value& value) {
+    common::JsonWriter out(true);
+    if (value.IsEmpty())
+        out.Null();
+    else if (value.Is<bool>())
+        out.Value(value.As<bool>());
+    else if (value.Is<int64_t>())
+        out.Value(value.As<int64_t>());
+    else if (value.Is<double>())
+        out.Value(value.As<double>());
+    else
+        out.Value(value.As<std::string>());
+    return out.Text();
+}
+
+template <class T>
+T Parse(const std::string& json) { // an empty text is an empty record
+    return json.empty() ? T() : common::FromJson<T>(json);
+}
+
+} // namespace
+
+LobbyTeamUtils& LobbyTeamUtils::Instance() {
+    static engine::Ref<LobbyTeamUtils> instance;
+    if (instance) return *instance;
+    engine::Object* global = engine::Scene::Find("UGlobalGameObject");
+    if (!global) {
+        global = &engine::NewObject("UGlobalGameObject");
+        engine::KeepOverLoads(*global);
+    }
+    instance = &global->Add<LobbyTeamUtils>();
+    return *instance;
+}
+
+void LobbyTeamUtils::OnStart() {
+    auto on = [this](const char* name, auto call) {
+        GameEvent::RegEvent(name, this, [this, call](const GameEvent::Args& args) { call(*this, args); });
+    };
+    using Self = LobbyTeamUtils;
+    using Args = GameEvent::Args;
+    on("Lobby_Connected", [](Self& self, const Args&) { self.OnConnected(); });
+    on("Lobby_Disconnected", [](Self& self, const Args&) { self.OnDisconnected(); });
+    on("Lobby_ConnectedError", [](Self& self, const Args&) { self.OnConnectedError(); });
+    on("Lobby_KickOut", [](Self& self, const Args& a) { self.OnKickOut(a.at(0).As<Lobby::KickOutReason>()); });
+    on("Lobby_RoomUpdated",
+       [](Self& self, const Args& a) { self.OnRoomUpdated(*a.at(0).As<std::shared_ptr<LobbyRoomPacket>>()); });
+    on("Lobby_PlayerUpdated", [](Self& self, const Args&) { self.OnPlayerUpdated(); });
+    on("Lobby_ChatMsg", [](Self&, const Args& a) {
+        auto message = a.at(0).As<std::shared_ptr<ChatMessage>>();
+        if (LoggerManager::IsOpenUInfo)
+            LoggerManager::UInfo(
+                common::Format("OnChatMsg: {0} {1} {2}", message->SenderId, message->Channel, message->Content));
+        Host().TellScripts("On_Lobby_Team_Chat_Msg", a);
+    });
+    on("Lobby_CreateRoomOp",
+       [](Self& self, const Args& a) { self.OnCreateRoomOp(a.at(0).As<RoomCreateRetCode>(), a.at(1).As<int32_t>()); });
+    on("Lobby_JoinRoomOp", [](Self& self, const Args& a) { self.OnJoinRoomOp(a.at(0).As<Lobby::JoinRoomRetCode>()); });
+    on("Lobby_LeaveRoomOp",
+       [](Self& self, const Args& a) { self.OnLeaveRoomOp(a.at(0).As<Lobby::LeaveRoomRetCode>()); });
+    on("Lobby_UpdateRoomOp", [](Self& self, const Args& a) { self.OnUpdateRoomOp(a.at(0).As<UpdateRoomRetCode>()); });
+    on("Lobby_UpdateInfoOp", [](Self& self, const Args& a) {
+        self.OnOp("OnUpdatePlayerOp: {0}", "Update player info failed: {0}", a.at(0).As<UpdatePlayerRetCode>(),
+                  self.OnUpdatePlayerCallback);
+    });
+    on("Lobby_KickOutOp", [](Self& self, const Args& a) {
+        self.OnOp("OnKickOut: {0}", "Kick out failed: {0}", a.at(0).As<KickOutRetCode>(), self.OnKickOutCallback);
+    });
+    on("Lobby_ChatOp", [](Self& self, const Args& a) {
+        self.OnOp("OnChatOp: {0}", "Send Chat failed: {0}", a.at(0).As<ChatRetCode>(), self.OnChatCallback);
+    });
+}
+void LobbyTeamUtils::OnFrame() {
+    LobbyNetwork.Service();
+    ServerUtils::Update();
+}
+void LobbyTeamUtils::OnDisable() {
+    LobbyNetwork.Disconnect();
+    LobbyNetwork.Dispose();
+}
+
+// Connecting.
+common::Task<> LobbyTeamUtils::Connect() {
+    if (isConnect) {
+        LoggerManager::UInfo("Already connected");
+        Tell(OnConnectCallback, true, "Already connected");
+        co_return;
+    }
+    engine::Ref<LobbyTeamUtils> self = this;
+    auto check = LobbyService.CheckRoomAsync();
+    auto answer = co_await check;
+    if (!self) co_return;
+    if (!answer || !answer->Success) {
+        std::string message = answer && !answer->Message.empty() ? answer->Message : "Check Room failed";
+        LoggerManager::UError("Check Room failed: " + message);
+        Tell(OnConnectCallback, false, message);
+        co_return;
+    }
+    if (answer->Data) {
+        LoggerManager::UError("Room already exists, connecting...");
+        m_roomToConnect = answer->Data;
+        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().Token());
+        co_return;
+    }
+    std::string address = ServerUtils::Info->LobbyConnectInfo;
+    size_t colon = address.find(':');
+    int port = colon == std::string::npos ? 0 : std::atoi(address.c_str() + colon + 1);
+    if (port <= 0) {
+        Tell(OnConnectCallback, false, "The lobby server has no address");
+        co_return;
+    }
+    LobbyNetwork.Connect(address.substr(0, colon), port, Host().Token());
+}
+void LobbyTeamUtils::OnConnected() {
+    isConnect = true;
+    LoggerManager::UInfo("Lobby Team OnConnected");
+    if (auto room = std::exchange(m_roomToConnect, std::nullopt)) SendJoinRoom(room->RoomId);
+    Tell(OnConnectCallback, true, "Connected successfully");
+}
+void LobbyTeamUtils::OnConnectedError() {
+    isConnect = false;
+    LoggerManager::UInfo("Lobby Team OnConnectedError");
+    Tell(OnConnectCallback, false, "Connected Error");
+}
+void LobbyTeamUtils::OnDisconnected() {
+    isConnect = false;
+    m_sentCustomData.reset();
+    LoggerManager::UInfo("Lobby Team OnDisconnected");
+    if (std::exchange(m_isManualDisconnect, false)) return TellOnce(OnTempConnectCallback, false, "Disconnected");
+    Tell(OnConnectCallback, false, "Disconnected");
+}
+void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
+    if (!isConnect) return LoggerManager::UInfo("Already disconnected");
+    OnTempConnectCallback = std::move(tempConnectCallback);
+    m_isManualDisconnect = isManual;
+    LobbyNetwork.Disconnect();
+}
+
+// Joining, making and leaving rooms.
+common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
+    engine::Ref<LobbyTeamUtils> self = this;
+    GetRoomRequest request{roomId};
+    auto get = LobbyService.GetRoomAsync(request);
+    auto answer = co_await get;
+    if (!self) co_return;
+    if (!answer || !answer->Success || !answer->Data) {
+        std::string message = answer ? answer->Message : "";
+        LoggerManager::UError("Get room info failed: " + message);
+        Tell(OnJoinRoomCallback, false, message);
+        co_return;
+    }
+    const GetRoomResponse& room = *answer->Data;
+    m_roomToConnect = CheckRoomResponse{roomId, room.ServerIp, room.ServerPort};
+    Disconnect(true, nullptr);
+    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().Token());
+}
+void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
+    LoggerManager::UInfo(common::Format("SendJoinRoom: {0}", roomId));
+    LobbyNetwork.OpJoinRoom({roomId, PlayerCustomData(), Host().Version()});
+}
+void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
+    using Code = Lobby::JoinRoomRetCode;
+    LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
+    if (code == Code::Success) return Tell(OnJoinRoomCallback, true, "Successfully");
+    LoggerManager::UError(common::Format("Join room failed: {0}", code));
+    static const std::map<Code, const char*> texts = {
+        {Code::PlayerNotFound, "Player data not found"}, {Code::RoomNotFound, "The room has been disbanded"},
+        {Code::RoomIsFull, "The room is full"},          {Code::AlreadyInRoom, "Already in the room"},
+        {Code::CacheError, "Cache data error"},          {Code::RoomIsNotWaiting, "The game has started"},
+        {Code::VersionNotMatch, "Version not match"}};
+    auto text = texts.find(code);
+    Tell(OnJoinRoomCallback, false, text == texts.end() ? "Join room failed" : text->second);
+}
+
+void LobbyTeamUtils::QuickCreateRoom(bool isRecruit, int32_t reqStars, Callback tempQuickCreateRoomCb) {
+    GameModeData mode = MatchUtils::ModeData();
+    if (mode.roomSize < 2) {
+        common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
+        return Tell(tempQuickCreateRoomCb, false, "Room size is invalid");
+    }
+    OnTempQuickCreateRoomCallback = std::move(tempQuickCreateRoomCb);
+    MatchQueueData queue = MatchUtils::MatchQueueData();
+    CreateRoom(queue.isReward ? "Reward_QuickRoom" : "Royal_QuickRoom", queue.queueName, mode.roomSize, queue.isReward,
+               isRecruit, reqStars);
+}
+void LobbyTeamUtils::CreateRoom(const std::string& roomName, const std::string& queue, int32_t size, bool isReward,
+                                bool recruit, int32_t reqStars) {
+    TeamRoomCustomData data;
+    data.matchQueueKey = queue;
+    data.isReward = isReward;
+    LobbyNetwork.OpCreateRoom(roomName, queue, size, recruit, reqStars, common::ToJson(data));
+}
+void LobbyTeamUtils::OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId) {
+    LoggerManager::UInfo(common::Format("OnCreateRoomOp: {0} {1}", code, roomId));
+    std::string id = std::to_string(roomId);
+    bool ok = code == RoomCreateRetCode::Success;
+    if (ok)
+        SendJoinRoom(roomId);
+    else
+        LoggerManager::UError(common::Format("Create room failed: {0}", code));
+    Tell(OnCreateRoomCallback, ok, ok ? id : ToText(code));
+    TellOnce(OnTempQuickCreateRoomCallback, ok, id);
+}
+
+void LobbyTeamUtils::LeaveRoom(Callback tempLeaveRoomCallback) {
+    OnTempLeaveRoomCallback = std::move(tempLeaveRoomCallback);
+    LobbyNetwork.OpLeaveRoom();
+}
+void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
+    LoggerManager::UInfo(common::Format("OnLeaveRoomOp: {0}", code));
+    bool ok = code == Lobby::LeaveRoomRetCode::Success;
+    if (!ok) LoggerManager::UError(common::Format("Leave room failed: {0}", code));
+    Tell(OnLeaveRoomCallback, ok, ToText(code));
+    TellOnce(OnTempLeaveRoomCallback, ok, ToText(code));
+}
+
+// The room and the player in it.
+void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
+                                const std::optional<std::string>& customData) {
+    if (!IsHostByUserId(0)) return Tell(callback, false, "You are not the host");
+    const LobbyRoomPacket& room = RoomData();
+    std::string data = customData.value_or(LatestCustomData());
+    LobbyNetwork.OpUpdateRoom(state == -1 ? room.State : LobbyRoomState(state), recruit,
+                              reqStars == -1 ? room.ReqStars : reqStars, data);
+    m_sentCustomData = data;
+    OnTempUpdateRoomCallback = std::move(callback);
+}
+void LobbyTeamUtils::UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback) {
+    UpdateRoom(recruiting, -1, reqStars, std::move(callback), {});
+}
+void LobbyTeamUtils::OnUpdateRoomOp(UpdateRoomRetCode code) {
+    LoggerManager::UInfo(common::Format("OnUpdateInfoOp: {0}", code));
+    bool ok = code == UpdateRoomRetCode::Success;
+    if (!ok) {
+        m_sentCustomData.reset();
+        LoggerManager::UError(common::Format("Update room info failed: {0}", code));
+    }
+    Tell(OnUpdateRoomCallback, ok, ToText(code));
+    TellOnce(OnTempUpdateRoomCallback, ok, ToText(code));
+}
+void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::string>& customData) {
+    if (InRoom()) UpdateRoomDataWithCallBack(state, customData, nullptr);
+}
+void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
+                                                Callback callback) {
+    if (!InRoom()) return Tell(callback, false, "Not in room");
+    Instance().UpdateRoom(Instance().RoomData().Recruiting, state, -1, std::move(callback), customData);
+}
+
+void LobbyTeamUtils::UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId) {
+    LobbyPlayerState wanted = state == -1 ? GetPlayerById(0).State : LobbyPlayerState(state);
+    LobbyNetwork.OpUpdatePlayer(wanted, heroId == 0 ? Host().AvatarId() : heroId,
+                                skinId == 0 ? Host().SkinId() : skinId, PlayerCustomData());
+}
+template <class Code>
+void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const Callback& callback) {
+    LoggerManager::UInfo(common::Format(log, code));
+    if (code != Code::Success) LoggerManager::UError(common::Format(failure, code));
+    Tell(callback, code == Code::Success, ToText(code));
+}
+
+void LobbyTeamUtils::QuickUpdateRoomMode() {
+    GameModeData mode = MatchUtils::ModeData();
+    if (mode.roomSize < 2) return common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
+    MatchQueueData queue = MatchUtils::MatchQueueData();
+    common::JsonWriter json(true);
+    json.Object().Name("matchQueueKey").Value(queue.queueName).Name("isReward").Value(queue.isReward).End();
+    SetRoomCustomData(json.Text(), true);
+}
+
+void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId) {
+    ChatMsgChannel wanted = channel == -1 ? ChatMsgChannel::PublicRoom : ChatMsgChannel(channel);
+    LobbyNetwork.OpChat(wanted, wanted == ChatMsgChannel::Private ? receiverId : 0, common::ToJson(content));
+}
+
+// Custom data.
+const std::string& LobbyTeamUtils::LatestCustomData() const {
+    // Until the room comes back with what was sent, a further change belongs on top of that.
+    return m_sentCustomData ? *m_sentCustomData : RoomData().CustomData;
+}
+std::string LobbyTeamUtils::SetRoomCustomData(const std::string& keyValueJson, bool isSync) {
+    if (!IsInRoom()) return {};
+    std::string merged = Merge(LatestCustomData(), keyValueJson);
+    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
+    return merged;
+}
+std::string LobbyTeamUtils::SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync) {
+    common::JsonWriter change(true);
+    change.Object().Name(key).Literal(ToJson(value)).End();
+    std::string merged = Merge(LatestCustomData(), change.Text());
+    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
+    return merged;
+}
+std::string LobbyTeamUtils::SetCustomData(const std::string& json, bool isSync) {
+    return Instance().SetRoomCustomData(json, isSync);
+}
+common::Value LobbyTeamUtils::GetRoomCustomDataByKey(const std::string& key) const {
+    if (RoomData().CustomData.empty()) return {};
+    common::JsonDocument data = common::JsonDocument::Parse(RoomData().CustomData, "custom data");
+    const common::JsonValue* member = data.Root().Find(key);
+    if (!member || member->IsNull()) return {};
+    if (member->IsText()) return member->Text();
+    if (member->GetKind() == common::JsonValue::Kind::Bool) return member->AsBool();
+    if (!member->IsNumber()) return common::ToCompactText(*member);
+    double number = member->AsDouble();
+    return number == double(int64_t(number)) ? common::Value(int64_t(number)) : common::Value(number);
+}
+TeamRoomCustomData LobbyTeamUtils::CustomData() const {
+    return IsInRoom() ? Parse<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
+}
+std::string LobbyTeamUtils::PlayerCustomData() const {
+    return common::ToJson(TeamPlayerCustomData{Host().AvatarItemId(), Host().HeroLevel(), Host().MasteryLevel(), {}});
+}
+
+LobbyPlayerPacket LobbyTeamUtils::GetPlayerById(int32_t userId) const {
+    const auto& players = RoomData().Players;
+    auto found = std::ranges::find(players, userId != 0 ? userId : Host().UserId(), &LobbyPlayerPacket::Id);
+    return found == players.end() ? LobbyPlayerPacket() : *found;
+}
+TeamPlayerCustomData LobbyTeamUtils::GetPlayerCustomData(int32_t userId) const {
+    return Parse<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
+}
+bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
+    return RoomData().HostId == (userId != 0 ? userId : Host().UserId());
+}
+
+void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {
+    if (!InRoom()) return Host().ShowMatchPlayerCount(count);
+    std::string merged = Instance().SetRoomCustomData("playerCount", count, false);
+    UpdateRoomDataWithCallBack(-1, merged, nullptr);
+}
+
+// What the server tells.
+void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
+    LoggerManager::UInfo("OnKickOut: " + ToText(reason));
+    if (reason == Lobby::KickOutReason::Duplicated) return Host().TellScripts("Account_Login_Elsewhere", {});
+    if (LoggerManager::IsOpenUInfo)
+        LoggerManager::UInfo("LobbyTeamUtils", "OnKickOutEvent", common::ToJson(RoomData()));
+    Host().TellScripts("On_Player_Kick_Out", {});
+}
+
+void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
+    if (LoggerManager::IsOpenUInfo) {
+        LoggerManager::UInfo(common::ToJson(room));
+        LoggerManager::UInfo("LobbyTeamUtils", "OnRoomUpdatedEvent", common::ToJson(room));
+    }
+    if (m_sentCustomData == room.CustomData) m_sentCustomData.reset();
+    auto data = Parse<TeamRoomCustomData>(room.CustomData);
+    std::string queue = data.matchQueueKey.value_or("");
+    if (MatchUtils::ModeData().queueName != queue)
+        Host().TellScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
+    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    if (room.State == LobbyRoomState::Matching)
+        MatchUtils::UpdateStartMatchTime(data.startMatchTime);
+    else if (room.State <= LobbyRoomState::Playing)
+        MatchUtils::ResetMatchTime();
+    Host().ShowMatchPlayerCount(data.playerCount);
+    TakeTicketOver(room, data);
+
+    // Only when the room turns to playing: who is back early must not be pulled into the old battle.
+    bool wasWaiting = m_shownRoom == room.Id && m_shownState != LobbyRoomState::Playing;
+    m_shownRoom = room.Id;
+    m_shownState = room.State;
+    if (room.State != LobbyRoomState::Playing || !wasWaiting || IsHostByUserId(0)) return;
+    BattleMatchData::Ip = data.ip.value_or("");
+    BattleMatchData::Port = data.port;
+    GameEvent::DispatchEvent("OnMatchFound");
+}
+
+// The member who held the ticket is no longer host: the new one looks after it.
+void LobbyTeamUtils::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
+    std::string ticket = data.matchTicketId.value_or("");
+    if (!IsHostByUserId(0) || data.matchSenderId == 0 || ticket.empty() || data.matchSenderId == room.HostId) return;
+    std::string merged = SetRoomCustomData("matchSenderId", room.HostId, false);
+    UpdateRoomData(-1, merged);
+    GameEvent::DispatchEvent("Match_UpdateTicket", {ticket});
+}
+
+void LobbyTeamUtils::OnPlayerUpdated() {
+    if (LoggerManager::IsOpenUInfo) {
+        LoggerManager::UInfo("OnPlayerUpdated: Player[" + common::ToJson(RoomData()) + "]");
+        LoggerManager::UInfo("LobbyTeamUtils", "OnPlayerUpdatedEvent", common::ToJson(RoomData()));
+    }
+    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    bool plays = std::ranges::any_of(RoomData().Players, IsPlayerGameing, &LobbyPlayerPacket::State);
+    if (!plays && IsGameing(RoomData().State))
+        UpdateRoom(RoomData().Recruiting, int32_t(LobbyRoomState::Waiting), -1, nullptr, {});
+}
+
+} // namespace client

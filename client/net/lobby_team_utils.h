@@ -1,0 +1,124 @@
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "client/net/battle_match_data.h"
+#include "client/net/lobby_network.h"
+#include "client/net/lobby_service.h"
+#include "common/value.h"
+#include "engine/scene/component.h"
+
+namespace client {
+
+// What a team room's members share while they queue: written by the host, read by all.
+struct TeamRoomCustomData {
+    std::optional<std::string> matchQueueKey; // the queue
+    bool isReward = false;
+    std::optional<std::string> ip; // of the match server, once a match is found
+    int32_t port = 0;
+    int64_t startMatchTime = 0; // ms
+    std::optional<std::string> matchTicketId;
+    int32_t matchSenderId = 0; // who holds the ticket
+    int32_t playerCount = 0;   // found so far
+    RECORD(TeamRoomCustomData, 0, matchQueueKey, isReward, ip, port, startMatchTime, matchTicketId, matchSenderId,
+           playerCount)
+};
+struct TeamPlayerCustomData {
+    int32_t headId = 0;
+    int32_t growthLevel = 0;
+    int32_t masteryLevel = 0;
+    PlayerCustomData battleData; // this client leaves it empty
+    RECORD(TeamPlayerCustomData, 0, headId, growthLevel, masteryLevel, battleData)
+};
+
+// Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks,
+// and while the room queues for a match, its custom data tell every member how far that is. One component for the whole
+// run of the game.
+class LobbyTeamUtils : public engine::Component {
+  public:
+    using Callback = std::function<void(bool success, const std::string& message)>;
+
+    static LobbyTeamUtils& Instance();
+    static bool InRoom() { return Instance().IsInRoom(); }
+    static TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
+    static void UpdateRoomData(int32_t state, const std::optional<std::string>& customData);
+    static void UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
+                                           Callback callback);
+    static void UpdateMatchPlayerCount(int32_t count);
+    static std::string SetCustomData(const std::string& json, bool isSync);
+    inline static bool IsReward = false; // the scripts'
+
+    client::LobbyService LobbyService;
+    client::LobbyNetwork LobbyNetwork;
+    bool isConnect = false;
+    // They stay until they are replaced.
+    Callback OnConnectCallback, OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
+        OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback;
+    // Called once.
+    Callback OnTempConnectCallback, OnTempQuickCreateRoomCallback, OnTempLeaveRoomCallback, OnTempUpdateRoomCallback;
+
+    common::Task<> Connect();
+    void Disconnect(bool isManual, Callback tempConnectCallback);
+    common::Task<> JoinRoom(int32_t roomId);
+    void SendJoinRoom(int32_t roomId);
+    void QuickCreateRoom(bool isRecruit, int32_t reqStars, Callback tempQuickCreateRoomCb);
+    void CreateRoom(const std::string& roomName, const std::string& queue, int32_t size, bool isReward, bool recruit,
+                    int32_t reqStars);
+    void LeaveRoom(Callback tempLeaveRoomCallback);
+    void KickPlayer(int32_t userId) { LobbyNetwork.OpKickOut(userId); }
+    void QuickUpdateRoomMode();
+    void UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId); // -1, 0, 0: as it is
+    // Only the host may. -1 and no custom data: as it is.
+    void UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
+                    const std::optional<std::string>& customData);
+    void UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback);
+    void SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId);
+
+    // Merges members into the room's custom data and gives the whole text; isSync sends it.
+    std::string SetRoomCustomData(const std::string& keyValueJson, bool isSync);
+    std::string SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync);
+    common::Value GetRoomCustomDataByKey(const std::string& key) const; // a nested one as its JSON
+    // User 0 is the player himself.
+    LobbyPlayerPacket GetPlayerById(int32_t userId) const;
+    TeamPlayerCustomData GetPlayerCustomData(int32_t userId) const;
+    bool IsHostByUserId(int32_t userId) const;
+
+    const LobbyRoomPacket& RoomData() const { return LobbyNetwork.RoomData(); }
+    bool IsInRoom() const { return LobbyNetwork.InRoom(); }
+    TeamRoomCustomData CustomData() const;
+    std::string PlayerCustomData() const; // the player's own, made anew
+
+    static bool IsReady(LobbyPlayerState state) { return state == LobbyPlayerState::Ready; }
+    static bool IsPlayerGameing(LobbyPlayerState state) { return state == LobbyPlayerState::Playing; }
+    static bool IsMatching(LobbyRoomState state) { return state == LobbyRoomState::Matching; }
+    static bool IsGameing(LobbyRoomState state) { return state == LobbyRoomState::Playing; }
+    bool IsMatching2() const { return IsMatching(RoomData().State); }
+
+    void OnStart() override;
+    void OnFrame() override;
+    void OnDisable() override;
+
+  private:
+    void OnConnected();
+    void OnConnectedError();
+    void OnDisconnected();
+    void OnKickOut(Lobby::KickOutReason reason);
+    void OnRoomUpdated(const LobbyRoomPacket& room);
+    void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
+    void OnPlayerUpdated();
+    void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
+    void OnJoinRoomOp(Lobby::JoinRoomRetCode code);
+    void OnLeaveRoomOp(Lobby::LeaveRoomRetCode code);
+    void OnUpdateRoomOp(UpdateRoomRetCode code);
+    template <class Code>
+    void OnOp(const char* log, const char* failure, Code code, const Callback& callback);
+    const std::string& LatestCustomData() const;
+
+    std::optional<CheckRoomResponse> m_roomToConnect; // to join as soon as the connection stands
+    bool m_isManualDisconnect = false;
+    std::optional<std::string> m_sentCustomData; // until the room comes back with it
+    int32_t m_shownRoom = 0;                     // of the last room update, and its state
+    LobbyRoomState m_shownState{};
+};
+
+} // namespace client

@@ -1,0 +1,93 @@
+#pragma once
+#include <map>
+
+#include "client/net/packets/match_packets.h"
+#include "engine/net/udp.h"
+#include "lockstep/session/network.h"
+
+namespace client {
+
+// The connection to the match server. It joins the room as soon as it stands, tells the client's global events what
+// comes in, and carries the battle's session.
+class MatchNetwork final : public lockstep::SessionNetworkClient {
+  public:
+    MatchNetwork();
+    ~MatchNetwork() override;
+
+    void Connect(const std::string& ip, int port, const std::string& token);
+    // Without a connection these throw "Match server not connected".
+    void Disconnect(int cause) override; // the end is told later
+    void OpRttTest();
+    void OpJoinRoom();
+    void SendGameStart(); // for tests: ends the waiting for others
+    void SendResult(const BattleResult& result);
+    void Dispose();
+
+    client::MatchDisconnectCode MatchDisconnectCode;
+
+    int AddEventReceived(EventHandler handler) override;
+    void RemoveEventReceived(int handler) override;
+    lockstep::NetClientState State() const override { return m_state; }
+    bool IsConnected() const override { return m_serverPeer != 0; }
+    int RoundTripTime() const override { return m_roundTripTime; }
+    int RoundTripTimeVariance() const { return m_roundTripTimeVariance; }
+    bool InRoom() const override { return m_state == lockstep::NetClientState::Joined; }
+    lockstep::NetRoom* CurrentRoom() override { return &m_currentRoom; }
+    lockstep::NetPlayer* LocalPlayer() override { return &m_localPlayer; }
+    int64_t TotalPacketBytesIn() const override;
+    int64_t TotalPacketBytesOut() const override;
+    void Service() override; // everything that has come is told in here
+    bool OpRaiseEvent(uint8_t eventCode, const std::vector<std::byte>& content,
+                      const lockstep::EventRaiseOptions& options, const lockstep::NetSendOptions& sendOptions) override;
+    bool OpLeaveRoom(bool becomeInactive, bool sendAuthCookie) override;
+    bool SendOutgoingCommands() override { return true; }
+    void TrafficStatsReset() override;
+
+    void OnNetworkLatencyUpdate(int average); // ms
+
+  private:
+    void On(const engine::UdpEvent& event);
+    void OnPeerConnected(int peer);
+    void OnPeerDisconnected(int peer);
+    void OnNetworkReceive(const Bytes& message);
+    template <class T, class P>
+    void Send(T type, const P& packet, engine::UdpDelivery delivery = engine::UdpDelivery::ReliableOrdered);
+
+    std::unique_ptr<engine::UdpEndpoint> m_endpoint;
+    int m_pendingPeer = 0; // being connected
+    int m_serverPeer = 0;  // 0: none
+    int64_t m_rttTimer = 0;
+    int m_lastRtt = 0;
+    lockstep::NetClientState m_state = lockstep::NetClientState::PeerCreated;
+    int m_roundTripTime = 200;
+    int m_roundTripTimeVariance = 10;
+    engine::UdpTraffic m_trafficFrom; // where counting began
+    std::map<int, EventHandler> m_eventReceived;
+    int m_lastHandler = 0;
+    lockstep::NetRoom m_currentRoom;
+    lockstep::NetPlayer m_localPlayer;
+};
+
+// Carries the messages of one online session over the match connection.
+class MatchCommunicator final : public lockstep::SessionCommunicator {
+  public:
+    explicit MatchCommunicator(lockstep::SessionNetworkClient& networkClient);
+    ~MatchCommunicator() override { RemoveEventListener(); }
+
+    int RoundTripTime() const override { return m_networkClient.RoundTripTime(); }
+    void Service() override { m_networkClient.Service(); }
+    void OnDestroy() override { RemoveEventListener(); }
+    void RaiseEvent(uint8_t eventCode, std::span<const std::byte> message, bool reliable,
+                    std::span<const int32_t> toPlayers) override;
+    void AddEventListener(Listener listener) override;
+    bool IsConnected() const override { return m_networkClient.IsConnected(); }
+    int LocalPLayerId() const override { return m_networkClient.LocalPlayer()->ActorNumber; }
+    void RemoveEventListener() override;
+
+  private:
+    lockstep::SessionNetworkClient& m_networkClient;
+    lockstep::EventRaiseOptions m_eventOptions;
+    int m_handler = 0;
+};
+
+} // namespace client

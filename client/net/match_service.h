@@ -1,0 +1,43 @@
+#pragma once
+#include <functional>
+#include <memory>
+
+#include "client/net/http_utils.h"
+
+namespace client {
+
+struct MatchData { // what is asked of matchmaking
+    std::vector<MatchPlayer> Players;
+    std::string QueueName;
+    int32_t Version = 0;
+    bool IsBot = false; // bots at once
+};
+
+// Finds a match: makes a ticket and asks after it every half second. The outcome is a global event, "Match_Found" with
+// address and port, or "Match_Timeout". Make it with make_shared: what waits for an answer keeps it alive.
+class MatchService : public std::enable_shared_from_this<MatchService> {
+  public:
+    using StartCallback = std::function<void(bool ok, const std::string& text)>;
+
+    bool IsMatching() const { return m_isMatching; }
+    std::string TicketId; // being asked after; empty: none
+
+    // Ends when the ticket is made or refused; the callback gets its id, or why not.
+    common::Task<> StartMatchAsync(MatchData data, StartCallback callback);
+    // matchType 1: a ticket that another member of the team room has made, and that is now this player's to look after.
+    common::Task<> PollTicketStatus(std::string ticketId, int32_t matchType);
+    common::Task<bool> CheckTicketStatus();  // true: still waiting
+    common::Task<bool> CompleteMatchAsync(); // no more waiting for others; polling goes on
+    common::Task<bool> CancelMatchAsync();   // false: the match was found meanwhile, or the service refused
+    static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
+    void Dispose();                                                         // withdraws a ticket that is waiting
+
+  private:
+    void End(); // of matching
+    bool OnStatus(const TicketGetResponse& ticket);
+
+    bool m_isMatching = false;
+    int m_loop = 0; // the newest one polls
+};
+
+} // namespace client

@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "client/net/match_manager.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "client/tables/match_queue_config.h"
+
+// Matchmaking and the match connection for scripts and screens: the chosen mode, the request, and how a connection
+// ends.
+namespace client::MatchUtils {
+
+using Callback = std::function<void(bool ok)>;
+
+extern int64_t StartMatchTime, SuccessMatchTime; // ms since 1970; 0: none
+extern std::string QueueName;                    // the chosen mode's
+extern int32_t ModeId;
+extern client::MatchData MatchData; // the request
+extern bool InGaming;               // a match connection was asked for and hasn't ended
+
+client::MatchQueueData MatchQueueData(); // of QueueName
+GameModeData ModeData();
+bool IsReward();
+void SetModeByQueueName(const std::string& queueName);
+void SetModeById(int32_t id);
+void SetQueueName(const std::string& queueName); // of the request alone
+void SetPlayers(std::vector<MatchPlayer> players);
+
+void UpdateStartMatchTime(int64_t time); // -1: none, 0: now
+void UpdateSuccessMatchTime(bool isReset);
+void ResetMatchTime();
+
+void InitMatchUtils();
+common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
+common::Task<> Match(MatchService::StartCallback callback);
+common::Task<> CancelMatch(Callback callback);
+common::Task<> CompleteMatch(Callback callback);
+
+bool Connect(const std::string& ip, int32_t port); // false: no such address
+void LeaveMatch(Callback callback);                // told when the connection has ended, or at a refusal
+void TestStart();
+void SendResult(const BattleResult& result);
+void Disconnect();
+
+} // namespace client::MatchUtils

@@ -1,0 +1,57 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "common/task.h"
+#include "common/value.h"
+
+namespace client {
+
+// A function that somebody else fills in; until then it does nothing and gives nothing.
+template <class F>
+struct Hook;
+template <class R, class... A>
+struct Hook<R(A...)> : std::function<R(A...)> {
+    using std::function<R(A...)>::function;
+    R operator()(A... args) const {
+        if (*this) return std::function<R(A...)>::operator()(std::forward<A>(args)...);
+        if constexpr (!std::is_void_v<R>) return R();
+    }
+};
+
+struct LocalPlayData;
+
+// What matchmaking, team rooms and the match connection take from the rest of the client.
+struct NetHost {
+    // The signed-in player.
+    Hook<std::string()> Token; // for access
+    Hook<int32_t()> Version, UserId, AvatarId, SkinId, AvatarItemId, HeroLevel, MasteryLevel;
+    Hook<std::string()> UserName;
+    // Settings.
+    Hook<bool()> WantsBots, UsesVoice;
+    Hook<int()> AndroidLevel;                                               // of the system; 0: it is another one
+    std::function<bool(const std::string& permission)> IsPermissionGranted; // none: nobody has to ask
+    std::function<common::Task<>(const std::string& permission)> AskForPermission;
+    std::function<common::Task<std::string>(const std::string& path, const std::string& json)> PostToBackend;
+    // Scripts.
+    Hook<void(const std::string& event, const std::vector<common::Value>& args)> TellScripts;
+    // Screens and the battle flow.
+    Hook<void(int32_t players)> ShowMatchPlayerCount;
+    Hook<bool()> InGame;    // in an online battle room
+    Hook<void()> EnterRoom; // for the room that BattleMatchData holds
+    Hook<void()> ShowLoading;
+    Hook<void(const std::string& map)> SetMap; // whose scene is loaded next
+    Hook<void()> LoadMap;
+    Hook<void()> InitLobby;                     // forgets the last battle
+    Hook<void(int32_t players)> EnterLocalRoom; // the next room that is entered is an offline game
+    Hook<std::string()> RandomName;             // for a robot
+    Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
+    Hook<void(const std::string& event, const std::string& json)> LogEvent; // for analytics
+    Hook<void()> OnNetWorkError;
+    Hook<void()> AskToLogInAgain; // the account is in use elsewhere
+};
+NetHost& Host();
+
+} // namespace client

@@ -1,0 +1,30 @@
+#include "client/net/network_utils.h"
+
+#include <algorithm>
+
+namespace client::NetworkUtils {
+
+using engine::UdpDelivery;
+using engine::UdpEndpoint;
+
+int32_t RequestCounter = 0;
+void IncRequestCounter() { ++RequestCounter; }
+void DecRequestCounter() { RequestCounter = std::max(0, RequestCounter - 1); }
+
+PacketWriter& Writer() {
+    static PacketWriter writer;
+    return writer;
+}
+
+void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery) {
+    size_t most = delivery == UdpDelivery::Unreliable ? UdpEndpoint::MaxUnreliable : UdpEndpoint::MaxSingleReliable;
+    if (message.size() > most) {
+        if (LoggerManager::IsOpenUWarm)
+            LoggerManager::UWarn(
+                common::Format("method: {0}, Msg too long: {1}/{2}", engine::EnumText(delivery), message.size(), most));
+        delivery = UdpDelivery::ReliableOrdered;
+    }
+    endpoint.Send(peer, message, delivery);
+}
+
+} // namespace client::NetworkUtils

@@ -1,0 +1,195 @@
+#include "client/net/server_utils.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "client/net/lobby_service.h"
+#include "common/errors.h"
+#include "common/format.h"
+#include "engine/app/settings.h"
+#include "engine/scene/scene.h"
+
+namespace client {
+
+static int64_t UnixNow() { // ms
+    auto now = std::chrono::system_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
+}
+
+void LatencyTestClient::SendRttTest(const std::string& ip, int port) {
+    if (!m_socket) return;
+    int64_t now = UnixNow();
+    engine::Bytes data(sizeof now);
+    std::memcpy(data.data(), &now, sizeof now);
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo(common::Format("SendRttTest, ip: {0}, port: {1}", ip, port));
+    m_socket->Send(ip, port, data);
+}
+void LatencyTestClient::Service() {
+    engine::UdpSocket::Datagram datagram;
+    while (m_socket && m_socket->Receive(datagram)) {
+        int64_t sent = 0;
+        if (datagram.Data.size() < sizeof sent) continue;
+        std::memcpy(&sent, datagram.Data.data(), sizeof sent);
+        OnRttUpdate.Raise(datagram.Address, int32_t(UnixNow() - sent));
+    }
+}
+
+namespace ServerUtils {
+
+MatchServerData BestNode;
+std::vector<MatchServerData> ActiveNodes;
+std::optional<ServerInfo> Info;
+
+namespace {
+
+constexpr float RTTInterval = 0.2f; // s between two rounds
+
+std::vector<std::string> g_openNodeNames;
+std::optional<std::vector<MatchServerData>> g_allNodes; // those of them that the table has
+int32_t g_rttTotalCount = 3, g_rttCurrentCount = 0;     // rounds
+float g_currTime = 0;
+
+void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
+    auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
+    if (found == AllNodes().end()) return;
+    MatchServerData node = *found;
+    node.rtt = rtt;
+    auto active = std::ranges::find(ActiveNodes, node.id, &MatchServerData::id);
+    if (active == ActiveNodes.end())
+        ActiveNodes.push_back(node);
+    else
+        *active = node;
+    std::ranges::stable_sort(ActiveNodes, {}, &MatchServerData::rtt);
+    LoggerManager::UInfo("OnRttUpdateEvent, name: ", node.name, ", ip: ", ip, ", rtt: ", rtt);
+}
+
+template <class Key, class Field>
+MatchServerData FindActive(const Key& key, Field field) {
+    auto found = std::ranges::find(ActiveNodes, key, field);
+    return found == ActiveNodes.end() ? MatchServerData() : *found;
+}
+
+} // namespace
+
+LatencyTestClient& Client() {
+    static LatencyTestClient client;
+    static common::Connection listens = client.OnRttUpdate.Add(OnRttUpdateEvent);
+    return client;
+}
+void Dispose() {
+    Client().OnRttUpdate.Clear();
+    Client().Dispose();
+}
+
+void SetUnlockNodes(const std::string& nodes) {
+    LoggerManager::UInfo("SetUnlockNodes", nodes);
+    g_openNodeNames.clear();
+    if (nodes.empty()) {
+        g_openNodeNames = MatchQueueConfig::DefaultUnLockNames();
+    } else {
+        size_t from = 0;
+        for (size_t comma; (comma = nodes.find(',', from)) != std::string::npos; from = comma + 1)
+            g_openNodeNames.push_back(nodes.substr(from, comma - from));
+        g_openNodeNames.push_back(nodes.substr(from));
+    }
+    ActiveNodes.clear();
+    g_allNodes.reset();
+}
+bool HadUnlockNode() { return !g_openNodeNames.empty(); }
+
+const std::vector<MatchServerData>& AllNodes() {
+    if (g_allNodes) return *g_allNodes;
+    g_allNodes.emplace();
+    for (const MatchServerData& node : MatchQueueConfig::AllNodes())
+        if (std::ranges::count(g_openNodeNames, node.name) > 0) g_allNodes->push_back(node);
+    return *g_allNodes;
+}
+MatchServerData GetNodeById(int32_t id) { return FindActive(id, &MatchServerData::id); }
+MatchServerData GetNodeByName(const std::string& name) { return FindActive(name, &MatchServerData::name); }
+bool IsNodeActive(int32_t id) { return std::ranges::count(ActiveNodes, id, &MatchServerData::id) > 0; }
+bool IsNodeActive(const std::string& name) { return std::ranges::count(ActiveNodes, name, &MatchServerData::name) > 0; }
+
+std::string NodeName() {
+    const auto& nodes = MatchQueueConfig::AllNodes();
+    std::string name = engine::Settings::GetText(PreviousNodeKey, nodes.empty() ? "" : nodes.front().name);
+    if (!g_openNodeNames.empty() && std::ranges::count(g_openNodeNames, name) == 0) name = g_openNodeNames.front();
+    SetNodeName(name);
+    return name;
+}
+void SetNodeName(const std::string& name) { engine::Settings::SetText(PreviousNodeKey, name); }
+std::string PreviousNodeName() { return engine::Settings::GetText(PreviousNodeKey); }
+MatchServerData Node() { return MatchQueueConfig::GetMatchServerNode(NodeName()); }
+bool NeedChangeNode() {
+    std::string name = Node().name;
+    return name != PreviousNodeName();
+}
+
+void Update() {
+    Client().Service();
+    if (g_rttCurrentCount >= g_rttTotalCount) return;
+    if (g_currTime < RTTInterval) {
+        g_currTime += engine::Time::Delta();
+        return;
+    }
+    g_currTime -= RTTInterval;
+    ++g_rttCurrentCount;
+    for (const MatchServerData& node : AllNodes()) Client().SendRttTest(node.queryIp, node.queryPort);
+}
+
+common::Task<> TestBestNodeAsync(int32_t totalCount) {
+    if (ActiveNodes.empty()) LoggerManager::UInfo("TestBestNodeAsync First");
+    BestNode = {};
+    g_rttTotalCount = totalCount;
+    g_rttCurrentCount = 0;
+    common::Task<> rounds = common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
+    co_await rounds;
+    for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100) {
+        common::Task<> longer = common::Delay(100);
+        co_await longer;
+    }
+}
+
+common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
+    int64_t start = UnixNow();
+    common::Task<> test = TestBestNodeAsync(totalCount);
+    co_await test;
+    LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", UnixNow() - start));
+    if (ActiveNodes.empty()) {
+        auto node = std::ranges::find(AllNodes(), std::string("North-America-1"), &MatchServerData::name);
+        if (node != AllNodes().end()) ActiveNodes.push_back(*node), ActiveNodes.back().rtt = 33;
+    }
+    BestNode = ActiveNodes.empty() ? MatchServerData() : ActiveNodes.front();
+    LoggerManager::UInfo("CheckBastNodeAsync BestNode name: ", BestNode.name, ", rtt: ", BestNode.rtt);
+    for (const MatchServerData& node : ActiveNodes)
+        LoggerManager::UInfo(common::Format("CheckBastNodeAsyncEnd name: {0}, rtt: {1}", node.name, node.rtt));
+    GameEvent::DispatchEvent("OnServerNodeUpdate");
+    if (BestNode.IsNull()) {
+        if (callback) callback(false);
+        throw common::InvalidOperationError("No available server node");
+    }
+    MatchServerData chosen = Node();
+    std::optional<MatchServerData> wanted = IsNodeActive(chosen.id) ? chosen : BestNode;
+    common::Task<> update = UpdateServerInfoAsync(callback, wanted);
+    co_await update;
+}
+
+common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServerData> tempNode) {
+    static LobbyService service;
+    MatchServerData node = tempNode.value_or(MatchServerData());
+    auto ask = service.GetServerInfoAsync(node);
+    auto answer = co_await ask;
+    bool ok = answer && answer->Success && answer->Data;
+    if (ok) {
+        Info = answer->Data;
+        LoggerManager::UInfo("UpdateServerInfoAsync：", Info->LobbyUrl, Info->MatchUrl, Info->LobbyConnectInfo);
+    } else {
+        LoggerManager::UInfo("UpdateServerInfoAsync：", answer ? answer->Message : std::string());
+    }
+    if (callback) callback(ok);
+}
+
+} // namespace ServerUtils
+} // namespace client

@@ -1,0 +1,294 @@
+#include "client/net/voice_chat.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/net/net_host.h"
+#include "common/errors.h"
+#include "common/log.h"
+#include "engine/app/device.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
+
+namespace client {
+
+COMPONENT(VoiceChatControl, engine::Component)
+
+namespace {
+
+engine::Ref<VoiceChatControl> g_instance;
+std::string g_currTeamName;
+
+std::string OwnName() { return std::to_string(Host().UserId()); }
+// Errors that don't keep anybody from talking.
+bool IsHarmless(const std::exception& error) {
+    std::string text = error.what();
+    for (const char* number : {"5031", "20124", "10028"})
+        if (text.find(number) != std::string::npos) return true;
+    return false;
+}
+
+float FromDevice(int volume) { return std::clamp(float(volume + 50) / 60, 0.0f, 1.0f); }
+int ToDevice(float volume) {
+    if (volume < 0) return VoiceChatControl::MinVolume;
+    return int(std::min(volume, 1.0f) * 60 - 50);
+}
+
+} // namespace
+
+VoiceChatControl& VoiceChatControl::Instance() {
+    if (g_instance) return *g_instance;
+    engine::Object& object = engine::NewObject("Parlan");
+    engine::KeepOverLoads(object);
+    g_instance = &object.Add<VoiceChatControl>();
+    return *g_instance;
+}
+void VoiceChatControl::UnInit() {
+    if (!g_instance) return;
+    g_instance->Owner().Destroy();
+    g_instance = nullptr;
+    SetCurrTeamName("");
+}
+
+void VoiceChatControl::OnAwake() {
+    m_service = VoiceService::Instance();
+    SetCurrTeamName("");
+    m_service->ParticipantAdded.Add([this](auto participant) { OnAdded(participant); }, this);
+    m_service->ParticipantRemoved.Add([this](auto participant) { OnRemoved(participant); }, this);
+    m_service->ConnectionFailedToRecover.Add([] { SetCurrTeamName(""); }, this);
+}
+void VoiceChatControl::OnDestroy() {
+    m_service->ParticipantAdded.RemoveOwner(this);
+    m_service->ParticipantRemoved.RemoveOwner(this);
+    m_service->ConnectionFailedToRecover.RemoveOwner(this);
+    m_service->Logout();
+}
+
+const std::string& VoiceChatControl::CurrTeamName() { return g_currTeamName; }
+void VoiceChatControl::SetCurrTeamName(const std::string& name) {
+    if (g_currTeamName == name) return;
+    g_currTeamName = name;
+    GameEvent::DispatchEvent("Parlan_CurrTeamName", {name});
+}
+const VoiceService::Participants* VoiceChatControl::Participants() {
+    if (g_currTeamName.empty()) return nullptr;
+    auto& channels = VoiceService::Instance()->ActiveChannels;
+    auto found = channels.find(g_currTeamName);
+    if (found != channels.end()) return &found->second;
+    SetCurrTeamName("");
+    return nullptr;
+}
+bool VoiceChatControl::PlayerInRoom(const std::string& userName) const {
+    const VoiceService::Participants* all = Participants();
+    return all && std::ranges::any_of(*all, [&](const auto& each) { return each->DisplayName == userName; });
+}
+void VoiceChatControl::MutePlayer(const std::string& playerName, bool isMute) {
+    const VoiceService::Participants* all = Participants();
+    if (!all) return;
+    auto found = std::ranges::find_if(*all, [&](const auto& each) { return each->DisplayName == playerName; });
+    if (found == all->end()) return;
+    isMute ? (*found)->MuteLocally() : (*found)->UnmuteLocally();
+}
+
+void VoiceChatControl::OnAdded(const std::shared_ptr<VoiceParticipant>& participant) {
+    LoggerManager::UInfo("OnParticipantAdded " + participant->ChannelName + " " + participant->DisplayName);
+    int32_t user = std::atoi(participant->DisplayName.c_str());
+    participant->SpeechDetectedChanged.Add([user, speaker = participant.get()] {
+        LoggerManager::UInfo(
+            common::Format("OnParticipantSpeaking {0} {1}", speaker->DisplayName, speaker->SpeechDetected));
+        GameEvent::DispatchEvent("OnParticipantSpeaking", {user, speaker->SpeechDetected});
+    });
+    GameEvent::DispatchEvent("OnParticipantAdded", {user});
+    GameEvent::DispatchEvent("OnParticipantChange");
+}
+void VoiceChatControl::OnRemoved(const std::shared_ptr<VoiceParticipant>& participant) {
+    LoggerManager::UInfo("OnParticipantRemoved " + participant->ChannelName + " " + participant->DisplayName);
+    GameEvent::DispatchEvent("OnParticipantRemoved", {std::atoi(participant->DisplayName.c_str())});
+    GameEvent::DispatchEvent("OnParticipantChange");
+}
+
+// Only phones ask for permissions, and only Android by their names.
+bool VoiceChatControl::IsAndroid12AndUp() { return Host().AndroidLevel() > 30; }
+std::string VoiceChatControl::GetBluetoothConnectPermissionCode() {
+    return IsAndroid12AndUp() ? "android.permission.BLUETOOTH_CONNECT" : "";
+}
+bool VoiceChatControl::IsMicPermissionGranted() const {
+    if (!Host().IsPermissionGranted) return true;
+    return Host().IsPermissionGranted("android.permission.RECORD_AUDIO") &&
+           (!IsAndroid12AndUp() || Host().IsPermissionGranted(GetBluetoothConnectPermissionCode()));
+}
+common::Task<> VoiceChatControl::AskForPermissions() {
+    if (!Host().AskForPermission) co_return;
+    if (IsAndroid12AndUp()) {
+        common::Task<> bluetooth = Host().AskForPermission(GetBluetoothConnectPermissionCode());
+        co_await bluetooth;
+    }
+    common::Task<> microphone = Host().AskForPermission("android.permission.RECORD_AUDIO");
+    co_await microphone;
+}
+
+common::Task<> VoiceChatControl::Login() {
+    auto service = m_service;
+    if (!IsMicPermissionGranted()) {
+        common::Task<> ask = AskForPermissions();
+        co_await ask;
+    }
+    if (service->IsLoggedIn()) co_return;
+    try {
+        common::Task<> login = service->Login(OwnName());
+        co_await login;
+    } catch (const std::exception& error) {
+        if (!IsHarmless(error)) throw;
+        LoggerManager::UError(error.what());
+    }
+}
+
+common::Task<> VoiceChatControl::JoinRoom(std::string teamName) {
+    auto service = m_service;
+    if (!service->IsLoggedIn()) {
+        common::Task<> login = Login();
+        co_await login;
+    }
+    bool isRefused = false;
+    try {
+        common::Task<> join = service->JoinGroupChannel(teamName);
+        co_await join;
+    } catch (const common::InvalidOperationError&) {
+        isRefused = true;
+    } catch (const std::exception& error) {
+        if (!IsHarmless(error)) throw;
+        LoggerManager::UError(error.what());
+    }
+    if (isRefused) { // the next switch logs in again
+        LoggerManager::UError("Parlan JoinRoom Failed");
+        common::Task<> logout = service->Logout();
+        co_await logout;
+        co_return;
+    }
+    SetCurrTeamName(teamName);
+}
+
+common::Task<> VoiceChatControl::LeaveRoom(std::string) {
+    if (m_leaving && !m_leaving->IsDone()) return *m_leaving;
+    auto leave = [](std::shared_ptr<VoiceService> service) -> common::Task<> {
+        common::Task<> all = service->LeaveAllChannels();
+        co_await all;
+        SetCurrTeamName("");
+    };
+    m_leaving = leave(m_service);
+    return *m_leaving;
+}
+
+common::Task<bool> VoiceChatControl::SwitchRoom(std::string teamName) {
+    if (m_isSwitchingRoom || (teamName == CurrTeamName() && PlayerInRoom(OwnName()))) co_return false;
+    engine::Ref<VoiceChatControl> self = this;
+    m_isSwitchingRoom = true;
+    bool ok = true;
+    try {
+        common::Task<> leave = LeaveRoom(CurrTeamName());
+        co_await leave;
+        if (!self) co_return false;
+        common::Task<> join = JoinRoom(teamName);
+        co_await join;
+    } catch (const std::exception& error) {
+        common::SimLog::Error(error.what());
+        ok = false;
+    }
+    if (!self) co_return false;
+    m_isSwitchingRoom = false;
+    if (ok) LoggerManager::UInfo("Parlan SwitchRoom " + CurrTeamName());
+    co_return ok;
+}
+
+float VoiceChatControl::MicVolume() const { return FromDevice(m_service->Input().Volume); }
+void VoiceChatControl::SetMicVolume(float volume) {
+    m_service->SetInput({ToDevice(volume), m_service->Input().IsMuted});
+}
+float VoiceChatControl::SpeakerVolume() const { return FromDevice(m_service->Output().Volume); }
+void VoiceChatControl::SetSpeakerVolume(float volume) {
+    m_service->SetOutput({ToDevice(volume), m_service->Output().IsMuted});
+}
+bool VoiceChatControl::MicMute() const { return m_service->Input().IsMuted; }
+void VoiceChatControl::SetMicMute(bool isMute) { m_service->SetInput({m_service->Input().Volume, isMute}); }
+bool VoiceChatControl::SpeakerMute() const { return m_service->Output().IsMuted; }
+void VoiceChatControl::SetSpeakerMute(bool isMute) { m_service->SetOutput({m_service->Output().Volume, isMute}); }
+
+namespace VoiceChatUtil {
+
+VoiceSettings Settings;
+static std::vector<int32_t> g_shields; // whom the player has blocked
+
+bool OpenLobbyVoice() { return Host().UsesVoice(); }
+bool OpenGameVoice() { return Host().UsesVoice() && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }
+std::string LobbyTeamName() {
+    if (!LobbyTeamUtils::InRoom() || MatchUtils::ModeData().teamSize <= 1) return {};
+    return common::Format("Lobby_{0}__{1}", LobbyTeamUtils::Instance().RoomData().Id, Host().Version());
+}
+bool InRoom() { return VoiceChatControl::Instance().PlayerInRoom(OwnName()); }
+
+void Init() {
+    g_shields.clear();
+    GameEvent::DispatchEvent("Parlan_Shield_Change", {0});
+}
+
+static common::Task<> Switch(std::string teamName) {
+    common::Task<bool> change = VoiceChatControl::Instance().SwitchRoom(teamName);
+    bool ok = co_await change;
+    if (!ok || !InRoom()) co_return;
+    Settings.OpenEar = Settings.OnJoinOpenEar;
+    Settings.OpenMic = Settings.OnJoinOpenMic;
+    MuteMic();
+    MuteEar();
+    SetMicValue(Settings.MicVolume);
+    SetEarValue(Settings.EarVolume);
+}
+void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac) {
+    if (Host().UsesVoice() && !teamName.empty()) return void(Switch(teamName));
+    if (ac) ac(false);
+}
+void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac) {
+    if (Host().UsesVoice()) return void(VoiceChatControl::Instance().LeaveRoom(teamName));
+    if (ac) ac(false);
+}
+
+void SetMicValue(float value) {
+    if (!Host().UsesVoice()) return;
+    VoiceChatControl::Instance().SetMicVolume(value);
+    LoggerManager::UInfo(common::Format("SetMicValue: {0}", VoiceChatControl::Instance().MicVolume()));
+}
+void SetEarValue(float value) {
+    if (!Host().UsesVoice()) return;
+    VoiceChatControl::Instance().SetSpeakerVolume(value);
+    LoggerManager::UInfo(common::Format("SetEarValue: {0}", VoiceChatControl::Instance().SpeakerVolume()));
+}
+void MuteMic() {
+    if (!Host().UsesVoice()) return;
+    VoiceChatControl::Instance().SetMicMute(!Settings.OpenMic);
+    GameEvent::DispatchEvent("Parlan_Btn_Change");
+}
+void MuteEar() {
+    if (!Host().UsesVoice()) return;
+    VoiceChatControl::Instance().SetSpeakerMute(!Settings.OpenEar);
+    GameEvent::DispatchEvent("Parlan_Btn_Change");
+}
+
+void ShieldOther(int32_t userId) {
+    if (!Host().UsesVoice()) return;
+    bool wasBlocked = std::erase(g_shields, userId) > 0;
+    if (!wasBlocked) g_shields.push_back(userId);
+    VoiceChatControl::Instance().MutePlayer(std::to_string(userId), !wasBlocked);
+    GameEvent::DispatchEvent("Parlan_Shield_Change", {userId});
+}
+bool CheckShield(int32_t userId) { return Host().UsesVoice() && std::ranges::count(g_shields, userId) > 0; }
+bool OtherInRoom(int32_t userId) {
+    return Host().UsesVoice() && InRoom() && VoiceChatControl::Instance().PlayerInRoom(std::to_string(userId));
+}
+
+} // namespace VoiceChatUtil
+} // namespace client

@@ -1,0 +1,82 @@
+#pragma once
+#include <functional>
+
+#include "client/net/voice_service.h"
+#include "engine/scene/component.h"
+
+namespace client {
+
+// The player's voice channel: one component, made when it is first needed and gone with the logout.
+class VoiceChatControl : public engine::Component {
+  public:
+    static constexpr int MinVolume = -50, MaxVolume = 10;
+
+    static VoiceChatControl& Instance();
+    static void UnInit();
+    static const VoiceService::Participants* Participants(); // of the current channel; null: there is none
+    static const std::string& CurrTeamName();                // the channel's; empty: none
+    static void SetCurrTeamName(const std::string& name);
+
+    static common::Task<> AskForPermissions();
+    bool IsMicPermissionGranted() const;
+    static bool IsAndroid12AndUp();
+    static std::string GetBluetoothConnectPermissionCode();
+
+    common::Task<> Login();
+    common::Task<> JoinRoom(std::string teamName);
+    common::Task<> LeaveRoom(std::string teamName);
+    common::Task<bool> SwitchRoom(std::string teamName); // false: nothing to do, or it failed
+    bool PlayerInRoom(const std::string& userName) const;
+    void MutePlayer(const std::string& playerName, bool isMute);
+
+    float MicVolume() const; // 0 to 1, as the next
+    void SetMicVolume(float volume);
+    float SpeakerVolume() const;
+    void SetSpeakerVolume(float volume);
+    bool MicMute() const;
+    void SetMicMute(bool isMute);
+    bool SpeakerMute() const;
+    void SetSpeakerMute(bool isMute);
+
+    void OnAwake() override;
+    void OnDestroy() override;
+
+  private:
+    void OnAdded(const std::shared_ptr<VoiceParticipant>& participant);
+    void OnRemoved(const std::shared_ptr<VoiceParticipant>& participant);
+
+    std::shared_ptr<VoiceService> m_service;
+    bool m_isSwitchingRoom = false;
+    std::optional<common::Task<>> m_leaving;
+};
+
+// Voice as the player has set it.
+struct VoiceSettings {
+    bool OpenMic = false, OpenEar = false;
+    bool OnJoinOpenMic = false, OnJoinOpenEar = true;
+    float MicVolume = 1, EarVolume = 1;
+};
+
+// Voice for the screens. With voice switched off it does nothing.
+namespace VoiceChatUtil {
+
+extern VoiceSettings Settings; // the settings screen writes them
+
+bool OpenLobbyVoice();
+bool OpenGameVoice();        // in online battles of teams
+std::string LobbyTeamName(); // of the team room's channel; empty: none
+bool InRoom();
+
+void Init();                                                                // nobody is blocked any more
+void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac); // called with false when nothing starts
+void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac);
+void SetMicValue(float value);
+void SetEarValue(float value);
+void MuteMic(); // applies OpenMic
+void MuteEar();
+void ShieldOther(int32_t userId); // blocks him, or no longer
+bool CheckShield(int32_t userId);
+bool OtherInRoom(int32_t userId);
+
+} // namespace VoiceChatUtil
+} // namespace client

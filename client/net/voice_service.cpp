@@ -1,0 +1,80 @@
+#include "client/net/voice_service.h"
+
+#include <atomic>
+
+#include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
+#include "client/net/packets/service_records.h"
+#include "common/errors.h"
+
+namespace client {
+namespace {
+
+// Stands in where no service is there: nobody can be heard.
+class SilentVoice final : public VoiceService {
+  public:
+    bool IsLoggedIn() const override { return false; }
+    common::Task<> Login(const std::string&) override { return Fail(); }
+    common::Task<> Logout() override { return Done(); }
+    common::Task<> JoinGroupChannel(const std::string&) override { return Fail(); }
+    common::Task<> LeaveAllChannels() override { return Done(); }
+    AudioDevice Input() const override { return m_input; }
+    AudioDevice Output() const override { return m_output; }
+    void SetInput(AudioDevice device) override { m_input = device; }
+    void SetOutput(AudioDevice device) override { m_output = device; }
+
+  private:
+    static common::Task<> Done() {
+        common::TaskSource<> source;
+        source.SetResult();
+        return source.GetTask();
+    }
+    static common::Task<> Fail() {
+        common::TaskSource<> source;
+        source.SetError(std::make_exception_ptr(common::NotSupportedError("There is no voice service.")));
+        return source.GetTask();
+    }
+    AudioDevice m_input, m_output;
+};
+
+struct TokenAnswer {
+    std::string Res;
+    SERVICE_RECORD(TokenAnswer, Res)
+};
+
+std::atomic<int> g_requests = 0;
+
+} // namespace
+
+std::shared_ptr<VoiceService>& VoiceService::Instance() {
+    static std::shared_ptr<VoiceService> service = std::make_shared<SilentVoice>();
+    return service;
+}
+
+common::Task<std::string> VoiceTokenProvider::GetTokenAsync(std::string issuer, std::optional<double> expiration,
+                                                            std::string targetUserUri, std::string action,
+                                                            std::string channelUri, std::string fromUserUri,
+                                                            std::string) {
+    int number = ++g_requests;
+    if (!expiration) throw common::InvalidOperationError("A voice token needs an expiration.");
+    common::JsonWriter body(true);
+    body.Object().Name("pni").Value(number);
+    auto add = [&body](const char* name, const std::string& value) {
+        if (!value.empty()) body.Name(name).Value(value);
+    };
+    add("sub", targetUserUri);
+    add("f", fromUserUri);
+    add("iss", issuer);
+    add("pna", action);
+    add("t", channelUri);
+    body.Name("exp").Value(int64_t(*expiration)).End();
+    if (!Host().PostToBackend) throw common::InvalidOperationError("There is no backend.");
+    common::Task<std::string> post = Host().PostToBackend("vesko/auth/token", body.Text());
+    std::string text = co_await post;
+    auto answer = common::FromJson<CommonResult<TokenAnswer>>(text);
+    LoggerManager::UInfo("GetToken " + std::string(answer.Success ? "***" : answer.Message));
+    if (!answer.Success || !answer.Data) throw common::InvalidOperationError("No voice token: " + answer.Message);
+    co_return answer.Data->Res;
+}
+
+} // namespace client

@@ -1,0 +1,85 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "common/record.h"
+
+namespace client {
+
+enum class ModuleType : int32_t { None, Season, Task, Reward, Fruit, Equipment };
+
+struct GameModeData {
+    std::string name;
+    bool isLock = false; // not offered, yet found by id
+    int32_t id = 0;
+    std::string nameKey, titleSprite, sprite, mapNameKey, mapSprite, detailTitleKey, detailDescKey;
+    int32_t playerCount = 0; // in a battle
+    int32_t teamSize = 0;
+    int32_t roomSize = 0; // of a team room; from 2 on there are some
+    std::string queueName;
+    int32_t minRoomSize = 0;
+    std::string mapName; // of the battle's scene
+    int32_t ruleId = 0;
+    std::string masteryConfigs; // "1,2"
+    std::vector<int32_t> MasteryConfigList;
+    std::string logKey;
+    ModuleType moduleType{};
+    int32_t victoryRank = 0;
+    RECORD(GameModeData, 0, name, isLock, id, nameKey, titleSprite, sprite, mapNameKey, mapSprite, detailTitleKey,
+           detailDescKey, playerCount, teamSize, roomSize, queueName, minRoomSize, mapName, ruleId, masteryConfigs,
+           logKey, moduleType, victoryRank)
+    bool IsNull() const { return id == 0; }
+};
+struct ModeRuleItemAssetData { // one page
+    std::string key, sprite;
+    RECORD(ModeRuleItemAssetData, 0, key, sprite)
+};
+struct ModeRuleAssetData {
+    std::string notes;
+    int32_t id = 0;
+    std::vector<ModeRuleItemAssetData> items;
+    RECORD(ModeRuleAssetData, 0, notes, id, items)
+    bool IsNull() const { return id == 0; }
+};
+struct ModelBattleMasteryData {
+    int32_t maxScore = 0, value = 0;
+    RECORD(ModelBattleMasteryData, 0, maxScore, value)
+};
+struct ModelBattleData { // what a battle is worth
+    std::string notes;
+    int32_t id = 0; // of the mode
+    float killFactor = 0;
+    float timeFactor = 0;  // per second
+    std::string rankScore; // "100,60", from rank 1 on
+    std::vector<int32_t> RankScores;
+    int32_t minMasteryValue = 0;                     // at or below it nobody loses mastery
+    std::vector<ModelBattleMasteryData> masteryList; // bands, the lowest first
+    RECORD(ModelBattleData, 0, notes, id, killFactor, timeFactor, rankScore, minMasteryValue, masteryList)
+    bool IsNull() const { return id == 0; }
+};
+
+// The modes that the lobby offers, their rules, and how a battle's score is counted.
+class GameModeAssetConfig {
+  public:
+    std::vector<GameModeData> modes;
+    std::vector<ModeRuleAssetData> rules;
+    std::vector<ModelBattleData> scoreList;
+    RECORD(GameModeAssetConfig, 0, modes, rules, scoreList)
+
+    static GameModeAssetConfig& Instance();
+    static void SetInstance(GameModeAssetConfig table);
+
+    // The empty record on a miss.
+    static GameModeData GetModeData(int32_t id);
+    static GameModeData GetModeDataByQueueName(std::string_view queueName); // among the offered ones
+    static const std::vector<GameModeData>& Models();                       // the offered ones
+    static const std::vector<GameModeData>& RecruitModels();                // and of these, those with team rooms
+    static ModeRuleAssetData GetRuleData(int32_t id);
+    // Score and change of mastery. Time in ticks; rank 1 is the best.
+    static std::pair<int32_t, int32_t> GetScore(int32_t id, int32_t mScore, int32_t kill, int32_t time, int32_t rank);
+};
+
+} // namespace client

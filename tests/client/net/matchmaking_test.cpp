@@ -1,0 +1,160 @@
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/net/match_utils.h"
+#include "common/errors.h"
+#include "tests/client/net/server_fixture.h"
+
+using namespace client;
+
+namespace tests {
+namespace {
+
+class Matchmaking : public ServerFixture {
+  protected:
+    Matchmaking() : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .LeaveWait = 200}) {
+        MatchUtils::InitMatchUtils();
+        BattleMatchData::InitRoomData();
+        Host().OnNetWorkError = [this] { Heard += "NetworkError "; };
+        Host().EnterRoom = [this] { Heard += "EnterRoom "; };
+        MatchUtils::SetQueueName("battle_royale_single");
+        MatchUtils::SetPlayers({{Me.PlayerId, {}}});
+        Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
+        EXPECT_TRUE(ServerUtils::Info);
+    }
+    void Find() {
+        std::string ticket;
+        MatchUtils::Match([&](bool ok, const std::string& text) { ticket = ok ? text : "refused: " + text; });
+        ASSERT_TRUE(Until([&] { return !ticket.empty(); }));
+        ASSERT_EQ(MatchManager::Instance().TicketId(), ticket);
+        Server->Admin(R"({"Act": "fill"})");
+        ASSERT_TRUE(Hears("OnMatchFound"));
+    }
+    void Join() {
+        Find();
+        ASSERT_TRUE(MatchUtils::Connect(BattleMatchData::Ip, BattleMatchData::Port));
+        ASSERT_TRUE(Hears("EnterRoom"));
+    }
+    bool Leave() {
+        std::optional<bool> left;
+        MatchUtils::LeaveMatch([&](bool ok) { left = ok; });
+        EXPECT_TRUE(Until([&] { return left.has_value(); }));
+        return left.value_or(false);
+    }
+};
+
+TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
+    Join();
+    EXPECT_EQ(BattleMatchData::Players.size(), 4u);
+    EXPECT_EQ(BattleMatchData::Players[0].UserId, Me.PlayerId);
+    EXPECT_EQ(BattleMatchData::Players[0].Flag, Me.PlayerId);
+    EXPECT_EQ(BattleMatchData::Robots.size(), 3u);
+    EXPECT_EQ(BattleMatchData::MapName, "SmallGame");
+    EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync()));
+
+    Server->Admin(R"({"Act": "start"})");
+    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
+    EXPECT_FALSE(Leave()) << "the battle isn't over for him";
+    BattleResult result{false, BattleMatchData::RoomId, 1, {}};
+    BattlePlayerResult& own = result.Players.emplace_back();
+    own.Id = Me.PlayerId;
+    own.TeamId = own.SelfRank = own.TeamRank = 1;
+    own.KillNum = 2;
+    own.SurviveTime = 60;
+    MatchUtils::SendResult(result);
+    EXPECT_TRUE(Leave());
+    EXPECT_TRUE(BattleResultData::HasSettlement);
+    const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
+    EXPECT_EQ(settlement.Stars, 3);
+    EXPECT_EQ(settlement.Score, 100 + 20 + 2);
+    EXPECT_EQ(settlement.Gold, 30 + 4 + 12);
+    EXPECT_EQ(settlement.MissionChangeData.size(), 2u); // a battle and two kills
+    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
+    EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
+}
+
+TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {
+    std::optional<bool> done;
+    auto tell = [&](bool ok) { done = ok; };
+    MatchUtils::CancelMatch(tell);
+    EXPECT_EQ(done, false) << "nothing to cancel";
+    MatchUtils::Match({});
+    ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
+    std::string refusal;
+    MatchUtils::Match([&](bool, const std::string& text) { refusal = text; });
+    EXPECT_EQ(refusal, "Already matchmaking, please wait or cancel.");
+    done.reset();
+    MatchUtils::CancelMatch(tell);
+    ASSERT_TRUE(Until([&] { return done.has_value(); }));
+    EXPECT_EQ(done, true);
+    EXPECT_FALSE(Hears("Match_Timeout", 700));
+
+    MatchUtils::Match({});
+    ASSERT_TRUE(Until([] { return !MatchManager::Instance().TicketId().empty(); }));
+    done.reset();
+    MatchUtils::CompleteMatch(tell);
+    EXPECT_TRUE(Hears("OnMatchFound"));
+    EXPECT_EQ(done, true);
+}
+
+// Whatever breaks on the way, the next match can be found.
+TEST_F(Matchmaking, SurvivesEveryFailure) {
+    struct Case {
+        const char *Rule, *Heard;
+    };
+    for (const Case& c : {
+             Case{R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no"})", ""},
+             Case{R"({"On": "/match/ticket/create", "Do": "rubbish"})", ""},
+             Case{R"({"On": "/match/ticket/create", "Do": "empty"})", ""},
+             Case{R"({"On": "/match/ticket/create", "Do": "cut"})", ""},
+         }) {
+        Server->Admin(c.Rule);
+        std::optional<bool> found;
+        MatchUtils::Match([&](bool ok, const std::string&) { found = ok; });
+        ASSERT_TRUE(Until([&] { return found.has_value(); })) << c.Rule;
+        EXPECT_EQ(found, false) << c.Rule;
+        EXPECT_FALSE(MatchManager::Instance().IsMatching()) << c.Rule;
+    }
+    for (const Case& c : {
+             Case{R"({"On": "match key", "Do": "refuse"})", "NetworkError"},
+             Case{R"({"On": "match 1", "Do": "refuse", "Code": 2})", "OnMatchTimeout"},
+             Case{R"({"On": "match 1", "Do": "cut"})", "NetworkError"},
+             Case{R"({"On": "match 3", "Do": "cut"})", "NetworkError"},
+         }) {
+        Find();
+        Server->Admin(c.Rule);
+        ASSERT_TRUE(MatchUtils::Connect(BattleMatchData::Ip, BattleMatchData::Port)) << c.Rule;
+        ASSERT_TRUE(Hears(c.Heard, 9000)) << c.Rule;
+        ASSERT_TRUE(Until([] { return !MatchUtils::InGaming && !MatchManager::Network().IsConnected(); })) << c.Rule;
+        Server->Admin(R"([{"Act": "clear"}, {"Act": "end"}])");
+    }
+    Join();
+    Server->Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3})");
+    EXPECT_FALSE(Leave());
+    Server->Admin(R"({"Act": "kick", "User": )" + std::to_string(Me.PlayerId) + "}");
+    EXPECT_TRUE(Hears("OnMatchDisconnected"));
+    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos) << "a kick is no lost connection";
+    BattleMatchData::InitRoomData();
+    EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync())) << "his place is kept";
+}
+
+TEST_F(Matchmaking, NodesAreMeasuredAndChosen) {
+    ServerUtils::Info.reset();
+    std::optional<bool> ok;
+    common::Task<> check = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);
+    ASSERT_TRUE(Until([&] { return check.IsDone(); }));
+    EXPECT_EQ(ok, true);
+    EXPECT_EQ(ServerUtils::BestNode.name, "Home");
+    EXPECT_LT(ServerUtils::BestNode.rtt, 100);
+    EXPECT_EQ(ServerUtils::Info->MatchUrl, Server->BaseUrl());
+
+    Server->Admin(R"([{"On": "echo", "Do": "silence", "Times": 0}])");
+    ServerUtils::SetUnlockNodes("");
+    ok.reset();
+    common::Task<> failing = ServerUtils::CheckBastNodeAsync([&](bool found) { ok = found; }, 1);
+    ASSERT_TRUE(Until([&] { return failing.IsDone(); }));
+    EXPECT_EQ(ok, false);
+    EXPECT_THROW(failing.Result(), common::InvalidOperationError);
+}
+
+} // namespace
+} // namespace tests

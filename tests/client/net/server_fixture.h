@@ -1,0 +1,94 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "client/framework/game_event.h"
+#include "client/net/net_host.h"
+#include "client/net/server_utils.h"
+#include "common/content.h"
+#include "common/task.h"
+#include "engine/app/settings.h"
+#include "engine/net/web.h"
+#include "engine/scene/scene.h"
+#include "tests/content_folder.h"
+#include "tools/server/game_server.h"
+
+// A server of our own, and the client's frames in front of it.
+namespace tests {
+
+struct SignedIn {
+    int32_t PlayerId = 0;
+    std::string AccessToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken)
+};
+
+class ServerFixture : public testing::Test {
+  protected:
+    explicit ServerFixture(tools::ServerOptions options = {}) {
+        common::SetContentFolder(TestContentFolder);
+        Server = std::make_unique<tools::GameServer>(options);
+        Server->Start();
+        engine::Settings::Open(testing::TempDir() + "server_fixture_settings.json");
+        client::MatchQueueConfig queues = client::MatchQueueConfig::Instance();
+        client::MatchServerData node;
+        node.name = "Home";
+        node.lobbyUrl = Server->BaseUrl();
+        node.queryIp = "127.0.0.1";
+        node.queryPort = Server->Port() + 1;
+        queues.serverNodes = {node};
+        client::MatchQueueConfig::SetInstance(queues);
+        client::ServerUtils::SetUnlockNodes("");
+        Me = SignIn();
+        client::NetHost& host = client::Host() = {};
+        host.Token = [this] { return Me.AccessToken; };
+        host.UserId = [this] { return Me.PlayerId; };
+        host.Version = [] { return 5; };
+        host.TellScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };
+        client::GameEvent::ToScripts = [this](std::string_view event, const auto&) {
+            Heard += std::string(event) + " ";
+        };
+    }
+    ~ServerFixture() override {
+        client::Host() = {};
+        client::GameEvent::ToScripts = nullptr;
+        common::SetContentFolder(SourceContentFolder);
+    }
+
+    SignedIn SignIn() {
+        engine::WebCall call =
+            engine::SendWeb({.Url = Server->BaseUrl() + "/auth/anonymous", .Method = "POST", .Body = "{}"});
+        return common::FromJson<SignedIn>(call.Wait().Body);
+    }
+    // Frames pass until the test holds.
+    bool Until(const std::function<bool()>& test, int milliseconds = 5000) {
+        for (int i = 0; i < milliseconds / 4; ++i) {
+            common::MainThread::Pump();
+            engine::Scene::Step(0.004f);
+            if (test()) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(4));
+        }
+        return false;
+    }
+    template <class T>
+    T Wait(const common::Task<T>& task) {
+        EXPECT_TRUE(Until([&] { return task.IsDone(); }));
+        return task.Result();
+    }
+    bool Hears(const std::string& event, int milliseconds = 5000) { // once; what came before it is forgotten
+        return Until(
+            [&] {
+                size_t at = Heard.find(event + " ");
+                if (at == std::string::npos) return false;
+                Heard.erase(0, at + event.size() + 1);
+                return true;
+            },
+            milliseconds);
+    }
+
+    std::unique_ptr<tools::GameServer> Server;
+    SignedIn Me;
+    std::string Heard;
+};
+
+} // namespace tests

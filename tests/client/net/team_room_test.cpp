@@ -1,0 +1,189 @@
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/net/network_utils.h"
+#include "common/errors.h"
+#include "tests/client/net/server_fixture.h"
+
+using namespace client;
+
+namespace tests {
+namespace {
+
+// Somebody else in the lobby, without a client of his own.
+struct Friend {
+    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
+
+    template <class P>
+    void Ask(LobbyPacketType type, const P& packet) {
+        NetworkUtils::SendTo(Endpoint, Peer, type, packet, engine::UdpDelivery::ReliableOrdered);
+    }
+    void Serve() {
+        engine::UdpEvent event;
+        while (Endpoint.Poll(event)) {
+            if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
+            if (event.What != engine::UdpEvent::Kind::Received) continue;
+            PacketReader reader(event.Data);
+            LobbyPacketType type{};
+            reader.Get(type);
+            Types.push_back(type);
+            if (type == LobbyPacketType::UpdateRoom) reader.Get(Room);
+        }
+    }
+    SignedIn User;
+    engine::UdpEndpoint Endpoint;
+    int Peer = 0;
+    LobbyRoomPacket Room;
+    std::vector<LobbyPacketType> Types;
+};
+
+class TeamRoom : public ServerFixture {
+  protected:
+    TeamRoom()
+        : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .TeamKeep = 300}), Team(LobbyTeamUtils::Instance()) {
+        MatchUtils::SetModeByQueueName("team");
+        Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
+        Until([this] { return !Team.isConnect && !Team.LobbyNetwork.IsConnected(); });
+        Team.OnConnectCallback = [this](bool ok, const std::string& text) { Told = (ok ? "+" : "-") + text; };
+        Team.OnJoinRoomCallback = Team.OnConnectCallback;
+        Team.Connect();
+        EXPECT_TRUE(Tells("+Connected successfully"));
+    }
+    ~TeamRoom() override {
+        Team.Disconnect(true, nullptr);
+        Until([this] { return !Team.isConnect; });
+        Team.OnConnectCallback = Team.OnJoinRoomCallback = nullptr;
+    }
+    bool Tells(const std::string& wanted) {
+        return Until([&] { return Told == wanted; }) && (Told.clear(), true);
+    }
+    bool Await(const std::function<bool()>& test) {
+        return Until([&] {
+            for (auto& each : Friends) each->Serve();
+            return test();
+        });
+    }
+    Friend& Invite(int32_t room) {
+        Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
+        Friend& guest = *Friends.back();
+        EXPECT_TRUE(Await([&] { return guest.Peer != 0; }));
+        guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
+        EXPECT_TRUE(Await([&] { return guest.Room.Id == room; }));
+        return guest;
+    }
+    int32_t Create() {
+        std::string id;
+        Team.QuickCreateRoom(false, 0, [&](bool ok, const std::string& text) { id = ok ? text : "0"; });
+        EXPECT_TRUE(Until([&] { return !id.empty() && Team.IsInRoom(); }));
+        return std::atoi(id.c_str());
+    }
+
+    LobbyTeamUtils& Team;
+    std::string Told;
+    std::vector<std::unique_ptr<Friend>> Friends;
+};
+
+TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
+    int32_t room = Create();
+    ASSERT_GE(room, 100000);
+    EXPECT_TRUE(Team.IsHostByUserId(0));
+    EXPECT_EQ(Team.CustomData().matchQueueKey, "team");
+    Friend& guest = Invite(room);
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
+
+    std::string answer;
+    auto tell = [&](bool, const std::string& text) { answer = text; };
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {}, tell);
+    ASSERT_TRUE(Await([&] { return answer == "NotAllPlayerReady"; }));
+    guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, "{}"});
+    ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {}, tell);
+    ASSERT_TRUE(Await([&] { return answer == "Success"; }));
+
+    // Two changes in a row: the second keeps the first.
+    LobbyTeamUtils::SetCustomData(R"({"matchTicketId": "t", "matchSenderId": 7, "startMatchTime": 99})", true);
+    LobbyTeamUtils::UpdateMatchPlayerCount(4);
+    ASSERT_TRUE(Await([&] { return Team.CustomData().playerCount == 4; }));
+    EXPECT_EQ(Team.CustomData().matchTicketId, "t");
+    EXPECT_EQ(Team.GetRoomCustomDataByKey("startMatchTime").As<int64_t>(), 99);
+    EXPECT_EQ(MatchUtils::StartMatchTime, 99);
+    // The sender is somebody who isn't host: this host has taken the ticket over.
+    EXPECT_TRUE(Hears("Match_UpdateTicket"));
+    ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
+
+    answer.clear();
+    Team.LeaveRoom(tell);
+    ASSERT_TRUE(Await([&] { return answer == "Success" && guest.Room.HostId == guest.User.PlayerId; }));
+    EXPECT_FALSE(Team.IsInRoom());
+}
+
+TEST_F(TeamRoom, MembersFollowTheHostOnceAndAreKickedOut) {
+    Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
+    Friend& host = *Friends.back();
+    ASSERT_TRUE(Await([&] { return host.Peer != 0; }));
+    host.Ask(LobbyPacketType::OpCreateRoom,
+             CreateRoomReqPacket{"Room", "team", 3, true, 0, R"({"matchQueueKey":"team"})", 5});
+    ASSERT_TRUE(Await([&] { return !host.Types.empty(); }));
+    auto list = Wait(Team.LobbyService.FilterRecruitListAsync({5, "team", 0}));
+    ASSERT_TRUE(list && list->Data && list->Data->size() == 1);
+    int32_t room = list->Data->front().Id;
+    host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
+    Team.JoinRoom(room);
+    ASSERT_TRUE(Await([&] { return Team.IsInRoom() && host.Room.Players.size() == 2; }));
+    EXPECT_EQ(Told, "+Successfully");
+    Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Told = text; }, {});
+    EXPECT_EQ(Told, "You are not the host");
+
+    for (int i = 0; i < 2; ++i)
+        host.Ask(LobbyPacketType::OpUpdateRoom,
+                 UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0,
+                                     R"({"ip":"1.2.3.4","port":5,"matchQueueKey":"team"})"});
+    ASSERT_TRUE(Await([&] { return host.Types.size() >= 8; }));
+    EXPECT_TRUE(Hears("OnMatchFound"));
+    EXPECT_FALSE(Hears("OnMatchFound", 300));
+    EXPECT_EQ(BattleMatchData::Port, 5);
+
+    host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{Me.PlayerId});
+    ASSERT_TRUE(Await([&] { return !Team.IsInRoom(); }));
+    EXPECT_TRUE(Hears("On_Player_Kick_Out"));
+}
+
+TEST_F(TeamRoom, AnswersEveryFailureOnce) {
+    Team.Connect();
+    EXPECT_TRUE(Tells("+Already connected"));
+    Team.JoinRoom(1);
+    EXPECT_TRUE(Tells("-The room has been disbanded"));
+    MatchUtils::SetModeByQueueName("battle_royale_single");
+    Team.QuickCreateRoom(false, 0, Team.OnConnectCallback);
+    EXPECT_TRUE(Tells("-Room size is invalid"));
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    EXPECT_TRUE(Tells("-Disconnected"));
+    EXPECT_THROW(Team.LeaveRoom(nullptr), common::ArgumentError);
+    EXPECT_EQ(NetworkUtils::RequestCounter, 0);
+    Server->Admin(R"([{"On": "/room/check", "Do": "refuse", "Text": ""}, {"On": "team key", "Do": "refuse"}])");
+    Team.Connect();
+    EXPECT_TRUE(Tells("-Check Room failed"));
+    Team.Connect();
+    EXPECT_TRUE(Tells("-Disconnected"));
+    Team.Connect();
+    EXPECT_TRUE(Tells("+Connected successfully"));
+}
+
+TEST_F(TeamRoom, ChatReachesItsReceivers) {
+    Friend& guest = Invite(Create());
+    Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 9);
+    EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
+    ASSERT_TRUE(Await([&] { return guest.Types.back() == LobbyPacketType::ChatMsg; }));
+    Team.SendMessage(ChatContent::Create(ChatContentType::Text, "world"), 3, 0);
+    EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
+    auto history = Wait(Team.LobbyService.GetChatHistoryAsync());
+    ASSERT_TRUE(history && history->Data && history->Data->size() == 1);
+    EXPECT_EQ(history->Data->front().ContentValue(), "world");
+    auto user = Wait(Team.LobbyService.GetChatUserAsync(guest.User.PlayerId));
+    EXPECT_EQ(user->Data->UserId, guest.User.PlayerId);
+    EXPECT_EQ(Wait(Team.LobbyService.GetChatUserAsync(1))->Message, "user not found");
+    auto state = Wait(Team.LobbyService.GetFriendStateAsync(guest.User.PlayerId));
+    EXPECT_EQ(state->Data->State, LobbyUserState::InRoom);
+}
+
+} // namespace
+} // namespace tests

@@ -1,0 +1,96 @@
+#include "tests/online/crowd.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <sstream>
+#include <thread>
+#include <utility>
+
+#include "common/errors.h"
+
+extern char** environ;
+
+namespace tests {
+
+OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles)
+    : Name(name) {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) throw common::InvalidOperationError("no pipe");
+    fcntl(ends[0], F_SETFL, O_NONBLOCK);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+    std::string count = std::to_string(battles);
+    const char* arguments[] = {PLAYER_PROGRAM, server.c_str(), name.c_str(), queue.c_str(), count.c_str(), nullptr};
+    int failed = posix_spawn(&m_process, PLAYER_PROGRAM, &actions, nullptr, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&actions);
+    close(ends[1]);
+    m_pipe = ends[0];
+    if (failed) throw common::InvalidOperationError("online_player can't be started");
+}
+OnlinePlayer::~OnlinePlayer() {
+    Kill();
+    close(m_pipe);
+}
+void OnlinePlayer::Kill() {
+    if (m_process == 0) return;
+    kill(m_process, SIGKILL);
+    waitpid(std::exchange(m_process, 0), nullptr, 0);
+}
+
+void OnlinePlayer::Read() {
+    char buffer[65536];
+    for (ssize_t size; (size = read(m_pipe, buffer, sizeof buffer)) > 0;) m_rest.append(buffer, size_t(size));
+    for (size_t end; (end = m_rest.find('\n')) != std::string::npos; m_rest.erase(0, end + 1))
+        Lines.push_back(m_rest.substr(0, end));
+    if (m_process != 0 && waitpid(m_process, nullptr, WNOHANG) == m_process) m_process = 0;
+}
+std::string OnlinePlayer::Said(const std::string& word) const {
+    auto line = std::find_if(Lines.rbegin(), Lines.rend(), [&](const std::string& l) { return l.starts_with(word); });
+    return line == Lines.rend() ? "" : line->substr(word.size()) + " ";
+}
+int OnlinePlayer::Count(const std::string& word) const {
+    return int(std::ranges::count_if(Lines, [&](const std::string& line) { return line.starts_with(word); }));
+}
+
+Crowd::Crowd(tools::ServerOptions options) : Server(std::move(options)) { Server.Start(); }
+
+OnlinePlayer& Crowd::Add(const std::string& name, const std::string& queue, int battles) {
+    Players.push_back(std::make_unique<OnlinePlayer>(Server.BaseUrl(), name, queue, battles));
+    return *Players.back();
+}
+bool Crowd::Until(const std::function<bool()>& test, int seconds) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    while (std::chrono::steady_clock::now() < end) {
+        for (auto& player : Players) player->Read();
+        if (test()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return false;
+}
+bool Crowd::All(const std::string& word, int seconds) {
+    return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Said(word).empty(); }); },
+                 seconds);
+}
+
+Crowd::Sums Crowd::Compare() const {
+    Sums sums;
+    std::map<std::string, std::string> first; // by room and tick
+    for (const auto& player : Players)
+        for (const std::string& line : player->Lines) {
+            std::istringstream words(line);
+            std::string word, room, tick, sum;
+            if (!(words >> word >> room >> tick >> sum) || word != "SUM") continue;
+            auto [known, isNew] = first.try_emplace(room + " " + tick, sum);
+            if (!isNew) ++(known->second == sum ? sums.Equal : sums.Different);
+        }
+    return sums;
+}
+
+} // namespace tests

@@ -1,0 +1,53 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "tools/server/game_server.h"
+
+// Players in processes of their own, and what they say.
+namespace tests {
+
+class OnlinePlayer {
+  public:
+    OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles);
+    ~OnlinePlayer(); // kills it where it still runs
+
+    void Read();
+    void Kill(); // as a phone goes off
+    bool HasEnded() const { return m_process == 0; }
+    // What followed this word in a line, the newest one; "" where no line begins so.
+    std::string Said(const std::string& word) const;
+    int Count(const std::string& word) const;
+
+    const std::string Name;
+    std::vector<std::string> Lines;
+
+  private:
+    int m_process = 0;
+    int m_pipe = 0;
+    std::string m_rest;
+};
+
+class Crowd {
+  public:
+    explicit Crowd(tools::ServerOptions options);
+
+    OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1);
+    // Reads what they say until the test holds.
+    bool Until(const std::function<bool()>& test, int seconds);
+    bool All(const std::string& word, int seconds); // have said so
+
+    // The checksums of all, by room and tick.
+    struct Sums {
+        int Equal = 0, Different = 0;
+    };
+    Sums Compare() const;
+
+    tools::GameServer Server;
+    std::vector<std::unique_ptr<OnlinePlayer>> Players;
+};
+
+} // namespace tests
