@@ -6,6 +6,7 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -14,7 +15,7 @@ using common::Format;
 using glm::vec4;
 
 vec4 TurnFromDegrees(glm::vec3 degrees) {
-    glm::quat turn(glm::radians(degrees));
+    glm::quat turn = FromAngles(degrees);
     return {turn.x, turn.y, turn.z, turn.w};
 }
 

@@ -69,18 +69,26 @@ const AnimationEvent* AnimationClip::FindEvent(std::string_view method) const {
     return it == events.end() ? nullptr : &*it;
 }
 
+static ClipRef ReadClip(const std::string& path) {
+    auto clip = std::make_shared<AnimationClip>(ReadData<AnimationClip>(path));
+    if (clip->name.empty()) clip->name = path.substr(path.find_last_of("/|") + 1);
+    try {
+        clip->Prepare();
+    } catch (const common::DataError& error) {
+        throw common::DataError(Format("{0}: {1}", path, error.what()));
+    }
+    return clip;
+}
+
 ClipRef FindClip(std::string_view path) {
     static std::map<std::string, ClipRef, std::less<>> clips;
     if (path.empty()) return nullptr;
     auto [it, isNew] = clips.try_emplace(std::string(path));
     if (!isNew) return it->second;
     try {
-        auto clip = std::make_shared<AnimationClip>(ReadData<AnimationClip>(path));
-        if (clip->name.empty()) clip->name = path.substr(path.find_last_of("/|") + 1);
-        clip->Prepare();
-        it->second = clip;
+        it->second = ReadClip(it->first);
     } catch (const std::exception& error) {
-        common::SimLog::Error("Animation {0} is left out: {1}", path, error.what());
+        common::SimLog::Error("An animation is left out: {0}", error.what());
     }
     return it->second;
 }
@@ -94,26 +102,13 @@ float WrappedTime(const AnimationClip& clip, WrapMode wrap, float time) {
     return twice > length ? 2 * length - twice : twice;
 }
 
-static void CallMethod(Object& object, const std::string& name, int value) {
-    std::vector<Ref<Component>> all(object.Components().begin(), object.Components().end());
-    bool isHeard = false;
-    for (const Ref<Component>& component : all) {
-        const Member* method = component ? component->Class().Find(name) : nullptr;
-        if (!method || !method->Call || method->Args.size() > 1) continue;
-        float number = float(value);
-        void* argument = &value;
-        if (!method->Args.empty() && method->Args[0]->Form == Form::Float)
-            argument = &number;
-        else if (!method->Args.empty() && method->Args[0]->Size != sizeof(int))
-            continue;
-        isHeard = true;
-        try {
-            method->Call(component.Get(), &argument, nullptr);
-        } catch (const std::exception& error) {
-            common::SimLog::Error("{0}.{1} of {2}: {3}", component->Class().Name, name, object.Name, error.what());
-        }
+static void Call(Object& object, const std::string& method, int value) {
+    try {
+        if (!object.CallMethod(method, value))
+            common::SimLog::Warn("{0} has no method {1} for its animation", object.Name, method);
+    } catch (const std::exception& error) {
+        common::SimLog::Error("{0} of {1}, called by its animation: {2}", method, object.Name, error.what());
     }
-    if (!isHeard) common::SimLog::Warn("{0} has no method {1} for its animation", object.Name, name);
 }
 
 void CallEvents(Object& object, ClipRef clip, bool isLoop, float after, float until, bool isStart) {
@@ -128,7 +123,7 @@ void CallEvents(Object& object, ClipRef clip, bool isLoop, float after, float un
             float time = start + clip->events[i].time;
             if (time > until || time < after || (time == after && !isStart)) continue;
             std::string method = clip->events[i].method;
-            CallMethod(object, method, clip->events[i].value);
+            Call(object, method, clip->events[i].value);
         }
     }
 }

@@ -56,7 +56,8 @@ using ClipRef = std::shared_ptr<AnimationClip>;
 
 // Read once and kept. A missing or wrong one is logged with its place and is null; so is an empty path.
 ClipRef FindClip(std::string_view path);
-inline ClipRef CopyOf(const ClipRef& clip) { return clip ? std::make_shared<AnimationClip>(*clip) : nullptr; }
+inline ClipRef CopyOf(const AnimationClip& clip) { return std::make_shared<AnimationClip>(clip); }
+inline ClipRef CopyOf(const ClipRef& clip) { return clip ? CopyOf(*clip) : nullptr; }
 
 // The place of a moment in the clip, after the rounds before it.
 float WrappedTime(const AnimationClip& clip, WrapMode wrap, float time);

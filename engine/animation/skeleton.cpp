@@ -6,6 +6,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/scene.h"
 
 namespace engine {
@@ -16,8 +17,7 @@ using glm::mat4, glm::vec3;
 
 static mat4 Turned(vec3 pivot, vec3 degrees) {
     if (degrees == vec3(0)) return mat4(1);
-    return glm::translate(mat4(1), pivot) * glm::mat4_cast(glm::quat(glm::radians(degrees))) *
-           glm::translate(mat4(1), -pivot);
+    return glm::translate(mat4(1), pivot) * glm::mat4_cast(FromAngles(degrees)) * glm::translate(mat4(1), -pivot);
 }
 
 void Skeleton::OnEnable() {

@@ -7,6 +7,7 @@
 
 #include "common/log.h"
 #include "engine/animation/animated_value.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -77,8 +78,9 @@ void Tween::State::Seek(float time) {
     if (IsEnded) return;
     if (Updated) {
         float total = Rounds < 0 ? Length : Length * float(Rounds);
-        auto kept = Updated;
-        kept(total <= 0 || isLast ? 1 : Rounds < 0 ? moment / Length : played / total);
+        auto call = std::move(Updated); // it may be replaced while it runs
+        call(total <= 0 || isLast ? 1 : Rounds < 0 ? moment / Length : played / total);
+        if (!Updated) Updated = std::move(call);
     }
     if (isLast && !IsComplete && !IsEnded) {
         IsComplete = true;
@@ -233,7 +235,7 @@ Tween TweenAngles(Object& target, glm::vec3 toDegrees, float seconds) {
     auto state = std::make_shared<AnglesTween>();
     state->Target = AnyRef(&target);
     state->HasTarget = true;
-    state->Last = glm::quat(glm::radians(toDegrees));
+    state->Last = FromAngles(toDegrees);
     return Started(std::move(state), vec4(1), seconds);
 }
 

@@ -7,8 +7,10 @@
 
 #include "common/log.h"
 #include "common/task.h"
+#include "engine/app/credentials.h"
 #include "engine/app/input.h"
 #include "engine/app/interface_events.h"
+#include "engine/app/settings.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/scene.h"
@@ -51,6 +53,11 @@ void TellInterface(Press& press) {
         Pointers::Cancel(id);
         break;
     }
+}
+
+void SaveAll() {
+    Settings::Save();
+    Credentials::Save();
 }
 
 } // namespace
@@ -97,6 +104,7 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
 Application::~Application() {
     Running = nullptr;
     Audio::Stop();
+    SaveAll();
     m_data->Interface.reset();
     m_data->Pipeline.reset();
     if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
@@ -138,6 +146,8 @@ void Application::Data::TakeEvents(Application& app) {
             bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
             app.OnPause.Raise(isPaused);
             Scene::Pause(isPaused);
+            Audio::Pause(isPaused);
+            if (isPaused) SaveAll(); // the system may end the program without a word
         }
         if (!TakeByInterface(event)) Input::Take(event, size);
     }

@@ -4,13 +4,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <fstream>
 #include <glm/geometric.hpp>
+#include <iterator>
 #include <map>
-#include <set>
 #include <utility>
 
 #include "common/content.h"
+#include "common/errors.h"
 #include "common/log.h"
+#include "engine/audio/sound_file.h"
 #include "engine/audio/sound_library.h"
 #include "engine/audio/voices.h"
 #include "engine/scene/animate.h"
@@ -139,14 +142,28 @@ int Audio::VoiceCount() { return It().Mixer.VoiceCount(); }
 
 // --- Playing
 
+// A recording among the content, read when it is first wanted.
+static SoundRef ReadRecording(std::string_view key) {
+    if (!key.ends_with(".wav") && !key.ends_with(".ogg") && !key.ends_with(".mp3")) return nullptr;
+    std::ifstream in(common::ContentFile(key), std::ios::binary);
+    if (!in) return nullptr;
+    return ReadSoundFile(std::string(key), {std::istreambuf_iterator<char>(in), {}});
+}
+
 SoundRef FindSound(std::string_view name) {
     if (name.empty()) return nullptr;
     std::string_view last = name.substr(name.find_last_of("/|") + 1);
-    SoundRef clip = It().Library.Find(last.substr(0, last.find('.')));
-    if (clip) return clip;
-    static std::set<std::string, std::less<>> missing;
-    if (missing.emplace(name).second) common::SimLog::Warn("No sound {0}", name);
-    return nullptr;
+    if (SoundRef clip = It().Library.Find(last.substr(0, last.find('.')))) return clip;
+    static std::map<std::string, SoundRef, std::less<>> others; // null: missing, which was told
+    auto [it, isNew] = others.try_emplace(std::string(name));
+    if (!isNew) return it->second;
+    try {
+        it->second = ReadRecording(name);
+        if (!it->second) common::SimLog::Warn("No sound {0}", name);
+    } catch (const common::DataError& error) {
+        common::SimLog::Error("A sound is left out: {0}", error.what());
+    }
+    return it->second;
 }
 
 SoundRef MakeSound(std::string name, std::string group, int channels, std::vector<int16_t> samples) {

@@ -24,10 +24,10 @@ struct SoundClip {
 };
 using SoundRef = std::shared_ptr<const SoundClip>; // copies are the same clip
 
-// By its name in Sounds/Sounds.json, or a key that ends in it ("Assets/Res/Audio/BGM/music_logo.mp3"). Null and one log
-// line for an unknown one; null for an empty name.
+// By its name in Sounds/Sounds.json, or a key that ends in it ("Assets/Res/Audio/BGM/music_logo.mp3"); else a recording
+// of that key in the content. Null and one log line for an unknown one; null for an empty name.
 SoundRef FindSound(std::string_view name);
-// From samples of one's own, such as a downloaded file.
+// From samples of one's own. (sound_file.h reads recordings.)
 SoundRef MakeSound(std::string name, std::string group, int channels, std::vector<int16_t> samples);
 
 } // namespace engine

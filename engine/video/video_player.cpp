@@ -73,7 +73,7 @@ void VideoPlayer::OnFrame() {
     }
     if (m_decoder->GetState() == VideoDecoder::State::Opening) return;
     m_decoder->SetLoop(loop);
-    if (IsPlaying() && !m_decoder->IsStarved(m_time)) m_time += double(Time::Delta());
+    if (IsPlaying() && !m_decoder->IsStarved(m_time)) m_time += double(Time::UnscaledDelta());
     ShowNext();
 }
 

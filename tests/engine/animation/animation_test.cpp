@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/animation/gradient.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
@@ -68,6 +69,14 @@ TEST(Curve, PassesItsKeysAndHoldsBeyondThem) {
     Curve smooth{{{0, 0}, {1, 4}, {2, 4}, {3, 0}}};
     smooth.Smooth();
     for (float time = 0; time < 3; time += 0.05f) EXPECT_LE(smooth.At(time), 4.0001f) << time;
+}
+
+TEST(Gradient, GoesFromColourToColour) {
+    Gradient gradient{{{0.2f, {0, 0, 0, 255}}, {0.6f, {200, 100, 0, 55}}}};
+    EXPECT_EQ(gradient.At(0), (Color{0, 0, 0, 255}));
+    EXPECT_EQ(gradient.At(0.4f), (Color{100, 50, 0, 155}));
+    EXPECT_EQ(gradient.At(1), (Color{200, 100, 0, 55}));
+    EXPECT_EQ(Gradient().At(0.5f), Color());
 }
 
 TEST_F(AnimationTest, MovesWhateverIsStored) {

@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
+#include "common/errors.h"
 #include "engine/audio/audio_source.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
+#include "engine/audio/sound_file.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
@@ -18,6 +21,12 @@ SoundRef Tone(std::string name, float seconds, std::string group = "") {
     std::vector<int16_t> samples(size_t(seconds * SoundRate));
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = int16_t(12000 * std::sin(float(i) * 0.05f));
     return MakeSound(std::move(name), std::move(group), 1, std::move(samples));
+}
+
+std::string Bytes(uint32_t value, int count) { // little-endian
+    std::string out;
+    for (int i = 0; i < count; ++i) out += char(value >> (8 * i));
+    return out;
 }
 
 struct Mixed {                           // what a mixer gives for some time
@@ -203,6 +212,23 @@ TEST(Sounds, AreFoundByNameOrKey) {
     EXPECT_EQ(FindSound("Button"), FindSound("Assets/Res/Audio/UI/Button.wav"));
     EXPECT_EQ(FindSound(""), nullptr);
     EXPECT_EQ(FindSound("NoSuchSound"), nullptr);
+}
+
+TEST(Sounds, RecordingsAreReadFromTheirBytes) {
+    // A WAV file: half a second of a tone, 24 kHz, two channels.
+    constexpr uint32_t Count = 12000, Size = Count * 4;
+    std::string wav = "RIFF" + Bytes(36 + Size, 4) + "WAVEfmt " + Bytes(16, 4) + Bytes(1, 2) + Bytes(2, 2) +
+                      Bytes(24000, 4) + Bytes(96000, 4) + Bytes(4, 2) + Bytes(16, 2) + "data" + Bytes(Size, 4);
+    for (uint32_t i = 0; i < Count; ++i) {
+        auto sample = uint16_t(int16_t(10000 * std::sin(float(i) * 0.1f)));
+        wav += Bytes(sample, 2) + Bytes(0, 2);
+    }
+    SoundRef clip = ReadSoundFile("Tone", wav);
+    EXPECT_EQ(clip->Channels, 2);
+    EXPECT_NEAR(clip->Seconds(), 0.5f, 0.01f);
+    EXPECT_NEAR(*std::ranges::max_element(clip->Samples), 10000, 300);
+    EXPECT_THROW(ReadSoundFile("Text", "this is no sound at all"), common::DataError);
+    EXPECT_THROW(ReadSoundFile("Cut", wav.substr(0, 20)), common::DataError);
 }
 
 TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
