@@ -77,13 +77,19 @@ void Component::Switch() {
     m_live = live;
     if (live) Lists.Enlist(*this);
     if ((m_listed & RoutineBit) && !m_owner->m_activeInScene) StopRoutines(*this);
-    if (!live) {
-        Call("OnDisable", &Component::OnDisable);
-        Call("OnLive", &Component::OnLive, false);
-        return;
+    // Each of the two comes in turns, also when a callback switches the component back.
+    auto turn = [this](uint8_t bit, bool on) {
+        if (bool(m_listed & bit) == on) return false;
+        m_listed ^= bit;
+        return true;
+    };
+    if (live) {
+        if (turn(LiveBit, true)) Call("OnLive", &Component::OnLive, true);
+        if (m_live && turn(EnabledBit, true)) Call("OnEnable", &Component::OnEnable);
+    } else {
+        if (turn(EnabledBit, false)) Call("OnDisable", &Component::OnDisable);
+        if (!m_live && turn(LiveBit, false)) Call("OnLive", &Component::OnLive, false);
     }
-    Call("OnLive", &Component::OnLive, true);
-    if (m_live) Call("OnEnable", &Component::OnEnable);
 }
 
 void Component::Finish() {
@@ -231,7 +237,7 @@ void SceneLists::TellQuit() {
 
 void Object::TellChildrenChanged() {
     for (size_t i = 0; i < m_components.size(); ++i) // a callback may add some
-        if (m_components[i]->m_live && (m_components[i]->Class().Notices & ChildrenNotice))
+        if ((m_components[i]->m_listed & EnabledBit) && (m_components[i]->Class().Notices & ChildrenNotice))
             m_components[i]->Call("OnChildrenChanged", &Component::OnChildrenChanged);
 }
 

@@ -178,7 +178,7 @@ struct Monkey : Component {
     static inline int Alive = 0, Wrong = 0, Depth = 0;
     static inline std::vector<Ref<Object>> Objects;
     enum { New, Awake, On, Off, Gone } State = New;
-    bool Started = false;
+    bool Started = false, Live = false;
 
     static uint32_t Random(uint32_t below) { return (Seed = Seed * 1664525 + 1013904223) / 256 % below; }
     static Object* Any() { return Objects.empty() ? nullptr : Objects[Random(uint32_t(Objects.size()))].Get(); }
@@ -221,6 +221,11 @@ struct Monkey : Component {
     void OnEnable() override {
         Expect(State == Awake || State == Off);
         State = On;
+        Act();
+    }
+    void OnLive(bool live) override {
+        Expect(live != Live && State != On);
+        Live = live;
         Act();
     }
     void OnStart() override {
