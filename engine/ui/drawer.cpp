@@ -2,12 +2,14 @@
 
 #include <GLES3/gl3.h>
 
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 
 #include "common/log.h"
 #include "engine/render/material.h"
 #include "engine/render/shader.h"
+#include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/shader.h"
 
@@ -67,6 +69,7 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
     glUseProgram(id);
     program.View = glGetUniformLocation(id, "uView");
     program.AtlasSize = glGetUniformLocation(id, "uAtlasSize");
+    program.Time = glGetUniformLocation(id, "uTime");
     glUniform1i(glGetUniformLocation(id, "uAtlas"), 0);
     const GLint units[] = {1, 2, 3, 4};
     glUniform1iv(glGetUniformLocation(id, "uPictures"), 4, units);
@@ -90,17 +93,11 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
 
 // One that doesn't compile is left out: the image is drawn as usual.
 const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look) {
-    const ShaderPass* pass = look ? look->Shader().Pass(PassTag("Interface")) : nullptr;
-    if (!pass) return m_plain;
-    const int number = pass->ProgramFor(look->KeywordMask);
-    const ProgramText& text = GetProgram(number);
-    Program& program = m_programs[number];
-    if (program.Version != text.Version + 1) {
-        glDeleteProgram(program.Id);
-        program = Build(text.Name.c_str(), text.Fragment.c_str());
-        program.Version = text.Version + 1;
-    }
-    return program.Id ? program : m_plain;
+    const std::string* text = look ? InterfaceShaderText(look->Shader()) : nullptr;
+    if (!text) return m_plain;
+    auto [place, isNew] = m_programs.try_emplace(&look->Shader());
+    if (isNew) place->second = Build(look->Shader().Name.c_str(), text->c_str());
+    return place->second.Id ? place->second : m_plain;
 }
 
 void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
@@ -176,6 +173,7 @@ void InterfaceDrawer::Draw(Painter& picture) {
         glUseProgram(program.Id);
         glUniform2f(program.View, 2 / size.x, 2 / size.y);
         glUniform2f(program.AtlasSize, float(Atlas::Width), float(m_atlasHeight));
+        glUniform1f(program.Time, float(std::fmod(Time::Now(), 3600)));
         if (batch.Look) SetValues(program, *batch.Look);
         for (size_t i = 0; i < batch.Pictures.size(); ++i) {
             if (!batch.Pictures[i]) continue;

@@ -8,6 +8,8 @@
 // Draws the interface's list with OpenGL ES 3, on the thread's current context.
 namespace engine {
 
+struct Shader;
+
 class InterfaceDrawer {
   public:
     InterfaceDrawer();
@@ -26,8 +28,7 @@ class InterfaceDrawer {
             uint64_t Keyword;
         };
         uint32_t Id = 0;
-        int View = -1, AtlasSize = -1;
-        int Version = 0;
+        int View = -1, AtlasSize = -1, Time = -1;
         std::vector<Value> Values; // that come from the material
     };
     Program Build(const char* name, const char* look);
@@ -38,7 +39,7 @@ class InterfaceDrawer {
     void PointTo(uint32_t firstQuad);
 
     Program m_plain;
-    std::map<int, Program> m_programs; // by the material's
+    std::map<const Shader*, Program> m_programs; // of materials
     uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
     int m_atlasHeight = 0, m_draws = 0;
     std::vector<Quad> m_sent;

@@ -1,10 +1,21 @@
 #pragma once
+#include <string>
+#include <string_view>
+#include <vector>
 
-// The interface's shader. A material adds a function of its own between the two parts of the fragment program:
-//     uniform sampler2D _MaskTex;                  // its values by name; one named like a keyword is 1 while that is
-//     on vec4 Look(vec4 color, vec2 at) { ... }       // colour and alpha of the quad there; at: 0 to 1 from the lower
+#include "engine/render/property.h"
+
+// The interface's shader. A material of one of these names changes how an image, a picture or a text is drawn. Its text
+// declares the material's values and a function:
+//     uniform sampler2D _MaskTex;            // white while it isn't set; a float named like a keyword is 1 while that
+//     is on vec4 Look(vec4 color, vec2 at) { ... } // colour and alpha of the quad there; at: 0 to 1 from the lower
 //     left
+// It may read uTime, in seconds, and set Glow = 1.0 to add light in place of covering.
 namespace engine {
+struct Shader;
+
+bool AddInterfaceShader(std::string name, std::vector<PropertyId> properties, std::string_view text);
+const std::string* InterfaceShaderText(const Shader& shader); // null: it is made for the scene
 
 inline constexpr const char* InterfaceVertexText = R"(#version 300 es
 layout(location=0) in vec4 aAxes;
@@ -52,6 +63,8 @@ in vec4 vFill;
 flat in vec4 vBox, vRadius, vClip, vMore, vFx, vBorder;
 uniform sampler2D uAtlas;
 uniform sampler2D uPictures[4];
+uniform float uTime;
+float Glow = 0.0;
 out vec4 oColor;
 // The distance to a box; a negative radius cuts its corners.
 float Box(vec2 p, vec2 half_, float r) {
@@ -121,7 +134,7 @@ void main() {
     a *= clamp(0.5 - Box(vCanvas - vClip.xy, vClip.zw, vFx.z) / px, 0.0, 1.0);
     // A little noise hides the steps of dark gradients.
     float noise = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))) - 0.5;
-    oColor = vec4((color.rgb + noise / 255.0) * a, mod(vMore.x, 8.0) >= 4.0 ? 0.0 : a);
+    oColor = vec4((color.rgb + noise / 255.0) * a, mod(vMore.x, 8.0) >= 4.0 || Glow > 0.0 ? 0.0 : a);
 }
 )";
 

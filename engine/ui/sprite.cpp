@@ -157,7 +157,7 @@ const Sprite* Sprites::Find(std::string_view name) {
 }
 
 const Sprite& Sprites::Get(std::string_view name) {
-    const Sprite* found = Find(name);
+    const Sprite* found = Find(name.empty() ? "White" : name);
     return found ? *found : StandIn(name);
 }
 

@@ -34,7 +34,8 @@ struct Sprite {
 
 namespace Sprites {
 const Sprite* Find(std::string_view name); // null: none of that name
-const Sprite& Get(std::string_view name);  // for one that is missing: a plain stand-in, and a line in the log
+// A missing one is a plain stand-in, and a line in the log; no name is a plain box.
+const Sprite& Get(std::string_view name);
 // Replaces one of that name. The picture's colours have their alpha in them, as cameras draw them.
 void Add(std::string_view name, TexturePtr picture, vec4 uv = {0, 0, 1, 1});
 std::vector<std::string_view> Names();

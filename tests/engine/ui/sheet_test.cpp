@@ -6,12 +6,38 @@
 
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "engine/render/material.h"
 #include "engine/render/picture.h"
 #include "engine/scene/template.h"
+#include "engine/ui/shader.h"
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 
 namespace engine {
+
+// Each image below "Materials" with the look that it is named after, as it is in the middle of its effect.
+static void ShowMaterials(Object& sheet) {
+    Object* row = sheet.FindBelow("Materials");
+    if (!row) return;
+    for (Image* image : row->AllBelow<Image>()) {
+        auto material = std::make_shared<Material>("UI/" + image->Owner().Name);
+        EXPECT_TRUE(InterfaceShaderText(material->Shader())) << image->Owner().Name;
+        PropertyBlock& values = material->Values;
+        values.Set(Property("_Color"), vec4(1.6f));
+        values.Set(Property("_MaskTex_ST"), vec4(3, 1, 0, 0));
+        values.Set(Property("_MaskTex"), Sprites::Get("Fading").Texture);
+        values.Set(Property("_BlendTex"), BlackTexture());
+        values.Set(Property("_AlphaClip"), 0.5f);
+        values.Set(Property("_Offset"), vec4(0.3f, 0, 0, 0));
+        values.Set(Property("_ScanFactor"), vec4(0.5f, 0.5f, 0, 0));
+        values.Set(Property("_ScanDirection"), vec4(1, 0.3f, 0, 0));
+        values.Set(Property("_ScanAlpha"), vec4(1));
+        values.Set(Property("_ScanLineColor"), vec4(1));
+        values.Set(Property("_Param1"), vec4(1));
+        material->EnableKeyword("ENABLE_SCAN_LINE");
+        image->Material = material;
+    }
+}
 
 // Draws the whole kit in all its states. With the variable PICTURES it leaves the pictures in that folder:
 //     PICTURES=/tmp build/tests/tests_engine --gtest_filter='Sheet.*'
@@ -26,6 +52,9 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
         GTEST_SKIP() << "no OpenGL here: " << error.what();
     }
     const char* folder = std::getenv("PICTURES");
+    std::vector<uint8_t> fading; // from clear to dense, to the right
+    for (int i = 0; i < 256; ++i) fading.insert(fading.end(), 4, uint8_t(i));
+    Sprites::Add("Fading", MakeTexture({.Width = 256, .Height = 1}, fading.data()));
     Object& root = NewObject("Interface");
     root.Add<Canvas>();
     for (const std::string page : {"kit_pressed", "kit_shown"}) {
@@ -43,6 +72,8 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
         if (Object* field = sheet.FindBelow("Written")) field->Get<InputField>()->Activate();
         for (int i = 0; i < 3; ++i) app->Frame(0.1);
         EXPECT_LE(app->Figures().InterfaceDraws, 5);
+        ShowMaterials(sheet);
+        app->Frame(0.1);
         const std::vector<uint8_t> pixels = app->Picture();
         ASSERT_EQ(pixels.size(), 1280u * 720 * 4);
         if (folder) SavePicture(std::string(folder) + "/" + page + ".png", {1280, 720, pixels});
