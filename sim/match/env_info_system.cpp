@@ -31,7 +31,8 @@ using namespace EnvInfoSystem;
 
 bool HasExpired(ThreadFrameView frame, int32_t valid) { return valid + EnvLivedFrame < frame->Number(); }
 
-// What a line of sight over the map met: all of it hits static colliders.
+// What a line of sight over the map met. It hits static colliders only, but after a jump to a snapshot its number may
+// be another query's.
 struct Sight {
     bool IsClear;               // nothing there blocks sight
     const HitRecord3D* Nearest; // null: the way is free
@@ -43,7 +44,8 @@ struct Sight {
         if (hits.empty()) return;
         const int fov = frame->Map()->LayerIndex("Fov");
         for (const HitRecord3D& hit : hits)
-            IsClear = IsClear && frame->Map()->StaticColliders[size_t(hit.StaticIndex)].LayerIndex != fov;
+            IsClear = IsClear &&
+                      (hit.StaticIndex < 0 || frame->Map()->StaticColliders[size_t(hit.StaticIndex)].LayerIndex != fov);
     }
 };
 
