@@ -1,0 +1,40 @@
+#include <gtest/gtest.h>
+
+#include "common/log.h"
+#include "engine/animation/clip.h"
+#include "engine/assets/assets.h"
+#include "engine/audio/sound_clip.h"
+#include "engine/reflect/register.h"
+#include "engine/render/material.h"
+#include "engine/render/picture.h"
+#include "engine/ui/sprite.h"
+#include "tests/engine/temp_content.h"
+
+// What other rooms know by name is there for whoever loads by key.
+namespace engine {
+
+TEST(AssetKinds, LoadByKey) {
+    FindSound("none"); // the sounds of the whole run are the usual ones
+    TempContent content;
+    content.Write("Effects/Glow.json",
+                  R"({"Shader": "Lit", "Queue": 3100, "Values": {"_Width": 0.5, "_Area": [1, 2]}})");
+    SavePicture(content.Path("content/Face.png"), {2, 1, {255, 0, 0, 255, 0, 0, 255, 255}});
+    EXPECT_EQ(Load<Texture>("Assets/Face.png").Width(), 2);
+    EXPECT_EQ(Load<Sprite>("Face.png").Texture->Width(), 2);
+    EXPECT_TRUE(Load<Sprite>("Assets/Packages/Sprites/Pistol.png").IsIcon); // drawn, not a file
+    const Material& glow = Load<Material>("Assets/Effects/Glow.mat");
+    EXPECT_EQ(glow.RenderQueue, 3100);
+    EXPECT_EQ(glow.Values.Float(Property("_Width")), 0.5f);
+    EXPECT_EQ(glow.Values.Vector(Property("_Area")).y, 2);
+
+    int64_t errors = common::SimLog::ErrorCount();
+    content.Write("Broken.png", "no picture");
+    content.Write("Bad.json", R"({"Shader": "Nothing"})");
+    EXPECT_EQ(Load<Texture>("Broken.png").Width(), WhiteTexture()->Width());
+    EXPECT_EQ(Load<Material>("Bad.mat").RenderQueue, 2000);
+    EXPECT_EQ(Load<AnimationClip>("Nowhere.anim").length, 0);
+    EXPECT_EQ(Load<SoundClip>("Nowhere.mp3").Seconds(), 0);
+    EXPECT_GE(common::SimLog::ErrorCount(), errors + 3);
+}
+
+} // namespace engine
