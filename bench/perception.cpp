@@ -4,7 +4,8 @@
 
 #include "lockstep/frame/core_systems.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_props.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/env_query_system.h"
 #include "sim/match/frame_extensions_props.h"

@@ -5,7 +5,7 @@
 #include "sim/combat/combat_fsm_pick.h"
 #include "sim/combat/filter_utils.h"
 #include "sim/graphs/sd_events.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_props.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/commands.h"

@@ -3,7 +3,7 @@
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/path_find_system.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/weapon_ex.h"
 #include "sim/model/env_info.h"

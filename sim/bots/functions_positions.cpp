@@ -4,7 +4,7 @@
 #include "sim/bots/functions.h"
 #include "sim/bots/path_find_system.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_positions.h"
 #include "sim/model/env_info.h"
 #include "sim/model/log_utils.h"
 #include "sim/model/qrandom.h"

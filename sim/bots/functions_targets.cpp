@@ -1,7 +1,7 @@
 #include "sim/bots/functions.h"
 #include "sim/match/ability_ex.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/weapon_ex.h"
 #include "sim/model/log_utils.h"
 

@@ -1,5 +1,6 @@
 #include "sim/bots/functions.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_fruit.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/versus_util.h"
 #include "sim/model/log_utils.h"
 

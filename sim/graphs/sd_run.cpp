@@ -12,6 +12,7 @@ namespace sim {
 namespace {
 
 constexpr int MaxDepth = 200;       // nodes that run within each other's work, in one chain
+constexpr int MaxAllDepth = 1000;   // with those of the chains that wait for it: the stack has to hold them
 constexpr int MaxSteps = 100'000;   // nodes that a chain runs, with those of the events it raises
 constexpr int MaxOfGraph = 30;      // chains of one graph that wait for each other
 constexpr int MaxChains = 150;      // chains of all graphs that do
@@ -21,18 +22,19 @@ constexpr int MaxErrorsLogged = 10; // of what one event sets off
 struct Chain {
     Chain* Outer;
     int32_t GraphId;
+    int OuterDepth = Outer ? Outer->OuterDepth + Outer->Depth : 0;
     int Depth = 0;
     int Steps = 0;
-    const SdNode* Running = nullptr;
+    const SdNode* Node = nullptr; // that runs now, or has failed
 };
 thread_local Chain* t_chain = nullptr;
 thread_local int t_errors = 0;
 
-struct Running {
+struct ChainScope {
     Chain Own;
-    explicit Running(int32_t graphId) : Own{t_chain, graphId} { t_chain = &Own; }
-    Running(const Running&) = delete;
-    ~Running() {
+    explicit ChainScope(int32_t graphId) : Own{t_chain, graphId} { t_chain = &Own; }
+    ChainScope(const ChainScope&) = delete;
+    ~ChainScope() {
         t_chain = Own.Outer;
         if (Own.Outer) Own.Outer->Steps += Own.Steps;
     }
@@ -63,33 +65,33 @@ void LogFailure(const SdNodes& nodes, const SdNode& event, const SdNode& failed,
 
 void SdLink::Run(SdNode& first, const SdContext& context) {
     if (!t_chain) { // not from an event
-        Running chain(context.Id);
+        ChainScope chain(context.Id);
         return Run(first, context);
     }
     Chain& chain = *t_chain;
-    if (chain.Depth >= MaxDepth) FailEndless();
+    if (chain.Depth >= MaxDepth || chain.OuterDepth + chain.Depth >= MaxAllDepth) FailEndless();
     struct Level {
         int& Depth;
         ~Level() { --Depth; }
     } level{++chain.Depth};
-    const SdNode* outer = chain.Running;
+    const SdNode* outer = chain.Node;
     for (SdNode* node = &first; node; node = node->Execute(context).m_node) {
-        chain.Running = node;
+        chain.Node = node;
         if (++chain.Steps > MaxSteps) FailEndless();
     }
-    chain.Running = outer;
+    chain.Node = outer;
 }
 
 void sd::RunEvent(const SdNodes& nodes, int event, const SdContext& context, const StateDevSystem::SdEventCall* call) {
     if (!t_chain) t_errors = 0;
     SdNode& node = nodes[event];
-    Running chain(context.Id);
+    ChainScope chain(context.Id);
     try {
         CheckOuter(chain.Own);
         if (call && call->Write) call->Write(call->Functions, node);
         SdLink::Run(node, context);
     } catch (const std::exception& error) {
-        LogFailure(nodes, node, chain.Own.Running ? *chain.Own.Running : node, context, error);
+        LogFailure(nodes, node, chain.Own.Node ? *chain.Own.Node : node, context, error);
     }
 }
 

@@ -3,7 +3,6 @@
 #include "lockstep/physics/physics.h"
 #include "sim/match/ai_log.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
 #include "sim/match/interaction_system.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/model/avatar.h"
@@ -200,30 +199,5 @@ FixedVector3 GetNearestGrass(ThreadFrameView frame, EntityHandle entity, FixedNu
 }
 
 } // namespace AvatarEx
-
-FixedVector3 CommonEx::GetRandomPosition(ThreadFrameView frame, EntityHandle entity, FixedVector3 center,
-                                         FixedNum radius, bool correct, bool isShowLog) {
-    if (center == FixedVector3::MaxValue()) center = {};
-    if (radius.Raw <= 65) return center;
-    QRandom& random = RandomOf(frame, entity);
-    const NavigationMesh* mesh = MeshOf(frame);
-    if (!mesh) return center;
-    FixedVector3 point = center;
-    FixedNum around = radius, length = radius - 2;
-    if (radius > 2) {
-        FixedVector3 direction = FromXZ(random.InsideUnitCircle());
-        length = random.Next(0, length);
-        point = center + direction * length;
-        around = 2;
-    }
-    FixedVector3 found;
-    bool isFound = mesh->FindRandomPoint(point, around, random.Random(), NavRegionMask::Default(), &found);
-    FixedVector3 result = isFound ? found : point;
-    if (correct) result = PoisonCircleEx::CorrectPosByPoisonCircle(frame, result, point);
-    LogAI(isShowLog,
-          "[Entity_{0}]GOAP: Random Pos Center->{1}, Pos->{2}, Radius->{3}, Len->{4}, Find->{5}, Result->{6}",
-          entity.Index, center, point, around, length, isFound, result);
-    return result;
-}
 
 } // namespace sim

@@ -1,5 +1,8 @@
+#include "sim/match/common_ex_fruit.h"
+
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_targets.h"
+#include "sim/match/common_ex_widgets.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/versus_util.h"
 #include "sim/model/env_info.h"

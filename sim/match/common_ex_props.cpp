@@ -1,4 +1,5 @@
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_props.h"
+
 #include "sim/match/env_query_system.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/prop_node_ex.h"

@@ -1,6 +1,8 @@
+#include "sim/match/common_ex_targets.h"
+
 #include "sim/match/ai_log.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_fruit.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/env_query_system.h"
 #include "sim/model/combat_fsm.h"

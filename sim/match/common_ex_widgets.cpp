@@ -1,7 +1,9 @@
+#include "sim/match/common_ex_widgets.h"
+
 #include <utility>
 
 #include "sim/match/avatar_ex.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/env_query_system.h"
 #include "sim/model/env_info.h"
 #include "sim/model/frame.h"

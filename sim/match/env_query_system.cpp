@@ -1,6 +1,8 @@
 #include "sim/match/env_query_system.h"
 
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_props.h"
+#include "sim/match/common_ex_targets.h"
+#include "sim/match/common_ex_widgets.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/physics_query_system.h"

@@ -5,7 +5,7 @@
 #include "sim/model/core.h"
 
 // Takes questions to the perception before the physics step, and answers those that need no physics. The common parts
-// of the questions' numbers stand in common_ex.h.
+// of the questions' numbers stand in common_ex_*.h.
 namespace sim {
 
 struct CommandEnvEntity;

@@ -2,7 +2,7 @@
 
 #include "sim/combat/filter_utils.h"
 #include "sim/match/ai_log.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_targets.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/knapsack_ex.h"

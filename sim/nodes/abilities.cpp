@@ -147,8 +147,9 @@ struct SdAddBuff : SdAction {
         ProfilerScope scope("SdAddBuff Execute");
         EntityHandle source = Source.OrIfNone(context.Entity), target = Target.OrIfNone(context.Entity);
         int32_t duration = InputDuration.Or(Duration), count = 1;
-        if (BuffConfig::GetBuffDataById(BuffId).ReplaceType == BuffReplaceType::Superposition)
-            count = std::max(1, InputLevel.Or(Level));
+        const BuffData& data = BuffConfig::GetBuffDataById(BuffId);
+        if (data.ReplaceType == BuffReplaceType::Superposition)
+            count = std::max(1, std::min(InputLevel.Or(Level), data.MaxLayerVal)); // more would change nothing
         for (int32_t i = 0; i < count; ++i)
             if (int32_t instId = BuffMainSystem::AddBuff(context.F, source, target, BuffId, duration)) InstId = instId;
     }

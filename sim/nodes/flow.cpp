@@ -378,5 +378,15 @@ struct SdTest : SdNode {
     SD_NODE(SdTest, SdNode, longField, stringField, layerMaskField)
 };
 
+// These two do nothing; graphs have them.
+struct SdRectCollision : SdAction {
+    FixedNum Width = 1, Length = 1;
+    SdOut<SdPortList> HitObjs;
+    SD_NODE(SdRectCollision, SdAction, Width, Length, HitObjs)
+};
+struct SdThreadSafeTestAction : SdAction {
+    SD_NODE(SdThreadSafeTestAction, SdAction)
+};
+
 } // namespace
 } // namespace sim::nodes

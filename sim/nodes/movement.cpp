@@ -296,5 +296,13 @@ struct SdChangeUseAcc2Tick : SdAction {
     }
 };
 
+struct SdChangeOnlyMoveFace : SdAction {
+    bool isOnly = false;
+    SD_NODE(SdChangeOnlyMoveFace, SdAction, isOnly)
+    void Do(const SdContext& context) override {
+        MovementMainSystem::ChangeOnlyMoveFace(context.F, context.Entity, isOnly);
+    }
+};
+
 } // namespace
 } // namespace sim::nodes

@@ -7,12 +7,14 @@
 #include "sim/graphs/sd_core.h"
 #include "sim/match/poison_circle_system_drops.h"
 #include "sim/model/avatar_state.h"
+#include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
 #include "sim/model/falling.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/personalize.h"
 #include "sim/model/prop.h"
+#include "sim/model/prop_picker.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
 #include "sim/nodes/random.h"
@@ -202,6 +204,21 @@ struct SdRemoveProp : SdAction {
             if (bag->TacId != 0)
                 KnapsackUtils::RemoveTacVolume(frame, target, std::min(bag->TacVal, PropVal), SceneCreate);
         }
+    }
+};
+
+// Not while it picks something up.
+struct SdChangeSteal : SdAction {
+    bool IsOpen = true;
+    SdIn<SdPortEntity> Target;
+    SD_NODE(SdChangeSteal, SdAction, IsOpen, Target)
+
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdChangeSteal Execute");
+        EntityHandle target = Target.OrIfNone(context.Entity);
+        const CombatFsm* fsm = context.F.TryGet<CombatFsm>(target);
+        PropNodePicker* picker = context.F.TryGet<PropNodePicker>(target);
+        if (fsm && fsm->State != CombatState::Pick && picker) picker->IsOpenSteal = IsOpen;
     }
 };
 

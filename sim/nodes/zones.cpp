@@ -1,13 +1,15 @@
 #include "sim/graphs/sd_core.h"
 #include "sim/match/interaction_system.h"
 #include "sim/match/interaction_utils.h"
+#include "sim/match/poison_circle_system.h"
 #include "sim/match/squad_utils.h"
+#include "sim/model/casting.h"
 #include "sim/model/frame.h"
 #include "sim/model/grassland.h"
 #include "sim/model/scout.h"
 #include "sim/runtime/transform_utils.h"
 
-// Nodes that make zones on the map for a time.
+// Nodes that make zones on the map for a time, and set the poison circle.
 namespace sim::nodes {
 namespace {
 
@@ -123,6 +125,44 @@ struct SdRemoveDeleteFlyer : SdAction {
     void Do(const SdContext& context) override {
         ProfilerScope scope("SdRemoveDeleteFlyer Execute");
         InteractionUtils::RemoveDeleteFlyer(context.F, InstId.Value(), Initiator.Or(context.Entity), KeyName.Key());
+    }
+};
+
+// The circle shrinks after that many ticks.
+struct SdSetPoisonCircleCD : SdAction {
+    int32_t CD = 0;
+    SD_NODE(SdSetPoisonCircleCD, SdAction, CD)
+
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdSetPoisonCircleCD Execute");
+        PoisonCircleSystem::SetWaiting(context.F, CD);
+    }
+};
+
+// An area that someone channels for a while.
+struct SdStartCasting : SdAction {
+    SdIn<SdPortEntity> creator;
+    SdNeeded<SdPortV3> poison; // its centre
+    SdNeeded<SdPortFP> radius;
+    SdNeeded<SdPortInt> duration;
+    SdOut<SdPortInt> CastID;
+    bool includeSelf = true, includeTeam = true, includeEnemy = true, includeFall = false;
+    SD_NODE(SdStartCasting, SdAction, creator, poison, radius, duration, CastID, includeSelf, includeTeam, includeEnemy,
+            includeFall)
+
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdStartCasting Execute");
+        Casting casting;
+        casting.Creator = creator.Or(context.Entity);
+        casting.CreateTick = context.F.Number();
+        casting.Duration = duration.Value();
+        casting.Pos = poison.Value();
+        casting.Radius = radius.Value();
+        casting.IncludeSelf = includeSelf;
+        casting.IncludeTeam = includeTeam;
+        casting.IncludeEnemy = includeEnemy;
+        casting.IncludeFall = includeFall;
+        CastID = InteractionUtils::AddCasting(context.F, casting);
     }
 };
 

@@ -2,7 +2,7 @@
 
 #include "sim/actors/prop_utils.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/match/common_ex.h"
+#include "sim/match/common_ex_props.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/env_info.h"
 #include "sim/model/systems.h"

@@ -81,6 +81,8 @@ TEST(ProjectileNodes, Bullet) {
         EXPECT_TRUE(b.Get<BulletHit>(entity).IsRemove);
     }
     b.Node(R"("Class": "SdRemoveBullet")"); // no bullet: nothing
+    b.Node(BULLET R"(, "RayNum": 2147483647)");
+    b.Run(2); // ends
 }
 
 } // namespace

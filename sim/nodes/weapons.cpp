@@ -1,0 +1,89 @@
+#include "sim/combat/weapon_utils.h"
+#include "sim/graphs/sd_core.h"
+#include "sim/model/avatar_state.h"
+#include "sim/model/frame.h"
+#include "sim/model/weapon.h"
+#include "sim/runtime/entity_command_buffer_system.h"
+
+// Nodes that change a character's weapons and what it throws.
+namespace sim::nodes {
+namespace {
+
+// The upgrade level of weapons that the character gets from now on.
+struct SdChangeWeaponExtraLevel : SdAction {
+    int32_t Level = 0;
+    SdIn<SdPortInt> InputLevel;
+    SdIn<SdPortEntity> Target;
+    SD_NODE(SdChangeWeaponExtraLevel, SdAction, Level, InputLevel, Target)
+
+    void Do(const SdContext& context) override {
+        if (auto* container = context.F.TryGet<WeaponContainer>(Target.OrIfNone(context.Entity)))
+            container->ExtraLevel = InputLevel.Or(Level);
+    }
+};
+
+// A weapon for a while, and back to the old one.
+struct SdInExclusiveWeapon : SdAction {
+    int32_t WeaponId = 0;
+    SdIn<SdPortInt> BulletVal; // unwired: a full clip
+    SD_NODE(SdInExclusiveWeapon, SdAction, WeaponId, BulletVal)
+
+    void Do(const SdContext& context) override {
+        if (WeaponId != 0) WeaponUtils::InExtraWeapon(context.F, context.Entity, WeaponId, BulletVal.Or(-1));
+    }
+};
+struct SdOutExclusiveWeapon : SdAction {
+    SD_NODE(SdOutExclusiveWeapon, SdAction)
+    void Do(const SdContext& context) override { WeaponUtils::OutExtraWeapon(context.F, context.Entity); }
+};
+
+struct SdUpgradeWeapon : SdAction {
+    int32_t Cost = 0;
+    int32_t Index = 0; // slot; 0: the weapon in hand
+    int32_t Level = 0;
+    SdIn<SdPortInt> InputLevel;
+    SdIn<SdPortEntity> Target;
+    bool mustInIdle = true;
+    SD_NODE(SdUpgradeWeapon, SdAction, Cost, Index, Level, InputLevel, Target, mustInIdle)
+
+    void Do(const SdContext& context) override {
+        WeaponUtils::UpgradeWeapon(context.F, Target.OrIfNone(context.Entity), Cost, Index, InputLevel.Or(Level),
+                                   mustInIdle);
+    }
+};
+
+struct SdChangeWeaponNodeType : SdAction {
+    bool IsHide = true;
+    SD_NODE(SdChangeWeaponNodeType, SdAction, IsHide)
+
+    void Do(const SdContext& context) override {
+        if (auto* container = context.F.TryGet<WeaponContainer>(context.Entity)) container->WeaponNodeIsHide = IsHide;
+    }
+};
+
+// The client repeats what its player pressed lately.
+struct SdUseCacheCommand : SdAction {
+    int32_t num = 5;
+    SD_NODE(SdUseCacheCommand, SdAction, num)
+
+    void Do(const SdContext& context) override {
+        EntityCommandBufferSystem::PushEvent<EventOnUseCacheCommand>(context.F, context.Entity, num);
+    }
+};
+
+// As if the tactical prop had been used now.
+struct SdSignTacticalCoolDown : SdAction {
+    SdIn<SdPortEntity> Target;
+    SD_NODE(SdSignTacticalCoolDown, SdAction, Target)
+
+    void Do(const SdContext& context) override {
+        ProfilerScope scope("SdSignTacticalCoolDown Execute");
+        auto* prop = context.F.TryGet<AvatarTacticalProp>(Target.OrIfNone(context.Entity));
+        if (!prop) return;
+        prop->InCoolDown = true;
+        prop->LastUseTick = context.F.Number();
+    }
+};
+
+} // namespace
+} // namespace sim::nodes
