@@ -54,13 +54,11 @@ struct EnvPropInfo {
 };
 
 struct EnvWidgetInfo {
-    int32_t Count = 0;
+    int32_t Count = 0; // of those in range; Entities holds the first
     int32_t Valid = 0;
     EntityHandle Entity;
     std::array<EnvEntity, 2> Entities{};
     RECORD(EnvWidgetInfo, 1223, Count, Valid, Entity, Entities)
-
-    bool IsSound() const { return size_t(Count) <= Entities.size(); }
 };
 
 struct FovObstacleInfo {
