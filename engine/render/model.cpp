@@ -85,10 +85,11 @@ const char* const ShapeKinds[] = {"box", "ball", "tube", "limb", "slab", "turn"}
 const char* const ShapeFields[] = {"at",   "rot",   "color", "joint", "mirror", "repeat", "vary", "rough", "glow", "up",
                                    "when", "sides", "bevel", "taper", "from",   "to",     "high", "with",  "use"};
 
-MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low) {
+MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, bool fine) {
     const float bevel = low ? 0 : numbers.Get(shape, "bevel", .04f);
     int sides = int(numbers.Get(shape, "sides", 14));
     if (low) sides = std::max(std::min(sides, 5), sides * 9 / 20);
+    if (fine) sides = sides * 2;
     if (const JsonValue* size = shape.Find("box")) {
         const JsonValue* taper = shape.Find("taper");
         return shapes::Box(numbers.GetVector(*size), bevel, taper ? numbers.GetPair(*taper) : vec2(1));
@@ -101,7 +102,10 @@ MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low) {
     if (const JsonValue* limb = shape.Find("limb")) {
         vec2 radii = numbers.GetPair(*limb);
         return shapes::Limb(numbers.GetVector(shape.At("from")), numbers.GetVector(shape.At("to")), radii.x, radii.y,
-                            std::min(sides, 10), low ? 1 : 3);
+                            std::min(sides, fine ? 24 : 10),
+                            low    ? 1
+                            : fine ? 6
+                                   : 3);
     }
     if (const JsonValue* outline = shape.Find("slab")) {
         float high = numbers.Get(shape, "high", .1f);
@@ -191,7 +195,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
     if (const JsonValue* defaults = model.Find("Vars"))
         for (const JsonValue& value : *defaults)
             if (!vars.contains(value.Name())) vars[std::string(value.Name())] = numbers.Get(value);
-    const bool low = vars["low"] > 0;
+    const bool low = vars["low"] > 0, fine = vars["fine"] > 0;
     uint32_t seed = uint32_t(int(vars["seed"])) * 977 + 1;
     MeshData out;
     for (const JsonValue& shape : model.At("Shapes")) {
@@ -204,7 +208,7 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
                 for (const JsonValue& value : *with) inner[std::string(value.Name())] = numbers.Get(value);
             made = Build(used->AsText(), inner, palette);
         } else
-            made = MakeShape(shape, numbers, low);
+            made = MakeShape(shape, numbers, low, fine);
 
         if (float rough = numbers.Get(shape, "rough", 0); rough > 0) Roughen(made, rough, seed);
         if (shape.Find("up")) // leaves of grass are lit like the ground they grow on

@@ -28,7 +28,8 @@ struct RenderView {             // what one camera draws in this frame
     glm::mat4 View{1}, Projection{1}, ViewProjection{1};
     glm::vec3 Eye{0}, Target{0}; // Target: where it looks; shadows are sharpest there
     uint32_t Layers = ~0u;
-    bool HasSky = false;
+    bool HasSky = false, HasOutlines = true;
+    glm::vec3 Sun{0, 1, 0};
     float ShadowDistance = 0;
     int ShadowMapSize = 1024;
     Cmd::Target Begin{}; // what it draws into, cleared as it asks for

@@ -184,6 +184,7 @@ void Pipeline::DrawCamera(const Camera& camera, const Texture* target, bool isOv
     view.Layers = camera.CullingMask;
     view.HasSky = camera.clearFlags == ClearFlags::Sky && !isOverlay;
     view.ShadowDistance = Settings.ShadowDistance;
+    view.Sun = vec3(Global(GlobalIds::Sun));
     view.ShadowMapSize = Settings.ShadowMapSize;
     const bool clearsColor = !isOverlay && camera.clearFlags <= ClearFlags::Color;
     view.Begin = {target,
@@ -209,6 +210,8 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
     out.SetGlobal(GlobalIds::ViewUp, vec4(vec3(axes[1]), 0));
     const vec4 inSight = view.Of ? m_inSight : vec4(0);
     out.SetGlobal(GlobalIds::InSight, inSight);
+    // Until a pass has drawn this view's shadows there are none: everything lies beside the map.
+    out.SetGlobal(GlobalIds::ShadowViewProjection, mat4(vec4(0), vec4(0), vec4(0), vec4(9, 9, 0, 1)));
     visible.Fill(view.Lists,
                  {.ViewProjection = view.ViewProjection, .Layers = view.Layers, .SeeThrough = inSight, .Eye = view.Eye},
                  out);
@@ -244,7 +247,11 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     out.SetGlobal(GlobalIds::DamageCircle, vec4(0));
     static const PropertyId keywords = Property("_GlobalKeywords");
     out.SetGlobal(keywords, vec4(0));
+    out.SetGlobal(GlobalIds::OutlineWidth, vec4(shot.OutlineWidth));
+    if (shot.Sun != vec3(0)) out.SetGlobal(GlobalIds::Sun, vec4(glm::normalize(shot.Sun), 0));
     RenderView view;
+    view.Sun = shot.Sun == vec3(0) ? vec3(Global(GlobalIds::Sun)) : glm::normalize(shot.Sun);
+    view.HasOutlines = shot.OutlineWidth > 0;
     view.View = shot.View;
     view.Projection = shot.Projection;
     view.Eye = shot.Eye;
@@ -262,12 +269,16 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     return target;
 }
 
+static bool IsFile(std::string_view model) { return model.ends_with(".glb") || model.ends_with(".gltf"); }
+
 TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width, int height, float yaw) {
     const Mesh& mesh = GetMesh(std::string(model));
+    std::optional<Mesh> fine; // seen from near
+    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().Build(model, {{"fine", 1}}, m_around->Colors));
     DrawList list;
     InstanceData at = InstanceData::At(glm::rotate(mat4(1), glm::radians(yaw), vec3(0, 1, 0)));
     at.Fx.w = float(list.AddJoints(RestPose()));
-    list.Add(mesh, MaterialOf(Look::Solid), at);
+    list.Add(fine ? *fine : mesh, MaterialOf(Look::Solid), at);
     const bool isHead = part == Portrait::Head;
     const vec3 target = isHead ? vec3(0, 1.45f, 0) : mesh.Center;
     const float high = isHead ? .68f : mesh.Radius * 1.02f, wide = high * float(width) / float(height);
@@ -276,6 +287,9 @@ TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width,
     shot.Eye = target + vec3(0, isHead ? 1.2f : 2.2f, -8);
     shot.View = glm::lookAtLH(shot.Eye, target, vec3(0, 1, 0));
     shot.Projection = glm::orthoLH_NO(-wide, wide, -high, high, 1.f, 20.f);
+    shot.OutlineWidth = high * .012f;
+    shot.Sun = {-.45f, .6f, -.75f}; // on the face
+    shot.ShadowDistance = isHead ? 0 : 3;
     const DrawList* const lists[] = {&list};
     return Draw(shot, lists, width, height);
 }
@@ -299,8 +313,9 @@ const ModelLibrary& Pipeline::Models() const {
     return *m_models;
 }
 
-static bool IsFile(std::string_view model) { return model.ends_with(".glb") || model.ends_with(".gltf"); }
-
+void Pipeline::Prepare(std::span<const std::string> models) {
+    for (const std::string& model : models) GetMesh(model);
+}
 const Mesh& Pipeline::GetMesh(const std::string& model) {
     std::unique_ptr<Mesh>& mesh = m_meshes[model];
     if (mesh) return *mesh;

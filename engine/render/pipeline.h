@@ -71,13 +71,17 @@ class Pipeline {
         glm::vec3 Eye{0}, Target{0};
         glm::vec4 Background{0};
         bool Sky = false;
-        float ShadowDistance = 3;
+        float OutlineWidth = 0;   // in units; 0: none
+        glm::vec3 Sun{0};         // where it stands; 0: as everywhere
+        float ShadowDistance = 3; // 0: no shadows
         int ShadowMapSize = 1024;
     };
     TexturePtr Draw(const Shot& shot, std::span<const DrawList* const> lists, int width, int height, int samples = 4);
     // A model alone, as in a portrait. Head: only the upper part of a figure.
     enum class Portrait { Head, Whole };
     TexturePtr DrawModel(std::string_view model, Portrait part, int width, int height, float yaw = 200);
+    // Builds meshes before they are seen.
+    void Prepare(std::span<const std::string> models);
     Picture TakePicture(); // of the last frame, without the interface
     Picture Read(const Texture& texture);
     Picture ReadWindow(); // before it is shown: afterwards its contents are anybody's guess

@@ -14,7 +14,7 @@ using glm::mat4, glm::vec3, glm::vec4;
 constexpr int StillTo = 2001;
 
 struct ShadowPass final : RenderPass {
-    explicit ShadowPass(const Pipeline& pipeline) : Owner(pipeline) {
+    ShadowPass() {
         When = Stage::AfterShadows;
         Name = "shadows";
         HasOwnTarget = true;
@@ -35,8 +35,8 @@ struct ShadowPass final : RenderPass {
         out.SetView(view.ViewProjection);
     }
     void Dispose() override { Map = nullptr; }
-    mat4 SunView(const RenderView& view) const {
-        const vec3 sun(Owner.Global(Property("_Sun")));
+    static mat4 SunView(const RenderView& view) {
+        const vec3 sun = view.Sun;
         const float far = view.ShadowDistance, texel = 2 * far / float(view.ShadowMapSize);
         const mat4 turn = glm::lookAtLH(vec3(0), -sun, std::abs(sun.y) > .999f ? vec3(0, 0, 1) : vec3(0, 1, 0));
         vec3 middle(turn * vec4(view.Target, 1));
@@ -47,7 +47,6 @@ struct ShadowPass final : RenderPass {
                                middle.z + 2 * far + 20) *
                turn;
     }
-    const Pipeline& Owner;
     VisibleList Visible;
     TexturePtr Map;
 };
@@ -70,14 +69,14 @@ struct SkyPass final : RenderPass {
 };
 
 struct SceneFeature final : RenderFeature {
-    explicit SceneFeature(const Pipeline& pipeline) : Owner(pipeline), Shadows(pipeline) {}
+    explicit SceneFeature(const Pipeline& pipeline) : Owner(pipeline) {}
     void AddPasses(PassQueue& queue, const RenderView& view) override {
         if (Owner.Settings.MainLightShadows && view.ShadowDistance > 0) queue.Add(Shadows);
         queue.Add(Still);
         if (Owner.Settings.Occlusion) queue.Add(Strokes);
         queue.Add(Moving);
         if (view.HasSky) queue.Add(Sky);
-        if (Owner.Settings.Outlines) queue.Add(Outlines);
+        if (Owner.Settings.Outlines && view.HasOutlines) queue.Add(Outlines);
         queue.Add(Transparent);
     }
     void Dispose() override { Shadows.Dispose(); }
