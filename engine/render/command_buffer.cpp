@@ -97,6 +97,17 @@ void CommandBuffer::DrawFullScreen(int program, const PassState& state) {
     Instances.emplace_back();
 }
 
+void CommandBuffer::Blit(const Texture& from, const Texture* to, const Material& through) {
+    const ShaderPass* pass = through.Shader().Pass(Tags::Lit);
+    if (!pass) return;
+    SetTarget({to, to ? to->Width() : 0, to ? to->Height() : 0, false, false, vec4(0), {0, 0, 1, 1}});
+    SetGlobal(GlobalIds::MainTexture, &from);
+    Use(pass->Program, pass->State);
+    if (through.Values.NeedsOwnDraw()) SetValues(&through.Values, nullptr);
+    Commands.push_back(Cmd::Draw{nullptr, uint32_t(Instances.size()), 1});
+    Instances.emplace_back();
+}
+
 void CommandBuffer::Clear() {
     Commands.clear();
     Instances.clear();

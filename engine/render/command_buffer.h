@@ -87,6 +87,8 @@ class CommandBuffer {
     void Draw(const Mesh& mesh, const Material& material, std::span<const InstanceData> at, PassTags tag = Tags::Lit);
     void DrawFullScreen(int program, const PassState& state); // a triangle over everything
     void Copy(const Texture* from, const Texture* to) { Change(Cmd::Copy{from, to}); }
+    // The picture through a material whose shader reads it as "_MainTex" and covers everything (define FULL).
+    void Blit(const Texture& from, const Texture* to, const Material& through);
     void Call(const char* name, void (*run)(void*), void* with) { Change(Cmd::Call{name, run, with}); }
     void Clear();
 

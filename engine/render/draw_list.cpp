@@ -89,8 +89,8 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
                     uint64_t(entry.Variant != 0) << 39 | uint64_t(TagsOf(look) & 0x1f) << 34 |
                     uint64_t(entry.Geometry->Id & 0xffffff) << 10 | (std::bit_cast<uintptr_t>(item.Own) >> 4 & 0x3ff);
     else
-        entry.Key = uint64_t(1) << 63 | uint64_t(std::clamp(item.Order, -1024, 1023) + 1024) << 51 | queue << 38 |
-                    uint64_t(~std::bit_cast<uint32_t>(std::max(depth, 0.f)) >> 1 & 0x3fffffff) << 8;
+        entry.Key = uint64_t(1) << 63 | uint64_t(std::clamp<int>(item.Order, -1024, 1023) + 1024) << 52 | queue << 39 |
+                    uint64_t(item.Priority + 128) << 31 | (~std::bit_cast<uint32_t>(std::max(depth, 0.f)) & 0x7fffffff);
     m_entries.push_back(entry);
 }
 

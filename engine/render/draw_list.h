@@ -17,7 +17,9 @@ struct DrawItem {
     uint32_t First = 0, Count = 1;
     glm::vec3 Center{0}; // of the sphere that holds it, in the world
     float Radius = 0;
-    int Order = 0; // among what is seen through: higher ones are drawn later
+    // Among what is seen through, higher ones are drawn later: by order, then queue, then priority, then distance.
+    int16_t Order = 0;
+    int8_t Priority = 0;
     uint8_t Layer = 0;
     bool Shadows = true;
     Renderer* Of = nullptr; // who hears that it is seen

@@ -86,7 +86,8 @@ const PropertyId ViewProjection = Property("_ViewProjection"), InverseViewProjec
                  OutlineWidth = Property("_OutlineWidth"), InSight = Property("_InSight"), Fog = Property("_FogColor"),
                  FogRange = Property("_FogRange"), DamageCircle = Property("_DamageCirclePositionWS"),
                  ShadowMap = Property("_ToonShadowMap"), Joints = Property("_Joints"),
-                 ViewRight = Property("_ViewRight"), ViewUp = Property("_ViewUp"), Sun = Property("_Sun");
+                 ViewRight = Property("_ViewRight"), ViewUp = Property("_ViewUp"), Sun = Property("_Sun"),
+                 SunColor = Property("_SunColor"), MainTexture = Property("_MainTex");
 }
 
 } // namespace engine

@@ -19,7 +19,7 @@ std::string GlobalBlock();      // as shaders declare it
 
 namespace GlobalIds {
 extern const PropertyId ViewProjection, InverseViewProjection, ShadowViewProjection, Eye, Time, OutlineWidth, InSight,
-    Fog, FogRange, DamageCircle, ShadowMap, Joints, ViewRight, ViewUp, Sun;
+    Fog, FogRange, DamageCircle, ShadowMap, Joints, ViewRight, ViewUp, Sun, SunColor, MainTexture;
 }
 
 } // namespace engine

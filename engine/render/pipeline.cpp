@@ -7,6 +7,7 @@
 #include "common/log.h"
 #include "engine/render/globals.h"
 #include "engine/render/gltf.h"
+#include "engine/render/light.h"
 #include "engine/render/patterns.h"
 #include "engine/render/renderer.h"
 #include "engine/render/scene_passes.h"
@@ -129,15 +130,23 @@ void Pipeline::RemoveFeature(const RenderFeature& feature) {
 
 // --- A frame
 
+void Pipeline::DrawMesh(const Mesh& mesh, const Material& look, std::span<const InstanceData> at) {
+    for (const InstanceData& each : at) m_extra.Add(mesh, look, each);
+}
+
 void Pipeline::Collect() {
     m_list.Clear();
+    m_list.Items = m_extra.Items;
+    m_list.Instances = m_extra.Instances;
+    m_extra.Clear();
     for (Renderer* renderer : Renderer::Live) {
         const size_t first = m_list.Items.size();
         renderer->Collect(m_list);
         for (size_t i = first; i < m_list.Items.size(); ++i) {
             DrawItem& item = m_list.Items[i];
             item.Of = renderer;
-            item.Order = renderer->sortingOrder;
+            item.Order = int16_t(renderer->sortingOrder);
+            item.Priority = int8_t(std::clamp(renderer->priority, -128, 127));
             item.Layer = uint8_t(renderer->Owner().Layer & 31);
             item.Shadows = item.Shadows && renderer->castShadows;
         }
@@ -150,6 +159,10 @@ void Pipeline::Record(double seconds) {
     m_commands.Clear();
     m_commands.Joints = m_list.Joints;
     SendGlobals(m_commands);
+    if (Light::Main) {
+        m_commands.SetGlobal(GlobalIds::Sun, vec4(-Light::Main->Forward(), 0));
+        m_commands.SetGlobal(GlobalIds::SunColor, ToVector(Light::Main->color) * Light::Main->intensity);
+    }
     m_cameras.assign(Camera::Live.begin(), Camera::Live.end());
     // Those that draw into textures first: others may show them.
     std::sort(m_cameras.begin(), m_cameras.end(), [](const Camera* a, const Camera* b) {
@@ -184,7 +197,7 @@ void Pipeline::DrawCamera(const Camera& camera, const Texture* target, bool isOv
     view.Layers = camera.CullingMask;
     view.HasSky = camera.clearFlags == ClearFlags::Sky && !isOverlay;
     view.ShadowDistance = Settings.ShadowDistance;
-    view.Sun = vec3(Global(GlobalIds::Sun));
+    view.Sun = Light::Main ? -Light::Main->Forward() : vec3(Global(GlobalIds::Sun));
     view.ShadowMapSize = Settings.ShadowMapSize;
     const bool clearsColor = !isOverlay && camera.clearFlags <= ClearFlags::Color;
     view.Begin = {target,

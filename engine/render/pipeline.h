@@ -58,6 +58,8 @@ class Pipeline {
     RenderFeature& AddFeature(std::unique_ptr<RenderFeature> feature);
     void RemoveFeature(const RenderFeature& feature);
 
+    // For this frame only, without a renderer; before Collect. Mesh and material live until the frame is drawn.
+    void DrawMesh(const Mesh& mesh, const Material& look, std::span<const InstanceData> at);
     void Collect();              // asks the renderers
     void Record(double seconds); // the commands for all cameras; seconds since the start, for what moves by itself
     // What comes after everything, on the window: the interface.
@@ -111,7 +113,7 @@ class Pipeline {
     int m_meshVersion = 1;
     std::vector<std::unique_ptr<RenderFeature>> m_features;
     PassQueue m_queue;
-    DrawList m_list;
+    DrawList m_list, m_extra;
     VisibleList m_visible, m_shadowed;
     CommandBuffer m_commands;
     std::vector<Values> m_globals;

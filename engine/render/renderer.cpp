@@ -9,7 +9,7 @@
 namespace engine {
 using glm::mat4, glm::vec3;
 
-COMPONENT(Renderer, Component, sortingOrder, castShadows, materials)
+COMPONENT(Renderer, Component, sortingOrder, priority, castShadows, materials)
 COMPONENT(ModelRenderer, Renderer, model, look, color, outline, paint, shown)
 COMPONENT(CharacterModel, ModelRenderer, hand)
 

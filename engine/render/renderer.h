@@ -25,6 +25,7 @@ struct Bounds {
 
 struct Renderer : Component {
     int sortingOrder = 0; // among what is seen through: higher ones are drawn later
+    int priority = 0;     // the same, within one order and render queue; -128 to 127
     bool castShadows = true;
     std::vector<std::string> materials; // names of shaders or material files; none: what the renderer's kind asks for
 

@@ -305,6 +305,10 @@ void AddOwnShaders() {
                .RenderQueue = 3400});
     AddShader(
         {.Name = "Mark", .Passes = {{"ToonRender", "mark", flat}}, .Properties = {BaseColor}, .RenderQueue = 3000});
+    AddShader(
+        {.Name = "Picture",
+         .Passes = {{"ToonRender", "picture", {.Depth = Compare::Always, .DepthWrite = false, .Sides = Cull::None}}},
+         .Properties = {Property("_MainTex")}});
     AddShader({.Name = "Ground", .Passes = {{"ToonRender", "ground"}}, .Properties = {}, .RenderQueue = 2100});
     AddShader({.Name = "Water", .Passes = {{"ToonRender", "water"}}, .Properties = {}, .RenderQueue = 2200});
 }

@@ -1,3 +1,4 @@
+#include "engine/render/culling_group.h"
 #include "tests/engine/render/scene_fixture.h"
 
 namespace engine {
@@ -71,6 +72,24 @@ TEST_F(CameraTest, DrawsInItsOrder) {
     Eye->SetEnabled(false);
     EXPECT_EQ(Camera::Main, nullptr) << "the others draw into a texture or over somebody's picture";
     Eye->SetEnabled(true);
+}
+
+// Hears of changes only, of several at a time.
+TEST_F(CameraTest, ACullingGroupHearsWhatComesAndGoes) {
+    std::vector<vec4> spheres{{0, 0, 0, 1}, {500, 0, 0, 1}, {0, 0, 30, 1}};
+    std::string heard;
+    CullingGroup group;
+    group.Bands = {10, 20};
+    group.OnChange = [&](int index, bool isVisible) { heard += std::to_string(index) + (isVisible ? "+ " : "- "); };
+    group.SetSpheres(spheres);
+    group.Update();
+    group.Update();
+    EXPECT_EQ(heard, "0+ 1- 2- ") << "the others lie beyond the last band";
+    spheres[0].x = 500;
+    spheres[2].z = 15;
+    group.Update();
+    EXPECT_EQ(heard, "0+ 1- 2- 0- 2+ ");
+    EXPECT_EQ(group.Band(2), 1);
 }
 
 } // namespace engine

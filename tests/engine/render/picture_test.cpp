@@ -1,10 +1,8 @@
 #include "engine/render/picture.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include <fstream>
-#include <iterator>
 
 #include "common/errors.h"
 
@@ -24,28 +22,16 @@ TEST(SavePicture, KeepsTheColours) {
     const std::string file = testing::TempDir() + "picture.png";
     SavePicture(file, picture);
 
-    std::ifstream in(file, std::ios::binary);
-    const std::string bytes{std::istreambuf_iterator<char>(in), {}};
-    ASSERT_EQ(bytes.substr(1, 3), "PNG");
-    auto chunk = [&](const char* name) {
-        const size_t at = bytes.find(name);
-        uint32_t size = 0;
-        for (size_t i = 0; i < 4; ++i) size = size << 8 | uint8_t(bytes[at - 4 + i]);
-        return bytes.substr(at + 4, size);
-    };
-    const std::string palette = chunk("PLTE"), packed = chunk("IDAT");
-    std::string rows(32 * 65, 0);
-    uLongf size = rows.size();
-    ASSERT_EQ(uncompress(reinterpret_cast<Bytef*>(rows.data()), &size, reinterpret_cast<const Bytef*>(packed.data()),
-                         packed.size()),
-              Z_OK);
+    const Picture read = ReadPicture(file);
+    ASSERT_EQ(read.Width, 64);
+    ASSERT_EQ(read.Height, 32);
     for (int y = 0; y < 32; ++y)
-        for (int x = 0; x < 64; ++x) {
-            const size_t entry = uint8_t(rows[size_t(y * 65 + 1 + x)]);
+        for (int x = 0; x < 64; ++x)
             for (size_t k = 0; k < 3; ++k)
-                ASSERT_NEAR(uint8_t(palette[entry * 3 + k]), color(x, y)[k], 6) << x << " " << y;
-        }
+                ASSERT_NEAR(read.Pixels[size_t(y * 64 + x) * 4 + k], color(x, y)[k], 6) << x << " " << y;
     EXPECT_THROW(SavePicture("/nowhere/picture.png", picture), common::InvalidOperationError);
+    std::ofstream(file) << "not a picture";
+    EXPECT_THROW(ReadPicture(file), common::DataError);
 }
 
 } // namespace engine
