@@ -1,6 +1,5 @@
 #include "engine/render/picture.h"
 
-#include <png.h>
 #include <zlib.h>
 
 #include <algorithm>
@@ -132,20 +131,6 @@ void SavePicture(const std::string& file, const Picture& picture) {
     WriteChunk(out, "IDAT", Compress(rows));
     WriteChunk(out, "IEND", "");
     if (!out.flush()) throw common::InvalidOperationError("can't write " + file);
-}
-
-Picture ReadPicture(const std::string& file) {
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    Picture picture;
-    bool isRead = png_image_begin_read_from_file(&image, file.c_str());
-    if (isRead) {
-        image.format = PNG_FORMAT_RGBA;
-        picture = {int(image.width), int(image.height), std::vector<uint8_t>(PNG_IMAGE_SIZE(image))};
-        isRead = png_image_finish_read(&image, nullptr, picture.Pixels.data(), 0, nullptr);
-    }
-    if (!isRead) throw common::DataError(file + ": " + image.message);
-    return picture;
 }
 
 } // namespace engine

@@ -15,7 +15,4 @@ struct Picture {
 // written.
 void SavePicture(const std::string& file, const Picture& picture);
 
-// A PNG. DataError("FILE: what") for a broken one.
-Picture ReadPicture(const std::string& file);
-
 } // namespace engine

@@ -1,8 +1,8 @@
 #include "engine/render/picture.h"
 
 #include <gtest/gtest.h>
+#include <png.h>
 
-#include <fstream>
 
 #include "common/errors.h"
 
@@ -22,16 +22,19 @@ TEST(SavePicture, KeepsTheColours) {
     const std::string file = testing::TempDir() + "picture.png";
     SavePicture(file, picture);
 
-    const Picture read = ReadPicture(file);
-    ASSERT_EQ(read.Width, 64);
-    ASSERT_EQ(read.Height, 32);
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    ASSERT_TRUE(png_image_begin_read_from_file(&image, file.c_str()));
+    ASSERT_EQ(image.width, 64u);
+    ASSERT_EQ(image.height, 32u);
+    image.format = PNG_FORMAT_RGBA;
+    std::vector<uint8_t> read(PNG_IMAGE_SIZE(image));
+    ASSERT_TRUE(png_image_finish_read(&image, nullptr, read.data(), 0, nullptr));
     for (int y = 0; y < 32; ++y)
         for (int x = 0; x < 64; ++x)
             for (size_t k = 0; k < 3; ++k)
-                ASSERT_NEAR(read.Pixels[size_t(y * 64 + x) * 4 + k], color(x, y)[k], 6) << x << " " << y;
+                ASSERT_NEAR(read[size_t(y * 64 + x) * 4 + k], color(x, y)[k], 6) << x << " " << y;
     EXPECT_THROW(SavePicture("/nowhere/picture.png", picture), common::InvalidOperationError);
-    std::ofstream(file) << "not a picture";
-    EXPECT_THROW(ReadPicture(file), common::DataError);
 }
 
 } // namespace engine
