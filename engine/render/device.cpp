@@ -41,7 +41,7 @@ Device::~Device() {
 std::unique_ptr<Device> Device::Nothing() { return std::make_unique<NullDevice>(); }
 Device& Device::Current() {
     if (!s_current) {
-        static NullDevice nothing;
+        static NullDevice& nothing = *new NullDevice; // outlives all that was made with it
         s_current = &nothing;
     }
     return *s_current;

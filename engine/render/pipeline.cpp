@@ -169,9 +169,15 @@ void Pipeline::Record(double seconds) {
         const bool aShows = !a->TargetTexture, bShows = !b->TargetTexture;
         return aShows != bShows ? bShows : a->depth != b->depth ? a->depth < b->depth : a < b;
     });
+    // A camera may have got its texture after it was enabled.
+    auto shows = [](const Camera* each) { return each->role == CameraRole::Base && !each->TargetTexture; };
+    const auto main = std::find_if(Camera::Live.begin(), Camera::Live.end(), shows);
+    Camera::Main = main == Camera::Live.end() ? nullptr : *main;
     const int width = std::max(1, int(std::lround(float(m_width) * Settings.RenderScale)));
     const int height = std::max(1, int(std::lround(float(m_height) * Settings.RenderScale)));
     EnsureTexture(m_picture, {.Width = width, .Height = height, .Depth = true, .Samples = Settings.Samples});
+    if (!Camera::Main) // the interface stands alone, on black
+        m_commands.SetTarget({m_picture.get(), width, height, true, true, vec4(0, 0, 0, 1), {0, 0, 1, 1}});
     for (const Camera* camera : m_cameras) {
         if (camera->role == CameraRole::Overlay) continue;
         const Texture* target = camera->TargetTexture ? camera->TargetTexture.get() : m_picture.get();
