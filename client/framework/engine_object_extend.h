@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+#include <string_view>
+
+#include "engine/scene/object.h"
+
+// Small helpers for scene objects.
+namespace client {
+using engine::Object;
+
+Object* FindChild(const Object* object, std::string_view childName, bool recursively = false);
+template <class T>
+T& GetOrAddComponent(Object& object) {
+    T* found = object.Get<T>();
+    return found ? *found : object.Add<T>();
+}
+// Shows or hides it with its own animation, where it has one. The action runs when that is done.
+void SetActiveAnim(Object& object, bool value, std::function<void()> action = {});
+void Hide(Object& object, std::function<void()> call = {}); // plays a panel's closing animation
+
+} // namespace client

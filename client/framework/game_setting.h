@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+
+// What the client was built to do, and where its content lies.
+namespace client::GameSetting {
+
+extern bool IsSkipHotUpdate, IsSkipHardUpdate;
+extern bool UsingVoice;
+extern bool IsEnableEventTrack; // analytics events are sent
+extern bool IsAlpha;
+
+// The asset server: the version file names it, and on a desktop the game server's address. Empty: no hot update.
+extern std::string ASSETS_CDN_URL;
+constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // its name in catalogs
+std::string ASSETS_VERSION_INFO_URL();
+
+std::string ASSETS_CACHE_RUNTIME_PATH(); // the folder of all that is downloaded
+// Packaged with the program / here now / as last downloaded.
+std::string ASSETS_VERSION_INFO_DEFAULT();
+std::string ASSETS_VERSION_INFO_LOCAL();
+std::string ASSETS_VERSION_INFO_REMOTE();
+std::string ASSETS_CATALOG_INFO_DEFAULT();
+std::string ASSETS_CATALOG_INFO_REMOTE();
+std::string ASSETS_CATALOG_HASH_DEFAULT();
+std::string ASSETS_CATALOG_HASH_REMOTE();
+std::string ASSETS_SETTINGS_DEFAULT();
+constexpr const char* ASSETS_VERSION_INFO_LOCAL_STR = "aa/version.txt"; // in the package
+constexpr const char* ASSETS_CATALOG_INFO_LOCAL_STR = "aa/catalog.json";
+constexpr const char* ASSETS_CATALOG_HASH_LOCAL_STR = "aa/catalog.hash";
+
+int UpdateFPS(); // of the simulation
+
+// The servers that this client was started for ("--server"): they stand in for those of its tables. Empty: none.
+const std::string& ServerUrl(); // "http://127.0.0.1:8100"
+void SetServerUrl(const std::string& url);
+
+} // namespace client::GameSetting

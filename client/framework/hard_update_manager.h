@@ -1,0 +1,29 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "client/framework/singleton.h"
+#include "common/record.h"
+#include "common/task.h"
+
+namespace client {
+
+struct GameUpdateConfig { // the file that each client asks for first
+    std::string MinAndroidNativeVersion, MinIOSNativeVersion;
+    std::string GooglePlayUrl, AppStoreUrl;
+    std::string HotUpdateAndroidUrl, HotUpdateIOSUrl;
+    RECORD(GameUpdateConfig, 0, MinAndroidNativeVersion, MinIOSNativeVersion, GooglePlayUrl, AppStoreUrl,
+           HotUpdateAndroidUrl, HotUpdateIOSUrl)
+};
+
+// On phones: is the program itself too old for the server? Then it must come anew from the store.
+class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {
+  public:
+    common::Task<> CheckHardUpdate(std::function<void()> notHardUpdateCallback);
+    static bool IsNeedUpdate(const std::string& minNativeVersion);
+    static void UpdateHotUpdateUrl(const std::string& hotUpdateUrl);
+
+    static std::string ConfigHost; // "https://host" of the file, without a slash behind
+};
+
+} // namespace client

@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "common/task.h"
+#include "engine/scene/component.h"
+
+namespace client {
+
+// From the first frame to the running scripts: network, services, hard and hot update, tables, Lua. Only the scene
+// "Load" takes the whole road.
+class StartUp : public engine::Component {
+  public:
+    static common::Task<> RuntimeInit(); // once the first scene stands
+    static void InitBeforeHotUpdate();
+    static common::Task<> CheckNetwork();
+    static void InitWithoutHotUpdate();
+    static common::Task<> InitOnlineServices();
+    static void CheckUpdate();
+    static void CheckHotUpdate();
+    static void InitAfterHotUpdate();
+    static void CloseView(); // the launch view, when the scripts show their first screen
+
+    static const std::string& CurrentSceneName();
+    static bool IsStartUpScene();
+    static inline std::string StartUpSceneName = "Load";
+
+    void OnAwake() override { InitBeforeHotUpdate(); }
+};
+
+} // namespace client

@@ -1,0 +1,29 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+
+// Time stamps: seconds since 1970 in UTC, "Long" ones in milliseconds.
+namespace client::TimeUtils {
+
+int64_t NowTimeStamp();
+int64_t NowLongTimeStamp();
+int64_t LocalNowTimeStamp();
+int64_t LocalNowLongTimeStamp();
+int32_t GetOffsetHours();                                                 // of the local zone, whole ones
+int64_t GetTargetTimeStamp(int32_t hour, int32_t minute, int32_t second); // today, UTC
+
+struct DateTime {
+    int Year = 1970, Month = 1, Day = 1, Hour = 0, Minute = 0, Second = 0;
+    bool operator==(const DateTime&) const = default;
+};
+DateTime GetTime(int64_t timeStamp); // UTC
+DateTime GetLocalTime(int64_t timeStamp);
+std::string GetTimeStr(int64_t timeStamp); // "1970-01-01 00:00:00", UTC
+
+void DelayDo(std::function<void()> callback, int32_t time); // ms; 0: at once
+
+// For tests: another clock than the system's. None: the system's.
+void SetClock(std::function<int64_t()> milliseconds);
+
+} // namespace client::TimeUtils
