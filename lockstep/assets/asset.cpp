@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <deque>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -99,6 +100,25 @@ AssetId AssetIdOf(std::string_view path) {
     return {XXH3_64bits(name.data(), name.size())};
 }
 
+// A file may name numbers and texts that say little by themselves, "Names": {"3 s": 90}, and then means them by "$3 s".
+static common::JsonDocument LoadDocument(const std::string& file) {
+    common::JsonDocument document = common::JsonDocument::Load(file);
+    const common::JsonValue* names = document.Root().Find("Names");
+    if (!names) return document;
+    std::ifstream stream(file, std::ios::binary);
+    std::string text(std::istreambuf_iterator<char>(stream), {});
+    for (const common::JsonValue& each : names->AsObject()) {
+        const std::string name = "\"$" + std::string(each.Name()) + "\"";
+        std::string value(each.IsNumber() ? each.Text() : each.AsText());
+        if (each.IsText()) value = "\"" + value + "\"";
+        for (size_t at = 0; (at = text.find(name, at)) != text.npos; at += value.size())
+            text.replace(at, name.size(), value);
+    }
+    document = common::JsonDocument::Parse(std::move(text), file);
+    document.Root().Take("Names");
+    return document;
+}
+
 struct AssetRegistry::Data {
     std::vector<std::unique_ptr<SimAsset>> Assets;
     IdTable Ids;
@@ -132,7 +152,7 @@ struct AssetRegistry::Loading {
         std::string name = ContentFile(path);
         File& file = Files.emplace_back(File{path, {}});
         if (!std::filesystem::is_regular_file(name)) return nullptr;
-        file.Document = common::JsonDocument::Load(name);
+        file.Document = LoadDocument(name);
         file.Document->Root().AsObject();
         return &file.Document->Root();
     }

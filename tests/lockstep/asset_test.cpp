@@ -185,6 +185,15 @@ TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
     EXPECT_EQ(std::count(Log.begin(), Log.end(), '\n'), 4) << Log;
 }
 
+TEST_F(AssetTest, ReadsNamesAsWhatTheyStandFor) {
+    Write("A.json", R"({"Names": {"its twin": "B", "some id": 77}, "Class": "Linked", "Id": "$some id",
+        "Next": "$its twin"})");
+    Write("B.json", R"({"Class": "Linked"})");
+    auto* a = Assets.Find<Linked>("A");
+    ASSERT_TRUE(a);
+    EXPECT_EQ(std::pair(a->Id.Value, a->Length), std::pair(uint64_t(77), 2));
+}
+
 TEST_F(AssetTest, EndsLinksThatGoInCircles) {
     Write("A.json", R"({"Class": "Linked", "Next": "B"})");
     Write("B.json", R"({"Class": "Linked", "Next": "A"})");
