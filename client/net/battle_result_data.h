@@ -52,7 +52,8 @@ extern bool IsEnd;
 extern int32_t TeamRank; // of the own team; 0: none yet
 extern int32_t Rank;     // the player's own
 extern int32_t SurviveTeamCount, TotalTeamCount;
-extern BattleResult GameResult; // as the match server gets it
+extern BattleResult GameResult;                                                         // as the match server gets it
+inline std::vector<BattlePlayerResult>& TempPlayerList() { return GameResult.Players; } // of the last build
 extern BattlePlayerResult SelfResult;
 extern std::map<int32_t, HeadShotData> HeadShotDict; // by user id
 extern LogGameData LogData;

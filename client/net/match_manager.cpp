@@ -9,6 +9,7 @@
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "common/log.h"
+#include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
@@ -22,9 +23,12 @@ static engine::Ref<MatchManager> s_instance;
 
 MatchManager& MatchManager::Instance() {
     if (s_instance) return *s_instance;
-    engine::Object& object = engine::NewObject("[ClientMatchManager]");
+    const engine::Object* original = engine::TryLoad<engine::Object>(Path);
+    engine::Object& object = original ? engine::Instantiate(*original) : engine::NewObject("");
+    object.Name = "[ClientMatchManager]";
     engine::KeepOverLoads(object);
-    return object.Add<MatchManager>();
+    if (!s_instance) object.Add<MatchManager>();
+    return *s_instance;
 }
 MatchNetwork& MatchManager::Network() { return *Instance().m_network; }
 

@@ -15,6 +15,7 @@ std::string QueueName = "battle_royale_single";
 int32_t ModeId = 0;
 client::MatchData MatchData;
 bool InGaming = false;
+int32_t LeaveTimeout = 15'000;
 
 namespace {
 
@@ -23,6 +24,7 @@ GameModeData g_mode;
 bool g_isInit = false;
 bool g_hasLeft = false, g_hasSettle = false; // the server let the player go; his settlement is here
 Callback g_leaveCall;
+int g_leaves = 0;              // calls so far
 bool g_selfDisconnect = false; // the client itself wants the end
 
 int64_t UnixNow() {
@@ -162,8 +164,15 @@ bool Connect(const std::string& ip, int32_t port) {
     return true;
 }
 
+static common::Task<> EndLeaveInTime(int number) {
+    common::Task<> wait = common::Delay(LeaveTimeout);
+    co_await wait;
+    if (number == g_leaves && g_leaveCall && MatchManager::Network().IsConnected())
+        MatchManager::Network().Disconnect(0);
+}
 void LeaveMatch(Callback callback) {
     g_leaveCall = std::move(callback);
+    EndLeaveInTime(++g_leaves);
     MatchNetwork& network = MatchManager::Network();
     network.OpLeaveRoom(false, false);
     if (!network.IsConnected()) CallLeave(false); // nothing was sent, so nobody will answer

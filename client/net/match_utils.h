@@ -37,7 +37,9 @@ common::Task<> CancelMatch(Callback callback);
 common::Task<> CompleteMatch(Callback callback);
 
 bool Connect(const std::string& ip, int32_t port); // false: no such address
-void LeaveMatch(Callback callback);                // told when the connection has ended, or at a refusal
+// Told when the connection has ended, or at a refusal. Without answer and settlement in time it counts as lost.
+void LeaveMatch(Callback callback);
+extern int32_t LeaveTimeout; // ms
 void TestStart();
 void SendResult(const BattleResult& result);
 void Disconnect();

@@ -18,7 +18,8 @@ extern char** environ;
 
 namespace tests {
 
-OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles)
+OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles,
+                           int version)
     : Name(name) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw common::InvalidOperationError("no pipe");
@@ -26,8 +27,9 @@ OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, c
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
-    std::string count = std::to_string(battles);
-    const char* arguments[] = {PLAYER_PROGRAM, server.c_str(), name.c_str(), queue.c_str(), count.c_str(), nullptr};
+    std::string count = std::to_string(battles), number = std::to_string(version);
+    const char* arguments[] = {PLAYER_PROGRAM, server.c_str(), name.c_str(), queue.c_str(),
+                               count.c_str(),  number.c_str(), nullptr};
     int failed = posix_spawn(&m_process, PLAYER_PROGRAM, &actions, nullptr, const_cast<char**>(arguments), environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
@@ -61,8 +63,8 @@ int OnlinePlayer::Count(const std::string& word) const {
 
 Crowd::Crowd(tools::ServerOptions options) : Server(std::move(options)) { Server.Start(); }
 
-OnlinePlayer& Crowd::Add(const std::string& name, const std::string& queue, int battles) {
-    Players.push_back(std::make_unique<OnlinePlayer>(Server.BaseUrl(), name, queue, battles));
+OnlinePlayer& Crowd::Add(const std::string& name, const std::string& queue, int battles, int version) {
+    Players.push_back(std::make_unique<OnlinePlayer>(Server.BaseUrl(), name, queue, battles, version));
     return *Players.back();
 }
 bool Crowd::Until(const std::function<bool()>& test, int seconds) {

@@ -12,7 +12,8 @@ namespace tests {
 
 class OnlinePlayer {
   public:
-    OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles);
+    OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles,
+                 int version);
     ~OnlinePlayer(); // kills it where it still runs
 
     void Read();
@@ -35,7 +36,7 @@ class Crowd {
   public:
     explicit Crowd(tools::ServerOptions options);
 
-    OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1);
+    OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1, int version = 1);
     // Reads what they say until the test holds.
     bool Until(const std::function<bool()>& test, int seconds);
     bool All(const std::string& word, int seconds); // have said so

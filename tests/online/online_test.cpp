@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 
 #include "tests/online/crowd.h"
@@ -46,6 +48,32 @@ TEST(Online, FourPeopleFightTheSameBattle) {
         EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
         EXPECT_EQ(player->Count("LOST"), 0) << player->Name;
     }
+}
+
+// Whole battles, ten rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
+TEST(Online, ManyWholeBattles) {
+    const char* wanted = std::getenv("ONLINE_BATTLES");
+    if (!wanted) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
+    constexpr int Rooms = 10, People = 4;
+    int battles = std::max(1, std::atoi(wanted) / Rooms);
+    int rooms = std::min(Rooms, std::atoi(wanted));
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 5'000});
+    for (int room = 0; room < rooms; ++room)
+        for (int i = 0; i < People; ++i)
+            crowd.Add("P" + std::to_string(room) + "." + std::to_string(i), "fruit_team", battles, room + 1);
+    auto haveEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
+    EXPECT_TRUE(crowd.Until(haveEnded, battles * 600));
+    Crowd::Sums sums = crowd.Compare();
+    int settled = 0, lost = 0;
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Count("SETTLED"), battles) << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+        settled += player->Count("SETTLED");
+        lost += player->Count("LOST");
+    }
+    EXPECT_EQ(sums.Different, 0);
+    std::printf("%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different\n",
+                battles * rooms, rooms, settled, lost, sums.Equal, sums.Different);
 }
 
 } // namespace

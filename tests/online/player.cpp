@@ -1,6 +1,7 @@
 // A player without a window, on the client's own network code. It signs in by name, plays battles one after the other,
 // running about and shooting, and tells on its output what happens, a line each.
-//     online_player http://127.0.0.1:8100 NAME [QUEUE [BATTLES]]
+//     online_player http://127.0.0.1:8100 NAME [QUEUE [BATTLES [VERSION]]]
+// Only players of one version meet.
 #include <chrono>
 #include <cstdarg>
 #include <cstdio>
@@ -136,7 +137,7 @@ struct SignedIn {
 
 class Player {
   public:
-    Player(std::string server, const std::string& name, std::string queue) : m_queue(std::move(queue)) {
+    Player(std::string server, const std::string& name, std::string queue, int version) : m_queue(std::move(queue)) {
         SignIn(server, name);
         client::MatchQueueConfig queues = client::MatchQueueConfig::Instance();
         client::MatchServerData node;
@@ -148,7 +149,7 @@ class Player {
         client::NetHost& host = client::Host();
         host.Token = [this] { return m_me.AccessToken; };
         host.UserId = [this] { return m_me.PlayerId; };
-        host.Version = [] { return 1; };
+        host.Version = [version] { return version; };
         host.EnterRoom = [this] { m_enters = true; };
         host.OnNetWorkError = [this] {
             Tell("LOST");
@@ -254,9 +255,10 @@ class Player {
 };
 
 int Run(int count, char** texts) {
-    if (count < 3) throw common::ArgumentError("online_player SERVER NAME [QUEUE [BATTLES]]");
+    if (count < 3) throw common::ArgumentError("online_player SERVER NAME [QUEUE [BATTLES [VERSION]]]");
     engine::Settings::Open("/dev/null");
-    Player player(texts[1], texts[2], count > 3 ? texts[3] : "battle_royale_single");
+    Player player(texts[1], texts[2], count > 3 ? texts[3] : "battle_royale_single",
+                  count > 5 ? std::atoi(texts[5]) : 1);
     int battles = count > 4 ? std::atoi(texts[4]) : 1;
     Clock::time_point last = Clock::now();
     while (true) {

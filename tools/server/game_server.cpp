@@ -51,6 +51,7 @@ struct GameServer::Parts {
     }
     void Run() {
         while (!Ends) {
+            bool isBusy = false;
             {
                 std::lock_guard lock(Shared.Lock);
                 try {
@@ -60,11 +61,12 @@ struct GameServer::Parts {
                     Shared.Teams->Advance();
                     Shared.Tickets->Advance();
                     Shared.Matches->Advance();
+                    isBusy = Shared.Matches->Count() > 0;
                 } catch (const std::exception& error) {
                     common::SimLog::Exception(error);
                 }
             }
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            std::this_thread::sleep_for(std::chrono::milliseconds(isBusy ? 2 : 5));
         }
     }
 };

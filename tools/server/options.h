@@ -8,7 +8,7 @@ namespace tools {
 // Times are in ms, so that tests need not wait.
 struct ServerOptions {
     std::string Address = "127.0.0.1";
-    int Port = 0;         // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
+    int Port = 0;              // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
     std::string AdminKey = {}; // empty: no switches over HTTP
     std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
     struct Node {
@@ -16,8 +16,9 @@ struct ServerOptions {
         int Delay = 0;
     };
     std::vector<Node> Nodes = {}; // more places that answer the echo
-    bool PlatformSignIn = false; // a platform's code is then simply a name
-    bool Tests = false;          // players may start a battle by hand
+    bool PlatformSignIn = false;  // a platform's code is then simply a name
+    bool Tests = false;           // players may start a battle by hand
+    bool NoLimits = false;        // anybody may send any number of packets, good or bad
 
     int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
     int FillAfter = 10'000;     // and at which none is missing any more

@@ -74,7 +74,8 @@ void UserPort::OnReceived(int32_t user, Bytes data) {
     if (found == m_callers.end()) return;
     Caller& caller = found->second;
     uint8_t type = data.empty() ? 0 : uint8_t(data[0]);
-    if (!caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) return;
+    bool isLimited = !m_services.Options.NoLimits;
+    if (isLimited && !caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) return;
     int peer = caller.Peer;
     if (data.empty()) return m_endpoint.Disconnect(peer);
     auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
@@ -91,6 +92,7 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
         client::PacketReader fields(std::span<const std::byte>(data).subspan(1));
         OnPacket(user, uint8_t(data[0]), fields);
     } catch (const common::Error& error) {
+        if (m_services.Options.NoLimits) return;
         common::SimLog::Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
                              error.what());
         auto caller = m_callers.find(user);

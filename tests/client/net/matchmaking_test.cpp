@@ -130,6 +130,13 @@ TEST_F(Matchmaking, SurvivesEveryFailure) {
     Join();
     Server->Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3})");
     EXPECT_FALSE(Leave());
+    MatchUtils::LeaveTimeout = 300;
+    Server->Admin(R"([{"Act": "start"}, {"Act": "end"}, {"On": "match 7", "Do": "silence"}])");
+    EXPECT_FALSE(Leave()) << "the settlement never comes";
+    MatchUtils::LeaveTimeout = 15'000;
+    EXPECT_TRUE(Hears("NetworkError"));
+
+    Join();
     Server->Admin(R"({"Act": "kick", "User": )" + std::to_string(Me.PlayerId) + "}");
     EXPECT_TRUE(Hears("OnMatchDisconnected"));
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos) << "a kick is no lost connection";

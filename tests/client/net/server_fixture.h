@@ -6,6 +6,8 @@
 #include "client/framework/game_event.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "client/tables/table_file.h"
 #include "common/content.h"
 #include "common/task.h"
 #include "engine/app/settings.h"
@@ -30,7 +32,8 @@ class ServerFixture : public testing::Test {
         Server = std::make_unique<tools::GameServer>(options);
         Server->Start();
         engine::Settings::Open(testing::TempDir() + "server_fixture_settings.json");
-        client::MatchQueueConfig queues = client::MatchQueueConfig::Instance();
+        client::GameModeAssetConfig::SetInstance(client::ReadTable<client::GameModeAssetConfig>("GameModeAssetConfig"));
+        auto queues = client::ReadTable<client::MatchQueueConfig>("MatchQueueConfig");
         client::MatchServerData node;
         node.name = "Home";
         node.lobbyUrl = Server->BaseUrl();

@@ -40,6 +40,7 @@ class TeamRoom : public ServerFixture {
   protected:
     TeamRoom()
         : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .TeamKeep = 300}), Team(LobbyTeamUtils::Instance()) {
+        MatchUtils::ModeId = 0;
         MatchUtils::SetModeByQueueName("team");
         Wait(ServerUtils::UpdateServerInfoAsync({}, {}));
         Until([this] { return !Team.isConnect && !Team.LobbyNetwork.IsConnected(); });

@@ -1,0 +1,151 @@
+#include <gtest/gtest.h>
+
+#include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/net/battle_result_data.h"
+#include "common/content.h"
+#include "sim/tables/birth_config.h"
+#include "tests/content_folder.h"
+
+using namespace client;
+
+namespace {
+
+class BattleSetUp : public testing::Test {
+  protected:
+    BattleSetUp() {
+        common::SetContentFolder(TestContentFolder);
+        GameModeAssetConfig table;
+        GameModeData solo, trio;
+        solo.id = 1, solo.queueName = "solo", solo.teamSize = 1, solo.playerCount = 21, solo.mapName = "SmallGame";
+        trio.id = 2, trio.queueName = "trio", trio.teamSize = 3, trio.playerCount = 21, trio.mapName = "SmallGame";
+        table.modes = {solo, trio};
+        GameModeAssetConfig::SetInstance(table);
+        Host() = {};
+        Host().UserId = [] { return 500; };
+        Host().UserName = [] { return std::string("Me"); };
+        Host().RandomName = [] { return std::string("Bot"); };
+        Host().InitLobby = [] {
+            BattleMatchData::InitRoomData();
+            BattleData::ResetLocal();
+        };
+        Host().LogEvent = [this](const std::string& event, const std::string& json) { Logged += event + json; };
+        Host().InitLobby();
+    }
+    ~BattleSetUp() override {
+        Host().InitLobby();
+        Host() = {};
+        common::SetContentFolder(SourceContentFolder);
+    }
+    static std::string Flags() { // of all players, by user id
+        std::vector<sim::PlayerData> players;
+        BattleMatchData::GetPlayers(players);
+        std::string text;
+        for (const sim::PlayerData& player : players)
+            text += std::to_string(player.UserId) + ":" + std::to_string(player.Flag) + " ";
+        return text;
+    }
+    std::string Logged;
+};
+
+TEST_F(BattleSetUp, RoomPacketsBecomePlayers) {
+    MatchRoomPacket room;
+    room.RoomId = "r";
+    room.QueueName = "trio";
+    room.Players.resize(3);
+    room.Players[0].Id = 900, room.Players[0].Art = true;
+    room.Players[1].Id = 500, room.Players[1].TeamId = 2, room.Players[1].NickName = "a*b";
+    room.Players[1].PropSkinIds = "1:2:3";
+    room.Players[2].Id = 501, room.Players[2].HeroId = 1003;
+    EXPECT_TRUE(BattleMatchData::UpdateRoom(room));
+    EXPECT_FALSE(BattleMatchData::UpdateRoom(room));
+    EXPECT_EQ(Flags(), "500:1002 501:1000 900:1000 ");
+    const auto& players = BattleMatchData::Players;
+    EXPECT_EQ(players[0].AvatarId, 1007);
+    EXPECT_EQ(players[0].SkinId, 100701);
+    EXPECT_EQ(players[0].PropSkinIds, "1,2,3");
+    EXPECT_EQ(players[1].SkinId, 100301);
+    EXPECT_EQ(BattleMatchData::GetName(0), "ab");
+    EXPECT_EQ(BattleMatchData::GetName(7), "");
+    room.RoomId = "other";
+    room.QueueName = "solo";
+    EXPECT_TRUE(BattleMatchData::UpdateRoom(room));
+    EXPECT_EQ(Flags(), "500:500 501:501 900:900 ");
+    room.RoomId = "third";
+    room.QueueName = "unknown";
+    EXPECT_FALSE(BattleMatchData::UpdateRoom(room)) << "no map to enter";
+    EXPECT_EQ(BattleMatchData::MapName, "SmallGame");
+}
+
+TEST_F(BattleSetUp, OfflineBattlesFillTheirTeamsInOrder) {
+    BattleNewbieData::JoinNewbieRoom("SmallGame", 1001, 100101, 0, 3, 4, {}, {});
+    BattleMatchData::SetLocalPlayers({}, 0, {});
+    EXPECT_EQ(Flags(), "500:1000 501:1000 502:1000 503:1001 504:1001 ");
+    EXPECT_EQ(BattleMatchData::LocalPlayers[0].Level, 1);
+    EXPECT_EQ(BattleMatchData::GetName(501), "Bot");
+    EXPECT_TRUE(BattleMatchData::IsMain(0));
+
+    BattleNewbieData::JoinNewbieRoom("SmallGame", 1001, 100101, 0, 1, 30, {}, {});
+    BattleMatchData::SetLocalPlayers({}, 0, {});
+    EXPECT_EQ(BattleMatchData::LocalPlayers.size(), 21u);
+
+    Host().ChallengePlayers = [](const std::string&) {
+        std::vector<LocalPlayData> players(2);
+        players[1].botType = sim::BotType::GOAP;
+        return players;
+    };
+    BattleChallengeData::JoinChallengeRoom("SmallGame", {});
+    BattleMatchData::SetLocalPlayers({}, 0, {});
+    EXPECT_EQ(Flags(), "500:1000 501:1001 ");
+    EXPECT_EQ(BattleMatchData::GetName(501), "Robot");
+    EXPECT_EQ(BattleData::BackLobbyData.As<std::shared_ptr<LobbyOptions>>()->view, "Hero");
+}
+
+TEST_F(BattleSetUp, ScoresWeighEachPart) {
+    BattleResultData::GetStarWeights = [] {
+        return StarWeights{0.1f, 0.5f, 10, 100, 300, 0.5f, {{1, 100}, {3, 60}, {10, 20}}};
+    };
+    struct Case {
+        int32_t Harm, Cure, Kills, Time, Rank;
+        float Score;
+    };
+    for (const Case& c : {Case{0, 0, 0, 0, 1, 100}, Case{0, 0, 0, 0, 2, 60}, Case{0, 0, 0, 0, 10, 20},
+                          Case{0, 0, 0, 0, 11, 0}, Case{19, 3, 2, 300, 11, 1 + 1 + 20 + 50}})
+        EXPECT_EQ(BattleResultData::GetBattleScore(c.Harm, c.Cure, c.Kills, c.Time, c.Rank, false), c.Score) << c.Rank;
+    BattleResultData::GetStarWeights = nullptr;
+    BattleResultData::SyncSettlement({});
+    EXPECT_FALSE(BattleResultData::HasSettlement);
+}
+
+TEST_F(BattleSetUp, AnalyticsGetRoughFigures) {
+    BattleLogData::Leave(0);
+    BattleLogData::Leave(11);
+    EXPECT_EQ(Logged, "");
+    BattleLogData::BattleLatency(2000);
+    BattleLogData::LoadMapSuccess("M", 999);
+    EXPECT_EQ(Logged, R"(BattleLatency{"ping":10}LoadMapSuccess_M{"time":0})");
+    Logged.clear();
+    auto third = sim::FixedNum(-13) / 4;
+    BattleLogData::SendUseTacLog(3, {sim::FixedNum(1), sim::FixedNum(5) / 2, third});
+    EXPECT_NE(Logged.find(R"x("point":"(1.00, 2.50, -3.25)")x"), std::string::npos) << Logged;
+}
+
+TEST_F(BattleSetUp, ControlsAppearOneByOneInTheTutorialAlone) {
+    using namespace BattleNewbieData;
+    InitData();
+    auto mode = sim::BirthConfig::GameModel1;
+    sim::BirthConfig::GameModel1 = sim::GameModel::Battle;
+    EXPECT_TRUE(IsShowMove());
+    EXPECT_FALSE(IsShowMoveTip());
+    sim::BirthConfig::GameModel1 = sim::GameModel::Challenge;
+    EXPECT_FALSE(IsShowMove());
+    Switches[ShowMoveTip] = true;
+    EXPECT_FALSE(IsShowMoveTip()) << "its control is hidden";
+    Switches[ShowMove] = true;
+    EXPECT_TRUE(IsShowMoveTip());
+    InitData();
+    sim::BirthConfig::GameModel1 = mode;
+}
+
+} // namespace

@@ -1,0 +1,146 @@
+#include <cstdlib>
+#include <random>
+
+#include "client/net/lobby_network.h"
+#include "client/net/match_network.h"
+#include "client/net/network_utils.h"
+#include "common/log.h"
+#include "tests/client/net/server_fixture.h"
+
+using namespace client;
+
+namespace tests {
+namespace {
+
+int Many() { // more of them: DAMAGED_PACKETS=1000000
+    const char* wanted = std::getenv("DAMAGED_PACKETS");
+    return wanted ? std::atoi(wanted) : 3000;
+}
+
+// Sound packets, changed at a few places, cut or made longer.
+class Damage {
+  public:
+    template <class T, class P>
+    void Add(T type, const P& packet) {
+        PacketWriter writer;
+        writer.Put(type);
+        packet.Serialize(writer);
+        m_samples.push_back(writer.Data());
+    }
+    Bytes Next() {
+        Bytes bytes = m_samples[m_random() % m_samples.size()];
+        for (uint32_t i = m_random() % 4; i > 0 && !bytes.empty(); --i)
+            bytes[m_random() % bytes.size()] = std::byte(m_random() % 3 ? m_random() : 255);
+        if (m_random() % 4 == 0) bytes.resize(m_random() % (bytes.size() + 9) + 1, std::byte(m_random()));
+        return bytes;
+    }
+
+  private:
+    std::vector<Bytes> m_samples;
+    std::mt19937 m_random{1};
+};
+
+class DamagedPackets : public ServerFixture {
+  protected:
+    DamagedPackets() : ServerFixture({.NoLimits = true, .BotsFrom = 0, .FillAfter = 0}) {
+        common::SimLog::Init({}, {}, {}, {});
+        Room.RoomId = "r";
+        Room.QueueName = "team";
+        Room.Players.resize(3);
+        Team.Id = 7;
+        Team.CustomData = R"({"matchQueueKey":"team"})";
+        Team.Players.resize(2);
+    }
+    ~DamagedPackets() override { common::SimLog::Reset(); }
+
+    // Connects to a port of the server as somebody new, sends them all, and is still answered.
+    void Storm(int port, Damage damage, const Bytes& question) {
+        engine::UdpEndpoint endpoint;
+        int peer = endpoint.Connect("127.0.0.1", port, SignIn().AccessToken);
+        int answers = 0;
+        auto serve = [&] {
+            engine::UdpEvent event;
+            bool isOpen = false;
+            while (endpoint.Poll(event)) {
+                isOpen |= event.What == engine::UdpEvent::Kind::Connected;
+                answers += event.What == engine::UdpEvent::Kind::Received && event.Data[0] == question[0];
+                ASSERT_NE(event.What, engine::UdpEvent::Kind::Disconnected);
+            }
+            if (isOpen) answers = 1;
+        };
+        ASSERT_TRUE(Until([&] { return serve(), answers > 0; }));
+        for (int i = 0; i < Many(); ++i) {
+            endpoint.Send(peer, damage.Next(), engine::UdpDelivery::ReliableOrdered);
+            if (i % 1000 == 999) { // not faster than they are read
+                answers = 0;
+                endpoint.Send(peer, question, engine::UdpDelivery::ReliableOrdered);
+                ASSERT_TRUE(Until([&] { return serve(), answers > 0; })) << i;
+            }
+        }
+    }
+
+    MatchRoomPacket Room;
+    LobbyRoomPacket Team;
+};
+
+TEST_F(DamagedPackets, DontHarmTheServer) {
+    Damage team;
+    team.Add(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Room", "team", 3, true, 0, "{}", 5});
+    team.Add(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{1, "{}", 5});
+    team.Add(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, true, 1, "{}"});
+    team.Add(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 1, 1, "{}"});
+    team.Add(LobbyPacketType::OpKickOut, KickOutReqPacket{1});
+    team.Add(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicRoom, 1, "hello"});
+    team.Add(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+    Storm(Server->Port() + 2, team, {std::byte(LobbyPacketType::OpLeaveRoom)});
+
+    Damage match;
+    BattleResult result{true, "r", 5, {}};
+    result.Players.resize(3);
+    match.Add(MatchPacketType::SyncResult, result);
+    match.Add(MatchPacketType::GameEvent, GameEventPacket{1, Bytes(40), {1, 2}});
+    match.Add(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    Storm(Server->Port() + 3, match, {std::byte(MatchPacketType::LeaveRoom)});
+}
+
+TEST_F(DamagedPackets, DontHarmTheClient) {
+    engine::UdpEndpoint fake({.Address = "127.0.0.1", .Listens = true});
+    int peer = 0;
+    auto accept = [&] {
+        engine::UdpEvent event;
+        while (fake.Poll(event))
+            if (event.What == engine::UdpEvent::Kind::Key) fake.Answer(peer = event.Peer, engine::UdpReason::None);
+    };
+    auto storm = [&](auto& network, Damage damage) {
+        network.Connect("127.0.0.1", fake.Port(), "key");
+        ASSERT_TRUE(Until([&] { return accept(), network.Service(), network.IsConnected(); }));
+        for (int i = 0; i < Many(); ++i) {
+            fake.Send(peer, damage.Next(), engine::UdpDelivery::ReliableOrdered);
+            if (i % 100 == 99) network.Service();
+        }
+        EXPECT_TRUE(Until([&] { return network.Service(), network.IsConnected(); }));
+        network.Disconnect(0);
+        EXPECT_TRUE(Until([&] { return accept(), network.Service(), !network.IsConnected(); }));
+    };
+    Damage match;
+    match.Add(MatchPacketType::SyncRoom, Room);
+    match.Add(MatchPacketType::GameEvent, GameEventPacket{5, Bytes(40), {}});
+    match.Add(MatchPacketType::Settlement, SettlePlayerPacket{1, 2, 3, 4, 5, 6, {7}, {{8, 9}}, 0});
+    match.Add(MatchPacketType::JoinRoom, Match::JoinRoomRetPacket());
+    MatchNetwork matchNetwork;
+    storm(matchNetwork, match);
+
+    struct : LobbyNetwork {
+        void Disconnect(int) { LobbyNetwork::Disconnect(); }
+    } lobbyNetwork;
+    Damage lobby;
+    lobby.Add(LobbyPacketType::UpdateRoom, Team);
+    lobby.Add(LobbyPacketType::UpdatePlayer, LobbyPlayerPacket());
+    lobby.Add(LobbyPacketType::ChatMsg, ChatMsgPacket{ChatMsgChannel::Private, 1, 2, "hello"});
+    lobby.Add(LobbyPacketType::OpCreateRoom, CreateRoomRetPacket{RoomCreateRetCode::Success, 7});
+    lobby.Add(LobbyPacketType::KickOut, Lobby::KickOutPacket());
+    storm(lobbyNetwork, lobby);
+}
+
+} // namespace
+} // namespace tests
