@@ -1,0 +1,42 @@
+#pragma once
+#include <functional>
+#include <glm/vec3.hpp>
+#include <vector>
+
+#include "engine/animation/curve.h"
+#include "engine/reflect/class_info.h"
+#include "engine/scene/component.h"
+
+namespace client {
+
+using namespace engine;
+class CameraFollow;
+
+// Flies the battle's camera from one place to another; meanwhile it follows nobody.
+class CameraAnimation : public Component {
+  public:
+    static inline Ref<CameraAnimation> Instance;
+    std::vector<Curve> curves; // how a flight speeds up and slows down, by index
+    Ref<CameraFollow> cameraFollow;
+
+    void Init(Object& camera) { m_camera = &camera; }
+    void DoMove(glm::vec3 start, glm::vec3 end, float seconds, int curveIndex, std::function<void()> callback = {}) {
+        DoMove(start, end, seconds, curveIndex, curveIndex, curveIndex, std::move(callback));
+    }
+    void DoMove(glm::vec3 start, glm::vec3 end, float seconds, int curveXIndex, int curveYIndex, int curveZIndex,
+                std::function<void()> callback = {}); // another flight ends without its callback
+
+    void OnAwake() override { Instance = this; }
+    void OnLateFrame() override;
+
+  private:
+    const Curve* CurveAt(int index) const;
+    Ref<Object> m_camera;
+    glm::vec3 m_start{0}, m_end{0};
+    int m_curves[3]{};
+    float m_seconds = 0, m_elapsed = 0;
+    bool m_isMoving = false;
+    std::function<void()> m_callback;
+};
+
+} // namespace client

@@ -1,0 +1,41 @@
+#pragma once
+#include <vector>
+
+#include "engine/render/culling_group.h"
+
+namespace client {
+
+using namespace engine;
+
+struct CullInfo {
+    float radius = 1.5f;
+    Ref<Object> transform; // the sphere's middle, and what is switched
+    bool operator==(const CullInfo&) const = default;
+};
+
+// Switches objects off that lie far from the battle's camera or outside its picture.
+class CameraCullController : public Component {
+  public:
+    std::vector<float> cullDistance{20};
+
+    void Init(Camera& camera);
+    void UpdateCull();
+    // With update the change counts at once, else within ten frames.
+    void RegisterCulling(const CullInfo& info, bool update);
+    void UnregisterCulling(const CullInfo& info, bool update);
+    void ClearCameraCull();
+
+    void OnFrame() override;
+    void OnDisable() override { ClearCameraCull(); }
+
+  private:
+    void OnStateChanged(int index, bool isVisible);
+    std::vector<CullInfo> m_targets;
+    std::vector<glm::vec4> m_bounds;
+    std::unique_ptr<CullingGroup> m_group;
+    Ref<Camera> m_camera;
+    int m_updateFrame = 1;
+    size_t m_targetsCount = 0;
+};
+
+} // namespace client

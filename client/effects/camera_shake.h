@@ -1,0 +1,36 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "sim/model/shake.h"
+
+namespace client {
+
+// Shakes the battle's camera in its own picture plane: the follow camera adds the offset after each of its moves.
+//     CameraShake::MainCameraShake(weapon.Shake);
+class CameraShake : public Component {
+  public:
+    static inline Ref<CameraShake> Instance;
+
+    void Init(Object& camera);
+    static void MainCameraShake(const sim::ShakeInfo& info = {}); // without a time: as the component is set
+    void Shake(const sim::ShakeInfo& info);                       // a running one ends
+    glm::vec3 ShakeOffset() const { return m_offset; }
+
+    sim::ShakeType type = sim::ShakeType::Random;
+    float time = 0.5f, amount = 1;
+
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnFrame() override;
+
+  private:
+    Ref<Object> m_camera;
+    glm::vec3 m_offset{0};
+    glm::vec2 m_last{0}, m_correct{1};
+    float m_total = 0, m_elapsed = 0, m_strength = 0;
+    bool m_isFirst = false;
+};
+
+} // namespace client

@@ -1,0 +1,39 @@
+#pragma once
+#include "client/effects/camera_cull_controller.h"
+
+// Small things that scene objects do for the battle's camera.
+namespace client {
+
+// Its object is switched off while it is far away or outside the picture.
+class CameraCull : public Component {
+  public:
+    float radius = 1.5f;
+    Ref<Object> transform; // none: its own
+
+    const client::CullInfo& CullInfo() const { return m_cullInfo; }
+    void SetCullInfo(const client::CullInfo& info) { m_cullInfo = info, m_isRegister = false; }
+    Camera* MainCamera();
+    void UnregisterCulling();
+
+    void OnAwake() override;
+    void OnFrame() override;
+    void OnDestroy() override { UnregisterCulling(); }
+
+  private:
+    void Register();
+    client::CullInfo m_cullInfo;
+    Ref<Camera> m_mainCamera;
+    bool m_isRegister = false;
+};
+
+namespace CameraExtensions { // false: the camera has no controller
+bool RegisterCulling(Camera* camera, const CullInfo& info, bool update);
+bool UnregisterCulling(Camera* camera, const CullInfo& info, bool update);
+} // namespace CameraExtensions
+
+// Stands aside from its parent so that it seems upright wherever it is in the picture.
+struct PerspectiveCorrect : Component {
+    void OnLateFrame() override;
+};
+
+} // namespace client

@@ -1,0 +1,63 @@
+#pragma once
+#include <deque>
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+#include "client/bridge/entity_view_sync.h"
+#include "common/pools/leased_pool.h"
+#include "common/pools/object_pool.h"
+
+// The battle's entity views, taken from pools: nothing is made or destroyed while people fight.
+//     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity)) ...
+namespace client {
+
+class DUVEntityView;
+class DuvFov;
+
+struct CloneParam {
+    const EntityViewBase* View = nullptr; // of the template
+    glm::vec3 Position{0};
+    glm::quat Rotation{0, 0, 0, 0};
+};
+
+class EntityViewUpdaterPool : public EntityViewSync {
+  public:
+    static EntityViewUpdaterPool* Instance();                      // null: no battle is shown
+    static EntityViewBase* ViewOf(lockstep::EntityHandle entity) { // null: it has none
+        EntityViewUpdaterPool* pool = Instance();
+        return pool ? pool->GetView(entity) : nullptr;
+    }
+
+    // Fields of view by entity.
+    void RegisterEntityFov(lockstep::EntityHandle entity, DuvFov& fov);
+    void UnregisterEntityFov(lockstep::EntityHandle entity) { ActiveFovs.erase(entity); }
+    DuvFov* GetEntityFov(lockstep::EntityHandle entity) const; // null: none
+    std::unordered_map<lockstep::EntityHandle, Ref<DuvFov>> ActiveFovs;
+
+    void OnFrame() override { CheckDelayDeactiveList(); }
+    void OnGameResync(SimGame& game) override;
+
+  protected:
+    EntityViewBase& CreateView(FrameCore& frame, lockstep::EntityHandle entity, const ViewTemplateAsset& asset,
+                               std::optional<glm::vec3> position, std::optional<glm::quat> rotation) override;
+    void DestroyView(FrameCore& frame, EntityViewBase& view) override;
+    void DisableMapView(EntityViewBase& view) override;
+
+  private:
+    using ViewRef = Ref<EntityViewBase>;
+    using CharacterPool = common::ObjectPoolInst<AnyRef, CloneParam>;
+    using ViewPool = common::ObjectPool<ViewRef, CloneParam>;
+    struct DelayDeactive {
+        int FrameCount; // of the engine, from which on
+        Ref<DUVEntityView> View;
+    };
+    static ViewRef InstantiateEntityView(const CloneParam& param);
+    void CheckDelayDeactiveList();
+
+    std::map<AssetId, std::unique_ptr<ViewPool>> m_views;
+    std::unique_ptr<CharacterPool> m_players, m_agents;
+    std::deque<DelayDeactive> m_delayed;
+};
+
+} // namespace client
