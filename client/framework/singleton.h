@@ -5,7 +5,7 @@
 #include "common/errors.h"
 #include "common/format.h"
 #include "common/type_name.h"
-#include "engine/scene/component.h"
+#include "engine/scene/object.h"
 
 // The two families of singletons. A plain one is made when it is first asked for:
 //     class HttpManager : public Framework::Singleton<HttpManager> { ... };      HttpManager::Instance().Get(...)
