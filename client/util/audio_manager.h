@@ -1,0 +1,53 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/framework/singleton.h"
+#include "client/util/audio_source_info.h"
+
+// Plays the sounds and the music that objects describe (audio_source_info.h). One voice for each of them.
+//     AudioManager::Instance().PlaySound(weapon.Shot);
+namespace client {
+
+class AudioManager : public UGlobalSingleton<AudioManager> {
+  public:
+    // 0 to 1, of the music and of everything else that sounds.
+    float MusicVolume() const { return m_MusicVolume; }
+    void SetMusicVolume(float volume);
+    float SoundVolume() const { return m_SoundVolume; }
+    void SetSoundVolume(float volume);
+
+    // 1: it isn't for the one whom the camera follows, and has ended at once. The callback is told when it ends.
+    int32_t PlaySound(AudioSourceInfo& asInfo, PlayEnd cb = {});
+    void StopSound(AudioSourceInfo& asInfo);
+    void PlayBGM(AudioSourceInfo& asInfo);
+    void PlayBGM(const std::string& path, bool loop); // always in a loop
+    void StopBGM();
+
+    static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo); // its clip, loaded once; null: none
+    void LuaTest();
+
+    void Init() override;
+    void OnFrame() override;
+
+  private:
+    static constexpr size_t AsPoolCount = 128; // that wait to be used again
+    static constexpr const char* s_AudioObjPath = "Prefabs/Audio/Audio";
+    struct Sound {
+        engine::Ref<AudioSourceInfo> Info;
+        engine::Ref<engine::AudioSource> Source;
+    };
+    engine::AudioSource* TakeSource();
+    static void Configure(engine::AudioSource& source, const AudioSourceInfo& info);
+    void Release(const Sound& sound);
+    static void Finish(AudioSourceInfo& info);
+
+    engine::Ref<engine::AudioSource> m_BGMAudioSource;
+    engine::Ref<AudioSourceInfo> m_BGMAudioSourceInfo;
+    float m_MusicVolume = 1, m_MusicVolumeCache = 1, m_SoundVolume = 1;
+    const engine::Object* s_AudioObjPrefab = nullptr;
+    std::vector<engine::Ref<engine::AudioSource>> m_ASPool;
+    std::vector<Sound> m_ASDict;
+};
+
+} // namespace client
