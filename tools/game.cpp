@@ -1,24 +1,24 @@
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+#include <string_view>
 
 #include "client/screens/offline_battle.h"
 #include "engine/app/application.h"
+#include "tools/pictures/pictures.h"
 
-// The game in a window.
-int main(int, char**) {
+// The game in a window, or in pictures.
+int main(int count, char** arguments) {
     try {
-        const char* seconds = std::getenv("SECONDS");
-        engine::Application app({.Title = "Battle", .RenderScale = 1, .Samples = 4});
+        if (count > 1 && std::string_view(arguments[1]) == "pictures") {
+            if (count != 3) {
+                std::fprintf(stderr, "./play pictures FOLDER\n");
+                return 2;
+            }
+            return tools::TakePictures(arguments[2]);
+        }
+        engine::Application app({.Title = "Battle"});
         client::OfflineBattleScene battle({});
-        double end = seconds ? std::atof(seconds) : 1e9;
-        app.OnAdvance.Add([&](double passed) {
-            if ((end -= passed) < 0) app.Quit();
-        });
         app.Run();
-        const engine::FrameTimes& times = app.Times();
-        std::printf("%d draws, %ld triangles, %.2f ms a frame without the driver\n", app.Figures().Draws,
-                    app.Figures().Triangles, times.WithoutDriver() * 1000);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

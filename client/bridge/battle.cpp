@@ -47,7 +47,7 @@ const char* NameOf(EntityHandle who) {
     return link ? names[size_t(link->UserId - FirstUser) % std::size(names)] : Frame().Has<Npc>(who) ? "Monster" : "";
 }
 
-void Start(const std::string& map, int players, int seed, int threads) {
+void Start(const std::string& map, int players, int seed, int threads, bool steered) {
     s_players = players;
     ComponentRegistry::Initialize(&RegisterComponents);
     static const auto assets = std::make_shared<AssetRegistry>();
@@ -85,7 +85,7 @@ void Start(const std::string& map, int players, int seed, int threads) {
         player.UserId = FirstUser + i;
         player.AvatarId = avatars[size_t(i) % avatars.size()];
         player.Flag = i + 1;
-        player.Bot = i ? BotType::GOAP : BotType::None;
+        player.Bot = i || !steered ? BotType::GOAP : BotType::None;
         player.BotStrength = 2 + i % 3;
         player.Level = 1;
         list.push_back(player);

@@ -13,6 +13,7 @@
 #include "engine/reflect/vectors.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "sim/model/components.h"
 #include "sim/model/frame.h"
 
 namespace client {
@@ -55,7 +56,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     camera.Add<Camera>();
     Object& interface = NewObject("Interface");
     interface.Add<Canvas>();
-    Battle::Start(options.Map, options.Players, options.Seed, options.Threads);
+    Battle::Start(options.Map, options.Players, options.Seed, options.Threads, options.Steered);
     Pipeline& pipeline = app.GetPipeline();
     auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
     m_data->Map = std::make_unique<MapScene>(pipeline.Models(), *Battle::Frame().Map(), looks.Root());
@@ -80,6 +81,11 @@ OfflineBattleScene::~OfflineBattleScene() {
         if (each) each->Destroy();
     Application::Current()->GetPipeline().Show(nullptr);
     Sounds::Stop();
+}
+
+bool OfflineBattleScene::IsFighting() const {
+    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+    return hands && hands->LastAttackTick > 0 && Battle::Frame().Number() - hands->LastAttackTick < 3;
 }
 
 } // namespace client

@@ -8,12 +8,15 @@ namespace client {
 struct OfflineBattleOptions {
     std::string Map = "Harbour";
     int Players = 22, Seed = 3, Threads = 1;
+    bool Steered = true; // by a person; else the own hero plays by itself
 };
 
 class OfflineBattleScene {
   public:
     explicit OfflineBattleScene(const OfflineBattleOptions& options);
     ~OfflineBattleScene();
+
+    bool IsFighting() const; // the own hero has just fired
 
   private:
     struct Data;

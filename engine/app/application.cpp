@@ -74,7 +74,8 @@ struct Application::Data {
 
     void OpenWindow();
     void TakeEvents(Application& app);
-    void Draw(const Application& app);
+    void Record(const Application& app);
+    void Draw();
 };
 
 void Application::Data::OpenWindow() {
@@ -167,18 +168,25 @@ void Application::Frame(double seconds) {
     times.Advance = SecondsSince(mark);
     Scene::Step(float(seconds));
     times.Scene = SecondsSince(mark);
+    const uint64_t allocated = CountAllocations ? CountAllocations() : 0;
     Interface::Step(float(seconds));
     times.Interface = SecondsSince(mark);
-    m_data->Draw(*this);
+    m_data->Record(*this);
+    if (CountAllocations) m_data->Figures.Allocations = CountAllocations() - allocated;
+    if (DrawsPixels) m_data->Draw();
 }
 
-void Application::Data::Draw(const Application& app) {
+void Application::Data::Record(const Application& app) {
     Clock::time_point mark = Clock::now();
     Pipeline->Resize(int(app.WindowSize().x), int(app.WindowSize().y));
     Pipeline->Collect();
     Times.Items = SecondsSince(mark);
     Pipeline->Record(Time::Now());
     Times.Commands = SecondsSince(mark);
+}
+
+void Application::Data::Draw() {
+    Clock::time_point mark = Clock::now();
     DrawStats stats = Pipeline->Run();
     Figures.Draws = stats.Draws;
     Figures.Triangles = stats.Triangles;

@@ -31,6 +31,7 @@ struct FrameTimes {
 struct FrameFigures {
     int Draws = 0, InterfaceDraws = 0;
     long Triangles = 0;
+    uint64_t Allocations = 0; // of layout, items and commands, when somebody counts them
 };
 
 class Application {
@@ -52,6 +53,8 @@ class Application {
     glm::vec2 WindowSize() const;
     // The frame's speed limit; 0: the screen's own.
     int TargetFrameRate = 0;
+    bool DrawsPixels = true;                  // false: everything happens but the driver's part
+    uint64_t (*CountAllocations)() = nullptr; // of this thread so far; for whoever measures
 
     Pipeline& GetPipeline(); // headless, it records all and draws nothing
     const FrameTimes& Times() const;

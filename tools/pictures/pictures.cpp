@@ -1,0 +1,138 @@
+#include "tools/pictures/pictures.h"
+
+#include <SDL.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <vector>
+
+#include "client/screens/offline_battle.h"
+#include "common/json.h"
+#include "engine/app/application.h"
+#include "engine/render/picture.h"
+#include "tools/pictures/allocations.h"
+
+namespace tools {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+constexpr double FrameSeconds = 1.0 / 30;
+
+double Seconds(Clock::time_point from) { return std::chrono::duration<double>(Clock::now() - from).count(); }
+
+double Median(std::vector<double> values) {
+    if (values.empty()) return 0;
+    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
+    return values[values.size() / 2];
+}
+
+// The same MiB again and again: what everything else is measured in, so that figures of different machines compare.
+double CopySeconds() {
+    static std::vector<char> from(1 << 20, 1), to(1 << 20);
+    std::vector<double> times;
+    for (int i = 0; i < 200; ++i) {
+        Clock::time_point start = Clock::now();
+        std::memcpy(to.data(), from.data(), to.size());
+        asm volatile("" : : "r"(to.data()) : "memory");
+        times.push_back(Seconds(start));
+    }
+    return Median(times);
+}
+
+struct Figures {
+    double StartMs = 0, LoadMs = 0;
+    std::vector<double> Frame, Interface;
+    std::vector<double> Allocations;
+    int Draws = 0, InterfaceDraws = 0;
+    long Triangles = 0;
+
+    void Note(const engine::Application& app) {
+        // The simulation's ticks are counted apart; they are nearly all of what happens in Advance.
+        const engine::FrameTimes& times = app.Times();
+        Frame.push_back(times.WithoutDriver() - times.Advance);
+        Interface.push_back(times.Interface);
+        Allocations.push_back(double(app.Figures().Allocations));
+        Draws = std::max(Draws, app.Figures().Draws);
+        InterfaceDraws = std::max(InterfaceDraws, app.Figures().InterfaceDraws);
+        Triangles = std::max(Triangles, app.Figures().Triangles);
+    }
+    void Write(const std::filesystem::path& file) const {
+        double copy = CopySeconds();
+        common::JsonWriter out;
+        out.Object();
+        out.Name("frameCopies").Value(Median(Frame) / copy);
+        out.Name("hudCopies").Value(Median(Interface) / copy);
+        out.Name("draws").Value(Draws);
+        out.Name("hudDraws").Value(InterfaceDraws);
+        out.Name("triangles").Value(Triangles);
+        out.Name("engineAllocations").Value(Median(Allocations));
+        out.Name("startMs").Value(StartMs);
+        out.Name("loadMs").Value(LoadMs);
+        out.Name("memoryMB").Value(int(mallinfo2().uordblks >> 20));
+        out.End();
+        std::ofstream(file) << out.Text() << "\n";
+    }
+};
+
+void Save(engine::Application& app, const std::filesystem::path& file) {
+    engine::Picture picture;
+    picture.Width = int(app.WindowSize().x), picture.Height = int(app.WindowSize().y);
+    picture.Pixels = app.Picture();
+    engine::SavePicture(file.string(), picture);
+    std::printf("%s\n", file.c_str());
+}
+
+} // namespace
+
+int TakePictures(const std::string& folder) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    std::filesystem::create_directories(folder);
+    std::filesystem::path to = folder;
+    Figures figures;
+    Clock::time_point start = Clock::now();
+    engine::Application app({.Title = "Battle"});
+    app.CountAllocations = &AllocationsOfThisThread;
+    figures.StartMs = Seconds(start) * 1000;
+    start = Clock::now();
+    client::OfflineBattleScene battle({.Steered = false});
+    app.Frame(FrameSeconds);
+    figures.LoadMs = Seconds(start) * 1000;
+
+    // Only frames of which a picture may be taken are drawn; the time between them passes without the driver.
+    struct Moment {
+        double From; // seconds since the start
+        bool Fighting;
+        const char* Name;
+    };
+    const Moment moments[] = {{6, false, "battle-1-start"},
+                              {12, true, "battle-2-first-shot"},
+                              {20, true, "battle-3-fight"},
+                              {30, true, "battle-4-later"},
+                              {90, false, "battle-5-end"}};
+    SDL_Event mouse{}; // out of the hero's way
+    mouse.type = SDL_MOUSEMOTION;
+    mouse.motion.x = 760, mouse.motion.y = 250;
+    SDL_PushEvent(&mouse);
+    double now = 0;
+    for (const Moment& moment : moments) {
+        for (bool due = false; !due; now += FrameSeconds) {
+            const double late = moment.From + 30; // nobody fights for ever
+            app.DrawsPixels = now > moment.From - 4 * FrameSeconds && (battle.IsFighting() || !moment.Fighting);
+            app.Frame(FrameSeconds);
+            if (now > 10) figures.Note(app);
+            due = now >= moment.From && (!moment.Fighting || battle.IsFighting() || now > late);
+        }
+        Save(app, to / (std::string(moment.Name) + ".png"));
+    }
+    figures.Write(to / "figures.json");
+    return 0;
+}
+
+} // namespace tools
