@@ -5,6 +5,7 @@
 #include "client/framework/singleton.h"
 #include "common/record.h"
 #include "common/task.h"
+#include "engine/app/device.h"
 
 namespace client {
 
@@ -24,6 +25,10 @@ class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {
     static void UpdateHotUpdateUrl(const std::string& hotUpdateUrl);
 
     static std::string ConfigHost; // "https://host" of the file, without a slash behind
+    static inline std::function<engine::Platform()> PlatformOf = &engine::Device::GetPlatform;
+
+  private:
+    void AskToRetry(std::function<void()> notHardUpdateCallback);
 };
 
 } // namespace client

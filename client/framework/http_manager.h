@@ -7,6 +7,7 @@
 
 #include "client/framework/singleton.h"
 #include "common/task.h"
+#include "engine/net/web.h"
 
 namespace client {
 
@@ -44,6 +45,10 @@ class HttpManager : public Framework::Singleton<HttpManager> {
     static std::string GetTimeoutMessage(std::string_view url, std::string_view error);
 
   private:
+    engine::WebRequest Prepare(const char* method, const std::string& path) const;
+    engine::WebCall SendGet(const std::string& path, const std::string& queryJson, std::string& url) const;
+    engine::WebCall SendPost(const std::string& path, const std::string& bodyJson, std::string& url) const;
+
     std::string m_baseUrl, m_token;
     std::atomic<int32_t> m_requestCount{0};
 };

@@ -82,14 +82,16 @@ class ResManager : public Singleton<ResManager> {
     using Done = std::function<void(const engine::AssetHandle&)>;
     struct Type { // how one kind of asset is loaded
         engine::AssetHandle (*Start)(std::string key);
+        bool IsInstance = false;
     };
     template <class T>
     static Type TypeOf() {
-        return {[](std::string key) { return engine::StartLoad<T>(std::move(key)); }};
+        return {[](std::string key) { return engine::StartLoad<T>(std::move(key)); }, false};
     }
 
     engine::AssetHandle Load(Type type, const std::string& key, const AssetOwner& owner);
     engine::AssetHandle LoadLater(Type type, const std::string& key, const AssetOwner& owner, Done done);
+    void Begin(const Info& info, Type type);
     Info GetOrCreateResAssetInfo(const std::string& key);
     void CreateReference(const Info& info, const AssetOwner& owner);
     void RemoveReference(const Info& info, const AssetOwner& owner);

@@ -50,32 +50,29 @@ class Singleton {
 
 // The object of all persistent singletons: found, or made. Long-lived helper objects stand below it, too.
 engine::Object& GlobalGameObject();
-bool IsGlobalGameObjectThere();
+engine::Component& AddSingleton(const engine::ClassInfo& type); // to it
+bool CanMakeSingletons();                                       // false once the game has quit and that object is gone
 
-// Its Instance is null once the game has quit and the global object is gone.
 template <class T>
 class UGlobalSingleton : public engine::Component {
   public:
-    static T* TryInstance() {
-        State& state = TheState();
-        if (!state.Held && !(state.HasQuit && !IsGlobalGameObjectThere()))
-            state.Held = &GlobalGameObject().template Add<T>();
-        return state.Held.Get();
+    static T* TryInstance() { // null: the game ends
+        if (!Held() && CanMakeSingletons()) Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
+        return Held().Get();
     }
-    static T& Instance() { return *TryInstance(); }
+    static T& Instance() {
+        if (T* instance = TryInstance()) return *instance;
+        throw common::InvalidOperationError("The game ends.");
+    }
     virtual void Init() {} // when the component wakes
 
     void OnAwake() override { Init(); }
-    void OnQuit() override { TheState() = {{}, true}; }
+    void OnQuit() override { Held() = nullptr; }
 
   private:
-    struct State {
-        engine::Ref<T> Held;
-        bool HasQuit = false;
-    };
-    static State& TheState() {
-        static State state;
-        return state;
+    static engine::Ref<T>& Held() {
+        static engine::Ref<T> held;
+        return held;
     }
 };
 
@@ -122,7 +119,7 @@ template <class T>
 class UGlobalSingleton : public engine::Component {
   public:
     static T& Instance() {
-        if (!Held()) Held() = &GlobalGameObject().template Add<T>();
+        if (!Held()) Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
         return *Held();
     }
     virtual void Init() {} // when the component wakes

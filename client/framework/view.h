@@ -1,13 +1,11 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string>
 
 #include "common/enum_names.h"
-#include "engine/scene/ref.h"
+#include "engine/scene/object.h"
 
-namespace engine {
-class Object;
-}
 namespace client {
 
 enum class Priority : uint8_t { HUD = 0, NORMAL = 1, LAUNCH = 10, RUNTIMEINFO = 100 }; // a higher one lies above
@@ -32,7 +30,7 @@ class IView {
     virtual void OnUpdate() = 0; // each frame while it is open
 };
 
-class UICsView : public IView {
+class UICsView : public IView, public std::enable_shared_from_this<UICsView> { // made by std::make_shared
   public:
     engine::Object* UIObj() const override { return MuiObj.Get(); }
     void OnEnter(engine::Object& uiObj) override { MuiObj = &uiObj; }

@@ -1,0 +1,47 @@
+#include "client/framework/game_setting.h"
+
+#include "common/errors.h"
+#include "engine/assets/catalogs.h"
+#include "engine/net/web.h"
+#include "lockstep/session/runner.h"
+
+namespace client::GameSetting {
+
+using engine::Catalogs::PackageFolder;
+
+bool IsSkipHotUpdate = false, IsSkipHardUpdate = false;
+bool UsingVoice = false;
+bool IsEnableEventTrack = false;
+bool IsAlpha = false;
+std::string ASSETS_CDN_URL;
+
+std::string ASSETS_VERSION_INFO_URL() { return ASSETS_CDN_URL + "/version.txt"; }
+std::string ASSETS_CACHE_RUNTIME_PATH() { return engine::Catalogs::CacheFolder(); }
+std::string ASSETS_VERSION_INFO_DEFAULT() { return PackageFolder() + "/version.txt"; }
+std::string ASSETS_VERSION_INFO_LOCAL() { return ASSETS_CACHE_RUNTIME_PATH() + "/version.txt"; }
+std::string ASSETS_VERSION_INFO_REMOTE() { return ASSETS_CACHE_RUNTIME_PATH() + "/version_server.txt"; }
+std::string ASSETS_CATALOG_INFO_DEFAULT() { return PackageFolder() + "/catalog.json"; }
+std::string ASSETS_CATALOG_INFO_REMOTE() { return ASSETS_CACHE_RUNTIME_PATH() + "/catalog_2000.json"; }
+std::string ASSETS_CATALOG_HASH_DEFAULT() { return PackageFolder() + "/catalog.hash"; }
+std::string ASSETS_CATALOG_HASH_REMOTE() { return ASSETS_CACHE_RUNTIME_PATH() + "/catalog_2000.hash"; }
+std::string ASSETS_SETTINGS_DEFAULT() { return PackageFolder() + "/settings.json"; }
+
+int UpdateFPS() {
+    const lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
+    return runner ? runner->Parameters().SessionConfig.UpdateRate : lockstep::LockstepSessionConfig().UpdateRate;
+}
+
+static std::string s_serverUrl;
+const std::string& ServerUrl() { return s_serverUrl; }
+
+void SetServerUrl(const std::string& url) {
+    size_t scheme = url.find("://");
+    if (!url.empty() && scheme == url.npos) throw common::FormatError("\"" + url + "\" is no address of a server");
+    s_serverUrl = url.ends_with('/') ? url.substr(0, url.size() - 1) : url;
+    ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
+    if (url.empty()) return;
+    std::string host = s_serverUrl.substr(scheme + 3);
+    engine::AcceptPlainWeb(host.substr(0, host.find_first_of(":/")));
+}
+
+} // namespace client::GameSetting

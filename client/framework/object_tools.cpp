@@ -1,0 +1,68 @@
+#include "client/framework/object_tools.h"
+
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/time_utils.h"
+#include "client/framework/ui_manager.h"
+
+namespace client {
+
+Object* FindChild(const Object* object, std::string_view childName, bool recursively) {
+    if (!object) return nullptr;
+    if (Object* found = object->Find(childName)) return found;
+    if (recursively)
+        for (Object* child : object->Children())
+            if (Object* found = FindChild(child, childName, true)) return found;
+    return nullptr;
+}
+
+namespace ObjectTools {
+
+void RemoveGameObject(Object* object) {
+    if (object) object->Destroy();
+}
+Object* FindTransform(const Object* root, std::string_view name) {
+    return root ? FindChild(root, name, true) : engine::Scene::Find(name);
+}
+Object* FindGameObject(const Object* root, std::string_view name) { return FindTransform(root, name); }
+
+engine::Component* AddComponent(Object& object, const engine::ClassInfo& type) {
+    engine::Component* found = object.Get(type);
+    return found ? found : &object.Add(type);
+}
+engine::Component* GetComponent(const Object& object, const engine::ClassInfo& type) { return object.Get(type); }
+
+std::string Replace(std::string text, std::string_view old, std::string_view with) {
+    if (old.empty()) throw common::ArgumentError("old");
+    for (size_t at = 0; (at = text.find(old, at)) != text.npos; at += with.size()) text.replace(at, old.size(), with);
+    return text;
+}
+
+Object* AddGameObject(const Object* original, Object* parent, bool notDestroy) {
+    if (!original) return nullptr;
+    Object& made = engine::Instantiate(*original, parent);
+    if (notDestroy) engine::KeepOverLoads(made);
+    made.Position = glm::vec3(0);
+    made.Rotation = glm::quat(1, 0, 0, 0);
+    made.Scale = glm::vec3(1);
+    return &made;
+}
+Object* AddGameObject(const std::string& key, Object* parent, bool notDestroy) {
+    return AddGameObject(ResManager::Instance().LoadAssetSync<Object>(key), parent, notDestroy);
+}
+
+static Object* UIRoot(std::string_view name) {
+    return name.empty() ? nullptr : FindTransform(UIManager::Instance().MainUINode(), name);
+}
+Object* AddUIGameObject(const std::string& key, std::string_view rootName, bool notDestroy) {
+    return AddGameObject(key, UIRoot(rootName), notDestroy);
+}
+Object* AddUIGameObject(const Object* original, std::string_view rootName, bool notDestroy) {
+    return AddGameObject(original, rootName.empty() ? UIManager::Instance().MainUINode() : UIRoot(rootName),
+                         notDestroy);
+}
+
+void AwaitForMs(int32_t ms, std::function<void()> action) { TimeUtils::DelayDo(std::move(action), ms); }
+
+} // namespace ObjectTools
+} // namespace client

@@ -1,0 +1,34 @@
+#include "client/framework/vorlan_tools.h"
+
+#include "lockstep/session/runner.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+
+namespace client::VorlanTools {
+
+lockstep::SimGame* GetVorlanGame() {
+    lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
+    return runner ? runner->Game() : nullptr;
+}
+
+static sim::Frame* Checked(lockstep::FrameCore* frame) { return static_cast<sim::Frame*>(frame); }
+sim::Frame* GetFrame() {
+    lockstep::SimGame* game = GetVorlanGame();
+    if (!game) return nullptr;
+    lockstep::FrameCore* predicted = game->PredictedFrame();
+    return Checked(predicted ? predicted : game->VerifiedFrame());
+}
+sim::Frame* GetFrameVerified() {
+    lockstep::SimGame* game = GetVorlanGame();
+    return game ? Checked(game->VerifiedFrame()) : nullptr;
+}
+
+std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {
+    sim::Frame* frame = GetFrame();
+    if (!frame) return {};
+    std::vector<lockstep::EntityHandle> avatars;
+    for (auto [entity, avatar] : frame->All<sim::Avatar>()) avatars.push_back(entity);
+    return avatars;
+}
+
+} // namespace client::VorlanTools
