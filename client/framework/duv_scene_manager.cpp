@@ -1,0 +1,59 @@
+#include "client/framework/duv_scene_manager.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "client/framework/game_event.h"
+#include "client/framework/screen_host.h"
+#include "client/net/battle_match_data.h"
+#include "common/format.h"
+#include "engine/app/device.h"
+#include "engine/scene/scene.h"
+#include "engine/script/script.h"
+
+namespace client {
+
+DuvSceneManager::DuvSceneManager() {
+    engine::Device::KeepAwake(true);
+    engine::Scene::Loaded.Add([this](const std::string& name) { OnLoaded(name); }, this);
+    engine::Scene::Unloaded.Add([this](const std::string& name) { OnUnloaded(name); }, this);
+}
+
+const std::string& DuvSceneManager::CurrentSceneName() const { return engine::Scene::ActiveName(); }
+
+// Which of the lobby's pages they ask for, whoever made them; empty: none.
+static std::string ViewOf(const common::Value& options) {
+    const common::Value::Object* object = options.AsObject();
+    if (!object) return "";
+    std::string view;
+    if (object->Type == common::Value::TypeOf<LobbyOptions>())
+        view = static_cast<const LobbyOptions*>(object->Data.get())->view;
+    if (object->Type == common::Value::TypeOf<engine::ScriptValue>())
+        view = common::Format("{0}", (*static_cast<const engine::ScriptValue*>(object->Data.get()))["view"].ToValue());
+    std::ranges::transform(view, view.begin(), [](unsigned char letter) { return char(std::tolower(letter)); });
+    return view;
+}
+
+void DuvSceneManager::LoadScene(const std::string& sceneName, common::Value options) {
+    Options = std::move(options);
+    if (sceneName == "Lobby" && ViewOf(Options) == "result") Host().LogEvent("ExitGameScene", "");
+    engine::Scene::Load(sceneName);
+}
+
+void DuvSceneManager::OnUnloaded(const std::string& name) {
+    PreviousSceneName = name;
+    GameEvent::DispatchEvent(name + "_Unloaded_Event", {name});
+}
+
+void DuvSceneManager::OnLoaded(const std::string& name) {
+    GameEvent::DispatchEvent(name + "_Loaded_Event");
+    if (name.find("Load") != name.npos) return;
+    if (name.find("Game") != name.npos) {
+        Screens().CamerasToGame();
+        return;
+    }
+    Screens().CamerasToOther();
+    Screens().DestroyCombat();
+}
+
+} // namespace client
