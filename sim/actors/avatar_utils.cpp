@@ -16,7 +16,6 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/ai_data.h"
 #include "sim/model/components.h"
-#include "sim/model/log_utils.h"
 #include "sim/runtime/simple_frame.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/ai_level_config.h"
@@ -25,13 +24,10 @@
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/equipment_config.h"
-#include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
 
 namespace sim::AvatarUtils {
 namespace {
-
-constexpr int32_t FirstBotPlayer = 20; // and downwards, the one above it last; people's numbers begin at 0
 
 template <class... T>
 void AddAll(Frame& frame, EntityHandle entity) {
@@ -277,21 +273,6 @@ EntityHandle GenerateAvatarEntity(Frame& frame, BotType bot) {
     return e;
 }
 
-int32_t GetBotPlayer(Frame& frame) {
-    uint64_t held = 0, awaited = 0; // a bit per number; who has joined will want his when his character is there
-    for (auto [entity, link] : frame.All<InputLink>())
-        if (link->Player.IsValid()) held |= uint64_t(1) << link->Player.Index();
-    for (auto [user, player] : frame.Resolve(frame.Global()->LinkDict))
-        awaited |= uint64_t(player.IsValid()) << std::max(player.Index(), 0);
-    for (uint64_t taken : {held | awaited, held}) {
-        for (int32_t number = FirstBotPlayer; number >= 0; --number)
-            if (!(taken >> number & 1)) return number;
-        if (!(taken >> (FirstBotPlayer + 1) & 1)) return FirstBotPlayer + 1;
-    }
-    LogUtils::Error("GetBotPlayer Error", -1, Frame::MaxPlayers, frame.CountOf<InputLink>());
-    throw common::InvalidOperationError("机器人数量出错");
-}
-
 void InitAI(Frame& frame, EntityHandle entity, const IAIData& data, int32_t level, BotType bot) {
     AIAgent& agent = *frame.Add<AIAgent>(entity);
     agent.EnableMove = true;
@@ -332,71 +313,6 @@ void InitEquipment(Frame& frame, EntityHandle entity, std::span<const int32_t> e
 void SetEquipmentItemData(Frame& frame, EntityHandle entity, int32_t equipmentId, int32_t level) {
     if (auto items = EquipmentConfig::GetEquipment(equipmentId, level))
         for (const EquipmentData* item : *items) Grant(frame, entity, *item);
-}
-
-void InitPersonalize(Frame& frame, EntityHandle entity, int32_t deathBoxSkinId, int32_t killEffectId,
-                     std::span<const int32_t> propSkinIds) {
-    Personalize* looks = frame.TryGet<Personalize>(entity);
-    if (!looks) return;
-    looks->DeathBoxSkinId = deathBoxSkinId;
-    looks->KillEffectId = killEffectId;
-    auto skins = frame.Resolve(looks->PropSkinDict);
-    for (size_t i = 0; i + 1 < propSkinIds.size(); i += 2) skins.Add(propSkinIds[i], propSkinIds[i + 1]);
-}
-
-int32_t GetSelfPropSkinId(ThreadFrameView frame, EntityHandle entity, int32_t kindId) {
-    const Personalize* looks = frame->TryGet<Personalize>(entity);
-    const int32_t* skin = looks ? frame->Resolve(looks->PropSkinDict).TryGet(kindId) : nullptr;
-    return skin ? *skin : 0;
-}
-
-int32_t GetPropSkinId(ThreadFrameView frame, EntityHandle entity, int32_t propId, int32_t skinId) {
-    return GetPropSkinId(frame, entity, PropConfig::GetPropDataById(propId), skinId);
-}
-
-int32_t GetPropSkinId(ThreadFrameView frame, EntityHandle entity, const PropData& prop, int32_t skinId) {
-    if (skinId != 0 && skinId != prop.SkinId) return skinId;
-    const int32_t own = GetSelfPropSkinId(frame, entity, prop.KId);
-    return own != 0 ? own : prop.SkinId;
-}
-
-namespace {
-
-// A bot that was given the same number, before anybody knew whose it would be, moves on.
-void Bind(Frame& frame, EntityHandle entity, PlayerSlot player) {
-    InputLink& link = frame.Get<InputLink>(entity);
-    link.Player = player;
-    link.IsInit = true;
-    frame.Events.BindInput(entity);
-    for (auto [other, bot] : frame.All<InputLink>()) {
-        if (other == entity || bot->Player != player || bot->BotType == BotType::None) continue;
-        bot->Player = PlayerSlot(GetBotPlayer(frame));
-        frame.Events.BindInput(other);
-    }
-}
-
-} // namespace
-
-bool BindInput(Frame& frame, PlayerSlot player, int32_t userId) {
-    for (auto [entity, link] : frame.All<InputLink>()) {
-        if (link->UserId != userId) continue;
-        Bind(frame, entity, player);
-        return true;
-    }
-    return false;
-}
-
-void BindAllInput(Frame& frame) {
-    auto waiting = frame.Resolve(frame.Global()->LinkDict);
-    if (waiting.Empty()) return;
-    PooledList<int32_t> bound;
-    for (auto [entity, link] : frame.All<InputLink>()) {
-        const PlayerSlot* player = waiting.TryGet(link->UserId);
-        if (!player) continue;
-        bound.push_back(link->UserId);
-        Bind(frame, entity, *player);
-    }
-    for (int32_t userId : bound) waiting.Remove(userId);
 }
 
 void ResetAdditive(Frame& frame, EntityHandle entity) {
