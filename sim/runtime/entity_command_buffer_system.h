@@ -1,88 +1,82 @@
 #pragma once
-#include "sim/model/core.h"
-#include "sim/model/frame_events.h"
+#include <tuple>
+
+#include "sim/model/event_buffers.h"
+#include "sim/model/frame.h"
 
 // The road by which most view events leave the simulation, from worker slices too: pushed during the tick, raised near
 // its end on the simulation thread, in the order of the pushes. Between ticks nothing waits here.
 //     EntityCommandBufferSystem::PushEvent<EventTriggerSwitch>(frame, entity, weaponId);
+// Every event can be pushed: first the entity whom it concerns, then the rest of its payload.
 namespace sim::EntityCommandBufferSystem {
 
-// The events that take this road and say first whom they concern. What follows the entity is pushed as it is raised.
-#define SIM_BUFFERED_EVENTS(X) \
-    X(TriggerAttack)           \
-    X(TriggerThrow)            \
-    X(TriggerSwitch)           \
-    X(AbilityEnd)              \
-    X(EffectEvent)             \
-    X(WarnEffect)              \
-    X(PropChange)              \
-    X(SwitchWeapon)            \
-    X(CombatFsmChange)         \
-    X(ConsumeBullet)           \
-    X(SelectProp)              \
-    X(PickPropStart)           \
-    X(SelectPropFail)          \
-    X(ThrowingProp)            \
-    X(Transfer)                \
-    X(ChangeAbility)           \
-    X(AnimatorEvent)           \
-    X(OtherAttackEvent)        \
-    X(UIEvent)                 \
-    X(TriggerEffect)           \
-    X(TriggerAnimator)         \
-    X(TriggerAnimation)        \
-    X(TriggerVibration)        \
-    X(TriggerCameraShake)      \
-    X(CauseHarm)               \
-    X(FallingPropItem)         \
-    X(ReloadBullet)            \
-    X(ShowBattle)              \
-    X(OnBattleChange)          \
-    X(OnAttack)                \
-    X(OnUseCacheCommand)       \
-    X(OnStealProp)             \
-    X(OnHitTarget)             \
-    X(OnPropGet)               \
-    X(OnKillNpc)               \
-    X(OnHarmLog)               \
-    X(OnRecoverLog)
-
-template <auto Raiser>
-struct AsRaised;
-template <class Event, class... Fields, Event* (FrameEvents::*Raiser)(const EntityHandle&, const Fields&...) const>
-struct AsRaised<Raiser> {
-    static void Push(ThreadFrameView frame, EntityHandle entity, const Fields&... fields);
-};
+template <class Event>
+struct RaiserOf; // the function of frame.Events that raises it
+#define EVENT(Id, Name, When, ...)                       \
+    template <>                                          \
+    struct RaiserOf<Event##Name> {                       \
+        static constexpr auto Call = &FrameEvents::Name; \
+    };
+#include "sim/model/event_list.inc"
 
 template <class Event>
-struct Buffered; // only for the events that take this road
-#define SIM_BUFFERED(Name) \
-    template <>            \
-    struct Buffered<Event##Name> : AsRaised<&FrameEvents::Name> {};
-SIM_BUFFERED_EVENTS(SIM_BUFFERED)
-#undef SIM_BUFFERED
+struct Pushed {
+    static constexpr bool NeedsEntity = true; // dropped when the entity is gone by the end of the tick
+    template <class... Args>
+    static void Raise(Frame& frame, EntityHandle entity, const Args&... args) {
+        (frame.Events.*RaiserOf<Event>::Call)(entity, args...);
+    }
+};
 
 // Those that are raised with something more or less than was pushed.
-#define SIM_BUFFERED(Name, ...)                                                                  \
-    template <>                                                                                  \
-    struct Buffered<Event##Name> {                                                               \
-        static void Push(ThreadFrameView frame, EntityHandle entity __VA_OPT__(, ) __VA_ARGS__); \
-    };
-SIM_BUFFERED(AvatarPropertyChange, EntityHandle target, RecoverType type, int32_t val, Bool32 isExtra,
-             HarmSource harmSource, RecoverSource recoverSource)
-SIM_BUFFERED(BulletEvent, Bool32 isAdd, const Bullet& bullet, EntityHandle initiator, EntityHandle other,
-             const FixedVector3& position)
-SIM_BUFFERED(OnTeleportTrigger, int32_t teleportId)
-SIM_BUFFERED(OnMachineTrigger, int32_t machineId)
-SIM_BUFFERED(OnBoxOpen, int32_t instId)
-SIM_BUFFERED(OnNewbieLog, int32_t val)
-#undef SIM_BUFFERED
+template <>
+struct Pushed<EventAvatarPropertyChange> {
+    static constexpr bool NeedsEntity = true;
+    static void Raise(Frame& frame, EntityHandle entity, EntityHandle target, RecoverType type, int32_t val,
+                      Bool32 isExtra, HarmSource harmSource, RecoverSource recoverSource);
+};
+template <>
+struct Pushed<EventBulletEvent> {
+    static constexpr bool NeedsEntity = true;
+    static void Raise(Frame& frame, EntityHandle entity, Bool32 isAdd, const Bullet& bullet, EntityHandle initiator,
+                      EntityHandle other, const FixedVector3& position) {
+        frame.Events.BulletEvent(isAdd, entity, bullet, initiator, other, position);
+    }
+};
+template <class Event, bool Needs = false>
+struct PushedWithoutEntity { // its payload is one number
+    static constexpr bool NeedsEntity = Needs;
+    static void Raise(Frame& frame, EntityHandle, int32_t id) { (frame.Events.*RaiserOf<Event>::Call)(id); }
+};
+template <>
+struct Pushed<EventOnTeleportTrigger> : PushedWithoutEntity<EventOnTeleportTrigger> {};
+template <>
+struct Pushed<EventOnMachineTrigger> : PushedWithoutEntity<EventOnMachineTrigger> {};
+template <>
+struct Pushed<EventOnBoxOpen> : PushedWithoutEntity<EventOnBoxOpen> {};
+template <>
+struct Pushed<EventOnNewbieLog> : PushedWithoutEntity<EventOnNewbieLog, true> {};
 
-// An event whose entity is gone when the buffer is emptied is dropped, except those of teleports, machines and boxes,
-// which are pushed with no entity.
+inline constexpr std::string_view PushScopes[] = {
+    // by the length of the payload
+    "EntityCommandBufferSystem PushEvent",   "EntityCommandBufferSystem PushEvent 1",
+    "EntityCommandBufferSystem PushEvent 2", "EntityCommandBufferSystem PushEvent 3",
+    "EntityCommandBufferSystem PushEvent 4", "EntityCommandBufferSystem PushEvent 5",
+    "EntityCommandBufferSystem PushEvent 6",
+};
+
 template <class Event, class... Args>
 void PushEvent(ThreadFrameView frame, EntityHandle entity, const Args&... args) {
-    Buffered<Event>::Push(frame, entity, args...);
+    struct Record : EventBuffers::Record {
+        std::tuple<Args...> Payload;
+    };
+    ProfilerScope scope(PushScopes[sizeof...(Args)]);
+    auto raise = [](Frame& f, const EventBuffers::Record& record) {
+        std::apply([&](const Args&... each) { Pushed<Event>::Raise(f, record.Entity, each...); },
+                   static_cast<const Record&>(record).Payload);
+    };
+    frame->Context().PushedEvents().Push(frame.ThreadIndex,
+                                         Record{{raise, entity, Pushed<Event>::NeedsEntity}, {args...}});
 }
 
 void ExecuteEntityEventCommandBuffers(Frame& frame);
