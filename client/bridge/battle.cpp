@@ -1,7 +1,8 @@
 #include "client/bridge/battle.h"
 
-#include <chrono>
-
+#include "client/framework/game_data.h"
+#include "client/net/battle_match_data.h"
+#include "client/views/camera_follow.h"
 #include "common/errors.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/assets/map.h"
@@ -21,22 +22,18 @@ using namespace lockstep;
 using namespace sim;
 
 static constexpr int32_t FirstUser = 1001;
-static int s_players, s_tick;
-static double s_clock;
 static std::string s_list;
-static EntityHandle s_own, s_followed;
+static EntityHandle s_own;
 static std::unique_ptr<SimulationSettings> s_settings;
 
 sim::Frame& Frame() { return static_cast<sim::Frame&>(*SessionRunner::Default()->Game()->VerifiedFrame()); }
 EntityHandle Own() { // the views ask in the very tick in which it appears
     if (!Frame().Exists(s_own) && !s_own)
         for (auto [e, link] : Frame().All<InputLink>())
-            if (link->UserId == FirstUser) s_own = s_followed = e;
+            if (link->UserId == FirstUser) s_own = e;
     return s_own;
 }
-EntityHandle Followed() { return Own(), s_followed; }
-void Follow(EntityHandle who) { s_followed = who; }
-float Between() { return float(std::clamp(s_clock * 30, 0., 1.)); }
+EntityHandle Followed() { return CameraFollow::GetEntity(false); }
 
 const char* NameOf(EntityHandle who) {
     static const char* const names[] = {"You",     "Brackwater", "Nix",    "Pepperjack", "Old Tom", "Vesna",
@@ -48,7 +45,6 @@ const char* NameOf(EntityHandle who) {
 }
 
 void Start(const std::string& map, int players, int seed, int threads, bool steered) {
-    s_players = players;
     ComponentRegistry::Initialize(&RegisterComponents);
     static const auto assets = std::make_shared<AssetRegistry>();
     auto* simMap = dynamic_cast<SimMap*>(assets->Find("Maps/" + map));
@@ -78,6 +74,8 @@ void Start(const std::string& map, int players, int seed, int threads, bool stee
     };
     SimGame& game = *SessionRunner::Start("me", std::move(p))->Game();
 
+    s_own = {};
+    GameData::SetUserId(FirstUser);
     std::vector<PlayerData> list;
     const auto& avatars = AvatarConfig::AvatarIds();
     for (int i = 0; i < players; ++i) {
@@ -101,9 +99,6 @@ void Start(const std::string& map, int players, int seed, int threads, bool stee
 
 void Step(double seconds) {
     SessionRunner::UpdateLocalRunners(seconds);
-    s_clock += seconds;
-    if (int now = Frame().Number(); now != s_tick) s_clock = std::max(0., s_clock - (now - s_tick) / 30.), s_tick = now;
-    if (s_clock > 1 / 30.) s_clock = 1 / 30.;
     SimGame& game = *SessionRunner::Default()->Game();
     if (Frame().GameStatus() == GameStatus::Matching) {
         CommandSyncPlayers list;

@@ -22,7 +22,7 @@ void EntityViewBase::Place(SimGame& game, bool interpolatePosition, bool interpo
         if (tick != m_tick + 1) m_from = m_to, m_fromRotation = m_toRotation; // new here, or it missed some
         m_tick = tick;
     }
-    float part = float(0.5);
+    const float part = float(game.TickFraction());
     Apply(interpolatePosition ? glm::mix(m_from, m_to, part) : m_to,
           interpolateRotation ? glm::slerp(m_fromRotation, m_toRotation, part) : m_toRotation, glm::vec3(0),
           glm::quat(1, 0, 0, 0));

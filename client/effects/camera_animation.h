@@ -3,7 +3,7 @@
 #include <glm/vec3.hpp>
 #include <vector>
 
-#include "engine/animation/curve.h"
+#include "engine/animation/tween.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/component.h"
 
@@ -27,16 +27,10 @@ class CameraAnimation : public Component {
                 std::function<void()> callback = {}); // another flight ends without its callback
 
     void OnAwake() override { Instance = this; }
-    void OnLateFrame() override;
 
   private:
-    const Curve* CurveAt(int index) const;
     Ref<Object> m_camera;
-    glm::vec3 m_start{0}, m_end{0};
-    int m_curves[3]{};
-    float m_seconds = 0, m_elapsed = 0;
-    bool m_isMoving = false;
-    std::function<void()> m_callback;
+    Tween m_tween;
 };
 
 } // namespace client

@@ -26,11 +26,13 @@ class CameraShake : public Component {
     void OnFrame() override;
 
   private:
+    void SetShakeType(sim::ShakeType to);
+    void Step();
+
     Ref<Object> m_camera;
     glm::vec3 m_offset{0};
-    glm::vec2 m_last{0}, m_correct{1};
+    glm::vec2 m_last{0}, m_correct{1}; // in the picture's plane; which of its axes shake
     float m_total = 0, m_elapsed = 0, m_strength = 0;
-    bool m_isFirst = false;
 };
 
 } // namespace client

@@ -7,7 +7,7 @@
 namespace engine {
 struct Camera;
 struct Canvas;
-}
+} // namespace engine
 namespace client {
 
 using namespace engine;

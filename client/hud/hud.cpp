@@ -6,6 +6,7 @@
 
 #include "client/input/control.h"
 #include "client/bridge/numbers.h"
+#include "client/views/camera_follow.h"
 #include "client/views/looks.h"
 #include "client/util/sounds.h"
 #include "client/views/views.h"
@@ -103,7 +104,7 @@ void WeaponSlot::Set(int id, int bullets, int clip, bool inHand, float reload) {
 }
 
 void Minimap::Draw(DrawState& state) {
-    auto* me = BattleScene::Instance ? BattleScene::Instance->Find(Battle::Followed()) : nullptr;
+    auto* me = EntityViewUpdaterPool::ViewOf(Battle::Followed());
     static glm::vec3 at(0);
     if (me) at = me->Owner().Position;
     const Rect& r = Area();
@@ -118,8 +119,8 @@ void Minimap::Draw(DrawState& state) {
     glm::vec4 c = Pipeline::Main->Global(circle);
     if (c.w > 0) sprite("MapPoison", c.x, c.z, 2 * c.w * scale);
     for (auto [e, avatar] : Battle::Frame().All<sim::Avatar>()) {
-        EntityView* view = BattleScene::Instance->Find(e);
-        if (!view || e == Battle::Followed() || static_cast<CharacterView*>(view)->IsHidden) continue;
+        EntityViewBase* view = EntityViewUpdaterPool::ViewOf(e);
+        if (!view || e == Battle::Followed() || CharacterView::Of(e)->IsHidden || CharacterView::Of(e)->IsDead) continue;
         glm::vec3 p = view->Owner().Position;
         if (glm::distance(p, at) < 22) sprite("MapFoe", p.x, p.z, 13);
     }
@@ -136,13 +137,13 @@ void BattleHud::OnAwake() {
     Instance = this;
     SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(this, [this](sim::EventAvatarPropertyChange& e) {
         if (e.Val >= 0 || (e.Type != sim::RecoverType::Health && e.Type != sim::RecoverType::Armor && e.Type != sim::RecoverType::ReplyHealth)) return;
-        EntityView* target = BattleScene::Instance->Find(e.Target);
+        EntityViewBase* target = EntityViewUpdaterPool::ViewOf(e.Target);
         if (!target) return;
         bool onMe = e.Target == Battle::Own(), byMe = e.Source == Battle::Own() && !onMe;
         if (!onMe && !byMe) return;
         if (byMe) DamageNumber::Show(e.Target, target->Owner().Position + glm::vec3(0, 2.2f, 0), -e.Val);
         (onMe ? HurtShown : HitShown) = 1;
-        if (EntityView* source = BattleScene::Instance->Find(e.Source); onMe && source) {
+        if (EntityViewBase* source = EntityViewUpdaterPool::ViewOf(e.Source); onMe && source) {
             glm::vec3 way = source->Owner().Position - target->Owner().Position;
             from->alpha = 1;
             from->Owner().Rotation = glm::angleAxis(-std::atan2(way.x, way.z), glm::vec3(0, 0, 1));
@@ -175,7 +176,8 @@ void BattleHud::OnAwake() {
             std::snprintf(text, sizeof text, "You took out %s", Battle::NameOf(e.Victim));
             Say(text, 2.5f);
         }
-        if (e.Victim == Battle::Followed() && Battle::Frame().Exists(e.Killer)) Battle::Follow(e.Killer);
+        // There is something to see even when the whole team is out: first of all, who did it.
+        if (e.Victim == Battle::Own()) CameraFollow::IsWatchOther = true, CameraFollow::FindNextFollow(e.Killer);
     });
     SimEventDispatcher::Subscribe<sim::EventGameStart>(this, [this](auto&) { Say("Last one standing wins", 3); });
 }
@@ -216,7 +218,7 @@ void BattleHud::OnFrame() {
     }
     float dt = Time::Delta();
     from->alpha = std::max(0.f, from->alpha - dt * 1.2f);
-    if (auto* me = BattleScene::Instance->Find(own)) { // the layout knows the camera only later: this lags by a frame
+    if (auto* me = EntityViewUpdaterPool::ViewOf(own)) { // the layout knows the camera only later: this lags by a frame
         glm::vec4 p = Camera::Main->ViewProjection() * glm::vec4(me->Owner().Position + glm::vec3(0, 1, 0), 1);
         from->Owner().Rect->Position = vec2(p) / p.w * .5f * Canvas::Main->Size;
     }

@@ -1,7 +1,10 @@
 #include "client/input/control.h"
 
+#include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
-#include "client/views/views.h"
+#include "client/input/local_input.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
 #include "engine/app/input.h"
 #include "lockstep/math/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -25,7 +28,7 @@ glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_point
 
 // From the character to where the mouse points, at the height of its gun.
 glm::vec2 AimWay() {
-    auto* me = BattleScene::Instance->Find(Battle::Own());
+    auto* me = EntityViewUpdaterPool::ViewOf(Battle::Own());
     if (!me || !engine::Camera::Main) return glm::vec2(0);
     glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection());
     glm::vec2 p{s_pointer.x * 2 - 1, 1 - s_pointer.y * 2};
@@ -34,10 +37,6 @@ glm::vec2 AimWay() {
     glm::vec3 hit = glm::mix(from, to, (from.y - .95f) / (from.y - to.y));
     glm::vec2 way{hit.x - me->Owner().Position.x, hit.z - me->Owner().Position.z};
     return glm::length(way) < .05f ? glm::vec2(0) : glm::normalize(way);
-}
-static FixedVector2 Aim() {
-    glm::vec2 way = AimWay();
-    return {FromFloat(way.x), FromFloat(way.y)};
 }
 
 struct Prop {
@@ -82,6 +81,21 @@ static void PickUp() {
     SessionRunner::Default()->Game()->SendCommand(pick);
 }
 
+// Keys and mouse as the sticks that the simulation knows.
+static void Steer() {
+    auto axis = [](engine::Key back, engine::Key ahead) {
+        return float(int(engine::Input::IsHeld(ahead)) - int(engine::Input::IsHeld(back)));
+    };
+    const int slot = CameraFollow::GetEntityInput(true);
+    const glm::vec2 aim = s_fire ? AimWay() : glm::vec2(0);
+    LocalInput::SetMoveAxis(slot, axis(engine::Key::A, engine::Key::D), axis(engine::Key::S, engine::Key::W));
+    LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+    LocalInput::SetAttackIsDown(slot, s_fire);
+    // The camera looks a little ahead to where the mouse points.
+    if (CameraFollow* camera = CameraFollow::Instance.Get())
+        camera->extraOffset = {(s_pointer.x - .5f) * 4.5f, 0, (.5f - s_pointer.y) * 3.5f};
+}
+
 void Update() {
     s_pointer = engine::Input::Mouse();
     for (const engine::Press& press : engine::Input::Presses()) {
@@ -91,6 +105,7 @@ void Update() {
         else if (press.Phase != engine::PressPhase::Moved)
             s_fire = false;
     }
+    Steer();
     if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
     if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);
     if (engine::Input::WasPressed(engine::Key::E)) PickUp();
@@ -100,31 +115,24 @@ void Update() {
     }
 }
 
+// Shotgun and long rifle fire when the stick is let go; a mouse button should fire when it is pressed.
+static void FireSingle(InputPollCallback& poll) {
+    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+    if (!s_fire || !hands || poll.Player.Index() != CameraFollow::GetEntityInput(true)) return;
+    const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
+    if (!gun.WeaponId || sim::WeaponConfig::GetData(gun.WeaponId).OptType != sim::WeaponOptType::Single) return;
+    if (FixedNum(poll.Frame - hands->LastAttackTick) <= gun.AttackInterval || poll.Frame % 4 != 0) return;
+    sim::CommandAttack attack;
+    attack.Direction = ToSim(AimWay());
+    poll.Game.SendCommand(attack);
+}
+
 void Start() {
-    SimEventDispatcher::Subscribe<InputPollCallback>(&s_fire, [](InputPollCallback& poll) {
-        auto axis = [](engine::Key back, engine::Key ahead) {
-            return FixedNum(int(engine::Input::IsHeld(ahead)) - int(engine::Input::IsHeld(back)));
-        };
-        sim::Input input;
-        input.MDirection = {axis(engine::Key::A, engine::Key::D), axis(engine::Key::S, engine::Key::W)};
-        if (s_fire) {
-            input.ADirection = Aim();
-            input.Type = sim::InputType::Attack;
-            // Shotgun and long rifle fire when the stick is let go; a mouse button should fire when it is pressed.
-            const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-            if (hands) {
-                const sim::WeaponInst& gun = hands->CurIndex == 1   ? hands->First
-                                             : hands->CurIndex == 2 ? hands->Second
-                                                                    : hands->Default;
-                if (gun.WeaponId && sim::WeaponConfig::GetData(gun.WeaponId).OptType == sim::WeaponOptType::Single &&
-                    FixedNum(poll.Frame - hands->LastAttackTick) > gun.AttackInterval && poll.Frame % 4 == 0) {
-                    sim::CommandAttack attack;
-                    attack.Direction = input.ADirection;
-                    poll.Game.SendCommand(attack);
-                }
-            }
-        }
-        poll.SetInput(input.ToByteArray(), TickInputFlags::Repeatable);
-    });
+    LocalInput::Show();
+    SimEventDispatcher::Subscribe<InputPollCallback>(&s_fire, FireSingle);
+}
+void Stop() {
+    SimEventDispatcher::UnsubscribeAll(&s_fire);
+    LocalInput::Hide();
 }
 } // namespace client::Control

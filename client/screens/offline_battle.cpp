@@ -4,43 +4,17 @@
 #include "client/hud/hud.h"
 #include "client/input/control.h"
 #include "client/util/sounds.h"
+#include "client/views/main_camera_control.h"
 #include "client/views/map_scene.h"
 #include "client/views/views.h"
 #include "common/content.h"
 #include "engine/app/application.h"
-#include "engine/app/input.h"
-#include "engine/reflect/register.h"
-#include "engine/reflect/vectors.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 
 namespace client {
-
-// Stays behind the followed character and looks a little ahead to where the mouse points.
-struct FollowCamera : Component {
-    glm::vec3 offset{0, 12.5f, -9.5f};
-    void OnLateFrame() override;
-
-  private:
-    glm::vec3 m_at{0};
-    glm::vec2 m_ahead{0};
-};
-COMPONENT(FollowCamera, Component, offset)
-
-void FollowCamera::OnLateFrame() {
-    if (auto* view = BattleScene::Instance->Find(Battle::Followed())) {
-        glm::vec3 to = view->Owner().Position;
-        m_at = glm::distance(m_at, to) > 25 ? to : glm::mix(m_at, to, 1 - std::exp(-12 * Time::Delta()));
-    }
-    Sounds::Listen(m_at);
-    glm::vec2 wish = Control::Pointer(*Canvas::Main) / Canvas::Main->Size * glm::vec2(7, 6);
-    m_ahead += (wish - m_ahead) * (1 - std::exp(-5 * Time::Delta()));
-    glm::vec3 at = m_at + glm::vec3(m_ahead.x, 0, m_ahead.y);
-    Owner().Get<Camera>()->LookAt(at + offset, at + glm::vec3(0, 0.4f, 0.6f));
-    Pipeline::Main->KeepInSight(m_at + glm::vec3(0, 0.8f, 0));
-}
 
 struct OfflineBattleScene::Data {
     std::unique_ptr<MapScene> Map;
@@ -53,7 +27,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     Sounds::Start();
     // Who needs whom: the camera before the display, the display before the first event.
     Object& camera = NewObject("Camera");
-    camera.Add<Camera>();
+    camera.Add<Camera>().fieldOfView = 40;
+    camera.Add<MainCameraControl>().ToGame();
     Object& interface = NewObject("Interface");
     interface.Add<Canvas>();
     Battle::Start(options.Map, options.Players, options.Seed, options.Threads, options.Steered);
@@ -63,10 +38,10 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     pipeline.Show(m_data->Map.get());
     Sprites::Add("Map", m_data->Map->PictureFromAbove(pipeline, 512));
     Object& battle = NewObject("Battle");
+    battle.Add<EntityViewUpdaterPool>().ViewParent = &battle;
     battle.Add<BattleScene>();
     battle.Add(*FindClass("BattleSound"));
     Instantiate(Template("UI/Hud|All"), &interface);
-    camera.Add<FollowCamera>();
     Control::Start();
     m_data->Camera = &camera, m_data->Interface = &interface, m_data->Battle = &battle;
     m_data->Advance = app.OnAdvance.Add([](double seconds) {
@@ -77,6 +52,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
 
 OfflineBattleScene::~OfflineBattleScene() {
     m_data->Advance.Disconnect();
+    Control::Stop();
     for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
         if (each) each->Destroy();
     Application::Current()->GetPipeline().Show(nullptr);

@@ -40,12 +40,13 @@ class CameraFollow : public SimViewCallbacks {
     static int Flag() { return s_flag; }
     static int GetEntityInput(bool isSelf); // its player's index; -1: none
     static bool OpenNewbieTip();            // tips for beginners may show now
-    static DuvFov* PlayerFov() { return s_playerFov.Get(); }
+    static DuvFov* PlayerFov();             // of the followed entity; null: it has none
     static void SetPlayerFov(DuvFov* fov);
     static void UpdateMainEntity(sim::Frame& frame, lockstep::EntityHandle entity); // raises OnUpdateCamera
     static void UpdatePlayerFov(sim::Frame& frame, lockstep::EntityHandle entity);
     static bool CheckInSelfScoutRange(sim::Frame& frame, lockstep::EntityHandle entity);
-    static inline common::Event<sim::Frame&> OnUpdateCamera;
+    static inline common::Event<sim::Frame&> OnUpdateCamera;          // another one is followed
+    static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player got a character, or another one
 
     // Watching others: the next one, or the killer when he may be watched.
     static void FindNextFollow(lockstep::EntityHandle killer = {});
@@ -88,6 +89,8 @@ class CameraFollow : public SimViewCallbacks {
     void OnSelfEntityChange(lockstep::EntityHandle entity);
     void UpdateView(bool findNext, lockstep::EntityHandle killer);
     void ChooseFollowed(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
+    void OnKill(lockstep::EntityHandle victim);
+    void OnGameEnd(SimGame& game);
     void UpdateCanWatch();
     void CanWatchAdd(sim::Frame& frame, lockstep::EntityHandle entity);
     lockstep::EntityHandle GetNextFollowEntity();

@@ -23,9 +23,9 @@ struct CloneParam {
 
 class EntityViewUpdaterPool : public EntityViewSync {
   public:
-    static EntityViewUpdaterPool* Instance();                      // null: no battle is shown
-    static EntityViewBase* ViewOf(lockstep::EntityHandle entity) { // null: it has none
-        EntityViewUpdaterPool* pool = Instance();
+    static EntityViewUpdaterPool* Instance() { return s_instance.Get(); } // null: no battle is shown
+    static EntityViewBase* ViewOf(lockstep::EntityHandle entity) {        // null: it has none
+        const EntityViewUpdaterPool* pool = Instance();
         return pool ? pool->GetView(entity) : nullptr;
     }
 
@@ -36,6 +36,7 @@ class EntityViewUpdaterPool : public EntityViewSync {
     std::unordered_map<lockstep::EntityHandle, Ref<DuvFov>> ActiveFovs;
 
     void OnFrame() override { CheckDelayDeactiveList(); }
+    void OnEnable() override;
     void OnGameResync(SimGame& game) override;
 
   protected:
@@ -45,18 +46,23 @@ class EntityViewUpdaterPool : public EntityViewSync {
     void DisableMapView(EntityViewBase& view) override;
 
   private:
-    using ViewRef = Ref<EntityViewBase>;
-    using CharacterPool = common::ObjectPoolInst<AnyRef, CloneParam>;
-    using ViewPool = common::ObjectPool<ViewRef, CloneParam>;
+    using CharacterPool = common::ObjectPoolInst<EntityViewBase*, CloneParam>;
+    using ViewPool = common::ObjectPool<EntityViewBase*, CloneParam>;
+    // What an entity was is only known while it lives.
+    enum class Kind : uint8_t { Player, Agent, Bullet, Other };
     struct DelayDeactive {
         int FrameCount; // of the engine, from which on
         Ref<DUVEntityView> View;
     };
-    static ViewRef InstantiateEntityView(const CloneParam& param);
+    static Kind KindOf(FrameCore& frame, lockstep::EntityHandle entity);
+    static EntityViewBase* InstantiateEntityView(const CloneParam& param);
+    CharacterPool& GetCharacterPool(Kind kind, const CloneParam& param);
     void CheckDelayDeactiveList();
 
+    static inline Ref<EntityViewUpdaterPool> s_instance;
     std::map<AssetId, std::unique_ptr<ViewPool>> m_views;
-    std::unique_ptr<CharacterPool> m_players, m_agents;
+    std::unique_ptr<CharacterPool> m_players, m_agents;      // they take any template's view
+    std::unordered_map<const EntityViewBase*, Kind> m_kinds; // of those that are out
     std::deque<DelayDeactive> m_delayed;
 };
 

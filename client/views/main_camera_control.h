@@ -3,8 +3,8 @@
 #include <glm/vec3.hpp>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "engine/scene/object.h"
 #include "engine/reflect/class_info.h"
+#include "engine/scene/object.h"
 
 // The two cameras that survive every scene. Which scene was loaded decides whether they show the lobby or the battle.
 namespace engine {

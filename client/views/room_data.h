@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/enum_names.h"
+#include "common/event.h"
 #include "common/ordered_map.h"
 #include "engine/scene/ref.h"
 #include "lockstep/frame/handles.h"
@@ -112,6 +113,18 @@ struct RoomData {
     static glm::vec2 GetNearestInCamera(bool isWeapon, float range); // where a tap aims; zero: nobody is there
     static glm::vec2 GetNearestInCamera3(glm::vec2 forward, float width, float length, lockstep::EntityHandle& target);
     static glm::vec2 GetNearEnemyDirection(sim::Frame& frame); // zero while one is on the screen
+
+    // For views that depend on where the players stand; each handler is called once per view update.
+    static inline common::Event<RoomData&, lockstep::FixedNum> OnTeamMatePlaced; // buildings: who is in or near them;
+                                                                                 // the range is so much wider
+    static inline common::Event<sim::Frame&, const std::vector<lockstep::EntityHandle>&> OnTeamSeen; // buildings, then
+                                                                                                     // grasslands
+
+    // Of the client's tables.
+    static inline bool MarksRobots = false;                                     // with their level, in names
+    static inline std::function<lockstep::FixedNum(int avatarId)> GetShotRange; // none: shots aren't shown
+    // Where the shape under the aim begins, within the shooter's space; none: at the shooter.
+    static inline std::function<lockstep::FixedVector3(sim::Frame&, lockstep::EntityHandle)> GetIndicatorOffset;
 
     // Switches for tests.
     static bool IsTest() { return TempTest || s_isTest; }

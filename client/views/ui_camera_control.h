@@ -18,6 +18,7 @@ class UICameraControl : public Component {
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();
 
+    static inline bool IsInGame = false; // for the figures at the edge and the governor of quality
     static void ToGame();
     static void ToOther();
     static void SetPerspective(bool isOn);     // with its own place and field of view

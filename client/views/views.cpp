@@ -2,9 +2,10 @@
 
 #include <glm/gtc/quaternion.hpp>
 
-#include "client/input/control.h"
-#include "client/hud/hud.h"
 #include "client/bridge/numbers.h"
+#include "client/hud/hud.h"
+#include "client/input/control.h"
+#include "client/views/camera_follow.h"
 #include "client/views/looks.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -19,32 +20,18 @@
 namespace client {
 using namespace lockstep;
 
-COMPONENT(EntityView, Component)
-COMPONENT(CharacterView, EntityView, body, weapon, flash, halo, ring, aim)
-COMPONENT(BulletView, EntityView)
+COMPONENT(CharacterView, SimViewCallbacks, body, weapon, flash, halo, ring, aim)
+COMPONENT(BulletView, EntityViewBase)
 COMPONENT(Burst, Component, time, grow)
-COMPONENT(BattleScene, Component)
+COMPONENT(BattleScene, SimViewCallbacks)
 
-void EntityView::OnTick(sim::Frame& frame) {
-    const Pose3D* pose = frame.TryGet<Pose3D>(Entity);
-    if (!pose) return;
-    glm::vec3 way = ToScene(pose->Forward());
-    m_from = m_to, m_yawFrom = m_yawTo;
-    m_to = ToScene(pose->Position), m_yawTo = std::atan2(way.x, way.z);
-    if (IsNew || glm::distance(m_from, m_to) > 6) m_from = m_to, m_yawFrom = m_yawTo; // it jumped
-    IsNew = false;
-}
-void EntityView::OnFrame() {
-    float t = Battle::Between(), turn = std::remainder(m_yawTo - m_yawFrom, 6.2831853f);
-    Owner().Position = glm::mix(m_from, m_to, t) + glm::vec3(0, m_lift, 0);
-    Owner().Rotation = glm::angleAxis(m_yawFrom + turn * t, glm::vec3(0, 1, 0));
-}
-
-static FixedVector3 Fixed(glm::vec3 v) { return {FromFloat(v.x), FromFloat(v.y), FromFloat(v.z)}; }
 float FreeWay(glm::vec3 from, glm::vec3 way, float range) {
     HitRecord3D hit;
     sim::Frame& f = Battle::Frame();
-    return f.Context().Physics().LineCastFirst(f, Fixed(from), Fixed(from + way * range), hit, -1, QueryHitOptions::Statics) ? range * ToFloat(hit.CastDistance) : range;
+    return f.Context().Physics().LineCastFirst(f, ToSim(from), ToSim(from + way * range), hit, -1,
+                                               QueryHitOptions::Statics)
+               ? range * ToFloat(hit.CastDistance)
+               : range;
 }
 
 void Burst::Show(const char* name, glm::vec3 at) {
@@ -52,7 +39,9 @@ void Burst::Show(const char* name, glm::vec3 at) {
     Burst* free = nullptr;
     for (auto& each : pool)
         if (each && !each->Owner().IsActive() && each->From == name) free = each.Get();
-    if (!free) pool.push_back(free = Instantiate(Template(name), &BattleScene::Instance->Owner()).Get<Burst>()), free->From = name;
+    if (!free)
+        pool.push_back(free = Instantiate(Template(name), &BattleScene::Instance->Owner()).Get<Burst>()),
+            free->From = name;
     free->Owner().Position = at;
     free->Owner().SetActive(true);
 }
@@ -62,138 +51,152 @@ void Burst::OnFrame() {
     if (Age > time) Owner().SetActive(false);
 }
 
-void BulletView::OnTick(sim::Frame& frame) {
-    const sim::Bullet* bullet = frame.TryGet<sim::Bullet>(Entity);
-    EntityView::OnTick(frame);
+void BulletView::Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) {
+    const sim::Bullet* bullet = game.VerifiedFrame()->TryGet<sim::Bullet>(EntityHandle);
     if (!bullet) return;
-    m_yawFrom = m_yawTo = std::atan2(ToFloat(bullet->MoveDirection.X), ToFloat(bullet->MoveDirection.Y));
-    m_lift = m_to.y < .5f ? .95f : 0;
+    EntityViewBase::Place(game, interpolatePosition, interpolateRotation);
+    Owner().SetForward({ToFloat(bullet->MoveDirection.X), 0, ToFloat(bullet->MoveDirection.Y)});
+    if (Owner().Position.y < .5f) Owner().Position.y += .95f;
 }
 
 // Whose fighter it is shows in the ring under it and in its outline, even when several stand close together.
 enum class Side { Own, Friend, Foe };
 static const Color SideRings[] = {{102, 255, 102}, {77, 184, 255}, {255, 64, 51}};
 static const Color SideOutlines[] = {{14, 104, 40}, {16, 72, 190}, {168, 16, 24}};
+static constexpr int CorpseTicks = 60;
 
-static bool IsFriend(sim::Frame& frame, EntityHandle entity) {
-    const auto *squad = frame.TryGet<sim::SquadFlag>(entity), *own = frame.TryGet<sim::SquadFlag>(Battle::Followed());
-    return squad && own && squad->Flag == own->Flag;
+static Side SideOf(sim::Frame& frame, EntityHandle entity) {
+    if (entity == CameraFollow::GetEntity(false)) return Side::Own;
+    const auto* squad = frame.TryGet<sim::SquadFlag>(entity);
+    return squad && CameraFollow::IsFlag(squad->Flag, false) ? Side::Friend : Side::Foe;
 }
 
-void CharacterView::OnTick(sim::Frame& frame) {
-    EntityView::OnTick(frame);
-    const auto* move = frame.TryGet<sim::Movable>(Entity);
-    Speed = move ? ToFloat(move->MoveSpeed) : 0;
-    if (const auto* npc = frame.TryGet<sim::Npc>(Entity)) {
-        if (body->model.empty()) body->model = npc->Id == 5 ? "Marsh hound" : "Dock crab", Owner().Scale = glm::vec3(npc->Id == 8 ? 2.6f : 1.1f);
-    } else {
-        const auto* avatar = frame.TryGet<sim::Avatar>(Entity);
-        const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity);
-        const auto* hands = frame.TryGet<sim::WeaponContainer>(Entity);
-        const auto* hidden = frame.TryGet<sim::AvatarInvisible>(Entity);
-        if (!avatar || !fsm || !hands) return;
-        bool own = Entity == Battle::Followed();
-        if (body->model.empty()) body->model = HeroModels[(avatar->AvatarId + 3) % 4];
-        IsFallen = fsm->State == sim::CombatState::Fall;
-        Weapon = (hands->CurIndex == 1 ? hands->First : hands->CurIndex == 2 ? hands->Second : hands->Default).WeaponId;
-        m_shotTick = hands->LastAttackTick;
-        const char* gun = WeaponModel(Weapon);
-        weapon->shown = gun && !IsFallen;
-        if (gun && weapon->model != gun) weapon->model = gun;
-        bool stealth = hidden && (hidden->IsGrassInvisible || hidden->IsInvisible) && !hidden->IsManifest;
-        IsHidden = false;
-        if (stealth && !own)
-            if (const Pose3D* eye = frame.TryGet<Pose3D>(Battle::Followed())) IsHidden = glm::distance(ToScene(eye->Position), m_to) > ToFloat(hidden->DetectDistance);
-        body->look = weapon->look = stealth ? Look::Fading : Look::Solid;
-        body->color.A = weapon->color.A = stealth ? 110 : 255;
-        body->shown = ring->shown = !IsHidden;
-        weapon->shown = weapon->shown && !IsHidden;
-        const Side side = own ? Side::Own : IsFriend(frame, Entity) ? Side::Friend : Side::Foe;
-        ring->color = SideRings[int(side)];
-        body->outline = SideOutlines[int(side)];
-        aim->shown = own && gun;
-        const sim::WeaponInst& inst = hands->CurIndex == 1 ? hands->First : hands->Second;
-        m_range = ToFloat(inst.BulletRange);
-    }
-    if (const auto* health = frame.TryGet<sim::Damageable>(Entity)) {
-        if (!m_bar) m_bar = HealthBar::Make(Owner(), Battle::NameOf(Entity), Entity == Battle::Own());
-        m_bar->Set(*health, IsHidden || IsFallen);
+CharacterView* CharacterView::Of(lockstep::EntityHandle entity) {
+    EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
+    return view ? view->Owner().Get<CharacterView>() : nullptr;
+}
+
+void CharacterView::Bind(sim::Frame& frame) {
+    if (m_bar) m_bar->Owner().Destroy();
+    m_bar = nullptr;
+    m_entity = Owner().Get<EntityViewBase>()->EntityHandle;
+    m_tick = m_shotTick = m_shownShot = 0;
+    m_speed = m_recoil = m_flash = 0;
+    IsHidden = IsFallen = IsDead = false;
+    body->shown = true;
+    if (const auto* npc = frame.TryGet<sim::Npc>(m_entity)) {
+        body->model = npc->Id == 5 ? "Marsh hound" : "Dock crab";
+        body->Owner().Scale = glm::vec3(npc->Id == 8 ? 2.6f : 1.1f);
+    } else if (const auto* avatar = frame.TryGet<sim::Avatar>(m_entity)) {
+        body->model = HeroModels[(avatar->AvatarId + 3) % 4];
     }
 }
+
+void CharacterView::OnUpdateView(SimGame& game) {
+    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    const lockstep::EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
+    if (!frame.Exists(entity)) return;
+    if (m_entity != entity) Bind(frame);
+    if (frame.Number() == m_tick) return;
+    m_tick = frame.Number();
+    if (frame.Has<sim::Avatar>(entity)) ShowHero(frame);
+    if (const auto* health = frame.TryGet<sim::Damageable>(entity)) {
+        if (!m_bar) m_bar = HealthBar::Make(Owner(), Battle::NameOf(entity), entity == Battle::Own());
+        m_bar->Set(*health, IsHidden || IsFallen || IsDead);
+    }
+}
+
+void CharacterView::ShowHero(sim::Frame& frame) {
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
+    const auto* hidden = frame.TryGet<sim::AvatarInvisible>(m_entity);
+    const auto* kda = frame.TryGet<sim::KdaRecord>(m_entity);
+    if (!fsm || !hands) return;
+    IsFallen = fsm->State == sim::CombatState::Fall;
+    IsDead = fsm->State == sim::CombatState::Death;
+    const bool isGone = IsDead && (!kda || m_tick - kda->DeadTic > CorpseTicks);
+    const sim::WeaponInst& inst = sim::WeaponUtils::Weapon(*hands);
+    Weapon = inst.WeaponId;
+    m_range = ToFloat(inst.BulletRange);
+    m_shotTick = hands->LastAttackTick;
+    const bool stealth = hidden && (hidden->IsGrassInvisible || hidden->IsInvisible) && !hidden->IsManifest;
+    const Side side = SideOf(frame, m_entity);
+    IsHidden = false;
+    if (stealth && side == Side::Foe)
+        if (const Pose3D* eye = frame.TryGet<Pose3D>(CameraFollow::GetEntity(false)))
+            IsHidden = Distance(eye->Position, frame.Get<Pose3D>(m_entity).Position) > hidden->DetectDistance;
+    const char* gun = WeaponModel(Weapon);
+    if (gun && weapon->model != gun) weapon->model = gun;
+    body->shown = !IsHidden && !isGone;
+    ring->shown = !IsHidden && !IsDead;
+    weapon->shown = gun && !IsFallen && !IsDead && !IsHidden;
+    aim->shown = side == Side::Own && gun && !IsDead;
+    body->look = weapon->look = stealth ? Look::Fading : Look::Solid;
+    body->color.A = weapon->color.A = stealth ? 110 : 255;
+    ring->color = SideRings[int(side)];
+    body->outline = SideOutlines[int(side)];
+}
+
 void CharacterView::OnFrame() {
-    EntityView::OnFrame();
-    if (IsFallen) Owner().Rotation = Owner().Rotation * glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)), Owner().Position.y += .25f;
-    if (aim && aim->shown && Entity == Battle::Own()) {
-        // The simulation turns a character where it goes unless it fires. The player's own follows the mouse at once, in
-        // the view only, and the line ends where a shot would.
-        glm::vec2 way = Control::AimWay();
-        if (!IsFallen && glm::length(way) > 0) Owner().Rotation = glm::angleAxis(std::atan2(way.x, way.y), glm::vec3(0, 1, 0));
-        aim->Owner().Scale.z = FreeWay(Owner().Position + glm::vec3(0, .95f, 0), Owner().Rotation * glm::vec3(0, 0, 1), m_range) / 7 / Owner().Scale.z;
+    if (!m_entity) return;
+    const bool isLying = IsFallen || IsDead;
+    body->Owner().Rotation = isLying ? glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)) : glm::quat(1, 0, 0, 0);
+    body->Owner().Position.y = isLying ? .25f : 0;
+    if (aim && aim->shown && m_entity == Battle::Own()) {
+        // The simulation turns a character where it goes unless it fires. The player's own follows the mouse at once,
+        // in the view only, and the line ends where a shot would.
+        const glm::vec2 way = Control::AimWay();
+        if (!isLying) Owner().SetForward({way.x, 0, way.y});
+        aim->Owner().Scale.z = FreeWay(Owner().Position + glm::vec3(0, .95f, 0), Owner().Forward(), m_range) / 7;
     }
-    m_phase += Time::Delta() * (3 + Speed * 2.1f);
+    // Legs go as fast as the eye sees it move; a correction that is eased away doesn't hurry them.
+    const auto* view = Owner().Get<DUVEntityView>();
+    const float speed = isLying || !view ? 0 : std::min(view->SmoothMoveSpeed, 7.f);
+    m_speed += (speed - m_speed) * std::min(1.f, Time::Delta() * 18);
+    m_phase += Time::Delta() * (3 + m_speed * 2.1f);
     if (m_shotTick != m_shownShot) m_shownShot = m_shotTick, m_recoil = 1, m_flash = .06f;
     m_recoil = std::max(0.f, m_recoil - Time::Delta() * 9), m_flash -= Time::Delta();
-    body->Pose(m_phase, Speed, weapon && weapon->shown, m_recoil);
+    body->Pose(m_phase, m_speed, weapon && weapon->shown, m_recoil);
     if (flash) flash->shown = halo->shown = m_flash > 0 && weapon->shown;
 }
+
 void CharacterView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    m_entity = {};
     if (m_bar) m_bar->Owner().Destroy();
+    m_bar = nullptr;
 }
 
 BattleScene* BattleScene::Instance;
 void BattleScene::OnAwake() {
     Instance = this;
-    Listen();
-    SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [this](UpdateViewCallback& update) {
-        auto& frame = static_cast<sim::Frame&>(*update.Game.VerifiedFrame());
-        if (frame.Number() != m_tick) m_tick = frame.Number(), Update(frame);
-    });
-}
-void BattleScene::Listen() {
     SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [](sim::EventBulletEvent& e) {
         if (e.IsAdd) return;
-        glm::vec3 at = ToScene(e.Position);
-        if (e.Other || e.Bullet.HitWall) Burst::Show(e.Other ? "UI/Battle|Hit" : "UI/Battle|Spark", {at.x, std::max(at.y, .95f), at.z});
+        const glm::vec3 at = ToScene(e.Position);
+        if (e.Other || e.Bullet.HitWall)
+            Burst::Show(e.Other ? "UI/Battle|Hit" : "UI/Battle|Spark", {at.x, std::max(at.y, .95f), at.z});
     });
 }
-void BattleScene::OnDestroy() { SimEventDispatcher::UnsubscribeAll(this); }
 
-static uint64_t Key(EntityHandle e) { return e.Raw(); }
-EntityView* BattleScene::Find(EntityHandle e) {
-    auto it = m_shown.find(Key(e));
-    return it == m_shown.end() || !it->second.At ? nullptr : it->second.View;
+void BattleScene::OnUpdateView(SimGame& game) {
+    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    if (frame.Number() != m_tick) m_tick = frame.Number(), Update(frame);
 }
+
+void BattleScene::OnLateFrame() {
+    if (CameraFollow::Instance)
+        Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + glm::vec3(0, .8f, 0));
+}
+
 BattleScene::Shown& BattleScene::Show(uint64_t key, const char* name, bool& isNew) {
     auto [it, added] = m_shown.try_emplace(key);
     isNew = added;
-    if (added) {
-        Object& made = Instantiate(Template(name), &Owner());
-        it->second = {&made, made.Get<EntityView>(), m_tick};
-    }
+    if (added) it->second.At = &Instantiate(Template(name), &Owner());
     it->second.Seen = m_tick;
     return it->second;
 }
-template <class C>
-void BattleScene::ShowAll(sim::Frame& frame, const char* name) {
-    for (auto [e, c] : frame.All<C>()) {
-        if (!frame.Has<Pose3D>(e)) continue;
-        if constexpr (std::is_same_v<C, sim::Avatar>)
-            if (const auto* fsm = frame.TryGet<sim::CombatFsm>(e); !fsm || fsm->State == sim::CombatState::Death) continue;
-        if constexpr (std::is_same_v<C, sim::Obstacle>)
-            if (c->type != sim::ObstacleType::Damageable || frame.Has<sim::Bullet>(e) || frame.Has<sim::TacticalProp>(e) || frame.Has<sim::Missile>(e)) continue;
-        bool isNew;
-        Shown& shown = Show(Key(e), name, isNew);
-        shown.View->Entity = e;
-        shown.View->OnTick(frame);
-    }
-}
 
 void BattleScene::Update(sim::Frame& f) {
-    ShowAll<sim::Avatar>(f, "UI/Battle|Hero");
-    ShowAll<sim::Npc>(f, "UI/Battle|Monster");
-    ShowAll<sim::Bullet>(f, "UI/Battle|Bullet");
-    ShowAll<sim::TacticalProp>(f, "UI/Battle|Thrown");
-    ShowAll<sim::Obstacle>(f, "UI/Battle|Barrel");
     bool isNew;
     for (auto&& [id, box] : f.Resolve(f.Global()->PropBoxDict)) {
         Shown& shown = Show(1ull << 63 | uint32_t(id), "UI/Battle|Box", isNew);
@@ -213,13 +216,15 @@ void BattleScene::Update(sim::Frame& f) {
         Object& thing = *shown.At->Find("Thing");
         thing.Get<ModelRenderer>()->model = weapon ? weapon : kind / 1000 == 32 ? "Brew" : "Ammo";
         if (!weapon) thing.Position.y = .12f, thing.Rotation = glm::quat(1, 0, 0, 0);
-        shown.At->Find("Ring")->Get<ModelRenderer>()->color = weapon ? Color{76, 204, 255, 204} : Color{255, 217, 76, 204};
+        shown.At->Find("Ring")->Get<ModelRenderer>()->color =
+            weapon ? Color{76, 204, 255, 204} : Color{255, 217, 76, 204};
         shown.At->Position = {ToFloat(node.Vector2.X), 0, ToFloat(node.Vector2.Y)};
     }
     if (const auto* c = f.TryGet<sim::PoisonCircle>(f.Global()->PoisonCircleEntity)) {
         static const PropertyId circle = Property("_DamageCirclePositionWS");
         const auto* pose = f.TryGet<Pose3D>(f.Global()->PoisonCircleEntity);
-        Pipeline::Main->SetGlobal(circle, glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius)));
+        Pipeline::Main->SetGlobal(
+            circle, glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius)));
     }
     std::erase_if(m_shown, [&](auto& each) {
         if (each.second.Seen == m_tick) return false;

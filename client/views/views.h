@@ -2,43 +2,40 @@
 #include <unordered_map>
 
 #include "client/bridge/battle.h"
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/views/duv_entity_view.h"
+#include "client/views/entity_view_pool.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"
 
-// Shows the simulation's entities: one object per entity, made from a template, with a view that reads its entity.
+// How heroes, monsters, bullets and loot look until each has a view of its own.
 namespace client {
 using namespace engine;
 struct HealthBar;
 
-// Stands where its entity stands, moving evenly between ticks.
-struct EntityView : Component {
-    lockstep::EntityHandle Entity;
-    virtual void OnTick(sim::Frame& frame); // after the ticks of a frame, when there were any
-    void OnFrame() override;
-    bool IsNew = true;
-
-  protected:
-    glm::vec3 m_from{0}, m_to{0};
-    float m_yawFrom = 0, m_yawTo = 0, m_lift = 0;
-};
-
-struct CharacterView : EntityView {
+// Beside the entity view of a hero or monster: its model, weapon and bar.
+struct CharacterView : SimViewCallbacks {
     Ref<CharacterModel> body;
     Ref<ModelRenderer> weapon, flash, halo, ring, aim;
-    void OnTick(sim::Frame& frame) override;
+    void OnUpdateView(SimGame& game) override;
     void OnFrame() override;
     void OnDisable() override;
+    static CharacterView* Of(lockstep::EntityHandle entity); // null: it has none
     int Weapon = 0;
-    float Speed = 0;
-    bool IsHidden = false, IsFallen = false;
+    bool IsHidden = false, IsFallen = false, IsDead = false;
 
   private:
-    int m_shotTick = 0, m_shownShot = 0;
-    float m_phase = 0, m_recoil = 0, m_flash = 0, m_range = 7;
+    void Bind(sim::Frame& frame);
+    void ShowHero(sim::Frame& frame);
+    lockstep::EntityHandle m_entity; // whose looks it has
+    int m_tick = 0, m_shotTick = 0, m_shownShot = 0;
+    float m_speed = 0, m_phase = 0, m_recoil = 0, m_flash = 0, m_range = 7;
     Ref<HealthBar> m_bar;
 };
-struct BulletView : EntityView {
-    void OnTick(sim::Frame& frame) override;
+
+// A bullet is where the tick has it: it lives too short to be smoothed.
+struct BulletView : EntityViewBase {
+    void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) override;
 };
 
 // Shows itself for a moment, then waits to be used again.
@@ -54,25 +51,21 @@ struct Burst : Component {
 // How far a shot gets from there, up to the range.
 float FreeWay(glm::vec3 from, glm::vec3 way, float range);
 
-// Makes and removes the views as entities come and go.
-struct BattleScene : Component {
+// What lies about: boxes and piles, which are no entities.
+struct BattleScene : SimViewCallbacks {
     void OnAwake() override;
-    void OnDestroy() override;
-    EntityView* Find(lockstep::EntityHandle entity);
+    void OnUpdateView(SimGame& game) override;
+    void OnLateFrame() override;
 
     static BattleScene* Instance;
 
   private:
     void Update(sim::Frame& frame);
-    void Listen();
     struct Shown {
         Ref<Object> At;
-        EntityView* View = nullptr;
         int Seen = 0;
     };
     Shown& Show(uint64_t key, const char* name, bool& isNew);
-    template <class C>
-    void ShowAll(sim::Frame& frame, const char* name);
     std::unordered_map<uint64_t, Shown> m_shown;
     int m_tick = 0;
 };

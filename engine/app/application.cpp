@@ -164,6 +164,7 @@ void Application::Frame(double seconds) {
     for (Press& press : Input::Presses()) TellInterface(press);
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
+    Scene::BeginFrame(float(seconds)); // the battle's views move by this frame's time, too
     OnAdvance.Raise(seconds);
     times.Advance = SecondsSince(mark);
     Scene::Step(float(seconds));

@@ -1,0 +1,95 @@
+#include "client/views/main_camera_control.h"
+
+#include "client/effects/camera_animation.h"
+#include "client/effects/camera_cull_controller.h"
+#include "client/effects/camera_shake.h"
+#include "client/effects/graphics_controller.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/screen_host.h"
+#include "client/views/camera_follow.h"
+#include "client/views/ui_camera_control.h"
+#include "common/log.h"
+#include "engine/app/application.h"
+#include "engine/app/settings.h"
+#include "engine/audio/audio_source.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+
+namespace client {
+
+COMPONENT(MainCameraControl, Component, mPosition, mAngles, mScale, otherUINode, gameUINode)
+
+Camera* MainCameraControl::MainCamera() { return Instance ? Instance->m_mainCamera.Get() : nullptr; }
+glm::vec2 MainCameraControl::UISize() { return Instance->otherUINode->Rect->Size; }
+
+static void Show(const Ref<Object>& node, bool isShown) {
+    if (node && node->IsActive() != isShown) node->SetActive(isShown);
+}
+
+// Tells once which sizes the players' screens have.
+static void ReportResolution(glm::vec2 size) {
+    constexpr const char* Key = "Login_Device_Resolution";
+    const std::string text = common::Format("{0}:{1}_{2}", Key, size.x, size.y);
+    if (Settings::GetText(Key) == text) return;
+    Settings::SetText(Key, text);
+    Host().LogEvent(text, "");
+    common::SimLog::Info("{0}", text);
+}
+
+void MainCameraControl::OnAwake() {
+    Instance = this;
+    if (Application* application = Application::Current()) application->TargetFrameRate = 60;
+    m_mainCamera = Owner().Get<Camera>();
+    if (m_mainCamera) FarClipPlane = m_mainCamera->farClip;
+    if (otherUINode && otherUINode->Rect) ReportResolution(otherUINode->Rect->Size);
+    Screens().CamerasToGame = [] {
+        if (Instance) Instance->ToGame();
+        UICameraControl::ToGame();
+    };
+    Screens().CamerasToOther = [] {
+        if (Instance) Instance->ToOther();
+        UICameraControl::ToOther();
+    };
+}
+
+void MainCameraControl::OnDestroy() {
+    if (Instance == this) Instance = nullptr;
+}
+
+void MainCameraControl::ToGame() {
+    GraphicsController::Instance().SetRenderType(CameraRenderType::All);
+    Show(otherUINode, false);
+    Show(gameUINode, true);
+    if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(false); // the follow camera's hear
+    if (!m_gameNode) {
+        m_gameNode = ObjectTools::AddGameObject(GameControlPath, &Owner());
+        if (!m_gameNode) return;
+        m_cameraFollow = m_gameNode->Get<CameraFollow>();
+        m_cameraShake = m_gameNode->Get<CameraShake>();
+        m_cameraAnimation = m_gameNode->Get<CameraAnimation>();
+        m_cameraCullController = m_gameNode->Get<CameraCullController>();
+    }
+    m_gameNode->SetActive(true);
+    m_cameraFollow->Init(Owner());
+    m_cameraShake->Init(Owner());
+    m_cameraAnimation->Init(Owner());
+    m_cameraCullController->Init(*m_mainCamera);
+}
+
+void MainCameraControl::ToOther() {
+    Show(otherUINode, true);
+    Show(gameUINode, false);
+    if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(true);
+    Show(m_gameNode, false);
+    Owner().SetWorldPosition(mPosition);
+    Owner().SetAngles(mAngles);
+    Owner().Scale = mScale;
+}
+
+void MainCameraControl::InitBgmAudio(const std::string& reference) {
+    if (reference.empty() || !otherUINode || m_isInitBgmAudio) return;
+    m_isInitBgmAudio = true;
+    if (Object* music = ObjectTools::AddGameObject(reference)) music->SetParent(otherUINode.Get(), Keep::World);
+}
+
+} // namespace client
