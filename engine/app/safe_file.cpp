@@ -18,7 +18,15 @@ std::string SafeFile::Read(const std::string& file) {
     return {std::istreambuf_iterator<char>(in), {}};
 }
 
+// Renaming puts a plain file in the place of whatever was there: a device or folder must not go that way.
+static bool IsReplaceable(const std::string& file) {
+    std::error_code ignored;
+    std::filesystem::file_status status = std::filesystem::status(file, ignored);
+    return !std::filesystem::exists(status) || std::filesystem::is_regular_file(status);
+}
+
 void SafeFile::Keep(const std::string& file) {
+    if (!IsReplaceable(file)) return;
     std::error_code ignored;
     std::filesystem::rename(file, file + ".damaged", ignored);
 }
@@ -38,6 +46,10 @@ static bool WriteToDisk(const std::string& file, const std::string& text) {
 }
 
 bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
+    if (!IsReplaceable(file)) {
+        common::SimLog::Error("{0} is no file that can be replaced", file);
+        return false;
+    }
     std::string next = file + ".new";
     if (WriteToDisk(next, text) && std::rename(next.c_str(), file.c_str()) == 0) {
         // The folder tells where the file's bytes lie.

@@ -2,10 +2,13 @@
 // running about and shooting, and tells on its output what happens, a line each.
 //     online_player http://127.0.0.1:8100 NAME [QUEUE [BATTLES [VERSION]]]
 // Only players of one version meet.
+#include <unistd.h>
+
 #include <chrono>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -256,7 +259,16 @@ class Player {
 
 int Run(int count, char** texts) {
     if (count < 3) throw common::ArgumentError("online_player SERVER NAME [QUEUE [BATTLES [VERSION]]]");
-    engine::Settings::Open("/dev/null");
+    // Each player remembers things for himself, and only for this run.
+    const std::string settings = std::filesystem::temp_directory_path() / ("online_player_" + std::to_string(getpid()));
+    struct Remover {
+        std::string File;
+        ~Remover() {
+            engine::Settings::Save();
+            std::filesystem::remove(File);
+        }
+    } remover{settings};
+    engine::Settings::Open(settings);
     Player player(texts[1], texts[2], count > 3 ? texts[3] : "battle_royale_single",
                   count > 5 ? std::atoi(texts[5]) : 1);
     int battles = count > 4 ? std::atoi(texts[4]) : 1;
