@@ -97,6 +97,8 @@ void Start(const std::string& map, int players, int seed, int threads, bool stee
     PlayerData::Encode(list, s_list);
 }
 
+void Stop() { SessionRunner::ShutdownAll(true); }
+
 void Step(double seconds) {
     SessionRunner::UpdateLocalRunners(seconds);
     SimGame& game = *SessionRunner::Default()->Game();

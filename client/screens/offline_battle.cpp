@@ -53,6 +53,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
 OfflineBattleScene::~OfflineBattleScene() {
     m_data->Advance.Disconnect();
     Control::Stop();
+    Battle::Stop();
     for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
         if (each) each->Destroy();
     Application::Current()->GetPipeline().Show(nullptr);
