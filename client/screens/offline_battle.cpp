@@ -55,7 +55,7 @@ OfflineBattleScene::~OfflineBattleScene() {
     Control::Stop();
     Battle::Stop();
     for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
-        if (each) each->Destroy();
+        if (each) each->SetActive(false), each->Destroy(); // none of them has a last frame without the battle
     Application::Current()->GetPipeline().Show(nullptr);
     Sounds::Stop();
 }

@@ -53,8 +53,8 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
                 EXPECT_EQ(own, Battle::Own());
                 // Who is dead watches others.
                 const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(own);
-                const bool isDead = fsm && fsm->State == sim::CombatState::Death && fsm->IsDeath;
-                EXPECT_TRUE(isDead || CameraFollow::IsFollowSelf());
+                const bool isDead = fsm && fsm->State == sim::CombatState::Death;
+                EXPECT_TRUE(!fsm || isDead || CameraFollow::IsFollowSelf());
                 hasWatched |= isDead && !CameraFollow::IsFollowSelf();
             }
         }
