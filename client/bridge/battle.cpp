@@ -13,6 +13,7 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/model/register_components.h"
+#include "sim/setup/offline_battle.h"
 #include "sim/setup/system_setup.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/config_utils.h"
@@ -46,7 +47,7 @@ const char* NameOf(EntityHandle who) {
 
 void Start(const std::string& map, int players, int seed, int threads, bool steered) {
     ComponentRegistry::Initialize(&RegisterComponents);
-    static const auto assets = std::make_shared<AssetRegistry>();
+    const auto& assets = SharedAssets();
     auto* simMap = dynamic_cast<SimMap*>(assets->Find("Maps/" + map));
     s_settings = std::make_unique<SimulationSettings>(*assets->Find<SimulationSettings>("Settings"));
     s_settings->MapName = map;
@@ -94,11 +95,8 @@ void Start(const std::string& map, int players, int seed, int threads, bool stee
         join.MaxCount = players;
         game.SendPlayerData(PlayerSlot(i), RuntimePlayer::ToByteArray(join));
     }
-    s_list.clear();
     PlayerData::Encode(list, s_list);
 }
-
-void Stop() { SessionRunner::ShutdownAll(true); }
 
 void Step(double seconds) {
     SessionRunner::UpdateLocalRunners(seconds);

@@ -28,7 +28,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     void LuaTest();
 
     void Init() override;
-    void OnFrame() override;
+    void OnLateFrame() override;
 
   private:
     static constexpr size_t AsPoolCount = 128; // that wait to be used again
@@ -39,7 +39,6 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     };
     engine::AudioSource* TakeSource();
     static void Configure(engine::AudioSource& source, const AudioSourceInfo& info);
-    void Release(const Sound& sound);
     static void Finish(AudioSourceInfo& info);
 
     engine::Ref<engine::AudioSource> m_BGMAudioSource;

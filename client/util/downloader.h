@@ -10,7 +10,6 @@
 #include "common/ordered_map.h"
 #include "common/record.h"
 #include "engine/assets/catalogs.h"
-#include "engine/net/web.h"
 
 // Downloads a batch of files and keeps up to three versions of each on the device. What is here already isn't loaded
 // again; what was cut short or damaged is.
@@ -67,7 +66,8 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
   private:
     void Begin();
     void OnDownLooadProgress(float percent, uint64_t compBytes, uint64_t totalBytes);
-    void OnDone(const engine::WebReply& reply, const std::string& target);
+    void OnDownloaded(bool hasCome, const std::string& target);
+    void Forget(size_t version); // and its file
     void Finish();
 
     int m_RetryCount = MaxRetryCount;
@@ -116,7 +116,7 @@ class Downloader : public std::enable_shared_from_this<Downloader> {
     void StartItems();
     void OnItemDone(const std::shared_ptr<DownloadItem>& item);
 
-    bool IsAbort = false;
+    bool IsAbort = false, m_isStarting = false;
     std::deque<std::shared_ptr<DownloadItem>> Waiting;
     DownloadItems Downloading, DoneList;
     uint64_t m_TotalSize = 0;

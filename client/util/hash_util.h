@@ -31,10 +31,8 @@ class Crc32 {
     static uint32_t Compute(uint32_t polynomial, uint32_t seed, std::string_view buffer);
 
   private:
-    using Table = std::array<uint32_t, 256>;
-    static std::shared_ptr<const Table> TableOf(uint32_t polynomial);
     uint32_t hash, seed;
-    std::shared_ptr<const Table> table;
+    std::shared_ptr<const std::array<uint32_t, 256>> table; // none: of the default polynomial
 };
 
 } // namespace client

@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -20,6 +21,18 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void PreloadAIAssetAsync();                // some in each frame
     common::Routine PreloadAIAssetCoroutine(); // the same for who wants to wait
 
+    // What the views of bullets bring to it, once they are known. They make that many hidden instances in the
+    // background.
+    struct Bullet { // which assets it has
+        int32_t Id = 0;
+        bool HasBullet = false, HasHitEffect = false, HasOutEffect = false;
+    };
+    struct BulletPools {
+        std::function<std::vector<Bullet>()> Bullets; // of the prop table, in its order
+        std::function<void(int32_t id, int32_t count)> PreloadBullet, PreloadHitEffect, PreloadOutEffect;
+    };
+    static BulletPools& Pools();
+
     void OnFrame() override;
     void OnDestroy() override;
 
@@ -30,10 +43,10 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void PreloadSdGraphs();
 
     bool _isLoaded = false;
-    float m_LastDumpTime = 0;
-    std::thread SubThread;
-    int32_t PreloadCount = 0;
-    int64_t m_AIStart = 0;
+    float m_LastDumpTime = 0; // seconds until the next dump
+    std::thread SubThread;    // makes the graphs' copies
+    int32_t PreloadCount = 0; // of the bots' assets
+    std::chrono::steady_clock::time_point m_aiStart;
 };
 
 } // namespace client

@@ -1,10 +1,12 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "common/event.h"
+#include "common/routine.h"
 #include "engine/scene/component.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/scroll_view.h"
@@ -80,27 +82,26 @@ class UIListView : public engine::Component, public engine::DropTarget {
     float VisibleExtent() const;
     float ContentLength() const;
     void SetContentLength(float length);
-    float EndOf(int32_t index) const { return _offsets[size_t(index)] + float(_sizes[size_t(index)]); }
-    bool IsKnown(int32_t index) const { return index >= 0 && index < int32_t(_sizes.size()); }
+    int32_t FirstVisible() const;
+    int32_t LastWindow() const { return std::max(_count - SlotCount(), 0); } // where the last items' window begins
 
-    float Measure(int32_t count);
+    float Measure(int32_t count); // sizes and places of the items; the content's length
     void CreateViews();
-    void Show(int32_t slot, int32_t index); // places, names and fills it
-    Ref<engine::Text> CreateLabel(const char* name, const std::string& text, int side);
+    void Show(int32_t index); // in its slot
+    void ShowWindow(int32_t first, int32_t from = 0);
+    Ref<engine::Text> CreateLabel(const char* name, const std::string& text, Direction side);
     void OnScroll();
     bool ShowPull(Ref<engine::Text>& label, bool isOn, float pull, const std::string& pullText,
                   const std::string& releaseText);
-    common::Routine MoveTo(bool toHigh, float sign);
+    common::Routine MoveTo(float end);
 
     Ref<engine::ScrollView> _scroll;
-    std::vector<Ref<Object>> _views;
+    std::vector<Ref<Object>> _views; // slots: item i stands in slot i modulo their number
     bool _isCanLoadStart = false, _isCanLoadEnd = false;
     int32_t _previousPosition = -1, _count = 0; // the first item of the window
     std::vector<int32_t> _sizes;
     std::vector<float> _offsets; // of the items' leading edges
     int64_t _lastMoveTime = 0;
-    float _previousScrollPosition = 0;
-    int _saveDirection = -1;
     common::Connection _scrolled;
 };
 

@@ -225,6 +225,12 @@ void Audio::SetMuted(std::string_view group, bool isMuted) {
     muted.erase(it);
 }
 bool Audio::IsMuted(std::string_view group) { return It().Muted.contains(group); }
+std::vector<std::string> Audio::Groups() {
+    std::vector<std::string> names;
+    for (const SoundGroup& group : It().Mixer.Groups())
+        if (!group.Name.empty()) names.push_back(group.Name);
+    return names;
+}
 void Audio::Pause(bool isPaused) { It().Mixer.PauseAll(isPaused); }
 
 void Audio::SetEars(glm::vec3 place, glm::vec3 right) {

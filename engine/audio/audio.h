@@ -43,6 +43,7 @@ void SetVolume(std::string_view group, float volume, float fadeSeconds = 0);
 float Volume(std::string_view group);
 void SetMuted(std::string_view group, bool isMuted);
 bool IsMuted(std::string_view group);
+std::vector<std::string> Groups(); // their names, without ""
 void Pause(bool isPaused); // everything, while the program is in the background
 
 // Where the ears are; an AudioListener says so each frame.

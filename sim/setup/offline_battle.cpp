@@ -35,13 +35,12 @@ const Mode* ModeOf(std::string_view name) {
     return nullptr;
 }
 
-// The tables are the process's own, so what they link to must last as long.
-const std::shared_ptr<AssetRegistry>& Assets() {
+} // namespace
+
+const std::shared_ptr<AssetRegistry>& SharedAssets() {
     static const auto assets = std::make_shared<AssetRegistry>();
     return assets;
 }
-
-} // namespace
 
 const std::vector<std::string> BattleModes = {"battle", "reward", "versus", "challenge"};
 
@@ -55,9 +54,9 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates name them
     if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);
-    m_simMap = dynamic_cast<SimMap*>(Assets()->Find("Maps/" + m_map));
+    m_simMap = dynamic_cast<SimMap*>(SharedAssets()->Find("Maps/" + m_map));
     if (!m_simMap) throw common::ArgumentError(m_map + " is no map");
-    const auto* settings = Assets()->Find<SimulationSettings>("Settings");
+    const auto* settings = SharedAssets()->Find<SimulationSettings>("Settings");
     if (!settings) throw common::DataError("the content has no settings");
     m_settings = std::make_unique<SimulationSettings>(*settings);
     m_settings->MapName = m_map;
@@ -103,7 +102,7 @@ int OfflineBattle::LevelOf(int32_t userId) const {
 std::unique_ptr<FrameContextUser> OfflineBattle::MakeContext(int threads) const {
     FrameSharedContext::Settings settings;
     settings.Systems = SystemSetup::CreateSystems();
-    settings.Assets = Assets();
+    settings.Assets = SharedAssets();
     settings.Map = m_simMap;
     settings.Simulation = m_settings.get();
     settings.Session.Threads = threads;

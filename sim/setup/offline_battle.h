@@ -9,6 +9,9 @@
 // What an offline battle starts with: the session that its frames share, its players, and what they send first.
 namespace sim {
 
+// Of all battles of the process: the tables are its own, so what they link to must last as long.
+const std::shared_ptr<AssetRegistry>& SharedAssets();
+
 struct BattleOptions {
     std::string Mode; // battle, reward, versus or challenge; empty: the map's own
     std::string Map;  // empty: the mode's sample map
