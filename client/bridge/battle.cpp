@@ -95,8 +95,11 @@ void Start(const std::string& map, int players, int seed, int threads, bool stee
         join.MaxCount = players;
         game.SendPlayerData(PlayerSlot(i), RuntimePlayer::ToByteArray(join));
     }
+    s_list.clear();
     PlayerData::Encode(list, s_list);
 }
+
+void Stop() { SessionRunner::ShutdownAll(true); }
 
 void Step(double seconds) {
     SessionRunner::UpdateLocalRunners(seconds);

@@ -4,6 +4,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "lockstep/session/dispatcher.h"
+#include "lockstep/session/runner.h"
 
 namespace client {
 
@@ -58,6 +59,9 @@ struct Receivers {
                 if (is(each)) each.Who = nullptr;
     }
     void Call(void (SimViewCallbacks::*callback)(SimGame&), SimGame& game, const char* name) {
+        // A process may play several sessions; views follow the client's, and are told when any of them goes.
+        const lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
+        if (runner && runner->Game() != &game && callback != &SimViewCallbacks::OnGameDestroyed) return;
         ++Depth;
         for (size_t i = 0; i < Live.size(); ++i) {
             SimViewCallbacks* who = Live[i].Who;

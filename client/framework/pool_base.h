@@ -9,7 +9,7 @@
 
 // Pools of scene objects that are lent instead of made anew:
 //     struct PropModels : DictPoolBase<Ref<Object>, int> { ... };     models.GetItem(propId, 5000);
-// One pool object for each pair of types: the next one takes the pools over.
+// The pool object lives as long as its items are out.
 namespace client {
 
 // The object below which a pool's items stand: found by its name, or made to survive the change of scenes.
@@ -22,7 +22,7 @@ class PoolBase {
 
     virtual ~PoolBase() = default;
     virtual std::string RootName() const = 0;
-    virtual engine::Object* RootObj() const { return s_rootObj.Get(); }
+    virtual engine::Object* RootObj() const { return m_rootObj.Get(); }
     virtual T CreateItem(const P&... param) = 0;
     virtual void DeleteItem(const T& item, const P&... param) = 0;
     virtual T GetItem(const P&... param, int32_t timeout) { return Ready().GetItem(param..., timeout); }
@@ -33,18 +33,16 @@ class PoolBase {
 
   private:
     Pool& Ready() { // made at first need: constructors can't ask the derived class
-        if (!m_isReady) {
-            m_isReady = true;
-            s_pool = std::make_unique<Pool>(-1, 2);
-            s_pool->SetCtor([this](const P&... param) { return CreateItem(param...); });
-            s_pool->SetDispose([this](const T& item, const P&... param) { DeleteItem(item, param...); });
-            s_rootObj = &PoolRoot(RootName());
+        if (!m_pool) {
+            m_pool = std::make_unique<Pool>(-1, 2);
+            m_pool->SetCtor([this](const P&... param) { return CreateItem(param...); });
+            m_pool->SetDispose([this](const T& item, const P&... param) { DeleteItem(item, param...); });
+            m_rootObj = &PoolRoot(RootName());
         }
-        return *s_pool;
+        return *m_pool;
     }
-    bool m_isReady = false;
-    static inline std::unique_ptr<Pool> s_pool;
-    static inline engine::Ref<engine::Object> s_rootObj;
+    std::unique_ptr<Pool> m_pool;
+    engine::Ref<engine::Object> m_rootObj;
 };
 
 template <class T, class P>
@@ -54,7 +52,7 @@ class DictPoolBase { // one pool for each key
 
     virtual ~DictPoolBase() = default;
     virtual std::string RootName() const = 0;
-    virtual engine::Object* RootObj() const { return s_rootObj.Get(); }
+    virtual engine::Object* RootObj() const { return m_rootObj.Get(); }
     virtual T CreateItem(const P& key) = 0;
     virtual std::unique_ptr<Pool> CreatePool() {
         auto pool = std::make_unique<Pool>(-1, 2);
@@ -70,18 +68,13 @@ class DictPoolBase { // one pool for each key
 
   private:
     Pool& PoolOf(const P& key) {
-        if (!m_isReady) {
-            m_isReady = true;
-            s_pools.clear();
-            s_rootObj = &PoolRoot(RootName());
-        }
-        std::unique_ptr<Pool>& pool = s_pools[key];
+        if (m_pools.empty()) m_rootObj = &PoolRoot(RootName());
+        std::unique_ptr<Pool>& pool = m_pools[key];
         if (!pool) pool = CreatePool();
         return *pool;
     }
-    bool m_isReady = false;
-    static inline std::map<P, std::unique_ptr<Pool>> s_pools;
-    static inline engine::Ref<engine::Object> s_rootObj;
+    std::map<P, std::unique_ptr<Pool>> m_pools;
+    engine::Ref<engine::Object> m_rootObj;
 };
 
 } // namespace client

@@ -82,7 +82,7 @@ class SingletonMono : public engine::Component {
   public:
     static inline engine::Ref<T> Instance;
     void OnAwake() override {
-        if (Instance && Instance != this) Instance->Destroy();
+        if (Instance && Instance != static_cast<T*>(this)) Instance->Destroy();
         Instance = static_cast<T*>(this);
     }
 };

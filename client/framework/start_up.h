@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "common/task.h"
@@ -18,8 +19,11 @@ class StartUp : public engine::Component {
     static void CheckUpdate();
     static void CheckHotUpdate();
     static void InitAfterHotUpdate();
+    static void ConnectNetHost();
     static void CloseView(); // the launch view, when the scripts show their first screen
 
+    // Whether the network leads anywhere; a server on this machine needs none. Tests bring their own.
+    static std::function<bool()> IsReachable;
     static const std::string& CurrentSceneName();
     static bool IsStartUpScene();
     static inline std::string StartUpSceneName = "Load";

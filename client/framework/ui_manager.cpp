@@ -47,10 +47,10 @@ void UIManager::OpenUI(std::shared_ptr<IView> view, const std::string& rootName)
         InitUI(view, original, rootName);
         return;
     }
+    const std::string path = view->AssetPath();
     const IView* owner = view.get();
-    ResManager::Instance().LoadAssetAsync<Object>(
-        view->AssetPath(),
-        [this, view = std::move(view), rootName](const Object* original) { InitUI(view, original, rootName); }, owner);
+    auto open = [this, view = std::move(view), rootName](const Object* original) { InitUI(view, original, rootName); };
+    ResManager::Instance().LoadAssetAsync<Object>(path, std::move(open), owner);
 }
 
 void UIManager::InitUI(const std::shared_ptr<IView>& view, const Object* original, const std::string& rootName) {

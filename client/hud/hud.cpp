@@ -181,7 +181,10 @@ void BattleHud::OnAwake() {
     });
     SimEventDispatcher::Subscribe<sim::EventGameStart>(this, [this](auto&) { Say("Last one standing wins", 3); });
 }
-void BattleHud::OnDestroy() { SimEventDispatcher::UnsubscribeAll(this); }
+void BattleHud::OnDestroy() {
+    Instance = nullptr;
+    SimEventDispatcher::UnsubscribeAll(this);
+}
 void BattleHud::Say(const char* text, float seconds) {
     message->text = text;
     m_said = seconds;

@@ -130,7 +130,7 @@ static void LogInput(int tick, const sim::Input& input) {
 }
 
 void LocalInput::PollInput(lockstep::InputPollCallback& poll) {
-    if (poll.Game.Session()->IsPaused()) return;
+    if (poll.Game.Session()->IsPaused() || &poll.Game != VorlanTools::GetVorlanGame()) return;
     InputFrame = poll.Frame;
     sim::SimpleFrameUtils::BeginInputMeasure(poll.Frame);
     sim::Frame* frame = VorlanTools::GetFrame();
@@ -147,7 +147,8 @@ void LocalInput::PollInput(lockstep::InputPollCallback& poll) {
     input.MDirection = ToSim(slot->MoveAxis);
     LogInput(poll.Frame, input);
     poll.SetInput(input.ToByteArray(), lockstep::TickInputFlags::Repeatable);
-    InputBuffer::Instance().PushInputFrame({poll.Frame, input.MDirection, input.ADirection});
+    if (poll.Player == poll.Game.LocalPlayers()[0])
+        InputBuffer::Instance().PushInputFrame({poll.Frame, input.MDirection, input.ADirection});
 }
 
 void LocalInput::OnEnable() {

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "client/framework/constants.h"
 #include "client/net/net_host.h"
 #include "client/net/packets/match_packets.h"
 #include "lockstep/frame/handles.h"
@@ -16,16 +17,6 @@ namespace client {
 struct HeadShotData { // a player's head picture and its frame
     int32_t IconId = 0;
     int32_t FrameId = 0;
-};
-struct LogGameData { // what the backend is told once a battle is over for the player
-    std::string roomId;
-    int32_t userId = 0;
-    int32_t skillCastCount = 0;
-    std::map<int32_t, int32_t> weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap; // by weapon id
-    int32_t mainHandWeaponId = 0;
-    int32_t offHandWeaponId = 0;
-    RECORD(LogGameData, 0, roomId, userId, skillCastCount, weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap,
-           mainHandWeaponId, offHandWeaponId)
 };
 // How a battle's score is weighed, as the battle table has it.
 struct RankScore {

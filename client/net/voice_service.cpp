@@ -46,6 +46,8 @@ std::atomic<int> g_requests = 0;
 
 } // namespace
 
+common::Task<> VoiceService::Initialize(std::shared_ptr<VoiceTokenProvider>) { co_return; }
+
 std::shared_ptr<VoiceService>& VoiceService::Instance() {
     static std::shared_ptr<VoiceService> service = std::make_shared<SilentVoice>();
     return service;

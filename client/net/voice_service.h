@@ -21,10 +21,13 @@ class VoiceParticipant {
     virtual void UnmuteLocally() = 0;
 };
 
+class VoiceTokenProvider;
+
 // A service that carries speech. The game works without one: whoever brings one sets it.
 class VoiceService {
   public:
     virtual ~VoiceService() = default;
+    virtual common::Task<> Initialize(std::shared_ptr<VoiceTokenProvider> tokens); // before anything else
     virtual bool IsLoggedIn() const = 0;
     // Their errors carry a message; a call at the wrong moment ends in an InvalidOperationError.
     virtual common::Task<> Login(const std::string& displayName) = 0;

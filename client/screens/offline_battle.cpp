@@ -53,8 +53,9 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
 OfflineBattleScene::~OfflineBattleScene() {
     m_data->Advance.Disconnect();
     Control::Stop();
+    Battle::Stop();
     for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
-        if (each) each->Destroy();
+        if (each) each->SetActive(false), each->Destroy(); // none of them has a last frame without the battle
     Application::Current()->GetPipeline().Show(nullptr);
     Sounds::Stop();
 }

@@ -1,21 +1,20 @@
 #pragma once
-#include <cstdint>
-#include <string>
-#include <string_view>
 #include <utility>
-#include <vector>
 
-#include "common/record.h"
+#include "client/tables/enums.h"
+#include "client/tables/table.h"
 
 namespace client {
-
-enum class ModuleType : int32_t { None, Season, Task, Reward, Fruit, Equipment };
 
 struct GameModeData {
     std::string name;
     bool isLock = false; // not offered, yet found by id
     int32_t id = 0;
-    std::string nameKey, titleSprite, sprite, mapNameKey, mapSprite, detailTitleKey, detailDescKey;
+    std::string nameKey;
+    SpriteAsset titleSprite, sprite;
+    std::string mapNameKey;
+    SpriteAsset mapSprite;
+    std::string detailTitleKey, detailDescKey;
     int32_t playerCount = 0; // in a battle
     int32_t teamSize = 0;
     int32_t roomSize = 0; // of a team room; from 2 on there are some
@@ -34,7 +33,8 @@ struct GameModeData {
     bool IsNull() const { return id == 0; }
 };
 struct ModeRuleItemAssetData { // one page
-    std::string key, sprite;
+    std::string key;
+    SpriteAsset sprite;
     RECORD(ModeRuleItemAssetData, 0, key, sprite)
 };
 struct ModeRuleAssetData {
@@ -62,22 +62,20 @@ struct ModelBattleData { // what a battle is worth
 };
 
 // The modes that the lobby offers, their rules, and how a battle's score is counted.
-class GameModeAssetConfig {
+class GameModeAssetConfig : public ClientTable<GameModeAssetConfig> {
   public:
     std::vector<GameModeData> modes;
     std::vector<ModeRuleAssetData> rules;
     std::vector<ModelBattleData> scoreList;
     RECORD(GameModeAssetConfig, 0, modes, rules, scoreList)
-
-    static GameModeAssetConfig& Instance();
-    static void SetInstance(GameModeAssetConfig table);
+    static constexpr const char* Path = "Assets/Packages/Configs/GameModeAssetConfig.asset";
 
     // The empty record on a miss.
-    static GameModeData GetModeData(int32_t id);
-    static GameModeData GetModeDataByQueueName(std::string_view queueName); // among the offered ones
-    static const std::vector<GameModeData>& Models();                       // the offered ones
-    static const std::vector<GameModeData>& RecruitModels();                // and of these, those with team rooms
-    static ModeRuleAssetData GetRuleData(int32_t id);
+    static const GameModeData& GetModeData(int32_t id);
+    static const GameModeData& GetModeDataByQueueName(std::string_view queueName); // among the offered ones
+    static const std::vector<GameModeData>& Models();                              // the offered ones
+    static const std::vector<GameModeData>& RecruitModels(); // and of these, those with team rooms
+    static const ModeRuleAssetData& GetRuleData(int32_t id);
     // Score and change of mastery. Time in ticks; rank 1 is the best.
     static std::pair<int32_t, int32_t> GetScore(int32_t id, int32_t mScore, int32_t kill, int32_t time, int32_t rank);
 };

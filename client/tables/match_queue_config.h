@@ -1,10 +1,5 @@
 #pragma once
-#include <cstdint>
-#include <string>
-#include <string_view>
-#include <vector>
-
-#include "common/record.h"
+#include "client/tables/table.h"
 
 namespace client {
 
@@ -36,23 +31,21 @@ struct MatchServerData {
 };
 
 // What can be queued for, and the server nodes.
-class MatchQueueConfig {
+class MatchQueueConfig : public ClientTable<MatchQueueConfig> {
   public:
     std::vector<MatchQueueData> matchQueues;
     std::vector<MatchServerData> serverNodes;
     int32_t greenMsValue = 100;
     int32_t yellowMsValue = 300;
     RECORD(MatchQueueConfig, 0, matchQueues, serverNodes, greenMsValue, yellowMsValue)
-
-    static MatchQueueConfig& Instance();
-    static void SetInstance(MatchQueueConfig table);
+    static constexpr const char* Path = "Assets/Packages/Configs/MatchQueueConfig.asset";
 
     static std::vector<MatchQueueData> GetMatchQueues();
-    static MatchQueueData GetMatchQueueData(std::string_view queueName); // the empty one for an unknown name
-    MatchQueueData GetMatchQueueData(int32_t id) const;                  // as the table has it
+    static const MatchQueueData& GetMatchQueueData(const std::string& queueName); // the empty one for an unknown name
+    const MatchQueueData& GetMatchQueueData(int32_t id) const;                    // as the table has it
     static const std::vector<MatchServerData>& AllNodes();
     static const std::vector<std::string>& DefaultUnLockNames();
-    static MatchServerData GetMatchServerNode(std::string_view name);
+    static const MatchServerData& GetMatchServerNode(std::string_view name);
     static int32_t GetMsLevel(int32_t ms); // 0 green, 1 yellow, 2 red
 };
 

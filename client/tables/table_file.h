@@ -1,19 +1,17 @@
 #pragma once
 #include <string>
 
-#include "common/content.h"
-#include "common/errors.h"
-#include "common/json_record.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/scene/template.h"
 
 namespace client {
 
-// A client table as its file has it: content/Packages/Configs/NAME.json. DataError when it can't be read.
+// A client table as its file has it, not shared with anybody: content/Packages/Configs/NAME.json. DataError when it
+// can't be read.
 template <class T>
 T ReadTable(const std::string& name) {
-    common::JsonDocument document = common::JsonDocument::Load(common::ContentFile("Packages/Configs/" + name));
-    T table;
-    common::ReadJson(document.Root(), table);
-    return table;
+    return engine::ReadData<T>("Packages/Configs/" + name);
 }
 
 } // namespace client

@@ -4,6 +4,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
 #include "client/views/camera_follow.h"
 #include "common/log.h"
@@ -37,13 +38,13 @@ void DUVEntityView::OnEnable() {
     NeedDeactive = false;
     BeginAnew();
     SimEventDispatcher::Subscribe<sim::EventTransfer>(this, [this](sim::EventTransfer& event) {
-        if (event.Entity != EntityHandle) return;
+        if (event.Entity != EntityHandle || &event.Game() != VorlanTools::GetVorlanGame()) return;
         FrameCore* frame = event.Game().PredictedFrame() ? event.Game().PredictedFrame() : event.Game().VerifiedFrame();
         const sim::GameStatus status = static_cast<sim::Frame&>(*frame).GameStatus();
         if (status != sim::GameStatus::UnInit && status != sim::GameStatus::End) JumpTo(event.Point);
     });
     SimEventDispatcher::Subscribe<sim::EventRebirth>(this, [this](sim::EventRebirth& event) {
-        if (event.Entity == EntityHandle) JumpTo(event.Point);
+        if (event.Entity == EntityHandle && &event.Game() == VorlanTools::GetVorlanGame()) JumpTo(event.Point);
     });
 }
 
@@ -124,6 +125,11 @@ void DUVEntityView::NoteCorrection(SimpleFrameBuffer& ring) {
     const FixedNum part = FromFloat(m_between.Part);
     m_eased += ToScene(Lerp(from.Position, to.Position, part) - Lerp(fromNow.Position, toNow.Position, part));
     if (glm::length(m_eased) > 5) m_eased = {}; // too far to run after
+}
+
+double DUVEntityView::ShownTime() const {
+    const SimpleFrame &from = m_between.From, &to = m_between.To;
+    return from.Number + double(m_between.Part) * (to.Number - from.Number);
 }
 
 void DUVEntityView::SyncSmoothParam(SmoothParam& param) const {

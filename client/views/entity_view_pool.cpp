@@ -84,7 +84,7 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
         object.Scale = glm::vec3(1);
     }
     if (ViewParent) object.SetParent(ViewParent.Get(), Keep::World);
-    view->EntityHandle = entity;                    // what is enabled with the view may ask whose it is
+    view->EntityHandle = entity; // what is enabled with the view may ask whose it is
     object.SetActive(true);
     return *view;
 }

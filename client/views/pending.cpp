@@ -1,6 +1,5 @@
 // Weak bodies of what is declared and not written yet: the real ones win.
 #include "client/framework/game_data.h"
-#include "client/views/duv_fov.h"
 
 #define WEAK __attribute__((weak))
 
@@ -12,7 +11,5 @@ WEAK int32_t UserId() { return s_userId; }
 WEAK void SetUserId(int32_t id) { s_userId = id; }
 WEAK bool BattleOpenNewbieTip = true;
 } // namespace GameData
-
-WEAK bool DuvFov::InBlindSpot(lockstep::EntityHandle) const { return false; }
 
 } // namespace client

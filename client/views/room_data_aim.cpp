@@ -49,9 +49,9 @@ struct Shots {
     }
 
     FixedNum LengthAlong(sim::Frame& frame, FixedVector2 direction, FixedNum range) const {
-        return IsPenetrating ? range
-                             : sim::WeaponShots::GetRange(frame, Flag, Start, range, direction.Normalized(),
-                                                          Weapon.BulletWidth);
+        return IsPenetrating
+                   ? range
+                   : sim::WeaponShots::GetRange(frame, Flag, Start, range, direction.Normalized(), Weapon.BulletWidth);
     }
 };
 
@@ -129,7 +129,8 @@ void RoomData::UpdateAimTarget() {
     const FixedVector2 axis = ToSim(LocalInput::GetAttackAxis(slot));
     const int lines = std::max(1, shots.Data->BallisticNum);
     for (int i = 0; i < lines; ++i) {
-        const FixedNum angle = lines < 2 ? FixedNum(0) : FixedNum::FromRaw(spread.Raw / (lines - 1) * i - spread.Raw / 2);
+        const FixedNum angle =
+            lines < 2 ? FixedNum(0) : FixedNum::FromRaw(spread.Raw / (lines - 1) * i - spread.Raw / 2);
         const FixedVector2 way = sim::CombatUtils::GetDirection(angle, axis), straight = way.Normalized();
         const FixedVector3 end = shots.Start + FromXZ(straight) * shots.LengthAlong(*frame, way, range);
         const FixedVector3 left = FromXZ(FixedVector2(-way.Y, way.X).Normalized()) * (shots.Weapon.BulletWidth / 2);
@@ -146,9 +147,8 @@ FixedNum RoomData::GetNearDistanceByWeapon(sim::Frame& frame, EntityHandle shoot
                                            FixedNum range) {
     const Shots shots(frame, shooter);
     if (!shots.Data || shots.Weapon.ConsumeBulletNum == 0) return 0;
-    const FixedVector2 way = shots.IsPenetrating
-                                 ? direction * range
-                                 : direction.Normalized() * shots.LengthAlong(frame, direction, range);
+    const FixedVector2 way =
+        shots.IsPenetrating ? direction * range : direction.Normalized() * shots.LengthAlong(frame, direction, range);
     sim::HitListLease hits(frame);
     frame.Context().Physics().LineCast(frame, shots.Start, shots.Start + FromXZ(way), *hits);
     hits->SortByDistanceTo(shots.Start);
@@ -191,8 +191,8 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     if (!shots.Data || shots.Data->AttackType != sim::AttackType::Bullet || !avatar) return result;
     const FixedVector3 start = frame->Get<Pose3D>(shooter).TransformPoint(
         sim::AvatarConfig::GetAvatarData(avatar->AvatarId).LaunchPoint + shots.Data->LaunchPoint);
-    return ToScene(sim::WeaponShots::ForecastAttack(*frame, start.XZ(), nearest->Entity, shots.Weapon.BulletSpeed,
-                                                    ToSim(result)));
+    return ToScene(
+        sim::WeaponShots::ForecastAttack(*frame, start.XZ(), nearest->Entity, shots.Weapon.BulletSpeed, ToSim(result)));
 }
 
 glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {

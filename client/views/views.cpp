@@ -101,8 +101,9 @@ void CharacterView::OnUpdateView(SimGame& game) {
     m_tick = frame.Number();
     if (frame.Has<sim::Avatar>(entity)) ShowHero(frame);
     if (const auto* health = frame.TryGet<sim::Damageable>(entity)) {
-        if (!m_bar) m_bar = HealthBar::Make(Owner(), Battle::NameOf(entity), entity == Battle::Own());
-        m_bar->Set(*health, IsHidden || IsFallen || IsDead);
+        if (!m_bar && BattleHud::Instance)
+            m_bar = HealthBar::Make(Owner(), Battle::NameOf(entity), entity == Battle::Own());
+        if (m_bar) m_bar->Set(*health, IsHidden || IsFallen || IsDead);
     }
 }
 

@@ -95,4 +95,14 @@ Crowd::Sums Crowd::Compare() const {
     return sums;
 }
 
+std::string Crowd::LastWords() const {
+    std::string text;
+    for (const auto& player : Players) {
+        text += "\n" + player->Name + ":";
+        size_t count = player->Lines.size();
+        for (size_t i = count > 6 ? count - 6 : 0; i < count; ++i) text += "\n    " + player->Lines[i].substr(0, 300);
+    }
+    return text;
+}
+
 } // namespace tests

@@ -46,6 +46,7 @@ class Crowd {
         int Equal = 0, Different = 0;
     };
     Sums Compare() const;
+    std::string LastWords() const; // of each player, for a test that fails
 
     tools::GameServer Server;
     std::vector<std::unique_ptr<OnlinePlayer>> Players;

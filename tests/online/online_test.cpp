@@ -21,7 +21,7 @@ TEST(Online, FourPeopleFightTheSameBattle) {
         [&] { return crowd.Server.State().find("\"Players\": 1, \"State\": 1") != std::string::npos; }, 30));
     crowd.Until([] { return false; }, 2); // all have a ticket
     crowd.Server.Admin(R"({"Act": "fill"})");
-    ASSERT_TRUE(crowd.All("JOINED", 60));
+    ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }, 90));
 
     std::string room = crowd.Players[3]->Said("JOINED"), user = crowd.Players[3]->Said("SIGNED IN");
@@ -41,7 +41,7 @@ TEST(Online, FourPeopleFightTheSameBattle) {
         60));
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 40);
-    EXPECT_EQ(sums.Different, 0);
+    EXPECT_EQ(sums.Different, 0) << crowd.LastWords();
     for (auto& player : crowd.Players) {
         if (player == crowd.Players[3]) continue;
         EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;

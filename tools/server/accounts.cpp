@@ -126,6 +126,7 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
 }
 
 std::string Accounts::NewAccessToken(const Account& account) {
+    std::erase_if(m_access, [now = m_clock.Now()](const auto& entry) { return entry.second.Until <= now; });
     std::string token = RandomToken();
     m_access[HashOf(token)] = {account.Data.UserId, m_clock.Now() + AccessLife};
     return token;

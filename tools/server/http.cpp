@@ -11,6 +11,8 @@ static constexpr size_t MaxBody = 64 * 1024;
 static constexpr int CallsPerSecond = 30; // of one user
 static constexpr int SilenceTime = 60'000;
 
+static bool IsOwnMachine(const std::string& address) { return address.starts_with("127."); }
+
 HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services), m_server(std::make_unique<httplib::Server>()) {
     m_server->new_task_queue = [] { return new httplib::ThreadPool(64); }; // idle connections hold one each
@@ -87,7 +89,8 @@ void HttpService::Serve(const httplib::Request& request, httplib::Response& repl
         answer = Fail(rule->Code, rule->Text, rule->Http);
     } else if (access != Access::Anybody && !who) {
         answer = Fail(401, "You are not signed in.", 401);
-    } else if (who && ++m_lastCalls[std::to_string(user)] > CallsPerSecond) {
+    } else if ((who || !IsOwnMachine(request.remote_addr)) &&
+               ++m_lastCalls[who ? std::to_string(user) : request.remote_addr] > CallsPerSecond) {
         answer = Fail(429, "Not so fast, please.", 429);
     } else {
         try {

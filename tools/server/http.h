@@ -53,7 +53,7 @@ class HttpService {
     std::thread m_thread;
     std::atomic<bool> m_ends = false;
     int m_port = 0;
-    std::map<std::string, int> m_lastCalls; // of each user, for the limit
+    std::map<std::string, int> m_lastCalls; // of each user, or of an address without one, for the limit
     int64_t m_second = 0;
 };
 

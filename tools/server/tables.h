@@ -17,10 +17,10 @@ struct GameMode {
     std::string MapName; // the scene's
     int32_t PlayerCount = 21;
     int32_t TeamSize = 1;
-    int32_t ModuleType = 0;
+    std::string ModuleType;
     RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, ModuleType)
 
-    bool HasSides() const { return ModuleType == 4; } // even teams fight odd ones
+    bool HasSides() const { return ModuleType == "Fruit"; } // even teams fight odd ones
     int People() const { return PlayerCount < 21 ? PlayerCount : 21; }
 };
 

@@ -2,14 +2,14 @@
 
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
-#include "common/json_record.h"
+#include "tests/client/tables/table_of.h"
 
 using namespace client;
 
 namespace {
 
 TEST(MatchQueues, AreFoundByNameAndNodesAreCounted) {
-    auto table = common::FromJson<MatchQueueConfig>(R"({
+    auto table = tests::TableOf<MatchQueueConfig>(R"({
         "matchQueues": [{"id": 7, "queueName": "a", "customData": "x,,y"}, {"id": 8, "queueName": "b"}],
         "serverNodes": [{"name": "one", "id": 7}, {"name": "two", "id": 7, "isLock": true}, {"name": "three"}]})");
     MatchQueueConfig::SetInstance(table);
@@ -23,7 +23,7 @@ TEST(MatchQueues, AreFoundByNameAndNodesAreCounted) {
 }
 
 TEST(GameModes, AreOfferedUnlessLockedAndCountScores) {
-    auto table = common::FromJson<GameModeAssetConfig>(R"({
+    auto table = tests::TableOf<GameModeAssetConfig>(R"({
         "modes": [{"isLock": true, "id": 1, "queueName": "a"}, {"id": 2, "roomSize": 3, "queueName": "a"}, {"id": 3}],
         "scoreList": [{"id": 2, "killFactor": 1.5, "timeFactor": 0.5, "rankScore": "100,60", "minMasteryValue": 50,
                        "masteryList": [{"maxScore": 10, "value": -5}, {"maxScore": 100, "value": 3}]}]})");

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -80,6 +81,17 @@ TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
     Restart();
     EXPECT_EQ(Settings::GetInt("C"), 3);
     EXPECT_TRUE(std::filesystem::exists(file + ".damaged"));
+}
+
+TEST_F(SettingsTest, TakeNoPlaceThatIsNoFile) {
+    std::filesystem::remove(file);
+    ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
+    common::SimLog::Init({}, {}, {}, {});
+    EXPECT_FALSE(SafeFile::WriteNow(file, "{}"));
+    SafeFile::Keep(file);
+    common::SimLog::Reset();
+    EXPECT_TRUE(std::filesystem::is_fifo(file));
+    std::filesystem::remove(file);
 }
 
 struct TestStore : Credentials::Store {

@@ -1,0 +1,23 @@
+#pragma once
+#include "client/tables/table.h"
+
+namespace client {
+
+struct AssetBuffData {
+    std::string desc;
+    int32_t id = 0;
+    std::string nameKey, describeKey;
+    SpriteAsset sprite;
+    RECORD(AssetBuffData, 0, desc, id, nameKey, describeKey, sprite)
+};
+
+class BuffAssetConfig : public ClientTable<BuffAssetConfig> {
+  public:
+    std::vector<AssetBuffData> buffs;
+    RECORD(BuffAssetConfig, 0, buffs)
+    static constexpr const char* Path = "Assets/Packages/Configs/BuffAssetConfig.asset";
+
+    const AssetBuffData& GetBuffData(int32_t id) const; // the empty record on a miss
+};
+
+} // namespace client

@@ -1,0 +1,30 @@
+#pragma once
+#include "client/tables/table.h"
+
+namespace client {
+
+struct ChallengeLevelData {
+    int32_t heroID = 0;
+    int32_t levelID = 0;
+    std::string comment, name;
+    std::vector<int32_t> reward, requiredLevel, requiredCultivate;
+    std::string winCondition, loseCondition, inGameDescription;
+    SpriteAsset imageOutside, imageInside;
+    int32_t modelID = 0;
+    RECORD(ChallengeLevelData, 0, heroID, levelID, comment, name, reward, requiredLevel, requiredCultivate,
+           winCondition, loseCondition, inGameDescription, imageOutside, imageInside, modelID)
+};
+
+// The challenges of each hero.
+class ChallengeLevelConfig : public ClientTable<ChallengeLevelConfig> {
+  public:
+    std::vector<ChallengeLevelData> levels;
+    RECORD(ChallengeLevelConfig, 0, levels)
+    static constexpr const char* Path = "Assets/Packages/Configs/ChallengeLevelConfig.asset";
+
+    std::vector<ChallengeLevelData> GetChallengeLevelData(int32_t heroId) const;
+    const ChallengeLevelData& GetChallengeLevelByLevelID(int32_t id) const; // the empty record on a miss
+    const ChallengeLevelData& GetChallengeLevelByModelID(int32_t id) const;
+};
+
+} // namespace client

@@ -1,0 +1,45 @@
+#pragma once
+#include <unordered_map>
+
+#include "client/effects/effect_types.h"
+#include "client/tables/table.h"
+
+namespace client {
+
+struct EffectAssetData {
+    std::string Name;
+    int32_t Id = 0;
+    EffectMountPoint Position{};
+    EffectSpecialType SpecialType{};
+    bool CameraShake = false;
+    ModelAsset Model;
+    float VaildTime = 0; // s; 0: one
+    RECORD(EffectAssetData, 0, Name, Id, Position, SpecialType, CameraShake, Model, VaildTime)
+    bool NoModel() const { return !Model.IsSet(); }
+};
+struct EffectBySkinData {
+    int32_t skinId = 0, effectId = 0;
+    RECORD(EffectBySkinData, 0, skinId, effectId)
+};
+struct NeEffectAssetData { // what is shown in an effect's place
+    std::string Name;
+    int32_t Id = 0;       // of the effect that is replaced
+    int32_t effectId = 0; // for skins that aren't in the list
+    std::vector<EffectBySkinData> effectBySkinList;
+    std::unordered_map<int32_t, int32_t> EffectBySkinDict;
+    RECORD(NeEffectAssetData, 0, Name, Id, effectId, effectBySkinList)
+};
+
+class EffectAssetConfig : public ClientTable<EffectAssetConfig> {
+  public:
+    std::vector<EffectAssetData> effects;
+    std::vector<NeEffectAssetData> effectList;
+    RECORD(EffectAssetConfig, 0, effects, effectList)
+    static constexpr const char* Path = "Assets/Packages/Configs/EffectAssetConfig.asset";
+
+    const EffectAssetData& GetEffectData(int32_t id) const; // fails for an unknown one
+    static int32_t GetNeEffectId(int32_t id, int32_t skinId);
+    static const EffectAssetData& GetEffect(int32_t effectId, int32_t skinId); // as that skin shows it
+};
+
+} // namespace client

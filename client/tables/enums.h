@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+
+#include "common/enum_names.h"
+#include "common/record.h"
+
+// What several tables and their readers share.
+namespace client {
+
+enum class ModuleType : int32_t { None, Season, Task, Reward, Fruit, Equipment };
+ENUM_NAMES(ModuleType, None, Season, Task, Reward, Fruit, Equipment)
+
+enum class StoreCostType : int32_t { None, Coin, Diamond, Energy, MCoin };
+ENUM_NAMES(StoreCostType, None, Coin, Diamond, Energy, MCoin)
+
+enum class RAAnType : int32_t { Default, Change };
+ENUM_NAMES(RAAnType, Default, Change)
+
+enum class LogLevel : int32_t { Debug, Info, Warn, Error };
+ENUM_NAMES(LogLevel, Debug, Info, Warn, Error)
+
+struct AssetLogData { // which lines of a log channel are written
+    bool info = false, warn = false, error = true;
+    RECORD(AssetLogData, 0, info, warn, error)
+};
+
+} // namespace client

@@ -1,0 +1,48 @@
+#pragma once
+#include "client/tables/table.h"
+
+namespace client {
+
+// What something gains with its level: "1,0.5,3,0.25" is a half from level 1 on and a quarter more from level 3 on.
+struct LevelSteps {
+    std::vector<int32_t> NumList; // level, thousandths, level, thousandths, …
+    int32_t Value(int32_t level) const;
+    int32_t ChangeValue(int32_t level, int32_t nextLevel) const { return Value(nextLevel) - Value(level); }
+    void Parse(std::string_view numDesc);
+};
+
+struct EquipmentAssetData {
+    int32_t notes = 0;
+    int32_t id = 0;
+    std::string nameKey, descKey;
+    int32_t qualityLevel = 0;
+    std::string appendixIds; // "1,2"
+    std::vector<int32_t> AppendixIds;
+    std::string topValue; // by level
+    std::vector<int32_t> TopValues;
+    int32_t costItemId = 0;
+    RECORD(EquipmentAssetData, 0, notes, id, nameKey, descKey, qualityLevel, appendixIds, topValue, costItemId)
+    bool IsNull() const { return id == 0; }
+    int32_t MaxLevel() const { return int32_t(TopValues.size()); }
+    int32_t TopValue(int32_t level) const; // 1000 beyond the levels
+};
+struct EquipmentAppendixAssetData : LevelSteps {
+    std::string notes;
+    int32_t id = 0;
+    std::string name, numKey, num2Key, numDesc;
+    RECORD(EquipmentAppendixAssetData, 0, notes, id, name, numKey, num2Key, numDesc)
+};
+
+class EquipmentAssetConfig : public ClientTable<EquipmentAssetConfig> {
+  public:
+    std::vector<EquipmentAssetData> equipments;
+    std::vector<EquipmentAppendixAssetData> appendixList;
+    RECORD(EquipmentAssetConfig, 0, equipments, appendixList)
+    static constexpr const char* Path = "Assets/Packages/Configs/EquipmentAssetConfig.asset";
+
+    static const EquipmentAssetData& GetData(int32_t id); // the empty record on a miss
+    static const std::vector<int32_t>& GetIds();
+    static const EquipmentAppendixAssetData& GetAppendixData(int32_t id); // the empty record on a miss
+};
+
+} // namespace client

@@ -1,0 +1,81 @@
+#pragma once
+#include "client/tables/table.h"
+#include "common/enum_names.h"
+
+namespace client {
+
+enum class ItemType : int32_t {
+    HERO = 1,
+    HERO_STAR,
+    ENERGY = 4,
+    SKIN,
+    PASS_EXPAND = 7,
+    PICTURE,
+    FRAME,
+    GIFT,
+    CRATE_EXP,
+    GEM,
+    GOLD,
+    CHEST,
+    PASS_PROOF,
+    MCOIN,
+    CORE,
+    PASS_UPGRADE_TICKET,
+    CRATE,
+    WEAPON_SKIN,
+    EMOJI,
+    EQUIPMENT
+};
+ENUM_NAMES(ItemType, HERO, HERO_STAR, ENERGY, SKIN, PASS_EXPAND, PICTURE, FRAME, GIFT, CRATE_EXP, GEM, GOLD, CHEST,
+           PASS_PROOF, MCOIN, CORE, PASS_UPGRADE_TICKET, CRATE, WEAPON_SKIN, EMOJI, EQUIPMENT)
+enum class ItemSpriteType : int32_t { Default, Mail, Collect, Info, Store, StoreSale, SeasonLevel };
+ENUM_NAMES(ItemSpriteType, Default, Mail, Collect, Info, Store, StoreSale, SeasonLevel)
+enum class ItemSourceType : int32_t { None, Store, Pass, Pay };
+ENUM_NAMES(ItemSourceType, None, Store, Pass, Pay)
+
+struct ItemSprites {
+    std::string name;
+    ItemSpriteType type{};
+    SpriteAsset sprite;
+    RECORD(ItemSprites, 0, name, type, sprite)
+};
+struct ItemData {
+    std::string notes;
+    int32_t id = 0;
+    int32_t displayId = 0; // in ItemDisplayAssetConfig
+    std::string name, desc;
+    bool isShowSingle = false;
+    ItemType type{};
+    int32_t tId = 0; // what it is among its kind: the hero, the skin, …
+    int32_t level = 0;
+    bool isRare = false;
+    std::vector<ItemSprites> sprites;
+    bool showInventory = false;
+    int32_t annexLevel = 0;
+    ItemSourceType source{};
+    std::string sourceInfo;
+    int32_t singleShowTime = 0;
+    RECORD(ItemData, 0, notes, id, displayId, name, desc, isShowSingle, type, tId, level, isRare, sprites,
+           showInventory, annexLevel, source, sourceInfo, singleShowTime)
+    bool IsNull() const { return id == 0; }
+    const SpriteAsset* GetAssetRef(ItemSpriteType t) const; // the first one for lack of that; null: none at all
+    const engine::Sprite* GetSprite(ItemSpriteType t) const;
+};
+
+// All that a player can own.
+class ItemConfig : public ClientTable<ItemConfig> {
+  public:
+    std::vector<ItemData> items;
+    std::vector<int32_t> headIconItemIds, headFrameItemIds;
+    RECORD(ItemConfig, 0, items, headIconItemIds, headFrameItemIds)
+    static constexpr const char* Path = "Assets/Packages/Configs/ItemConfig.asset";
+
+    static const ItemData& GetData(int32_t id); // the empty record on a miss
+    static const ItemData& GetDataByTId(int32_t tId);
+    static const engine::Sprite* GetSprite(int32_t id, ItemSpriteType t); // null: none
+    static const std::vector<const ItemData*>* GetItems(ItemType type);   // null: there are none
+    static int32_t GetHeadIconItemId(int32_t index);                      // the first one for a wrong index
+    static int32_t GetHeadFrameItemId(int32_t index);
+};
+
+} // namespace client

@@ -1,0 +1,33 @@
+#pragma once
+#include "client/tables/table.h"
+
+namespace client {
+
+struct MapAssetData {
+    std::string mapName; // the key
+    bool showMinMap = false;
+    SpriteAsset sprite;
+    bool showBigMap = false;
+    ModelAsset bigNode;
+    bool showBirthMap = false; // the players choose where they start
+    ModelAsset birthNode;
+    RECORD(MapAssetData, 0, mapName, showMinMap, sprite, showBigMap, bigNode, showBirthMap, birthNode)
+    bool IsNull() const { return mapName.empty(); }
+    bool HasMin() const { return !IsNull() && showMinMap; }
+    bool HasBig() const { return !IsNull() && showBigMap; }
+    bool HasBirth() const { return !IsNull() && showBirthMap; }
+};
+
+// Which maps the display shows in a battle.
+class MapAssetConfig : public ClientTable<MapAssetConfig> {
+  public:
+    std::vector<MapAssetData> mapAssets;
+    RECORD(MapAssetConfig, 0, mapAssets)
+    static constexpr const char* Path = "Assets/Packages/Configs/MapAssetConfig.asset";
+
+    static const MapAssetData& GetMap(const std::string& mapName); // the empty record on a miss
+    static const MapAssetData& MapData();                          // of the current battle
+    static const MapAssetData& CurrData();                         // of the current scene
+};
+
+} // namespace client

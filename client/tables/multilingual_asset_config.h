@@ -1,0 +1,49 @@
+#pragma once
+#include "client/tables/base_config.h"
+
+namespace client {
+
+struct AssetMultilingualSpriteData {
+    std::string languageKey; // or "DEFAULT"
+    SpriteAsset sprite;
+    RECORD(AssetMultilingualSpriteData, 0, languageKey, sprite)
+};
+struct AssetMultilingualImageData {
+    std::string key;
+    std::vector<AssetMultilingualSpriteData> sprites;
+    RECORD(AssetMultilingualImageData, 0, key, sprites)
+};
+struct AssetMapData { // a map's pictures in one language
+    std::string languageKey;
+    SpriteAsset birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite;
+    RECORD(AssetMapData, 0, languageKey, birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite)
+};
+struct AssetMultilingualMapData {
+    std::string sceneName;
+    std::vector<AssetMapData> maps;
+    RECORD(AssetMultilingualMapData, 0, sceneName, maps)
+};
+
+// All texts and pictures that differ by language.
+class MultilingualAssetConfig : public ClientTable<MultilingualAssetConfig> {
+  public:
+    std::vector<AssetMultilingualData> multilingual;
+    std::vector<AssetMultilingualImageData> images;
+    std::vector<AssetMultilingualMapData> mapList;
+    RECORD(MultilingualAssetConfig, 0, multilingual, images, mapList)
+    static constexpr const char* Path = "Assets/Packages/Configs/MultilingualAssetConfig.asset";
+    static void Init();
+
+    // In the current language, else the "DEFAULT" one, else the key itself.
+    static const std::string& GetContentByKey(const std::string& key);
+    const std::string& GetContent(const std::string& key) const;
+    const engine::Sprite* GetSpriteByKey(std::string_view key) const;    // null: none
+    const AssetMapData& GetMap2Data(const std::string& sceneName) const; // fails for an unknown scene
+    static const engine::Sprite* GetBirthMapSprite(const std::string& sceneName);
+    static const engine::Sprite* GetMiniMapSprite(const std::string& sceneName);
+    static const engine::Sprite* GetMiniBirthMapSprite(const std::string& sceneName);
+    static const engine::Sprite* GetBigMapSprite(const std::string& sceneName);
+    static const engine::Sprite* GetBigBirthMapSprite(const std::string& sceneName);
+};
+
+} // namespace client

@@ -1,0 +1,32 @@
+#pragma once
+#include "client/tables/table.h"
+#include "engine/reflect/color.h"
+
+namespace client {
+
+struct PrizeData {
+    int32_t id = 0, num = 0;
+    int32_t type = 0; // 0 gold, 1 diamonds, 2 energy, 3 master coins, 4 core, 5 chest, 6 hero, 7 skin
+    SpriteAsset sprite;
+    int32_t chestId = 0, itemId = 0;
+    std::string testPrizeListStr; // "1,2"
+    std::vector<int32_t> testPrizeList;
+    RECORD(PrizeData, 0, id, num, type, sprite, chestId, itemId, testPrizeListStr)
+    bool IsNull() const { return id == 0; }
+};
+
+// The prizes that other tables name by id.
+class PrizeConfig : public ClientTable<PrizeConfig> {
+  public:
+    std::vector<int32_t> moneyList; // items of the types 0, 1, …
+    engine::Color ownedColor, unlockColor;
+    std::vector<PrizeData> prizeList;
+    RECORD(PrizeConfig, 0, moneyList, ownedColor, unlockColor, prizeList)
+    static constexpr const char* Path = "Assets/Packages/Configs/PrizeConfig.asset";
+
+    static const PrizeData& GetData(int32_t id);  // fails for an unknown one
+    static int32_t GetMoneyType(int32_t moneyId); // -1: it isn't money
+    static int32_t GetMoneyId(int32_t type);      // -1: there is none
+};
+
+} // namespace client

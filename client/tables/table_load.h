@@ -1,0 +1,145 @@
+#pragma once
+#include <memory>
+#include <unordered_map>
+
+#include "client/framework/res_manager.h"
+#include "client/tables/table.h"
+#include "common/errors.h"
+#include "common/log.h"
+#include "common/ordered_map.h"
+#include "engine/animation/clip.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/material.h"
+#include "engine/ui/sprite.h"
+
+// For the tables' source files. One line makes a table:  CLIENT_TABLE(BuffAssetConfig)
+namespace client {
+
+template <class T>
+struct LoadedTable {
+    std::unique_ptr<T> Table;
+    int Version = 0; // counts the tables that came
+    static LoadedTable& Get() {
+        static LoadedTable loaded;
+        return loaded;
+    }
+};
+
+// The table is a copy: nobody's look-up ends because the assets are released.
+template <class T>
+void TakeTable(const T* asset) {
+    LoadedTable<T>& loaded = LoadedTable<T>::Get();
+    if (!asset || loaded.Table) return;
+    loaded.Table = std::make_unique<T>(*asset);
+    ++loaded.Version;
+    ResManager::Instance().ReleaseAsset(T::Path);
+    if constexpr (requires(T & table) { table.Init(); }) loaded.Table->Init();
+}
+
+template <class T>
+T* ClientTable<T>::TryInstance() {
+    LoadedTable<T>& loaded = LoadedTable<T>::Get();
+    if (!loaded.Table) TakeTable(ResManager::Instance().LoadAssetSync<T>(T::Path));
+    return loaded.Table.get();
+}
+template <class T>
+T& ClientTable<T>::Instance() {
+    if (T* table = TryInstance()) return *table;
+    throw common::DataError("The table \"" + std::string(T::Path) + "\" can't be loaded.");
+}
+template <class T>
+void ClientTable<T>::SetInstance(T table) {
+    LoadedTable<T>& loaded = LoadedTable<T>::Get();
+    loaded.Table = std::make_unique<T>(std::move(table));
+    ++loaded.Version;
+}
+template <class T>
+void ClientTable<T>::Clear() {
+    LoadedTable<T>::Get().Table = nullptr;
+}
+template <class T>
+void ClientTable<T>::LoadAssetConfig(std::function<void()> back) {
+    auto tell = [back = std::move(back)] {
+        if (back) back();
+    };
+    if (LoadedTable<T>::Get().Table) return tell();
+    ResManager::Instance().LoadAssetAsync<T>(T::Path, [tell](const T* asset) {
+        try {
+            TakeTable(asset);
+        } catch (const std::exception& error) { // whoever waits for all tables must not wait for ever
+            common::SimLog::Exception(error);
+        }
+        tell();
+    });
+}
+
+#define CLIENT_TABLE(Type) template class ClientTable<Type>;
+
+// The one index of this kind over a table: made when it is first asked for, and again for a newer table.
+//     struct Buffs { RowIndex<int32_t, AssetBuffData> ById; void Build(BuffAssetConfig& table) { … } };
+//     IndexOf<Buffs, BuffAssetConfig>().ById.Get(id)
+// If Build fails, what it had done stays.
+template <class Index, class T>
+Index& IndexOf() {
+    static Index index;
+    static int version = 0;
+    T& table = ClientTable<T>::Instance();
+    if (int now = LoadedTable<T>::Get().Version; version != now) {
+        version = now;
+        index = Index();
+        index.Build(table);
+    }
+    return index;
+}
+
+template <class Row>
+const Row& EmptyRow() {
+    static const Row empty{};
+    return empty;
+}
+
+// Rows by key, in the order in which they came.
+template <class Key, class Row>
+class RowIndex : public common::OrderedMap<Key, const Row*> {
+    using Base = common::OrderedMap<Key, const Row*>;
+
+  public:
+    void Add(const Key& key, const Row& row, const char* field) { // ArgumentError for one that is there
+        if (this->Contains(key))
+            throw common::ArgumentError(common::Format(
+                "An item with the same key has already been added. Key: {0} ({1})", common::FormatArg(key), field));
+        Base::Add(key, &row);
+    }
+    void Fill(const std::vector<Row>& rows, Key Row::*key, const char* field) { // "BuffAssetConfig.buffs.id"
+        for (const Row& row : rows) Add(row.*key, row, field);
+    }
+    const Row* Find(const Key& key) const { // null: none
+        const Row* const* row = this->TryGet(key);
+        return row ? *row : nullptr;
+    }
+    const Row& Get(const Key& key) const { return *(*this)[key]; } // KeyNotFoundError
+    const Row& GetOrEmpty(const Key& key) const {
+        const Row* row = Find(key);
+        return row ? *row : EmptyRow<Row>();
+    }
+};
+
+// The first row with that value, or the empty one.
+template <class Row, class Value>
+const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto Row::*field) {
+    for (const Row& row : rows)
+        if (row.*field == value) return row;
+    return EmptyRow<Row>();
+}
+
+std::vector<std::string> SplitText(std::string_view text); // at commas; empty pieces stay
+
+// What a table names: null when it names nothing, a stand-in and a log line when that is missing.
+template <class T>
+const T* LoadNamed(const engine::Asset<T>& reference) {
+    return reference.IsSet() ? &engine::Load<T>(reference) : nullptr;
+}
+
+} // namespace client

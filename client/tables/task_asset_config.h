@@ -1,0 +1,58 @@
+#pragma once
+#include "client/tables/table.h"
+#include "common/enum_names.h"
+
+namespace client {
+
+enum class TaskType : int32_t { Daily, Season, Newbie, Activity };
+ENUM_NAMES(TaskType, Daily, Season, Newbie, Activity)
+
+struct AssetTaskData {
+    std::string remark;
+    int32_t id = 0;
+    TaskType type{};
+    std::string desc;
+    SpriteAsset sprite;
+    int32_t totalValue = 0;
+    std::string rewards; // "1001,5": item and count
+    std::vector<int32_t> RewardList;
+    RECORD(AssetTaskData, 0, remark, id, type, desc, sprite, totalValue, rewards)
+    bool IsNull() const { return id == 0; }
+    int32_t RewardCount() const { return int32_t(RewardList.size()) / 2; }
+    const engine::Sprite* IconSprite() const; // null: none
+};
+struct AssetTaskStageData {
+    std::string remark;
+    int32_t id = 0;
+    TaskType type{};
+    int32_t count = 0; // of tasks
+    int32_t rewardItemId = 0, rewardItemCount = 0;
+    int32_t stage = 0;
+    RECORD(AssetTaskStageData, 0, remark, id, type, count, rewardItemId, rewardItemCount, stage)
+};
+
+class TaskAssetConfig : public ClientTable<TaskAssetConfig> {
+  public:
+    int32_t dailyRefreshHour = 0; // UTC
+    int32_t newbieTotalStage = 5;
+    int32_t staminaTopValue = 300, staminaRecoverValue = 30;
+    bool dailyCanRefresh = false;
+    std::vector<AssetTaskData> tasks;
+    std::vector<AssetTaskStageData> stages;
+    RECORD(TaskAssetConfig, 0, dailyRefreshHour, newbieTotalStage, staminaTopValue, staminaRecoverValue,
+           dailyCanRefresh, tasks, stages)
+    static constexpr const char* Path = "Assets/Packages/Configs/TaskAssetConfig.asset";
+
+    static int32_t StaminaTopValue() { return Instance().staminaTopValue; }
+    static int32_t StaminaRecoverValue() { return Instance().staminaRecoverValue; }
+    static inline bool DailyCanRefresh = false; // set by the table when its tasks are first asked for
+    static int64_t DailyRefreshTime();          // today's
+    static int64_t DailyRefreshTime2();         // the next one
+    static int32_t NewbieTotalStage() { return Instance().newbieTotalStage; }
+    static const AssetTaskData& GetData(int32_t id); // the empty record on a miss
+    static const AssetTaskStageData& GetStage(int32_t id);
+    static const std::vector<const AssetTaskStageData*>& GetStages(TaskType type);
+    static int32_t GetStageCount(TaskType type); // the largest count of its stages
+};
+
+} // namespace client

@@ -1,0 +1,30 @@
+#pragma once
+#include "engine/scene/object.h"
+#include "engine/scene/ui_event.h"
+#include "engine/ui/pointer.h"
+
+namespace client {
+
+// Tells press, long press, drag, click and release of its object.
+class CcButton : public engine::Component, public engine::Pressable, public engine::Draggable {
+  public:
+    float time = 1; // seconds until a press is a long one
+    engine::UIEvent<> onPressEvent, onClickEvent, onLongPressEvent, onDragEvent;
+    engine::UIEvent<bool, bool> onReleaseEvent; // it was a long press; it ended outside
+
+    void OnAwake() override;
+    void OnEnable() override { Reset(); }
+    void OnDisable() override { Reset(); }
+    void OnFrame() override;
+    void OnPointerDown(engine::Pointer& pointer) override;
+    void OnPointerUp(engine::Pointer& pointer) override;
+    void OnDrag(engine::Pointer& pointer) override;
+
+  private:
+    void Reset();
+    float m_tempTime = -1; // since the press; -1: there is none
+    bool m_isLongPress = false;
+    glm::vec2 m_size{0};
+};
+
+} // namespace client

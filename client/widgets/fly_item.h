@@ -1,0 +1,50 @@
+#pragma once
+#include <functional>
+#include <glm/vec3.hpp>
+#include <vector>
+
+#include "engine/animation/animation.h"
+#include "engine/scene/component_task.h"
+#include "engine/scene/object.h"
+
+namespace client {
+
+// A prize: plays its own clip, then its children fly to the target, the nearest first. The clip ends by calling
+// OnAnPlayEnd.
+class FlyItem : public engine::Component {
+  public:
+    using Call = std::function<void()>;
+    float duration = 1.2f;              // seconds of each flight
+    int32_t delay = 60, endDelay = 320; // ms between two children, and before the end is told
+    engine::Curve curve = engine::Curve::EaseInOut(0, 0, 1, 1);
+
+    void Play(glm::vec3 target, Call firstCallback, Call callback);
+    void Play(glm::vec3 target, float duration, Call firstCallback, Call callback, int32_t delay, int32_t endDelay);
+    engine::ComponentTask<> OnAnPlayEnd();
+    void StartFlights(); // for the clip
+
+    void OnAwake() override;
+
+  protected:
+    virtual bool KeepsCallback() const { return false; } // for the next end
+
+  private:
+    void FirstInvoke();
+    engine::ComponentTask<> EndInvoke();
+    std::vector<engine::Ref<engine::Object>> m_childList;
+    glm::vec3 m_target{0};
+    float m_duration = 0;
+    int32_t m_delay = 0, m_endDelay = 0;
+    Call m_firstCallback, m_callback;
+};
+
+// The same for coins that stand on a screen, and quicker.
+class FlyCoinController : public FlyItem {
+  public:
+    FlyCoinController() { duration = 0.3f, delay = 50, endDelay = 0; }
+
+  private:
+    bool KeepsCallback() const override { return true; }
+};
+
+} // namespace client

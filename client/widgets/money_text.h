@@ -1,0 +1,24 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "engine/scene/component.h"
+
+namespace engine {
+struct Text;
+}
+namespace client {
+
+// An amount of money on the text beside it, large ones in short: 1000K, 2147M.
+class MoneyText : public engine::Component {
+  public:
+    void SetValue(int32_t val);
+    int32_t Val() const { return m_val; }
+    static std::string GetConvertText(int32_t val);
+
+  private:
+    engine::Ref<engine::Text> m_text;
+    int32_t m_val = 0;
+};
+
+} // namespace client

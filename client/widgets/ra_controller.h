@@ -1,0 +1,93 @@
+#pragma once
+#include <functional>
+#include <glm/vec3.hpp>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "common/record.h"
+#include "common/task.h"
+#include "engine/scene/component_task.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Group;
+}
+namespace client {
+
+class RAItem;
+
+// One group of reward icons.
+struct RAData {
+    std::string name; // for people
+    std::string key;
+    int32_t type = 0;                       // another name for the key
+    engine::Asset<engine::Object> assetRef; // with a RAItem
+    RECORD(RAData, 0, name, key, type, assetRef)
+};
+struct RATestData {
+    bool valid = false;
+    engine::Ref<engine::Object> start, target; // none: the points
+    glm::vec3 startPoint{0}, targetPoint{0};
+    std::string key;
+    int32_t num = 0;
+    RECORD(RATestData, 0, valid, start, startPoint, target, targetPoint, key, num)
+};
+
+// Lets rewards burst out of one place and fly to their counter at another. Places are points on the canvas.
+//     RAController::Play(12, "Star", from, to, [](int index, int total) { ... }, [](bool isEnd, bool isAllEnd) { ...
+//     });
+class RAController : public engine::Component {
+  public:
+    using ItemCallback = std::function<void(int32_t index, int32_t total)>; // one has arrived
+    using EndCallback = std::function<void(bool isEnd, bool isAllEnd)>;     // the last of this key; of all keys
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Common/Animation/RANode.prefab";
+
+    static void Init(); // makes it, once
+    static void Play(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
+                     EndCallback callback);
+    static void Play(int32_t num, int32_t type, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
+                     EndCallback callback);
+    static void Hide(); // shows and tells nothing until the next play
+    static common::Task<engine::Object*> GetNode(std::string key, engine::Asset<engine::Object> assetRef,
+                                                 engine::Object* parent);
+    static void RecycleNode(const std::string& key, engine::Object* node);
+
+    engine::ComponentTask<> PlayAc(int32_t num, std::string key, glm::vec3 point, glm::vec3 target,
+                                   ItemCallback itemCallback, EndCallback callback);
+    void HideNode();
+
+    // Stored.
+    engine::Ref<engine::Group> nodeCanvasGroup; // in which they fly
+    std::vector<RAData> rAList;
+
+    // To try it out.
+    engine::Ref<engine::Object> testNode;
+    std::vector<RATestData> testList;
+    int32_t startNum = 100, numVal = 150;
+    float totalTime = 3;
+    engine::Ref<engine::Object> numNode, fillNode, rapNode;
+    float startFillAmount = 0.1f, fillAmount = 0.5f, fillTime = 3;
+    float rapStartVal = 0.1f, rapAddVal = 0.1f, rapAddVal2 = 0.1f;
+    void RATest();
+    void PlayNext(int32_t index, std::function<void()> callback);
+    void NumTest();
+    void FillTest();
+    void RapInit();
+    void RapTest();
+    void RapTest2();
+
+    void OnAwake() override;
+
+  private:
+    engine::ComponentTask<> Preload();
+    void EndPlay(const std::string& key, engine::Ref<engine::Object> node, const EndCallback& callback);
+    void ItemInvoke(const ItemCallback& callback, int32_t index, int32_t total) const;
+    void EndInvoke(const EndCallback& callback, bool isEnd, bool isAllEnd) const;
+    bool m_isHide = false, m_isTest = false;
+    std::map<std::string, int> m_nodeDict; // plays that run, by key
+    std::map<int32_t, std::string> m_typeToKeyDict;
+    std::vector<RATestData> m_tempTestList;
+};
+
+} // namespace client

@@ -1,0 +1,81 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Image;
+struct Text;
+} // namespace engine
+namespace client {
+
+class DuvText;
+class MoneyText;
+
+// Rolls a number from one value to another on the text of an object.
+//     RANum::Play(*score, 100, 50, 0, [] { ... });
+class RANum : public engine::Component {
+  public:
+    using Call = std::function<void()>;
+    float m_Time = 2;                                      // seconds, when 0 is asked for
+    static inline std::vector<engine::Ref<RANum>> NumList; // all that have played
+
+    static void Play(engine::Object& target, int32_t startNum, int32_t num, float time, Call callback);
+    void Play(int32_t startNum, int32_t num, float time, Call callback);
+    void CallBack(bool isDestroy); // to the end, at once
+    void UpdateValue(int32_t val);
+
+    void OnDisable() override { CallBack(false); }
+    void OnDestroy() override { CallBack(true); }
+
+  private:
+    engine::Ref<engine::Text> m_text;
+    engine::Ref<DuvText> m_duvText;
+    engine::Ref<MoneyText> m_moneyText;
+    int32_t m_totalNum = 0, m_startNum = 0;
+    bool m_hasPlayed = false;
+    Call m_callback;
+};
+
+// Fills the image of an object by so much.
+class RAFill : public engine::Component {
+  public:
+    using Call = std::function<void()>;
+    static inline std::vector<engine::Ref<RAFill>> FillList;
+
+    static void Play(engine::Object& target, float start, float num, float time, Call callback);
+    void PlayAc(float start, float val, float time, Call callback);
+    void CallBack(bool isDestroy);
+
+    void OnDestroy() override { CallBack(true); }
+
+  private:
+    engine::Ref<engine::Image> m_image;
+    float m_totalVal = 0, m_startVal = 0;
+    int m_callCount = 0; // plays whose end nobody has heard of
+    Call m_callback;
+};
+
+// A value that runs after a target, which may go on rising meanwhile.
+class RAProgress : public engine::Component {
+  public:
+    using Tell = std::function<void(float)>;
+    float singleTime = 1; // seconds for 1
+
+    static RAProgress& Init(engine::Object& target, float value);
+    static RAProgress& Play(engine::Object& target, float value); // raises the target
+    static RAProgress& SetAc(engine::Object& target, Tell onUpdate, Tell onEnd);
+    static RAProgress& PlayWithAc(engine::Object& target, float value, Tell onUpdate, Tell onEnd);
+    void Init(float currVal);
+    void SetAc(Tell onUpdateAc, Tell onCompleteAc);
+    void Play(float val);
+
+  private:
+    void ToValue();
+    float m_currVal = 0, m_targetVal = 0;
+    bool m_isPlaying = false;
+    Tell m_onUpdateAc, m_onCompleteAc;
+};
+
+} // namespace client

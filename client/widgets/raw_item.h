@@ -1,0 +1,25 @@
+#pragma once
+#include "engine/scene/object.h"
+
+namespace engine {
+struct RawImage;
+}
+namespace client {
+
+class RenderTextureInst;
+
+// Shows what a model's own camera sees (its child "Camera").
+class RawItem : public engine::Component {
+  public:
+    void Init();
+    void SetCamera(engine::Object* target);
+    // Of the first one that shows in this tree. Its object, or null.
+    static engine::Object* SetCamera(engine::Object* obj, engine::Object* target);
+
+  private:
+    engine::Ref<engine::RawImage> m_image;
+    engine::Ref<RenderTextureInst> m_inst;
+    bool m_isInit = false;
+};
+
+} // namespace client

@@ -1,0 +1,220 @@
+#pragma once
+#include <array>
+#include <deque>
+#include <functional>
+#include <glm/vec2.hpp>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "common/enum_names.h"
+#include "engine/ui/rectangle.h"
+#include "engine/ui/scroll_view.h"
+
+// A list or grid of any length: only the items in sight exist, the others come back from a pool. Every index may have a
+// template and a size of its own. The children of its content are the templates.
+//     view.SetItemCountFunc([] { return 10000; });
+//     view.SetUpdateFunc([](int index, Object* item) { ... });
+//     view.UpdateData(false, true);
+namespace client {
+
+using engine::Object, engine::Ref, glm::vec2;
+
+enum class ItemLayoutType : int32_t {
+    Vertical = 1,
+    Horizontal = 2,
+    VerticalThenHorizontal = 4,
+    HorizontalThenVertical
+};
+ENUM_NAMES(ItemLayoutType, Vertical, Horizontal, VerticalThenHorizontal, HorizontalThenVertical)
+
+struct ItemRect { // in the content, from its upper left corner, y up: the lower left corner and the size
+    vec2 Position{0}, Size{0};
+    float Top() const { return Position.y + Size.y; }
+    float Right() const { return Position.x + Size.x; }
+};
+
+// Free items of one template.
+template <class T, class P>
+class ScrollItemPool {
+  public:
+    ScrollItemPool(int capacity, std::function<void(T)> recycle, std::function<T(P)> ctor,
+                   std::function<void(T)> destroy)
+        : m_count(capacity), m_onRecycle(std::move(recycle)), m_ctor(std::move(ctor)), m_destroy(std::move(destroy)) {}
+    T Get(P param) {
+        ++m_usedCount;
+        if (m_stack.empty()) return m_ctor(param);
+        T item = m_stack.back();
+        m_stack.pop_back();
+        return item;
+    }
+    void Recycle(T item) {
+        m_onRecycle(item);
+        if (int(m_stack.size()) < m_count)
+            m_stack.push_back(item);
+        else
+            m_destroy(item);
+        --m_usedCount;
+    }
+    void Purge() {
+        for (T item : m_stack) m_destroy(item);
+        m_stack.clear();
+    }
+    int Capacity() const { return m_count; }
+    int UsedCount() const { return m_usedCount; }
+
+  private:
+    std::vector<T> m_stack;
+    int m_count, m_usedCount = 0;
+    std::function<void(T)> m_onRecycle;
+    std::function<T(P)> m_ctor;
+    std::function<void(T)> m_destroy;
+};
+
+class ScrollRectEx : public engine::ScrollView {
+  public:
+    // Places of criticalItemIndex: the first and last index that show, and those just beyond them.
+    enum CriticalItemType { UpToHide, DownToHide, UpToShow, DownToShow };
+    using Pool = ScrollItemPool<Ref<Object>, int>;
+
+    // Stored.
+    ItemLayoutType m_layoutType = ItemLayoutType::Vertical;
+    int32_t poolSize = 0; // made in advance, of each template
+    vec2 defaultItemSize{100};
+    vec2 m_padding{0};               // between items
+    Ref<Object> defaultItemTemplate; // none: the first one
+    bool reverse = false;            // grows from the bottom or from the right
+    bool m_SnapEnable = false;       // comes to rest on one item
+    vec2 m_SnapPivot{0};             // at this part of the view
+    bool showRefresher = false;
+    Ref<Object> m_Refresher;  // shows that pulling beyond an end loads more
+    int32_t m_extraCount = 0; // items beyond the view that exist all the same
+    float m_extraLength = 0;  // free room at the end
+
+    // What the list shows. Set them before UpdateData.
+    std::function<int32_t()> itemCountFunc;
+    std::function<void(int32_t, Object*)> updateFunc; // fill it
+    std::function<void(int32_t, Object*)> recycleFunc, itemLayoutFunc;
+    std::function<vec2(int32_t)> itemSizeFunc;
+    std::function<std::string(int32_t)> itemNameFunc; // which template
+    std::function<Object*(int32_t)> itemGetFunc;      // items of one's own, with itemRecycleFunc
+    std::function<void(Object*)> itemRecycleFunc;
+    std::function<void(int32_t)> refreshFunc;              // 1: pulled at the beginning, 0: at the end
+    std::function<void(int32_t, int32_t)> snapIndexUpdate; // the index now and before
+    std::function<void(int32_t)> snapMoveDone;
+    void SetUpdateFunc(std::function<void(int32_t, Object*)> call) { updateFunc = std::move(call); }
+    void SetRecycleFunc(std::function<void(int32_t, Object*)> call) { recycleFunc = std::move(call); }
+    void SetRefreshFunc(std::function<void(int32_t)> call) { refreshFunc = std::move(call); }
+    void SetItemSizeFunc(std::function<vec2(int32_t)> call) { itemSizeFunc = std::move(call); }
+    void SetItemCountFunc(std::function<int32_t()> call) { itemCountFunc = std::move(call); }
+    void SetLayoutFunc(std::function<void(int32_t, Object*)> call) { itemLayoutFunc = std::move(call); }
+    void SetItemNameFunc(std::function<std::string(int32_t)> call) { itemNameFunc = std::move(call); }
+    void SetItemGetFunc(std::function<Object*(int32_t)> call) { itemGetFunc = std::move(call); }
+    void SetItemGetAndRecycleFunc(std::function<Object*(int32_t)> get, std::function<void(Object*)> recycle);
+    void SetSnapIndexUpdateFunc(std::function<void(int32_t, int32_t)> call) { snapIndexUpdate = std::move(call); }
+    void SetSnapMoveDoneFunc(std::function<void(int32_t)> call) { snapMoveDone = std::move(call); }
+
+    // Reads the count and fills the items in sight. Recalculate: items and sizes are made anew. Not immediately: one
+    // frame later, one after another.
+    void UpdateData(bool recalculate, bool immediately, std::function<void()> callback = {});
+    Object* InitPool(); // the first template; null: it was done before
+    void AddItemTemplate(Object& itemTemplate);
+    Object* GetItemTemplate(const std::string& name) const;
+
+    int32_t DataCount() const { return m_dataCount; }
+    ItemLayoutType layoutType() const { return m_layoutType; }
+    bool IsVertical() const { return int32_t(m_layoutType) & 1; } // the way it scrolls
+    int32_t SnapIndex() const { return m_SnapIndex; }
+    std::array<int32_t, 4> criticalItemIndex{-1, -1, -1, -1};
+    const ItemRect& RectOf(int32_t index); // laid out if need be
+    Object* ItemAt(int32_t index) const;   // null: out of sight
+    vec2 ViewSize() const { return m_viewSize; }
+
+    // Getting about.
+    void ScrollTo(int32_t index);
+    void ScrollTo(int32_t index, float rate); // in 1 / rate seconds
+    void ScrollToPos(vec2 position) { SetContentPosition(position); }
+    Object* GetScrollItem(int32_t index); // goes there
+    void SetSnapIndex(int32_t index);
+    bool ShowRefresher() const { return showRefresher; }
+    void SetShowRefresher(bool isShown);
+
+    void SetContentPosition(vec2 position) override;
+    void OnBeginDrag(engine::Pointer& pointer) override;
+    void OnEndDrag(engine::Pointer& pointer) override;
+    void OnLateFrame() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+
+  protected:
+    virtual void UpdateSnapMove();
+    virtual void CalcSnapRect(bool bForce);
+
+  private:
+    static constexpr float SnapTriggerMinSpeed = 400; // units each second
+    struct ScrollItem {
+        std::string name; // its template's, once it is known
+        Pool* poolRef = nullptr;
+        Ref<Object> item;
+        ItemRect rect;
+        bool rectDirty = true;
+    };
+    struct Kind { // of items
+        Ref<Object> Template;
+        vec2 Size{0};
+        std::unique_ptr<Pool> Free;
+    };
+
+    // Layout (scroll_rect_layout.cpp)
+    void MeasureView();
+    vec2 GetItemSize(int32_t index);
+    void EnsureItemRect(int32_t index);
+    void MovePos(vec2& position, vec2 size, vec2 nextSize) const;
+    void SetContentSize(vec2 cursor, vec2 lastSize);
+    void ViewBounds(vec2& low, vec2& high) const; // what is in sight, in the content
+    bool ShouldItemSeenAtIndex(int32_t index);
+    int32_t FirstSeenIndex();
+
+    // Items
+    const std::string& GetItemName(int32_t index);
+    Pool& GetItemPool(int32_t index);
+    Object& CreateNewScrollItem(int32_t index);
+    void GetNewItem(int32_t index);
+    void RecycleOldItem(int32_t index);
+    void SetDataForItemAtIndex(int32_t index);
+    void InitScrollView();
+    void InternalUpdateData(bool recalculate, const std::function<void()>& callback);
+    void UpdateLater();
+    void ResetCriticalItems();
+    void UpdateCriticalItems();
+    void CheckAndHideItem(CriticalItemType slot);
+    void CheckAndShowItem(CriticalItemType slot);
+    void ClearPool();
+
+    // Getting about (scroll_rect_moves.cpp)
+    vec2 TargetOf(int32_t index);
+    vec2 CalcSnapPoint() const;
+    vec2 CalcContentPosWithSnap(const ItemRect& rect) const;
+    void CheckSnapRectDirty();
+    void CheckRefresher();
+    bool CanSnap() const;
+    common::Routine ScrollAlong(float from, float to, float seconds);
+
+    int32_t m_dataCount = 0;
+    std::vector<ScrollItem> managedItems;
+    int32_t m_cleanCount = 0; // items before it are laid out
+    std::unordered_map<std::string, Kind> m_kinds;
+    std::deque<std::function<void()>> m_queueUpdate;
+    Ref<Object> m_poolNode;
+    vec2 m_viewSize{0}, m_refSize{0};
+    vec2 m_prevPosition{0}, m_curDelta{0};
+    vec2 m_SnapVelocity{0};
+    ItemRect m_SnapRect;
+    bool m_SnapRectDirty = true;
+    int32_t m_SnapPrevIndex = -1, m_SnapIndex = -1;
+    bool m_AutoScroll = false, m_initialized = false, m_willUpdateData = false, m_triggerRefresh = false,
+         m_initPool = false;
+};
+
+} // namespace client

@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+
+#include "engine/ui/graphic.h"
+
+namespace engine {
+struct Image;
+}
+namespace client {
+
+// Blends a second picture into the image beside it, through a mask that repeats along its fill: the marks of a bar.
+class UIAlphaBlend : public engine::Component {
+  public:
+    static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_AlphaBlend.mat";
+
+    std::string m_maskSprite, m_blendSprite;
+    float m_scaleAmount = 1; // how often the mask repeats
+
+    float ScaleAmount() const { return m_scaleAmount; }
+    void SetScaleAmount(float amount);
+    void SyncScaleOffset();
+    const engine::MaterialPtr& Material() const { return m_material; }
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDestroy() override;
+
+  private:
+    const engine::Material* m_template = nullptr;
+    engine::MaterialPtr m_material;
+};
+
+} // namespace client

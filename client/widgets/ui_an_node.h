@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "engine/animation/animation.h"
+
+namespace client {
+
+// A prize that can't be had yet, can be taken, or was taken: each look is a clip.
+class UIAnNode : public engine::Component {
+  public:
+    std::string state;                                                     // "default", "canGet", "got"
+    engine::Asset<engine::AnimationClip> defaultClip, canGetClip, gotClip; // none: those that all share
+
+    void ToDefault(bool isForce); // forced: it plays again
+    void ToCanGet(bool isForce);
+    void ToGot(bool isForce);
+    void SetState(bool isGot, bool canGet, bool isForce);
+    void PlayClip();
+
+    void OnAwake() override;
+    void OnEnable() override;
+
+  private:
+    void InitAnimation();
+    void BindAnimationClip(const engine::ClipRef& clip, const char* clipName);
+    void To(const char* look, bool isForce);
+    engine::Ref<engine::Animation> m_animation;
+};
+
+} // namespace client

@@ -1,0 +1,89 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "common/value.h"
+#include "engine/animation/animation.h"
+#include "engine/scene/object.h"
+
+namespace client {
+
+class DuvText;
+
+// A question with one or two buttons. Showing it again replaces what it asked.
+class UIDialog : public engine::Component {
+  public:
+    engine::Ref<engine::Object> cancelNode;
+    engine::Ref<DuvText> okText, contentText;
+
+    void Show(const std::string& content, const std::string& okBtnKey, std::function<void()> confirmCb, bool hideCancel,
+              const std::vector<common::Value>& args = {});
+    void OnClickOkBtn(); // the callback comes when the dialog has closed
+    void OnClickCancelBtn();
+
+  private:
+    std::function<void()> m_confirmCb;
+};
+
+// One floating line of text.
+class UIDialogTipTextItem : public engine::Component {
+  public:
+    engine::Ref<DuvText> text;
+    engine::Ref<engine::Object> bgRect;
+    engine::Ref<engine::Animation> an;
+    engine::Asset<engine::AnimationClip> inClip, outClip; // the out clip ends by calling RemoveThis
+
+    void ShowText(const std::string& key, float delayTime);
+    void RemoveThis();
+    void OnLateFrame() override;
+
+  private:
+    float m_delayTime = -1;
+};
+
+class UIDialogTip : public engine::Component {
+  public:
+    engine::Ref<UIDialogTipTextItem> item; // to be copied
+    float delayTime = 3;
+    void ShowText(const std::string& key, float time); // 0: the usual time
+};
+
+// Dialogs and floating lines of text.
+//     UIDialogController::Instance().ShowDialog("Settings_Logout", [] { Logout(); });
+class UIDialogController : public engine::Component {
+  public:
+    using Call = std::function<void()>;
+    using Args = std::vector<common::Value>;
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/DialogNode.prefab";
+    static constexpr const char* Confirm = "Common_Tips_Confirm";
+    static UIDialogController& Instance(); // made at first need; survives the change of scenes
+
+    engine::Ref<UIDialogTip> dialogTip;
+    engine::Ref<UIDialog> dialogPage;
+
+    void ShowTip(const std::string& key, float time = 0);
+    void ShowDialog(const std::string& content, Call confirmCb = {}) { Show(content, std::move(confirmCb)); }
+    void ShowDialog(const std::string& content, Call confirmCb, const char* okBtnKey) {
+        Show(content, std::move(confirmCb), okBtnKey);
+    }
+    void ShowDialog(const std::string& content, Call confirmCb, const std::string& okBtnKey) {
+        Show(content, std::move(confirmCb), okBtnKey);
+    }
+    void ShowDialog(const std::string& content, Call confirmCb, bool hideCancel, const Args& args = {}) {
+        Show(content, std::move(confirmCb), Confirm, hideCancel, args);
+    }
+    void ShowDialog(const std::string& content, bool hideCancel) { Show(content, {}, Confirm, hideCancel); }
+    void ShowDialog(const std::string& content, Call confirmCb, const std::string& okBtnKey, bool hideCancel,
+                    const Args& args) {
+        Show(content, std::move(confirmCb), okBtnKey, hideCancel, args);
+    }
+
+    void OnAwake() override;
+
+  private:
+    void Show(const std::string& content, Call confirmCb, const std::string& okBtnKey = Confirm,
+              bool hideCancel = false, const Args& args = {});
+};
+
+} // namespace client

@@ -1,0 +1,28 @@
+#pragma once
+#include <functional>
+
+#include "engine/scene/component.h"
+
+namespace engine {
+struct Image;
+}
+namespace client {
+
+class DuvButton;
+
+// A player's head and the frame around it.
+class UIHead : public engine::Component {
+  public:
+    engine::Ref<engine::Image> headImage, frameImage;
+    engine::Ref<DuvButton> btn;
+
+    void InitHead(std::function<void()> clickAc);    // none: it can't be pressed
+    void UpdateImg(int32_t headId, int32_t frameId); // items; no frame: 0
+    void OnClick();
+
+  private:
+    int32_t m_headId = -1, m_frameId = -1;
+    std::function<void()> m_clickAc;
+};
+
+} // namespace client

@@ -1,0 +1,41 @@
+#pragma once
+#include <vector>
+
+#include "engine/scene/component.h"
+
+namespace engine {
+class Object;
+}
+namespace client {
+
+// Shows its nodes a while after it was shown itself.
+class UIDelayShowNode : public engine::Component {
+  public:
+    std::vector<engine::Ref<engine::Object>> nodes;
+    float delayTime = 0, delayTime2 = 0; // seconds: any between them, or the first when it is the longer one
+
+    float TempTime() const; // a new delay
+    void HideNodes() { Show(false); }
+    void ShowNodes() { Show(true); }
+
+    void OnEnable() override;
+    void OnFrame() override;
+    void OnDisable() override { HideNodes(); }
+
+  private:
+    void Show(bool isShown);
+    float m_delayTime = 0;
+};
+
+// Hides its object a while after it was shown.
+class UIHideItem : public engine::Component {
+  public:
+    float showTime = 5;
+    void OnEnable() override { m_showTime = showTime; }
+    void OnFrame() override;
+
+  private:
+    float m_showTime = 0;
+};
+
+} // namespace client

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "client/bridge/battle.h"
+#include "client/bridge/numbers.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/room_data.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/render/renderer.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+// Everybody who lives is shown by a view of his own, near where he is, and the cache knows him.
+static void CheckViews() {
+    sim::Frame& frame = Battle::Frame();
+    std::set<const EntityViewBase*> seen;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
+        ASSERT_TRUE(view);
+        EXPECT_EQ(view->EntityHandle, entity);
+        EXPECT_TRUE(seen.insert(view).second) << "two share one view";
+        const glm::vec3 at = ToScene(frame.Get<lockstep::Pose3D>(entity).Position);
+        EXPECT_LT(glm::distance(view->Owner().Position, at), 1.5f);
+        const RoomData* data = RoomData::GetData(entity);
+        ASSERT_TRUE(data);
+        EXPECT_EQ(data->UserId, avatar->UserId);
+    }
+    for (auto [entity, npc] : frame.All<sim::Npc>()) EXPECT_FALSE(RoomData::GetData(entity));
+}
+
+TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    const size_t renderers = engine::Renderer::Live.size();
+    for (int round = 0; round < 3; ++round) {
+        bool hasWatched = false;
+        {
+            OfflineBattleScene battle({.Players = 22, .Seed = 3 + round, .Steered = false});
+            for (int i = 0; i < 30 * 60; ++i) {
+                app.Frame(1 / 30.);
+                if (i % 90 != 89) continue;
+                CheckViews();
+                const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+                EXPECT_EQ(own, Battle::Own());
+                // Who is dead watches others.
+                const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(own);
+                const bool isDead = fsm && fsm->State == sim::CombatState::Death;
+                EXPECT_TRUE(!fsm || isDead || CameraFollow::IsFollowSelf());
+                hasWatched |= isDead && !CameraFollow::IsFollowSelf();
+            }
+        }
+        app.Frame(1 / 30.);
+        EXPECT_EQ(engine::Renderer::Live.size(), renderers);
+        EXPECT_FALSE(EntityViewUpdaterPool::Instance());
+        EXPECT_FALSE(CameraFollow::Instance);
+        EXPECT_TRUE(hasWatched || round > 0);
+    }
+}
+
+} // namespace client
