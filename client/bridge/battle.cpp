@@ -1,22 +1,17 @@
 #include "client/bridge/battle.h"
 
+#include "client/bridge/battle_session.h"
 #include "client/framework/game_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/views/camera_follow.h"
-#include "common/errors.h"
-#include "lockstep/assets/asset.h"
-#include "lockstep/assets/map.h"
 #include "lockstep/session/network.h" // or Start() does not compile: its default argument is deleted here
 #include "lockstep/session/runner.h"
 #include "sim/actors/player_data.h"
 #include "sim/model/commands.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "sim/model/register_components.h"
-#include "sim/setup/offline_battle.h"
-#include "sim/setup/system_setup.h"
+#include "sim/model/runtime_config.h"
 #include "sim/tables/avatar_config.h"
-#include "sim/tables/config_utils.h"
 
 namespace client::Battle {
 using namespace lockstep;
@@ -25,7 +20,6 @@ using namespace sim;
 static constexpr int32_t FirstUser = 1001;
 static std::string s_list;
 static EntityHandle s_own;
-static std::unique_ptr<SimulationSettings> s_settings;
 
 sim::Frame& Frame() { return static_cast<sim::Frame&>(*SessionRunner::Default()->Game()->VerifiedFrame()); }
 EntityHandle Own() { // the views ask in the very tick in which it appears
@@ -46,33 +40,14 @@ const char* NameOf(EntityHandle who) {
 }
 
 void Start(const std::string& map, int players, int seed, int threads, bool steered) {
-    ComponentRegistry::Initialize(&RegisterComponents);
-    const auto& assets = SharedAssets();
-    auto* simMap = dynamic_cast<SimMap*>(assets->Find("Maps/" + map));
-    s_settings = std::make_unique<SimulationSettings>(*assets->Find<SimulationSettings>("Settings"));
-    s_settings->MapName = map;
-
+    RuntimeConfig config;
+    config.Seed = seed;
     SessionStartParameters p;
+    p.RuntimeConfig = RuntimeConfig::ToByteArray(config);
     p.GameMode = SessionGameMode::Local;
     p.MapName = map;
     p.SessionConfig.Threads = threads;
-    p.MakeContext = [=](const SessionStartParameters& p) -> std::unique_ptr<FrameSharedContext> {
-        FrameSharedContext::Settings settings;
-        settings.Systems = SystemSetup::CreateSystems();
-        settings.Assets = assets;
-        settings.Map = simMap;
-        settings.Simulation = s_settings.get();
-        settings.Session = p.SessionConfig;
-        settings.Seed = seed;
-        auto context = std::make_unique<FrameContextUser>(std::move(settings));
-        context->IsLocal = true;
-        return context;
-    };
-    p.MakeFrame = [](FrameSharedContext& context) -> std::unique_ptr<FrameCore> {
-        auto frame = std::make_unique<sim::Frame>(static_cast<FrameContextUser&>(context));
-        ConfigUtils::InitConfig(*frame); // before the systems start, which read the tables
-        return frame;
-    };
+    UseBattleRules(p);
     SimGame& game = *SessionRunner::Start("me", std::move(p))->Game();
 
     s_own = {};

@@ -121,7 +121,9 @@ int TakePictures(const std::string& folder) {
     mouse.motion.x = 760, mouse.motion.y = 250;
     SDL_PushEvent(&mouse);
     double now = 0;
-    for (const Moment& moment : moments) {
+    double last = -10;
+    for (Moment moment : moments) {
+        moment.From = std::max(moment.From, last + 10); // another scene each time
         for (bool due = false; !due; now += FrameSeconds) {
             const double late = moment.From + 30; // nobody fights for ever
             app.DrawsPixels = now > moment.From - 4 * FrameSeconds && (battle.IsFighting() || !moment.Fighting);
@@ -129,6 +131,7 @@ int TakePictures(const std::string& folder) {
             if (now > 10) figures.Note(app);
             due = now >= moment.From && (!moment.Fighting || battle.IsFighting() || now > late);
         }
+        last = now;
         Save(app, to / (std::string(moment.Name) + ".png"));
     }
     figures.Write(to / "figures.json");

@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+
+#include "lockstep/session/runner.h"
+
+// What every session of this game starts with, online and offline: its systems, tables and frames.
+namespace client {
+
+// Completes the parameters of a session. Seed and map are those of the RuntimeConfig that they hold, the map's name
+// without what marks its scene ("HarbourGame" is played on Harbour).
+void UseBattleRules(lockstep::SessionStartParameters& parameters);
+
+} // namespace client
