@@ -12,9 +12,9 @@ static constexpr int32_t FirstBotPlayer = 20; // and downwards, the one above it
 int32_t GetBotPlayer(Frame& frame) {
     uint64_t held = 0, awaited = 0; // a bit per number; who has joined will want his when his character is there
     for (auto [entity, link] : frame.All<InputLink>())
-        if (link->Player.IsValid()) held |= uint64_t(1) << link->Player.Index();
+        if (link->Player.IsValid()) held |= uint64_t(1) << (link->Player.Index() & 63);
     for (auto [user, player] : frame.Resolve(frame.Global()->LinkDict))
-        awaited |= uint64_t(player.IsValid()) << std::max(player.Index(), 0);
+        awaited |= uint64_t(player.IsValid()) << (player.Index() & 63);
     for (uint64_t taken : {held | awaited, held}) {
         for (int32_t number = FirstBotPlayer; number >= 0; --number)
             if (!(taken >> number & 1)) return number;

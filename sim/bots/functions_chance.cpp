@@ -121,7 +121,9 @@ struct CheckGameState : Asks<AIValueFunction<bool>> {
     EGameStatus Status{};
     AI_ASSET(CheckGameState, Asks, Status)
 
-    bool Ask(const Bot& bot) const override { return int32_t(Status) >> int32_t(bot.View->GameStatus()) / 100 & 1; }
+    bool Ask(const Bot& bot) const override {
+        return int32_t(Status) >> (int32_t(bot.View->GameStatus()) / 100 & 31) & 1;
+    }
 };
 
 struct CheckEntityIsSame : Asks<AIValueFunction<bool>, Board> {

@@ -68,7 +68,7 @@ struct SdFamStateChange3Event : ChoiceEvent {
     SD_NODE(SdFamStateChange3Event, ChoiceEvent, InputPreviousState, InputState, True, False)
 
     static bool Fits(ICombatState states, CombatState state) {
-        return state != CombatState::Any && HasFlag(states, ICombatState(1 << int(state)));
+        return state != CombatState::Any && HasFlag(states, ICombatState(1 << (int(state) & 31)));
     }
     void Set(CombatState previous, CombatState state) {
         IsTrue = Fits(InputPreviousState, previous) && Fits(InputState, state);

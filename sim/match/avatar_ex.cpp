@@ -219,7 +219,7 @@ bool CheckReceiveHarm(ThreadFrameView frame, EntityHandle entity, int32_t vaild,
     if (harms.Empty()) return false;
     const KdaHarmInfo& last = harms[harms.Count() - 1];
     int32_t bit = int32_t(last.Harm.Source) - 1;
-    bool result = bit >= 0 && (uint32_t(source) >> bit & 1) != 0 && frame->Number() - last.Tic <= vaild;
+    bool result = bit >= 0 && (uint32_t(source) >> (bit & 31) & 1) != 0 && frame->Number() - last.Tic <= vaild;
     LogAI(isShowLog, "[Entity_{0}][{1}]GOAP CheckReceiveHarm source->{2} frame->{3} result->{4}!", entity.Index,
           frame->Number(), last.Harm.Source, last.Tic, result);
     return result;
