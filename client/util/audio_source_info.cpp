@@ -27,7 +27,8 @@ void AudioSourceInfo::OnEnable() {
     if (m_PlayOnShow) PlayItself();
 }
 void AudioSourceInfo::OnDestroy() {
-    if (m_Voice) AudioManager::Instance().StopSound(*this);
+    if (!m_Voice) return;
+    if (auto* player = m_Voice->Owner().GetAbove<AudioManager>()) player->StopSound(*this);
 }
 
 void AudioSourceInfo::PlayItself() {

@@ -97,6 +97,20 @@ bool DownloadItem::CheckVersion(std::string_view hash, uint32_t crc) {
     return false;
 }
 
+// A bundle in use is unpacked beside its versions; what is left of those that are gone goes, too.
+void DownloadItem::ClearUnpacked() const {
+    std::error_code ignored;
+    const std::string folder = engine::Catalogs::Resolve("{DataFolder}") + "/" + m_Path + "/" + GetCachedFolderName();
+    std::vector<std::string> old;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, ignored)) {
+        const bool isHeld = std::ranges::find(m_CachedHash, entry.path().filename().string()) != m_CachedHash.end();
+        const std::string unpacked = entry.path().string();
+        if (!isHeld && FileUtility::DirExists(unpacked + "/files") && !FileUtility::FileExists(unpacked + "/__data"))
+            old.push_back(unpacked);
+    }
+    for (const std::string& unpacked : old) FileUtility::SafeDeleteDir(unpacked);
+}
+
 // --- DownloadItem: the download
 
 void DownloadItem::StartDownload(Callback cb) {
@@ -183,6 +197,7 @@ common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::Cach
             versions.m_CachedCrc.resize(versions.m_CachedHash.size());
             auto item = std::make_shared<DownloadItem>(std::move(versions));
             for (const std::string& hash : item->CachedHash()) item->GetCachePath(hash); // all stay in their folder
+            if (!item->CachedHash().empty()) item->ClearUnpacked();                      // nobody reads them yet
             s_cachedList->Set(stored.keys[i], std::move(item));
         }
     } catch (const common::DataError& error) {

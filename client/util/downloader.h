@@ -47,6 +47,7 @@ class DownloadItem : private CachedVersions, public std::enable_shared_from_this
     bool CheckVersion(std::string_view hash, uint32_t crc);          // the file is here and whole, too; else forgets it
     void UpdateCacedVersion(const std::string& hash, uint32_t crc);
     void StartDownload(Callback cb); // unless it is here; calls back once
+    void ClearUnpacked() const;      // when the program starts
 
     int RetryCount() const { return m_RetryCount; }
     const std::string& Key() const { return m_Key; }

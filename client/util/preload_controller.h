@@ -18,7 +18,7 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void PreloadAll(); // the first call does the work
 
     void PreloadAIAssetSync();
-    void PreloadAIAssetAsync();                // some in each frame
+    void PreloadAIAssetAsync();                // in the next frame
     common::Routine PreloadAIAssetCoroutine(); // the same for who wants to wait
 
     // What the views of bullets bring to it, once they are known. They make that many hidden instances in the

@@ -77,6 +77,7 @@ float UIListView::ScrollOffset() const {
     return IsVertical() ? position.y : -position.x;
 }
 void UIListView::SetScrollOffset(float offset) {
+    _scroll->StopMovement();
     _scroll->Content().Rect->Position[Axis()] = IsVertical() ? offset : -offset;
 }
 float UIListView::VisibleExtent() const { return engine::SizeOf(Owner())[Axis()]; }
@@ -158,7 +159,7 @@ void UIListView::InitData(int32_t count) {
 }
 
 void UIListView::ApplyDataTo(int32_t count, int32_t, int32_t) {
-    if (SlotCount() >= count) return InitData(count);
+    if (_views.empty() || SlotCount() >= count) return InitData(count);
     const float length = Measure(count);
     _count = count;
     SetContentLength(length);

@@ -106,6 +106,12 @@ TEST_F(Downloads, KeepThreeVersionsAndLoadNothingTwice) {
     EXPECT_EQ(Stored("a.bundle", "h1"), "none");
     for (const char* hash : {"h2", "h3", "h4"}) EXPECT_EQ(Stored("a.bundle", hash), "a.bundle");
     EXPECT_EQ(FileUtility::GetFilesCount(Folder + "/bundles/a"), 3);
+    for (const char* hash : {"h1", "h4"})
+        FileUtility::SafeWriteAllText(Folder + "/bundles/a/" + hash + "/files/Text.txt", "unpacked");
+    Restart();
+    EXPECT_EQ(Stored("a.bundle", "h4"), "a.bundle");
+    EXPECT_FALSE(FileUtility::DirExists(Folder + "/bundles/a/h1")); // nobody will read it again
+    EXPECT_TRUE(FileUtility::DirExists(Folder + "/bundles/a/h4/files"));
     EXPECT_FALSE(DownloadResult().IsDone());
 }
 
