@@ -43,6 +43,13 @@ template <class T>
 bool RegisterAIAsset(std::string_view name) {
     return AssetClasses::Add(name, [] { return std::unique_ptr<SimAsset>(new T); });
 }
+// The fields of one kind, in their order.
+template <class Kind, class T>
+void ListFields(const T& asset, std::vector<const Kind*>& list) {
+    common::ForEachField(asset, [&]<class Field>(std::string_view, const Field& field) {
+        if constexpr (std::is_base_of_v<Kind, Field>) list.push_back(&field);
+    });
+}
 } // namespace detail
 
 // The fields of a class, for a base that several classes share and that no file names.
@@ -53,20 +60,16 @@ bool RegisterAIAsset(std::string_view name) {
             [&](auto... base) { return f(base... __VA_OPT__(, REC_EACH(REC_FIELD, __VA_ARGS__))); }); \
     }
 // The fields of a class that files can name.
-#define AI_ASSET(Type, Base, ...)                                                                     \
-    AI_FIELDS(Type, Base, __VA_ARGS__)                                                                \
-    static inline const bool IsRegistered = ::sim::detail::RegisterAIAsset<Type>(#Type);              \
-    std::string_view ClassName() const override { return #Type; }                                     \
-    void Read(const common::JsonValue& json) override { ::lockstep::ReadValue(json, *this); }         \
-    void ListParams(std::vector<const ::sim::AIParam*>& list) const override {                        \
-        ::common::ForEachField(*this, [&]<class Field>(std::string_view, const Field& field) {        \
-            if constexpr (std::is_base_of_v<::sim::AIParam, Field>) list.push_back(&field);           \
-        });                                                                                           \
-    }                                                                                                 \
-    void ListKeys(std::vector<const ::sim::AIBlackboardValueKey*>& list) const override {             \
-        ::common::ForEachField(*this, [&]<class Field>(std::string_view, const Field& field) {        \
-            if constexpr (std::is_same_v<::sim::AIBlackboardValueKey, Field>) list.push_back(&field); \
-        });                                                                                           \
+#define AI_ASSET(Type, Base, ...)                                                             \
+    AI_FIELDS(Type, Base, __VA_ARGS__)                                                        \
+    static inline const bool IsRegistered = ::sim::detail::RegisterAIAsset<Type>(#Type);      \
+    std::string_view ClassName() const override { return #Type; }                             \
+    void Read(const common::JsonValue& json) override { ::lockstep::ReadValue(json, *this); } \
+    void ListParams(std::vector<const ::sim::AIParam*>& list) const override {                \
+        ::sim::detail::ListFields(*this, list);                                               \
+    }                                                                                         \
+    void ListKeys(std::vector<const ::sim::AIBlackboardValueKey*>& list) const override {     \
+        ::sim::detail::ListFields(*this, list);                                               \
     }
 // The parameters whose functions are told, where that isn't all of them in order: AI_REFS(Excute, Target)
 #define AI_REFS(...)                                                      \
