@@ -54,7 +54,7 @@ class BaseConfig {
     static const AssetOpenLanguageData& GetOpenLanguageData(std::string_view key);
     static int32_t Version() { return Instance().version; }
 
-    static const std::string& GetContentByKey(const std::string& key); // the key itself when there is no text
+    static std::string GetContentByKey(std::string_view key);          // the key itself when there is no text
     static const lockstep::SimMap* GetMap(const std::string& mapName); // null: there is none
 };
 

@@ -22,9 +22,10 @@ class ChallengeLevelConfig : public ClientTable<ChallengeLevelConfig> {
     RECORD(ChallengeLevelConfig, 0, levels)
     static constexpr const char* Path = "Assets/Packages/Configs/ChallengeLevelConfig.asset";
 
+    // With their texts in the current language. The last two give the empty record on a miss.
     std::vector<ChallengeLevelData> GetChallengeLevelData(int32_t heroId) const;
-    const ChallengeLevelData& GetChallengeLevelByLevelID(int32_t id) const; // the empty record on a miss
-    const ChallengeLevelData& GetChallengeLevelByModelID(int32_t id) const;
+    ChallengeLevelData GetChallengeLevelByLevelID(int32_t id) const;
+    ChallengeLevelData GetChallengeLevelByModelID(int32_t id) const;
 };
 
 } // namespace client

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/tables/enums.h"
 #include "client/tables/table.h"
+#include "common/event.h"
 
 namespace client {
 
@@ -51,6 +52,8 @@ class GameAssetConfig : public ClientTable<GameAssetConfig> {
     static inline bool IsHttpAsync = false;
     static inline bool IsOpenHttpLog = false;
     static inline std::string DeviceId;
+    // Raised by Init between the log's switches and the addresses: who keeps something of the settings takes it here.
+    static inline common::Event<const GameAssetConfig&> Applied;
 };
 
 } // namespace client

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/tables/table.h"
+#include "common/event.h"
 
 namespace client {
 
@@ -30,6 +31,7 @@ class GuideAssetConfig : public ClientTable<GuideAssetConfig> {
     static bool IsLast() { return IsEnd(); }
     static bool IsCompleted(const std::string& key);
     static bool IsBefore(std::string_view t, bool onlyBefore);
+    static inline common::Event<> StepDone; // after "GuideIndexChange": what the guide shows may change
     static void SetIndex(int32_t idx, bool dispatch);
     static void SetCompleteIds(std::string_view ids, bool skip);
 };

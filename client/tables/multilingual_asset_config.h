@@ -35,8 +35,8 @@ class MultilingualAssetConfig : public ClientTable<MultilingualAssetConfig> {
     static void Init();
 
     // In the current language, else the "DEFAULT" one, else the key itself.
-    static const std::string& GetContentByKey(const std::string& key);
-    const std::string& GetContent(const std::string& key) const;
+    static std::string GetContentByKey(std::string_view key);
+    std::string GetContent(std::string_view key) const;
     const engine::Sprite* GetSpriteByKey(std::string_view key) const;    // null: none
     const AssetMapData& GetMap2Data(const std::string& sceneName) const; // fails for an unknown scene
     static const engine::Sprite* GetBirthMapSprite(const std::string& sceneName);

@@ -145,7 +145,7 @@ class StoreAssetConfig : public ClientTable<StoreAssetConfig> {
     static const Rows<AssetStorePackTabData>& PackList();
     static const Rows<AssetStorePackTabData>& Pack2List(); // as Chest2List
 
-    static const std::string& GetTipKey(const std::string& name); // the name itself on a miss
+    static std::string GetTipKey(const std::string& name); // the name itself on a miss
 };
 
 } // namespace client

@@ -7,12 +7,14 @@
 #include "common/errors.h"
 #include "common/log.h"
 #include "common/ordered_map.h"
+#include "common/task.h"
 #include "engine/animation/clip.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/material.h"
 #include "engine/ui/sprite.h"
+#include "lockstep/assets/asset.h"
 
 // For the tables' source files. One line makes a table:  CLIENT_TABLE(BuffAssetConfig)
 namespace client {
@@ -140,6 +142,19 @@ std::vector<std::string> SplitText(std::string_view text); // at commas; empty p
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
     return reference.IsSet() ? &engine::Load<T>(reference) : nullptr;
+}
+
+// The same as an object under a parent; null when it names nothing. With stays it keeps its place in the world.
+engine::Object* InstantiateNamed(const ModelAsset& reference, engine::Object* parent, bool stays = false);
+// Without holding up the frame. Null when the parent is gone by then.
+common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Object* parent, bool stays = false);
+
+// A table of the simulation by its path: "DB/Combat/Invariant/AvatarConfig". DataError when there is none.
+lockstep::AssetRegistry& SimAssets();
+template <class T>
+T& SimTable(const std::string& path) {
+    if (T* table = SimAssets().Find<T>(path)) return *table;
+    throw common::DataError("There is no " + std::string(T::TypeName) + " in \"" + path + "\".");
 }
 
 } // namespace client

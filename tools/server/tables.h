@@ -50,9 +50,10 @@ struct LevelRow {
 };
 
 struct ItemRow {
-    int32_t Id = 0, Type = 0;
+    int32_t Id = 0;
+    std::string Type;
     RECORD(ItemRow, 0, Id, Type)
-    static constexpr int32_t Gold = 13;
+    static constexpr const char* Gold = "GOLD";
 };
 
 struct ServerTables {

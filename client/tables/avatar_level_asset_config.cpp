@@ -1,0 +1,128 @@
+#include "client/tables/avatar_level_asset_config.h"
+
+#include <algorithm>
+
+#include "client/tables/table_load.h"
+#include "sim/tables/arguments.h"
+#include "sim/tables/avatar_level_config.h"
+
+namespace client {
+CLIENT_TABLE(AvatarLevelAssetConfig)
+
+namespace {
+
+using Row = AvatarLevelAssetData;
+
+struct Levels {
+    common::OrderedMap<int32_t, AvatarLevelAssetConfig::Rows> OfHero, WithSkill, WithOtherSkill;
+    common::OrderedMap<int32_t, RowIndex<int32_t, Row>> ByLevel;
+    common::OrderedMap<int32_t, int32_t> MaxLevel;
+    void Build(AvatarLevelAssetConfig& table) {
+        for (const Row& row : table.levels) {
+            OfHero.GetOrAdd(row.avatarId).push_back(&row);
+            ByLevel.GetOrAdd(row.avatarId).Add(row.level, row, "AvatarLevelAssetConfig.levels.level");
+            if (row.skillId > 0) WithSkill.GetOrAdd(row.avatarId).push_back(&row);
+            if (row.otherSkillId > 0) WithOtherSkill.GetOrAdd(row.avatarId).push_back(&row);
+            int32_t& highest = MaxLevel.GetOrAdd(row.avatarId);
+            highest = std::max(highest, row.level);
+        }
+    }
+};
+const Levels& All() { return IndexOf<Levels, AvatarLevelAssetConfig>(); }
+
+struct BattleLevels {
+    common::OrderedMap<int32_t, RowIndex<int32_t, sim::AvatarLevelData>> OfHero;
+    void Build(AvatarLevelAssetConfig& table) {
+        for (const sim::AvatarLevelData& row : SimTable<sim::AvatarLevelConfig>(table.battleAsset).Levels)
+            OfHero.GetOrAdd(row.AvatarId).Add(row.Level, row, "AvatarLevelConfig.Levels.Level");
+    }
+};
+struct Skills {
+    RowIndex<int32_t, AvatarLevelSkillAssetData> ById;
+    void Build(AvatarLevelAssetConfig& table) {
+        for (AvatarLevelSkillAssetData& skill : table.skillList) {
+            skill.AppendixIds = sim::CombatUtils::ParseIntArguments(skill.appendixIds);
+            ById.Add(skill.id, skill, "AvatarLevelAssetConfig.skillList.id");
+        }
+    }
+};
+struct Appendices {
+    RowIndex<int32_t, AvatarLevelAppendixAssetData> ById;
+    void Build(AvatarLevelAssetConfig& table) {
+        for (AvatarLevelAppendixAssetData& each : table.appendixList) {
+            each.Parse(each.numDesc);
+            ById.Add(each.id, each, "AvatarLevelAssetConfig.appendixList.id");
+        }
+    }
+};
+
+bool HasNextLevel(int32_t avatarId, int32_t level) {
+    return level > 0 && level < AvatarLevelAssetConfig::GetMaxLevel(avatarId);
+}
+
+} // namespace
+
+const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetList(int32_t avatarId) { return All().OfHero[avatarId]; }
+const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetSkillList(int32_t avatarId) {
+    return All().WithSkill[avatarId];
+}
+const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetOtherSkillList(int32_t avatarId) {
+    return All().WithOtherSkill[avatarId];
+}
+int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) { return All().MaxLevel[avatarId]; }
+const Row& AvatarLevelAssetConfig::GetData(int32_t avatarId, int32_t level) {
+    return All().ByLevel[avatarId].Get(level);
+}
+
+const sim::AvatarLevelData& AvatarLevelAssetConfig::GetBattleData(int32_t avatarId, int32_t level) {
+    return IndexOf<BattleLevels, AvatarLevelAssetConfig>().OfHero[avatarId].Get(level);
+}
+sim::AvatarLevelData AvatarLevelAssetConfig::GetBattleValueData(int32_t avatarId, int32_t level) {
+    sim::AvatarLevelData sum;
+    for (auto [rowLevel, row] : IndexOf<BattleLevels, AvatarLevelAssetConfig>().OfHero[avatarId]) {
+        if (rowLevel > level) continue;
+        sum.Health += row->Health;
+        sum.ReplyHealth += row->ReplyHealth;
+        for (const sim::WeaponLevelData& weapon : row->WeaponLevels) {
+            auto known = std::ranges::find(sum.WeaponLevels, weapon.Ilk, &sim::WeaponLevelData::Ilk);
+            if (known == sum.WeaponLevels.end())
+                sum.WeaponLevels.push_back(weapon);
+            else
+                known->Ratio += weapon.Ratio;
+        }
+    }
+    return sum;
+}
+sim::AvatarLevelData AvatarLevelAssetConfig::GetBattleMaxValueData(int32_t avatarId) {
+    return GetBattleValueData(avatarId, GetMaxLevel(avatarId));
+}
+
+const AvatarLevelSkillAssetData& AvatarLevelAssetConfig::GetSkillData(int32_t skillId) {
+    return IndexOf<Skills, AvatarLevelAssetConfig>().ById.Get(skillId);
+}
+const AvatarLevelAppendixAssetData& AvatarLevelAssetConfig::GetAppendixData(int32_t appendixId) {
+    return IndexOf<Appendices, AvatarLevelAssetConfig>().ById.Get(appendixId);
+}
+std::vector<int32_t> AvatarLevelAssetConfig::GetNextLevelChangeSkillIds(int32_t avatarId, int32_t level) {
+    std::vector<int32_t> changed;
+    if (!HasNextLevel(avatarId, level)) return changed;
+    for (const Row* row : GetList(avatarId)) {
+        if (row->level > level) continue;
+        for (int32_t skill : {row->skillId, row->otherSkillId}) {
+            if (skill <= 0) continue;
+            for (int32_t appendix : GetSkillData(skill).AppendixIds)
+                if (GetAppendixData(appendix).ChangeValue(level, level + 1) >= 1) changed.push_back(skill);
+        }
+    }
+    return changed;
+}
+std::vector<int32_t> AvatarLevelAssetConfig::GetNextLevelUnlockSkillIds(int32_t avatarId, int32_t level) {
+    std::vector<int32_t> unlocked;
+    if (!HasNextLevel(avatarId, level)) return unlocked;
+    const Row& row = GetData(avatarId, level + 1);
+    for (int32_t skill : {row.skillId, row.otherSkillId})
+        if (skill > 0) unlocked.push_back(skill);
+    return unlocked;
+}
+
+} // namespace client

@@ -1,0 +1,49 @@
+#include "client/tables/game_asset_config.h"
+
+#include "client/framework/analytics_manager.h"
+#include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/http_manager.h"
+#include "client/framework/logger_manager.h"
+#include "client/tables/table_load.h"
+
+namespace client {
+CLIENT_TABLE(GameAssetConfig)
+
+static std::string s_apiName; // of the active profile; it stays when the table comes anew
+
+const AssetApiData& GameAssetConfig::apiData() {
+    const std::vector<AssetApiData>& profiles = Instance().assetApis;
+    if (s_apiName.empty() && !profiles.empty()) s_apiName = profiles[0].name;
+    return FirstOrEmpty(profiles, s_apiName, &AssetApiData::name);
+}
+
+void GameAssetConfig::SetApiName(const std::string& apiName) {
+    LoggerManager::UInfo("SetApiName", apiName);
+    GameAssetConfig& table = Instance();
+    s_apiName = apiName;
+    if (apiData().name != apiName) s_apiName.clear(); // the first one
+    table.Init();
+}
+
+void GameAssetConfig::Init() {
+    const AssetApiData& profile = apiData();
+    IsTestText = profile.openTest;
+    LoggerManager::IsOpenUInfo = ULogData.info;
+    LoggerManager::IsOpenUWarm = ULogData.warn;
+    LoggerManager::IsOpenUError = ULogData.error;
+    Applied.Raise(*this);
+    GameEvent::DispatchEvent("Reporter_Test");
+    IsLoad = true;
+    PushUtils::InitPushUrl(profile.pushUrl);
+    IsOpenHttpLog = openHttpLog;
+    IsHttpAsync = isHttpAsync;
+    DeviceId = deviceId;
+    const std::string& started = GameSetting::ServerUrl(); // the game was started for that server
+    std::string url = started.empty() ? profile.url : started;
+    HttpManager& http = HttpManager::Instance();
+    if (!url.empty()) http.SetBaseUrl(url);
+    http.ApiVersion = profile.version;
+}
+
+} // namespace client

@@ -1,0 +1,86 @@
+#include "client/tables/guide_asset_config.h"
+
+#include <algorithm>
+
+#include "client/framework/game_data.h"
+#include "client/framework/game_event.h"
+#include "client/tables/table_load.h"
+#include "sim/tables/arguments.h"
+
+namespace client {
+CLIENT_TABLE(GuideAssetConfig)
+
+namespace {
+
+std::vector<int32_t> s_completeIds; // ascending; the scripts keep them
+bool s_isSkip = false;
+
+struct Steps {
+    RowIndex<int32_t, GuideData> ById;
+    RowIndex<std::string, GuideData> ByKey;
+    void Build(GuideAssetConfig& table) {
+        int32_t id = 100;
+        for (GuideData& step : table.guideList) {
+            step.KeyId = id++;
+            ById.Add(step.KeyId, step, "GuideAssetConfig.guideList");
+            ByKey.Add(step.key, step, "GuideAssetConfig.guideList.key");
+        }
+    }
+};
+const Steps& All() { return IndexOf<Steps, GuideAssetConfig>(); }
+const std::vector<GuideData>& List() { return GuideAssetConfig::Instance().guideList; }
+bool IsOff() { return !GuideAssetConfig::Instance().openGuide || s_isSkip; }
+
+const GuideData& Next() { // the first one after the completed ones that the player's stars allow
+    for (const GuideData& step : List())
+        if (step.KeyId > s_completeIds.back() && step.openStars <= GameData::TotalStars) return step;
+    return EmptyRow<GuideData>();
+}
+int Place(std::string_view key) { // -1: there is no such step
+    auto found = std::ranges::find(List(), key, &GuideData::key);
+    return found == List().end() ? -1 : int(found - List().begin());
+}
+
+} // namespace
+
+const GuideData& GuideAssetConfig::GetData(const std::string& key) {
+    return All().ByKey.GetOrEmpty(key.empty() ? Type() : key);
+}
+std::string GuideAssetConfig::Type() {
+    const Steps& steps = All();
+    if (IsOff()) return "";
+    return s_completeIds.empty() ? List().at(0).key : steps.ById.GetOrEmpty(s_completeIds.back()).key;
+}
+std::string GuideAssetConfig::NextType() {
+    All();
+    if (IsOff()) return "";
+    return s_completeIds.empty() ? List().at(0).key : Next().key;
+}
+std::string GuideAssetConfig::CurrType() { return IsCompleted("") ? NextType() : Type(); }
+bool GuideAssetConfig::IsEnd() {
+    All();
+    return IsOff() || (!s_completeIds.empty() && Next().IsNull());
+}
+bool GuideAssetConfig::IsCompleted(const std::string& key) {
+    return IsOff() || std::ranges::count(s_completeIds, GetData(key).KeyId) > 0;
+}
+bool GuideAssetConfig::IsBefore(std::string_view t, bool onlyBefore) {
+    if (IsOff()) return false;
+    int place = Place(t), current = Place(Type());
+    return onlyBefore ? current < place : place >= current;
+}
+
+void GuideAssetConfig::SetIndex(int32_t idx, bool dispatch) {
+    if (std::ranges::count(s_completeIds, idx) > 0) return;
+    s_completeIds.insert(std::ranges::upper_bound(s_completeIds, idx), idx);
+    if (!dispatch) return;
+    GameEvent::DispatchEvent("GuideIndexChange");
+    StepDone.Raise();
+}
+void GuideAssetConfig::SetCompleteIds(std::string_view ids, bool skip) {
+    s_completeIds = sim::CombatUtils::ParseIntArguments(ids);
+    std::ranges::sort(s_completeIds);
+    s_isSkip = skip;
+}
+
+} // namespace client

@@ -1,0 +1,170 @@
+#include "client/tables/store_asset_config.h"
+
+#include "client/framework/time_utils.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/tables/skin_asset_config.h"
+#include "client/tables/table_load.h"
+#include "sim/tables/arguments.h"
+
+namespace client {
+CLIENT_TABLE(StoreAssetConfig)
+
+namespace {
+
+template <class Row>
+using Rows = StoreAssetConfig::Rows<Row>;
+
+template <class Row, class Key, std::vector<Row> StoreAssetConfig::*List, Key Row::*Field>
+struct ByKey {
+    RowIndex<Key, Row> Index;
+    void Build(StoreAssetConfig& table) { Index.Fill(table.*List, Field, "StoreAssetConfig, key of a row"); }
+};
+using Currencies =
+    ByKey<AssetStoreCostTypeData, StoreCostType, &StoreAssetConfig::costAssetList, &AssetStoreCostTypeData::type>;
+using Prices = ByKey<AssetStoreCostData, int32_t, &StoreAssetConfig::costList, &AssetStoreCostData::id>;
+using Tips = ByKey<AssetTipKeyData, std::string, &StoreAssetConfig::tipKeyList, &AssetTipKeyData::name>;
+
+struct Products : ByKey<AssetStoreProductData, int32_t, &StoreAssetConfig::productList, &AssetStoreProductData::id> {
+    std::string Ids;
+    void Build(StoreAssetConfig& table) {
+        ByKey::Build(table);
+        for (const AssetStoreProductData& product : table.productList) Ids += product.productId + ",";
+        Ids.erase(Ids.find_last_not_of(',') + 1);
+    }
+};
+struct Sales {
+    RowIndex<int32_t, AssetStoreSaleTabData> ById;
+    Rows<AssetStoreSaleTabData> Big, Small;
+    void Build(StoreAssetConfig& table) {
+        for (const AssetStoreSaleTabData& sale : table.saleTabList) {
+            ById.Add(sale.id, sale, "StoreAssetConfig.saleTabList.id");
+            if (sale.isShow) (sale.type <= StoreSaleType::WeaponSkin ? Big : Small).push_back(&sale);
+        }
+    }
+};
+
+// What a row is grouped by; -1: by nothing.
+int32_t GroupOf(const AssetStoreHeroTabData& row) {
+    const AssetAvatarData& hero = AvatarAssetConfig::GetData(row.avatarId);
+    return hero.isInvalid ? -1 : hero.type;
+}
+int32_t GroupOf(const AssetStoreHeroSkinTabData& row) {
+    const AssetSkinData& skin = SkinAssetConfig::GetSkinData(row.skinId);
+    return skin.IsNull() ? -1 : skin.level;
+}
+int32_t GroupOf(const AssetStoreWeaponSkinTabData& row) {
+    const PropSkinAssetData& skin = PropSkinAssetConfig::GetPropSkinAssetData(row.skinId);
+    return skin.IsNull() ? -1 : skin.level;
+}
+int32_t GroupOf(const AssetStoreBaseData&) { return -1; }
+
+void Prepare(AssetStoreBaseData&) {}
+void Prepare(AssetStorePackTabData& pack) {
+    pack.attachmentList.clear();
+    if (pack.attachments.empty()) return;
+    std::vector<std::string> items = SplitText(pack.attachments);
+    if (items.size() % 3 != 0) throw common::ArgumentOutOfRangeError("index");
+    auto number = [](const std::string& text) {
+        size_t end = 0;
+        float value = 0;
+        try {
+            value = std::stof(text, &end);
+        } catch (const std::exception&) {
+        }
+        if (end == 0 || end != text.size()) throw common::FormatError("\"" + text + "\" is no number");
+        return value;
+    };
+    for (size_t i = 0; i < items.size(); i += 3)
+        pack.attachmentList.push_back({int32_t(number(items[i])), int32_t(number(items[i + 1])), number(items[i + 2])});
+}
+
+template <class Row, std::vector<Row> StoreAssetConfig::*List>
+struct Tab {
+    RowIndex<int32_t, Row> ById;
+    Rows<Row> Shown, Current;
+    std::unordered_map<int32_t, Rows<Row>> Groups;
+    void Build(StoreAssetConfig& table) {
+        for (Row& row : table.*List) {
+            Prepare(row);
+            ById.Add(row.id, row, "StoreAssetConfig, id on a tab");
+            if (!row.isShow) continue;
+            Shown.push_back(&row);
+            if (int32_t group = GroupOf(row); group != -1) Groups[group].push_back(&row);
+        }
+    }
+    static Tab& Get() { return IndexOf<Tab, StoreAssetConfig>(); }
+    static const Rows<Row>& Group(int32_t key) {
+        static const Rows<Row> none;
+        if (key == -1) return Get().Shown;
+        auto found = Get().Groups.find(key);
+        return found == Get().Groups.end() ? none : found->second;
+    }
+    static const Rows<Row>& OnSale() {
+        Tab& tab = Get();
+        int64_t now = TimeUtils::NowTimeStamp();
+        tab.Current.clear();
+        for (const Row* row : tab.Shown)
+            if (row->startTime <= now && (row->endTime == 0 || row->endTime >= now)) tab.Current.push_back(row);
+        return tab.Current;
+    }
+};
+using Heroes = Tab<AssetStoreHeroTabData, &StoreAssetConfig::heroTabList>;
+using HeroSkins = Tab<AssetStoreHeroSkinTabData, &StoreAssetConfig::heroSkinTabList>;
+using WeaponSkins = Tab<AssetStoreWeaponSkinTabData, &StoreAssetConfig::weaponSkinTabList>;
+using Chests = Tab<AssetStoreChestTabData, &StoreAssetConfig::chestTabList>;
+using Resources = Tab<AssetStoreResourceTabData, &StoreAssetConfig::resourceTabList>;
+using Packs = Tab<AssetStorePackTabData, &StoreAssetConfig::packTabList>;
+
+} // namespace
+
+const AssetStoreCostTypeData& StoreAssetConfig::GetCostAsset(StoreCostType type) {
+    return IndexOf<Currencies, StoreAssetConfig>().Index.GetOrEmpty(type);
+}
+const AssetStoreProductData& StoreAssetConfig::GetProduct(int32_t id) {
+    return IndexOf<Products, StoreAssetConfig>().Index.GetOrEmpty(id);
+}
+const AssetStoreCostData& StoreAssetConfig::GetCost(int32_t id) {
+    return IndexOf<Prices, StoreAssetConfig>().Index.GetOrEmpty(id);
+}
+const std::vector<AssetStoreProductData>& StoreAssetConfig::ProductList() { return Instance().productList; }
+const std::string& StoreAssetConfig::ProductStr() { return IndexOf<Products, StoreAssetConfig>().Ids; }
+
+const AssetStoreSaleTabData* StoreAssetConfig::GetSale(int32_t id) {
+    return IndexOf<Sales, StoreAssetConfig>().ById.Find(id);
+}
+const Rows<AssetStoreSaleTabData>& StoreAssetConfig::SaleBigList() { return IndexOf<Sales, StoreAssetConfig>().Big; }
+const Rows<AssetStoreSaleTabData>& StoreAssetConfig::SaleSmallList() {
+    return IndexOf<Sales, StoreAssetConfig>().Small;
+}
+
+const AssetStoreHeroTabData* StoreAssetConfig::GetHero(int32_t id) { return Heroes::Get().ById.Find(id); }
+const Rows<AssetStoreHeroTabData>& StoreAssetConfig::HeroList() { return Heroes::Get().Shown; }
+const Rows<AssetStoreHeroTabData>& StoreAssetConfig::GetHeroListByType(int32_t type) { return Heroes::Group(type); }
+const AssetStoreHeroSkinTabData* StoreAssetConfig::GetHeroSkin(int32_t id) { return HeroSkins::Get().ById.Find(id); }
+const Rows<AssetStoreHeroSkinTabData>& StoreAssetConfig::HeroSkinList() { return HeroSkins::Get().Shown; }
+const Rows<AssetStoreHeroSkinTabData>& StoreAssetConfig::GetHeroSkinListByLevel(int32_t level) {
+    return HeroSkins::Group(level);
+}
+const AssetStoreWeaponSkinTabData* StoreAssetConfig::GetWeaponSkin(int32_t id) {
+    return WeaponSkins::Get().ById.Find(id);
+}
+const Rows<AssetStoreWeaponSkinTabData>& StoreAssetConfig::WeaponSkinList() { return WeaponSkins::Get().Shown; }
+const Rows<AssetStoreWeaponSkinTabData>& StoreAssetConfig::GetWeaponSkinListByLevel(int32_t level) {
+    return WeaponSkins::Group(level);
+}
+const AssetStoreChestTabData* StoreAssetConfig::GetChest(int32_t id) { return Chests::Get().ById.Find(id); }
+const Rows<AssetStoreChestTabData>& StoreAssetConfig::ChestList() { return Chests::Get().Shown; }
+const Rows<AssetStoreChestTabData>& StoreAssetConfig::Chest2List() { return Chests::OnSale(); }
+const AssetStoreResourceTabData* StoreAssetConfig::GetResource(int32_t id) { return Resources::Get().ById.Find(id); }
+const Rows<AssetStoreResourceTabData>& StoreAssetConfig::ResourceList() { return Resources::Get().Shown; }
+const AssetStorePackTabData* StoreAssetConfig::GetPack(int32_t id) { return Packs::Get().ById.Find(id); }
+const Rows<AssetStorePackTabData>& StoreAssetConfig::PackList() { return Packs::Get().Shown; }
+const Rows<AssetStorePackTabData>& StoreAssetConfig::Pack2List() { return Packs::OnSale(); }
+
+std::string StoreAssetConfig::GetTipKey(const std::string& name) {
+    const AssetTipKeyData* tip = IndexOf<Tips, StoreAssetConfig>().Index.Find(name);
+    return tip ? tip->key : name;
+}
+
+} // namespace client

@@ -1,0 +1,32 @@
+#include "client/tables/texts.h"
+
+namespace client {
+
+const std::string* ContentIn(const AssetMultilingualData& text, std::string_view language) {
+    const std::string* otherwise = nullptr;
+    for (const AssetMultilingualContentData& each : text.languages) {
+        if (each.languageKey == language) return &each.content;
+        if (!otherwise && each.languageKey == "DEFAULT") otherwise = &each.content;
+    }
+    return otherwise;
+}
+
+std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, int version, std::string_view key,
+                               const char* field) {
+    if (key.empty()) return "";
+    const std::string& chosen = BaseConfig::languageKey();
+    if (m_version != version || m_language != chosen) {
+        m_version = version;
+        m_language = chosen;
+        m_byKey.clear();
+        m_byKey.reserve(texts.size());
+        for (const AssetMultilingualData& text : texts)
+            if (!m_byKey.emplace(text.key, ContentIn(text, chosen.empty() ? "EN" : chosen)).second)
+                throw common::ArgumentError("An item with the same key has already been added. Key: " + text.key +
+                                            " (" + field + ")");
+    }
+    auto found = m_byKey.find(key);
+    return std::string(found != m_byKey.end() && found->second ? *found->second : key);
+}
+
+} // namespace client

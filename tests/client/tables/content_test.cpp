@@ -1,0 +1,236 @@
+// Every table of the game's content: what it names exists, and every text stands in every language.
+#include "common/content.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+#include "client/net/battle_match_data.h"
+#include "client/tables/ability_asset_config.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/avatar_level_asset_config.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/buff_asset_config.h"
+#include "client/tables/challenge_asset_config.h"
+#include "client/tables/challenge_level_config.h"
+#include "client/tables/chest_asset_config.h"
+#include "client/tables/effect_asset_config.h"
+#include "client/tables/emote_asset_config.h"
+#include "client/tables/equipment_asset_config.h"
+#include "client/tables/fruit_asset_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "client/tables/guide_asset_config.h"
+#include "client/tables/head_asset_config.h"
+#include "client/tables/icon_asset_config.h"
+#include "client/tables/item_config.h"
+#include "client/tables/item_display_asset_config.h"
+#include "client/tables/lobby_asset_config.h"
+#include "client/tables/map_asset_config.h"
+#include "client/tables/match_queue_config.h"
+#include "client/tables/multilingual_asset_config.h"
+#include "client/tables/newbie_asset_config.h"
+#include "client/tables/prize_config.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/tables/resource_asset_config.h"
+#include "client/tables/season_asset_config.h"
+#include "client/tables/skin_asset_config.h"
+#include "client/tables/squad_asset_config.h"
+#include "client/tables/store_asset_config.h"
+#include "client/tables/task_asset_config.h"
+#include "client/tables/team_asset_config.h"
+#include "engine/animation/clip.h"
+#include "engine/app/settings.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/material.h"
+#include "engine/ui/sprite.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/frame/component.h"
+#include "sim/model/register_components.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/avatar_level_config.h"
+#include "sim/tables/buff_config.h"
+#include "sim/tables/damageable_config.h"
+#include "sim/tables/fruit_config.h"
+#include "sim/tables/npc_config.h"
+#include "sim/tables/prop_config.h"
+
+using namespace client;
+
+namespace {
+
+constexpr const char* Languages[] = {"EN", "ES", "RU"};
+// Keys of texts whose fields aren't called so.
+const std::set<std::string> TextFields = {"ItemConfig.items.name",
+                                          "ItemConfig.items.desc",
+                                          "TaskAssetConfig.tasks.desc",
+                                          "GameModeAssetConfig.rules.items.key",
+                                          "BattleAssetConfig.tipList.key",
+                                          "SkinAssetConfig.skinTypeList.key",
+                                          "StoreAssetConfig.tipKeyList.key",
+                                          "AvatarLevelAssetConfig.skillList.name",
+                                          "AvatarLevelAssetConfig.skillList.desc",
+                                          "AvatarLevelAssetConfig.skillList.typeName",
+                                          "ChallengeLevelConfig.levels.name",
+                                          "ChallengeLevelConfig.levels.winCondition",
+                                          "ChallengeLevelConfig.levels.loseCondition",
+                                          "ChallengeLevelConfig.levels.inGameDescription"};
+const std::set<std::string> OtherKeys = {"logKey", "rankKey", "languageKey", "battleModelKey", "defaultLanguageKey"};
+
+bool HasText(const std::string& key) {
+    const auto& texts = MultilingualAssetConfig::Instance().multilingual;
+    return std::ranges::count(texts, key, &AssetMultilingualData::key) > 0;
+}
+
+bool IsThere(const engine::Kind& kind, const std::string& path) {
+    if (&kind == &engine::KindOf<SpriteAsset>) return engine::TryLoad<engine::Sprite>(path);
+    if (&kind == &engine::KindOf<ModelAsset>) return engine::TryLoad<engine::Object>(path);
+    if (&kind == &engine::KindOf<ClipAsset>) return engine::TryLoad<engine::AnimationClip>(path);
+    if (&kind == &engine::KindOf<SoundAsset>) return engine::TryLoad<engine::SoundClip>(path);
+    if (&kind == &engine::KindOf<MaterialAsset>) return engine::TryLoad<engine::Material>(path);
+    return engine::IsAsset(path);
+}
+
+void Check(const engine::Kind& kind, void* at, const std::string& place) {
+    std::string field = place.substr(place.rfind('.') + 1);
+    if (kind.Form == engine::Form::Record) {
+        for (const engine::Member& member : kind.Members())
+            Check(*member.Type, static_cast<std::byte*>(at) + member.Offset, place + "." + std::string(member.Name));
+    } else if (kind.Form == engine::Form::List) {
+        std::span<std::byte> items = kind.Items(at);
+        for (size_t i = 0; i < items.size(); i += kind.Element->Size) Check(*kind.Element, &items[i], place);
+    } else if (kind.Form == engine::Form::Asset) {
+        const std::string& path = static_cast<engine::AssetPath*>(at)->Path;
+        EXPECT_TRUE(path.empty() || IsThere(kind, path)) << place << ": there is no " << path;
+    } else if (kind.Form == engine::Form::Text) {
+        const std::string& text = *static_cast<std::string*>(at);
+        bool isKey = (field.ends_with("Key") && !OtherKeys.contains(field)) || TextFields.contains(place);
+        EXPECT_TRUE(!isKey || text.empty() || HasText(text)) << place << ": there is no text " << text;
+    }
+}
+template <class... T>
+struct TableList {
+    static void Check() { (::Check(engine::KindOf<T>, &T::Instance(), std::string(T::TypeName)), ...); }
+    static void Clear() { (T::Clear(), ...); }
+};
+using AllTables =
+    TableList<AbilityAssetConfig, AvatarAssetConfig, AvatarLevelAssetConfig, BattleAssetConfig, BuffAssetConfig,
+              ChallengeLevelConfig, ChestAssetConfig, EffectAssetConfig, EmoteAssetConfig, EquipmentAssetConfig,
+              FruitAssetConfig, GameAssetConfig, GameModeAssetConfig, GuideAssetConfig, HeadAssetConfig,
+              IconAssetConfig, ItemConfig, ItemDisplayAssetConfig, LobbyAssetConfig, MapAssetConfig, MatchQueueConfig,
+              MultilingualAssetConfig, NewbieAssetConfig, PrizeConfig, PropAssetConfig, PropSkinAssetConfig,
+              ResourceAssetConfig, SeasonAssetConfig, SkinAssetConfig, SquadAssetConfig, StoreAssetConfig,
+              TaskAssetConfig, TeamAssetConfig>;
+
+struct GameContent : testing::Test {
+    GameContent() {
+        engine::Settings::Open(testing::TempDir() + "tables_settings.json");
+        engine::Settings::Clear();
+        AllTables::Clear(); // other tests have tables of their own
+    }
+};
+
+TEST_F(GameContent, NamesNothingThatIsMissing) {
+    Check(engine::KindOf<BaseConfig>, &BaseConfig::Instance(), "BaseConfig");
+    AllTables::Check();
+}
+
+TEST_F(GameContent, HasEachTextInEachLanguage) {
+    auto check = [](const std::vector<AssetMultilingualData>& texts) {
+        for (const AssetMultilingualData& text : texts) {
+            if (text.languages.size() == 1 && text.languages[0].languageKey == "DEFAULT") continue; // alike everywhere
+            std::set<std::string> have;
+            for (const auto& each : text.languages) have.insert(each.languageKey);
+            for (const char* language : Languages)
+                EXPECT_TRUE(have.contains(language) || (have.contains("DEFAULT") && language == std::string("EN")))
+                    << text.key << " has no text in " << language;
+        }
+    };
+    check(BaseConfig::Instance().multilingual);
+    check(MultilingualAssetConfig::Instance().multilingual);
+}
+
+// What the simulation has, the client can show; what one table names by number, the other has.
+TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
+    lockstep::AssetRegistry assets;
+    auto table = [&]<class T>(T*, const char* name) -> T& {
+        return *assets.Find<T>(std::string("DB/Combat/Invariant/") + name);
+    };
+    auto& modes = GameModeAssetConfig::Instance().modes;
+    for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
+        AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6);
+        EXPECT_GT(AvatarAssetConfig::GetDamageableData(hero.Id).Health, 0);
+        EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id);
+        EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6);
+        EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0);
+    }
+    for (const auto& ability : table((sim::AbilityConfig*)nullptr, "AbilityConfig").Abilitys)
+        AbilityAssetConfig::GetData(ability.Id);
+    for (const auto& buff : table((sim::BuffConfig*)nullptr, "BuffConfig").Buffs)
+        EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(buff.Id).id, buff.Id);
+    for (const auto& npc : table((sim::NpcConfig*)nullptr, "NpcConfig").NpcDatas)
+        BattleAssetConfig::Instance().GetNpcModel(npc.Id);
+    for (const auto& fruit : table((sim::FruitConfig*)nullptr, "FruitAssetConfig").Fruits)
+        FruitAssetConfig::GetAssetByID(fruit.ID);
+    for (const auto& prop : table((sim::PropConfig*)nullptr, "Prop/PropConfig").Props) {
+        PropAssetConfig::GetAssetPropData(prop.Id);
+        const PropSkinAssetData& skin = PropSkinAssetConfig::GetPropSkinAssetData(prop.SkinId);
+        EXPECT_FALSE(skin.IsNull()) << prop.Name;
+        if (skin.bulletId != 0) PropAssetConfig::Instance().GetAssetBulletData(skin.bulletId);
+    }
+    for (int32_t effect : {1001, 1013, 5001, 5006, 7001, 7005, 8999, 9110, 9111})
+        EffectAssetConfig::GetEffect(effect, 0);
+
+    for (const GameModeData& mode : modes) {
+        EXPECT_FALSE(MatchQueueConfig::GetMatchQueueData(mode.queueName).IsNull()) << mode.name;
+        EXPECT_FALSE(GameModeAssetConfig::GetRuleData(mode.ruleId).IsNull()) << mode.name;
+        EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull()) << mode.name;
+        EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << mode.name;
+    }
+    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, 1001);
+}
+
+TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
+    for (const PrizeData& prize : PrizeConfig::Instance().prizeList) {
+        EXPECT_FALSE(ItemConfig::GetData(PrizeConfig::GetData(prize.id).itemId).IsNull()) << prize.id;
+        EXPECT_TRUE(prize.chestId == 0 || !ChestAssetConfig::GetData(prize.chestId).IsNull()) << prize.id;
+    }
+    SeasonAssetConfig::GetFreeBuyLevelList(0, 99);
+    SeasonAssetConfig::GetPaidBuyLevelList(0, 99, true);
+    for (const MasteryData& level : LobbyAssetConfig::GetMasteryList())
+        for (int32_t hero : AvatarAssetConfig::Instance().GetIds())
+            LobbyAssetConfig::GetMasteryPrizeData(level.id, hero);
+    for (const MilestonesData& stars : LobbyAssetConfig::GetMilestonesList())
+        stars.HasModule() ? void(LobbyAssetConfig::GetModuleData(stars.moduleId))
+                          : void(PrizeConfig::GetData(stars.prizeId));
+    for (int32_t prize : LobbyAssetConfig::SevenList()) PrizeConfig::GetData(prize);
+    for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks)
+        for (int32_t i = 0; i < TaskAssetConfig::GetData(task.id).RewardCount(); ++i)
+            EXPECT_FALSE(ItemConfig::GetData(task.RewardList[size_t(i) * 2]).IsNull()) << task.remark;
+    for (const EmoteAssetData& emote : EmoteAssetConfig::Emotes())
+        EXPECT_FALSE(ItemConfig::GetData(emote.itemId).IsNull()) << emote.name;
+    for (const ItemData& item : ItemConfig::Instance().items)
+        EXPECT_FALSE(ItemDisplayAssetConfig::GetItemDisplay(item.displayId).IsNull()) << item.notes;
+
+    auto sold = [](const auto& rows) {
+        EXPECT_FALSE(rows.empty());
+        for (const auto* row : rows) {
+            EXPECT_FALSE(ItemConfig::GetData(row->itemId).IsNull()) << row->name;
+            EXPECT_TRUE(row->IsNoCost() || !StoreAssetConfig::GetCost(row->costId).IsNull()) << row->name;
+        }
+    };
+    sold(StoreAssetConfig::HeroList());
+    sold(StoreAssetConfig::HeroSkinList());
+    sold(StoreAssetConfig::WeaponSkinList());
+    sold(StoreAssetConfig::Chest2List());
+    sold(StoreAssetConfig::ResourceList());
+    sold(StoreAssetConfig::Pack2List());
+}
+
+} // namespace
