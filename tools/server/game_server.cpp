@@ -66,7 +66,7 @@ struct GameServer::Parts {
                     common::SimLog::Exception(error);
                 }
             }
-            std::this_thread::sleep_for(std::chrono::milliseconds(isBusy ? 2 : 5));
+            std::this_thread::sleep_for(std::chrono::milliseconds(isBusy ? 4 : 10));
         }
     }
 };
