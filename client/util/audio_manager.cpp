@@ -16,11 +16,14 @@ using engine::AudioSource;
 COMPONENT(AudioManager, engine::Component, SetMusicVolume, SetSoundVolume, StopBGM, LuaTest)
 
 static constexpr const char* MusicGroup = "Music";
+static constexpr float MusicFade = 1; // seconds
 
 void AudioManager::Init() {
     s_AudioObjPrefab = engine::TryLoad<engine::Object>(s_AudioObjPath);
-    m_BGMAudioSource = &Owner().Add<AudioSource>();
-    m_BGMAudioSource->group = MusicGroup;
+    for (auto* source : {&m_BGMAudioSource, &m_LastBGMAudioSource}) {
+        *source = &Owner().Add<AudioSource>();
+        (*source)->group = MusicGroup;
+    }
     SetMusicVolume(engine::Settings::GetFloat("MusicVolume", 1));
     SetSoundVolume(engine::Settings::GetFloat("SoundVolume", 1));
 }
@@ -131,11 +134,10 @@ void AudioManager::OnLateFrame() {
 // --- Music
 
 void AudioManager::PlayBGM(AudioSourceInfo& asInfo) {
-    if (!m_BGMAudioSource) return;
-    if (m_BGMAudioSource->IsPlaying() || m_BGMAudioSourceInfo) StopBGM();
+    StopBGM();
     m_BGMAudioSourceInfo = &asInfo;
     engine::SoundRef clip = GetAudioPrefab(asInfo);
-    if (!clip) return;
+    if (!clip || !m_BGMAudioSource) return;
     Configure(*m_BGMAudioSource, asInfo);
     m_BGMAudioSource->SetClip(std::move(clip));
     m_BGMAudioSource->Play();
@@ -143,8 +145,8 @@ void AudioManager::PlayBGM(AudioSourceInfo& asInfo) {
 }
 
 void AudioManager::PlayBGM(const std::string& path, bool) {
+    StopBGM();
     if (!m_BGMAudioSource) return;
-    if (m_BGMAudioSource->IsPlaying() || m_BGMAudioSourceInfo) StopBGM();
     m_BGMAudioSource->SetClip(engine::FindSound(path));
     m_BGMAudioSource->loop = true;
     m_BGMAudioSource->spatialBlend = 0;
@@ -152,9 +154,12 @@ void AudioManager::PlayBGM(const std::string& path, bool) {
     m_BGMAudioSource->Play();
 }
 
-void AudioManager::StopBGM() {
-    if (!m_BGMAudioSource) return;
-    m_BGMAudioSource->SetClip(nullptr); // stops it
+void AudioManager::StopBGM() { // it fades while the next one begins
+    if (m_BGMAudioSource && m_LastBGMAudioSource && m_BGMAudioSource->IsPlaying()) {
+        m_BGMAudioSource->FadeTo(0, MusicFade, true);
+        std::swap(m_BGMAudioSource, m_LastBGMAudioSource);
+        m_BGMAudioSource->SetClip(nullptr);
+    }
     if (AudioSourceInfo* info = std::exchange(m_BGMAudioSourceInfo, nullptr).Get()) Finish(*info);
 }
 

@@ -41,7 +41,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     static void Configure(engine::AudioSource& source, const AudioSourceInfo& info);
     static void Finish(AudioSourceInfo& info);
 
-    engine::Ref<engine::AudioSource> m_BGMAudioSource;
+    engine::Ref<engine::AudioSource> m_BGMAudioSource, m_LastBGMAudioSource;
     engine::Ref<AudioSourceInfo> m_BGMAudioSourceInfo;
     float m_MusicVolume = 1, m_MusicVolumeCache = 1, m_SoundVolume = 1;
     const engine::Object* s_AudioObjPrefab = nullptr;

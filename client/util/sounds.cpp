@@ -1,6 +1,7 @@
 #include "client/util/sounds.h"
 
 #include "client/bridge/numbers.h"
+#include "client/util/audio_manager.h"
 #include "client/views/views.h"
 #include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
@@ -10,8 +11,10 @@
 #include "sim/model/frame.h"
 
 namespace client {
-void Sounds::Start() { engine::Audio::PlayMusic("Battle"); }
-void Sounds::Stop() { engine::Audio::PlayMusic(""); }
+void Sounds::Start() { AudioManager::Instance().PlayBGM("Battle", true); }
+void Sounds::Stop() {
+    if (AudioManager* player = AudioManager::TryInstance()) player->StopBGM();
+}
 void Sounds::Play(const char* name) { engine::Audio::Play(name); }
 void Sounds::PlayAt(const char* name, glm::vec3 at, bool own) {
     if (own)

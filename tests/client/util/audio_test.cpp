@@ -11,7 +11,10 @@
 #include "engine/scene/scene.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/bots/ai_preload.h"
+#include "sim/graphs/sd_graph.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/model/events.h"
+#include "sim/setup/offline_battle.h"
 #include "tests/content_folder.h"
 
 using namespace client;
@@ -186,6 +189,7 @@ TEST(Preloading, FillsThePoolsOnceAndNamesTheBotsAssets) {
             return std::vector<PreloadController::Bullet>{{5, true, false, true}, {6, false, false, false}};
         },
         ask("b"), ask("h"), ask("o")};
+    const bool isFirst = sim::SdGraphConfig::Count == 0; // else a battle has loaded the graphs
     PreloadController::Instance().PreloadAll();
     PreloadController::Instance().PreloadAll();
     EXPECT_EQ(asked, "b5x4 o5x4 ");
@@ -193,6 +197,10 @@ TEST(Preloading, FillsThePoolsOnceAndNamesTheBotsAssets) {
     PreloadController::Pools() = {};
     PreloadController::Instance().Destroy(); // waits for the graphs
     engine::Scene::Step(0);
+    for (const auto& asset : sim::SharedAssets()->All()) {
+        const auto* graph = dynamic_cast<const sim::SdGraph*>(asset.get());
+        EXPECT_TRUE(!graph || !isFirst || graph->CopiesInBytes() > 0) << asset->Path;
+    }
     common::SetContentFolder(before);
 }
 

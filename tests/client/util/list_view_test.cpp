@@ -26,6 +26,7 @@ struct Lists : engine::InterfaceTest {
         List.AddOnPull([this](int32_t direction) { Pulled += std::to_string(direction); });
         Step();
     }
+    ~Lists() override { List.OnFill.Clear(); }
     // The items in sight from the top down, each where it belongs.
     std::string Seen() {
         std::map<int, const Object*> shown;
