@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "client/effects/effect_controller.h"
+#include "client/tables/prop_asset_config.h"
 #include "common/log.h"
 #include "common/pools/leased_pool.h"
 #include "engine/reflect/register.h"
@@ -78,19 +79,19 @@ void PreloadController::PreloadEffect() {
 }
 
 void PreloadController::PreloadBullet() {
-    const BulletPools& pools = Pools();
-    if (!pools.Bullets) return;
+    const PropAssetConfig* table = PropAssetConfig::TryInstance();
+    if (!table) return;
     const auto start = Clock::now();
     int32_t count = 0;
-    auto request = [&](bool isSet, const auto& preload, int32_t id) {
-        if (!isSet || !preload) return;
+    auto request = [&](const ModelAsset& asset, const auto& preload, int32_t id) {
+        if (!asset.IsSet() || !preload) return;
         preload(id, UsualCount);
         count += UsualCount;
     };
-    for (const Bullet& bullet : pools.Bullets()) {
-        request(bullet.HasBullet, pools.PreloadBullet, bullet.Id);
-        request(bullet.HasHitEffect, pools.PreloadHitEffect, bullet.Id);
-        request(bullet.HasOutEffect, pools.PreloadOutEffect, bullet.Id);
+    for (const AssetBulletData& bullet : table->bullets) {
+        request(bullet.bulletEffect, Pools().PreloadBullet, bullet.id);
+        request(bullet.hitEffect, Pools().PreloadHitEffect, bullet.id);
+        request(bullet.outEffect, Pools().PreloadOutEffect, bullet.id);
     }
     Info("Preload Bullet {0} asset cost {1} ms", count, MillisecondsSince(start));
 }

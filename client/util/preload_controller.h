@@ -21,14 +21,8 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void PreloadAIAssetAsync();                // in the next frame
     common::Routine PreloadAIAssetCoroutine(); // the same for who wants to wait
 
-    // What the views of bullets bring to it, once they are known. They make that many hidden instances in the
-    // background.
-    struct Bullet { // which assets it has
-        int32_t Id = 0;
-        bool HasBullet = false, HasHitEffect = false, HasOutEffect = false;
-    };
+    // What the views of bullets bring to it: they make that many hidden instances in the background.
     struct BulletPools {
-        std::function<std::vector<Bullet>()> Bullets; // of the prop table, in its order
         std::function<void(int32_t id, int32_t count)> PreloadBullet, PreloadHitEffect, PreloadOutEffect;
     };
     static BulletPools& Pools();

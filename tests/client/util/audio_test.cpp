@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "client/bridge/entity_view_base.h"
+#include "client/tables/prop_asset_config.h"
 #include "client/util/animation_extend.h"
 #include "client/util/audio_manager.h"
 #include "client/util/handheld_manager.h"
@@ -184,17 +185,19 @@ TEST(Preloading, FillsThePoolsOnceAndNamesTheBotsAssets) {
     auto ask = [&](const char* what) {
         return [&asked, what](int32_t id, int32_t count) { asked += common::Format("{0}{1}x{2} ", what, id, count); };
     };
-    PreloadController::Pools() = {
-        [] {
-            return std::vector<PreloadController::Bullet>{{5, true, false, true}, {6, false, false, false}};
-        },
-        ask("b"), ask("h"), ask("o")};
+    PreloadController::Pools() = {ask("b"), ask("h"), ask("o")};
+    PropAssetConfig props;
+    props.bullets.resize(2);
+    props.bullets[0].id = 5;
+    props.bullets[0].bulletEffect.Path = props.bullets[0].outEffect.Path = "Bullet";
+    PropAssetConfig::SetInstance(props);
     const bool isFirst = sim::SdGraphConfig::Count == 0; // else a battle has loaded the graphs
     PreloadController::Instance().PreloadAll();
     PreloadController::Instance().PreloadAll();
     EXPECT_EQ(asked, "b5x4 o5x4 ");
     EXPECT_FALSE(sim::AICoreSystem::AssetObjectCache.empty());
     PreloadController::Pools() = {};
+    PropAssetConfig::Clear();
     PreloadController::Instance().Destroy(); // waits for the graphs
     engine::Scene::Step(0);
     for (const auto& asset : sim::SharedAssets()->All()) {
