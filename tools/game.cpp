@@ -1,10 +1,28 @@
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
+#include <string>
 #include <string_view>
 
+#include "client/framework/game_setting.h"
+#include "client/framework/start_up.h"
 #include "client/screens/offline_battle.h"
 #include "engine/app/application.h"
 #include "tools/pictures/pictures.h"
+#include "tools/server/game_server.h"
+
+// From the first screen on. Without a server's "ADDRESS:PORT" one of our own runs as long as the game.
+static void PlayOnline(const std::string& address) {
+    std::unique_ptr<tools::GameServer> server;
+    if (address.empty()) {
+        server = std::make_unique<tools::GameServer>();
+        server->Start();
+    }
+    engine::Application app({.Title = "Battle"});
+    client::GameSetting::SetServerUrl(server ? server->BaseUrl() : "http://" + address);
+    client::StartUp::Begin();
+    app.Run();
+}
 
 // The game in a window, or in pictures.
 int main(int count, char** arguments) {
@@ -15,6 +33,10 @@ int main(int count, char** arguments) {
                 return 2;
             }
             return tools::TakePictures(arguments[2]);
+        }
+        if (count > 1 && std::string_view(arguments[1]) == "online") {
+            PlayOnline(count > 2 ? arguments[2] : "");
+            return 0;
         }
         engine::Application app({.Title = "Battle"});
         client::OfflineBattleScene battle({});

@@ -11,6 +11,7 @@ namespace client {
 // "Load" takes the whole road.
 class StartUp : public engine::Component {
   public:
+    static void Begin();                 // from the scene "Load" on
     static common::Task<> RuntimeInit(); // once the first scene stands
     static void InitBeforeHotUpdate();
     static common::Task<> CheckNetwork();

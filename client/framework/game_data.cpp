@@ -1,0 +1,78 @@
+#include "client/framework/game_data.h"
+
+#include <algorithm>
+#include <cctype>
+#include <charconv>
+#include <optional>
+
+#include "client/framework/auth_manager.h"
+#include "client/framework/time_utils.h"
+#include "client/tables/base_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/util/small_helpers.h"
+#include "common/errors.h"
+#include "common/json_record.h"
+#include "engine/app/credentials.h"
+
+namespace client::GameData {
+
+using engine::Credentials::Get;
+using engine::Credentials::Set;
+
+static int64_t s_lastRefreshTokenTime = 0;
+static int32_t s_userId = 0, s_avatarId = 0;
+static std::string s_userName;
+static std::optional<client::ResultLuaData> s_resultLuaData;
+int32_t SkinId = 0, AvatarItemId = 0, HeroLevel = 0, MasteryLevel = 0, TotalStars = 0;
+bool BattleOpenNewbieTip = false, BattleOpenPoisonTip = false;
+
+void UpdateToken(std::string_view refresh, std::string_view access) {
+    Set(RefreshTokenKey, refresh);
+    Set(AccessTokenKey, access);
+    s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
+}
+bool NeedRefreshToken() { return TimeUtils::NowLongTimeStamp() - s_lastRefreshTokenTime > RefreshTokenTime; }
+std::string UserToken() { return Get(RefreshTokenKey); }
+std::string AccessToken() { return Get(AccessTokenKey); }
+void SetAccessToken(std::string_view token) { Set(AccessTokenKey, token); }
+void ClearTokens() {
+    engine::Credentials::Delete(RefreshTokenKey);
+    engine::Credentials::Delete(AccessTokenKey);
+    s_lastRefreshTokenTime = 0;
+}
+
+int32_t UserId() { return s_userId; }
+void SetUserId(int32_t id) {
+    s_userId = id;
+    TestUtils::SetUrl(GameAssetConfig::Instance().fsUrl, Version(), id);
+}
+const std::string& UserName() { return s_userName; }
+void SetUserName(const std::string& name) {
+    s_userName = name;
+    AuthManager::UpdatePlayerName(name);
+}
+int32_t AvatarId() { return s_avatarId; }
+void SetAvatarId(int32_t id) { s_avatarId = id == 0 ? 1001 : id; }
+int32_t Version() { return BaseConfig::Version(); }
+
+std::vector<int32_t> ParseIntArguments(std::string_view text) {
+    std::vector<int32_t> numbers;
+    while (!text.empty()) {
+        std::string_view piece = text.substr(0, text.find(','));
+        text.remove_prefix(std::min(text.size(), piece.size() + 1));
+        while (!piece.empty() && std::isspace(static_cast<unsigned char>(piece.front()))) piece.remove_prefix(1);
+        while (!piece.empty() && std::isspace(static_cast<unsigned char>(piece.back()))) piece.remove_suffix(1);
+        if (piece.empty()) continue;
+        int32_t number = 0;
+        auto [end, error] = std::from_chars(piece.data(), piece.data() + piece.size(), number);
+        if (error != std::errc() || end != piece.data() + piece.size())
+            throw common::FormatError("\"" + std::string(piece) + "\" is no number");
+        numbers.push_back(number);
+    }
+    return numbers;
+}
+
+void SetResultLuaData(const std::string& json) { s_resultLuaData = common::FromJson<client::ResultLuaData>(json); }
+client::ResultLuaData GetResultLuaData() { return s_resultLuaData.value_or(client::ResultLuaData()); }
+
+} // namespace client::GameData
