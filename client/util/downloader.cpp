@@ -188,6 +188,7 @@ static std::optional<common::OrderedMap<std::string, std::shared_ptr<DownloadIte
 common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::CachedList() {
     if (s_cachedList) return *s_cachedList;
     s_cachedList.emplace();
+    FileUtility::SafeDeleteFiles(engine::Catalogs::CacheFolder(), "*.bundle.part*"); // cut off when the program ended
     std::optional<std::string> text = FileUtility::SafeReadAllText(CachedFile());
     if (!text) return *s_cachedList;
     try {

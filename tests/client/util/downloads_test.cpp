@@ -133,7 +133,10 @@ TEST_F(Downloads, SurviveACutAtAnyByte) {
         }
     }
     std::filesystem::remove(file);
+    FileUtility::SafeWriteAllText(file + ".part7", "a.b"); // of a download that never ended
+    Restart();
     EXPECT_EQ(Stored("a.bundle", "h1"), "none");
+    EXPECT_FALSE(FileUtility::FileExists(file + ".part7"));
 }
 
 TEST_F(Downloads, TryAgainAndThenGiveUpTheBatch) {
