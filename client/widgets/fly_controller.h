@@ -7,6 +7,7 @@
 
 #include "common/record.h"
 #include "common/task.h"
+#include "engine/reflect/kind.h"
 #include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
 

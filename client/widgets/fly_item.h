@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/animation/animation.h"
-#include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
 
 namespace client {
@@ -20,8 +19,7 @@ class FlyItem : public engine::Component {
 
     void Play(glm::vec3 target, Call firstCallback, Call callback);
     void Play(glm::vec3 target, float duration, Call firstCallback, Call callback, int32_t delay, int32_t endDelay);
-    engine::ComponentTask<> OnAnPlayEnd();
-    void StartFlights(); // for the clip
+    void OnAnPlayEnd();
 
     void OnAwake() override;
 
@@ -29,10 +27,11 @@ class FlyItem : public engine::Component {
     virtual bool KeepsCallback() const { return false; } // for the next end
 
   private:
+    void StartFlight(size_t index); // and the others after it
     void FirstInvoke();
-    engine::ComponentTask<> EndInvoke();
-    std::vector<engine::Ref<engine::Object>> m_childList;
-    glm::vec3 m_target{0};
+    void EndInvoke();
+    std::vector<engine::Ref<engine::Object>> m_childList, m_targetList;
+    glm::vec2 m_targetPoint{0};
     float m_duration = 0;
     int32_t m_delay = 0, m_endDelay = 0;
     Call m_firstCallback, m_callback;

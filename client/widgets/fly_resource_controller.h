@@ -4,7 +4,6 @@
 #include <glm/vec3.hpp>
 #include <vector>
 
-#include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
 
 namespace client {
@@ -24,12 +23,14 @@ class FlyResourceController : public engine::Component {
     float stopMinRandomTime = 0.3f, stopMaxRandomTime = 0.8f;
     float moveMinRandomTime = 1, moveMaxRandomTime = 1.5f;
 
-    engine::ComponentTask<> PlayFlyResourceAnimation(glm::vec3 endPos, bool isPreview); // zero: where it was
+    void PlayFlyResourceAnimation(glm::vec3 endPos, bool isPreview); // zero: where it was
     void SetOnCompleteCallback(std::function<void()> call) { m_onCompleteCallback = std::move(call); }
     void SetOnFirstCompleteCallback(std::function<void()> call) { m_onFirstCompleteCallback = std::move(call); }
     AnimationEffectComponent& GenerateFlyResourceNode();
 
   private:
+    void SendBatch(int32_t batch, bool isPreview); // and the others after it
+    int32_t m_play = 0;                            // counts them: batches of an older one don't start any more
     std::vector<engine::Ref<AnimationEffectComponent>> m_flyResourceNodes;
     std::function<void()> m_onCompleteCallback, m_onFirstCompleteCallback;
 };

@@ -10,7 +10,7 @@ namespace client {
 class HeadFollower : public engine::Component {
   public:
     void OnAwake() override;
-    void OnFrame() override;
+    void OnLateFrame() override; // after what fills the bar
 
   private:
     engine::Ref<engine::Image> m_targetImage;

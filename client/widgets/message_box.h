@@ -89,7 +89,10 @@ class ToastBox {
     static constexpr float BgOffset = 50; // the background is that much wider than the text
     engine::Ref<DuvText> m_msgText;
     engine::Ref<engine::Object> m_bgImage;
-    bool m_closing = false; // its time runs
+    void Hide();
+    bool m_closing = false;   // its time runs
+    bool m_isLeaving = false; // its time is up
+    int m_showing = 0;        // counts them: an older one's time doesn't end a newer one
 };
 
 } // namespace client

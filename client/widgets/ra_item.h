@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/animation/curve.h"
-#include "engine/scene/component_task.h"
 #include "engine/scene/object.h"
 
 namespace client {
@@ -56,7 +55,7 @@ class RAItem : public engine::Component {
     float minMoveTime = 1, maxMoveTime = 2;
     engine::Curve moveEaseType = engine::Curve::Linear(0, 0, 1, 1);
 
-    engine::ComponentTask<> Play(int32_t val, glm::vec3 point, ItemCallback itemCallback, Call endCallback);
+    void Play(int32_t val, glm::vec3 point, ItemCallback itemCallback, Call endCallback);
     int32_t Num(int32_t value) const;
     void Init(int32_t num);
     void Callback(); // one has arrived
@@ -68,6 +67,7 @@ class RAItem : public engine::Component {
     void OnEnable() override;
 
   private:
+    void StartView(size_t index); // and the others after it
     engine::Ref<RAView> m_baseView;
     engine::Ref<engine::Object> m_flicker;
     bool m_withoutFlicker = false;
@@ -75,6 +75,7 @@ class RAItem : public engine::Component {
     ItemCallback m_itemCallback;
     Call m_endCallback;
     int32_t m_currIndex = 0, m_totalNum = 0;
+    int32_t m_play = 0; // counts them: icons of an older one don't start any more
     glm::vec2 m_target{0};
 };
 

@@ -127,9 +127,10 @@ class ScrollRectEx : public engine::ScrollView {
     bool IsVertical() const { return int32_t(m_layoutType) & 1; } // the way it scrolls
     int32_t SnapIndex() const { return m_SnapIndex; }
     std::array<int32_t, 4> criticalItemIndex{-1, -1, -1, -1};
-    const ItemRect& RectOf(int32_t index); // laid out if need be
-    Object* ItemAt(int32_t index) const;   // null: out of sight
+    Object* ItemAt(int32_t index) const; // null: out of sight
     vec2 ViewSize() const { return m_viewSize; }
+    float Offset() const; // how far it is scrolled, from its left or upper end
+    void SetOffset(float offset) { SetContentPosition(PositionAt(offset)); }
 
     // Getting about.
     void ScrollTo(int32_t index);
@@ -142,7 +143,6 @@ class ScrollRectEx : public engine::ScrollView {
 
     void SetContentPosition(vec2 position) override;
     void OnBeginDrag(engine::Pointer& pointer) override;
-    void OnEndDrag(engine::Pointer& pointer) override;
     void OnLateFrame() override;
     void OnDisable() override;
     void OnDestroy() override;
@@ -157,24 +157,34 @@ class ScrollRectEx : public engine::ScrollView {
         std::string name; // its template's, once it is known
         Pool* poolRef = nullptr;
         Ref<Object> item;
-        ItemRect rect;
-        bool rectDirty = true;
+        ItemRect rect; // the first m_cleanCount of them are laid out
     };
     struct Kind { // of items
         Ref<Object> Template;
         vec2 Size{0};
         std::unique_ptr<Pool> Free;
     };
+    struct Run { // of indices; none: First > Last
+        int32_t First = 0, Last = -1;
+        bool Has(int32_t index) const { return index >= First && index <= Last; }
+    };
 
-    // Layout (scroll_rect_layout.cpp)
-    void MeasureView();
+    // Layout (scroll_rect_layout.cpp). Along the list, everything is measured from its beginning.
+    int Axis() const { return IsVertical() ? 1 : 0; }
+    bool IsGrid() const { return int32_t(m_layoutType) & 4; }
+    bool GrowsBack() const { return reverse && IsGrid(); } // item 0 stands at the end of the content
+    float BeginOf(const ItemRect& rect) const { return IsVertical() ? -rect.Top() : rect.Position.x; }
+    float LengthOf(const ItemRect& rect) const { return rect.Size[Axis()]; }
+    float ViewBegin() const; // what is in sight begins there
+    float MostOffset() const;
+    bool MeasureView(); // true: it has another size
     vec2 GetItemSize(int32_t index);
     void EnsureItemRect(int32_t index);
+    void EnsureAhead(); // so much that a quick finger doesn't meet the end of what is laid out
     void MovePos(vec2& position, vec2 size, vec2 nextSize) const;
-    void SetContentSize(vec2 cursor, vec2 lastSize);
-    void ViewBounds(vec2& low, vec2& high) const; // what is in sight, in the content
+    void SetContentSize(vec2 lastSize);
     bool ShouldItemSeenAtIndex(int32_t index);
-    int32_t FirstSeenIndex();
+    Run SeenItems();
 
     // Items
     const std::string& GetItemName(int32_t index);
@@ -183,38 +193,42 @@ class ScrollRectEx : public engine::ScrollView {
     void GetNewItem(int32_t index);
     void RecycleOldItem(int32_t index);
     void SetDataForItemAtIndex(int32_t index);
+    void SetPosForItemAtIndex(int32_t index);
     void InitScrollView();
     void InternalUpdateData(bool recalculate, const std::function<void()>& callback);
-    void UpdateLater();
-    void ResetCriticalItems();
-    void UpdateCriticalItems();
-    void CheckAndHideItem(CriticalItemType slot);
-    void CheckAndShowItem(CriticalItemType slot);
+    void UpdateCriticalItems(bool refill);
     void ClearPool();
 
     // Getting about (scroll_rect_moves.cpp)
-    vec2 TargetOf(int32_t index);
-    vec2 CalcSnapPoint() const;
-    vec2 CalcContentPosWithSnap(const ItemRect& rect) const;
+    float TargetOf(int32_t index);
+    vec2 PositionAt(float offset) const;
+    float SnapOffsetOf(const ItemRect& rect) const;
+    bool IsSlowerThan(float speed) const;
     void CheckSnapRectDirty();
     void CheckRefresher();
-    bool CanSnap() const;
-    common::Routine ScrollAlong(float from, float to, float seconds);
+    common::Routine ScrollAlong(float to, float seconds);
 
     int32_t m_dataCount = 0;
     std::vector<ScrollItem> managedItems;
-    int32_t m_cleanCount = 0; // items before it are laid out
+    int32_t m_cleanCount = 0;
+    vec2 m_cursor{0}; // the upper left corner of the next item to be laid out
+    Run m_shown;
     std::unordered_map<std::string, Kind> m_kinds;
-    std::deque<std::function<void()>> m_queueUpdate;
+    struct Update {
+        int Frame; // in which it was asked for
+        bool Recalculate;
+        std::function<void()> Callback;
+    };
+    std::deque<Update> m_queueUpdate;
     Ref<Object> m_poolNode;
-    vec2 m_viewSize{0}, m_refSize{0};
-    vec2 m_prevPosition{0}, m_curDelta{0};
-    vec2 m_SnapVelocity{0};
+    vec2 m_viewSize{0}, m_refSize{0}, m_prevPosition{0};
+    float m_SnapVelocity = 0;
     ItemRect m_SnapRect;
     bool m_SnapRectDirty = true;
+    bool m_wasMoved = true; // by the player, since it last came to rest
     int32_t m_SnapPrevIndex = -1, m_SnapIndex = -1;
-    bool m_AutoScroll = false, m_initialized = false, m_willUpdateData = false, m_triggerRefresh = false,
-         m_initPool = false;
+    int m_pulled = -1; // beyond which end: as refreshFunc is told; -1: none
+    bool m_AutoScroll = false, m_initialized = false, m_initPool = false, m_isFilling = false;
 };
 
 } // namespace client

@@ -23,7 +23,9 @@ class UIDialog : public engine::Component {
     void OnClickCancelBtn();
 
   private:
-    std::function<void()> m_confirmCb;
+    void CloseThen(std::function<void()> call);
+    void FinishClosing();
+    std::function<void()> m_confirmCb, m_closing; // m_closing: what is still to do when it has closed
 };
 
 // One floating line of text.

@@ -46,11 +46,9 @@ class UIMessageController : public engine::Component {
     float socketLoadingPriority = 0.3f, socketLoadingTimeout = 10;
     float blackMaskMaxShowTime = 8;
 
-    // How many answers are being waited for; filled by who counts them. None: the client's own counters.
-    static inline std::function<int32_t()> BackendRequests, RoomRequests;
-
     void OnAwake() override;
     void OnFrame() override;
+    void OnDestroy() override;
 
   private:
     std::vector<std::unique_ptr<MessageBox>> m_messageBoxes;

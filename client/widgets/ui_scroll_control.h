@@ -37,11 +37,11 @@ class UIScrollControl : public engine::Component {
   private:
     void UpdateMinAndMax();
     void UpdateLockRayCastNode();
-    common::Routine Count(bool toTop);
-    common::Routine Go(int32_t index, float correct);
+    void Go(int32_t index, float correct);
+    void Arrive();
     int32_t m_totalCount = 0;
     engine::Ref<engine::Object> m_baseItem;
-    float m_itemWidth = 0, m_totalWidth = 0, m_viewWidth = 0;
+    float m_itemWidth = 0, m_totalWidth = 0;
     bool m_showLockRayCastNode = false;
 };
 
@@ -60,7 +60,7 @@ class ScrollRectDotsEx : public engine::Component {
     void OnStart() override;
 
   private:
-    common::Routine MakeDots();
+    void MakeDots();
     std::vector<engine::Ref<engine::Button>> m_listSnapDots;
     std::function<void(int32_t)> m_dotClickFunc;
 };

@@ -68,8 +68,8 @@ class UITabControl : public engine::Component {
     int m_xzIndex = -1;                                     // the spare one
     int32_t m_index = 0;
     int64_t m_nextMoveTime = 0; // Unix ms
-    int m_moves = 0;            // counts the slides and resets: what an older one began ends unheard
-    bool m_inMoving = false, m_isInit = false;
+    int m_moving = 0;           // items that still move
+    bool m_inMoving = false;
     UpdateItem m_updateAc;
     MoveEnded m_moveEndAc;
 };

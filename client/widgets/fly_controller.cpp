@@ -1,0 +1,104 @@
+#include "client/widgets/fly_controller.h"
+
+#include <algorithm>
+
+#include "client/framework/object_tools.h"
+#include "client/widgets/fly_item.h"
+#include "client/widgets/node_pools.h"
+#include "common/format.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/group.h"
+#include "engine/ui/rectangle.h"
+
+namespace client {
+
+using engine::Object;
+
+COMPONENT(FlyController, engine::Component, flyList, nodeCanvasGroup, Hide)
+
+static std::map<int32_t, ModelAsset> s_dict;
+static NodePools<int32_t> s_pools;
+static engine::Ref<FlyController> s_instance;
+static engine::Ref<Object> s_obj;
+static bool s_isInit = false, s_isHide = false;
+
+static Object* Home() {
+    Object* parent =
+        s_instance && s_instance->nodeCanvasGroup ? s_instance->nodeCanvasGroup->Owner().Parent() : nullptr;
+    return parent ? parent->Find("Pool") : nullptr;
+}
+
+void FlyController::Init() {
+    if (s_obj) return;
+    s_obj = ObjectTools::AddUIGameObject(Path, "UITop2");
+    s_instance = s_obj ? s_obj->Get<FlyController>() : nullptr;
+}
+void FlyController::OnAwake() { s_instance = this; }
+void FlyController::OnDestroy() {
+    if (s_instance != this) return;
+    s_instance = nullptr;
+    s_isInit = false;
+}
+
+common::Task<> FlyController::InitBase() {
+    if (std::exchange(s_isInit, true)) co_return;
+    Init();
+    if (!s_instance) co_return;
+    s_instance->nodeCanvasGroup->alpha = 0;
+    s_dict.clear();
+    const std::vector<FlyData> list = s_instance->flyList;
+    for (const FlyData& data : list) {
+        if (!s_instance) co_return; // the scene has gone meanwhile
+        if (!s_dict.try_emplace(data.type, data.assetRef).second)
+            throw common::ArgumentError(common::Format("Two prizes have the type {0}", data.type));
+        RecycleNode(data.type, co_await GetNode(data.type, data.assetRef, &s_instance->nodeCanvasGroup->Owner()));
+    }
+}
+
+common::Task<Object*> FlyController::GetNode(int32_t type, ModelAsset assetRef, Object* parent) {
+    return s_pools.Get(type, assetRef, Home(), parent, common::Format("Prize_{0}", type));
+}
+void FlyController::RecycleNode(int32_t type, Object* node) { s_pools.Recycle(type, node, Home()); }
+
+common::Task<> FlyController::Play(int32_t type, glm::vec3 start, glm::vec3 target, Call firstCallback,
+                                   EndCallback callback) {
+    InitBase();
+    s_isHide = false;
+    if (s_instance) co_await s_instance->PlayAc(type, start, target, std::move(firstCallback), std::move(callback));
+}
+void FlyController::Hide() {
+    InitBase();
+    s_isHide = true;
+    if (s_instance) s_instance->nodeCanvasGroup->alpha = 0;
+}
+
+engine::ComponentTask<> FlyController::PlayAc(int32_t type, glm::vec3 point, glm::vec3 target, Call firstCallback,
+                                              EndCallback callback) {
+    nodeCanvasGroup->alpha = 1;
+    auto found = s_dict.find(type);
+    if (found == s_dict.end()) co_return;
+    engine::Ref<Object> node = co_await GetNode(type, found->second, &nodeCanvasGroup->Owner());
+    if (!node) co_return;
+    engine::SetCanvasPosition(*node, point);
+    ++m_typeDict[type];
+    node->Get<FlyItem>()->Play(
+        target, [this, firstCallback] { FirstInvoke(firstCallback); },
+        [this, type, node, callback] {
+            int& running = m_typeDict[type];
+            running = std::max(0, running - 1);
+            struct GiveBack { // also when the callback fails
+                int32_t Type;
+                const engine::Ref<Object>& Node;
+                ~GiveBack() { RecycleNode(Type, Node.Get()); }
+            } giveBack{type, node};
+            EndInvoke(callback, running == 0);
+        });
+}
+void FlyController::FirstInvoke(const Call& callback) const {
+    if (callback && !s_isHide) callback();
+}
+void FlyController::EndInvoke(const EndCallback& callback, bool isNone) const {
+    if (callback && !s_isHide) callback(isNone);
+}
+
+} // namespace client

@@ -1,0 +1,117 @@
+#include "client/widgets/message_box.h"
+
+#include <algorithm>
+
+#include "client/tables/multilingual_asset_config.h"
+#include "client/widgets/animation_controller.h"
+#include "client/widgets/duv_panel.h"
+#include "client/widgets/duv_text.h"
+#include "engine/scene/routines.h"
+#include "engine/ui/button.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rectangle.h"
+
+namespace client {
+
+using engine::Object, engine::Which;
+
+MessageBox::MessageBox(Object& node) : Node(&node) {
+    m_msgText = node.GetBelow<DuvText>(Which::All); // the message stands before the buttons
+    m_confirmText = Bind("ConfirmBtn", &MessageBox::OnConfirmBtnClick);
+}
+
+DuvText* MessageBox::Bind(const char* button, void (MessageBox::*click)()) {
+    Object* found = Node->FindBelow(button);
+    if (!found) return nullptr;
+    if (auto* itself = found->GetBelow<engine::Button>(Which::All))
+        itself->onClick.Handlers.Add([this, click] { (this->*click)(); }, this);
+    return found->GetBelow<DuvText>(Which::All);
+}
+
+bool MessageBox::IsOpen() const { return Node && Node->IsActive(); }
+void MessageBox::Open() {
+    if (Node) Node->SetActive(true);
+}
+void MessageBox::Close() {
+    if (Node) Node->SetActive(false);
+}
+
+void MessageBox::Show(const MessageBoxOption& option) {
+    Open();
+    m_messageBoxOption = option;
+    if (m_msgText) m_msgText->SetTextKey(option.Message, option.Args);
+    if (m_confirmText) m_confirmText->SetTextKey(option.ConfirmText.value_or("Common_Tips_Confirm"));
+    ShowOption();
+}
+
+void MessageBox::CloseThen(std::function<void()> call) {
+    DuvPanel::Disable(Node.Get(), [this, call = std::move(call)] {
+        Close();
+        if (call) call(); // may show this very box again
+    });
+}
+void MessageBox::OnConfirmBtnClick() { CloseThen(m_messageBoxOption.ConfirmCb); }
+void MessageBox::Cancel() { CloseThen(m_messageBoxOption.CancelCb); }
+void MessageBox::OnCloseAction() {
+    if (!m_messageBoxOption.Force) Cancel();
+}
+
+QuestionMessageBox::QuestionMessageBox(Object& node) : MessageBox(node) {
+    m_cancelText = Bind("CancelBtn", &MessageBox::Cancel);
+}
+void QuestionMessageBox::ShowOption() {
+    if (!m_cancelText) return;
+    const auto& text = m_messageBoxOption.CancelText; // the usual one stays in the language of this moment
+    m_cancelText->SetTextKey(text ? *text : MultilingualAssetConfig::GetContentByKey("Common_Tips_Cancel"));
+}
+
+CostQuestionMessageBox::CostQuestionMessageBox(Object& node) : QuestionMessageBox(node) {
+    if (Object* icon = node.FindBelow("CostIcon")) m_costIcon = icon->Get<engine::Image>();
+    if (Object* text = node.FindBelow("CostText")) m_costText = text->Get<engine::Text>();
+}
+void CostQuestionMessageBox::Show(const CostMessageBoxOption& option) {
+    MessageBox::Show(option);
+    if (m_costIcon && !option.CostIcon.empty()) m_costIcon->sprite = option.CostIcon;
+    if (m_costText) m_costText->text = option.Cost;
+}
+
+// --- Toasts
+
+ToastBox::ToastBox(Object& node) : Node(&node) {
+    m_bgImage = node.FindBelow("Image");
+    if (Object* text = m_bgImage ? m_bgImage->FindBelow("Text") : nullptr) m_msgText = text->Get<DuvText>();
+}
+
+void ToastBox::Show(const std::string& message, float duration, const std::vector<common::Value>& pars) {
+    if (m_isLeaving) Hide(); // the new one must not go with the old one
+    Node->SetActive(true);
+    if (m_msgText) {
+        m_msgText->SetTextKey(message, pars);
+        constexpr float NoLimit = 1e5f;
+        const float widest = engine::Screen::Size().x * 0.8f;
+        const float width = std::min(m_msgText->PreferredSize(NoLimit).x, widest); // beyond that it takes two lines
+        engine::SetWidth(m_msgText->Owner(), width);
+        engine::SetWidth(*m_bgImage, width + BgOffset);
+    }
+    if (m_closing) return; // it goes when the first one's time is up
+    m_closing = true;
+    const float seconds = float(int32_t(duration * 1000)) / 1000;
+    engine::CallLater(*Node->Components()[0], seconds, [this, showing = m_showing] {
+        if (m_closing && showing == m_showing) Close();
+    });
+}
+
+void ToastBox::Close() {
+    m_isLeaving = true;
+    if (auto* controller = Node->Get<AnimationController>())
+        controller->Disable([this] { Hide(); });
+    else
+        Hide();
+}
+void ToastBox::Hide() {
+    m_closing = m_isLeaving = false;
+    ++m_showing;
+    Node->SetActive(false);
+}
+
+} // namespace client

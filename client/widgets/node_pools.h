@@ -1,0 +1,56 @@
+#pragma once
+#include <map>
+#include <memory>
+
+#include "client/tables/lobby_asset_config.h"
+#include "common/pools/object_pool.h"
+#include "engine/scene/object.h"
+
+namespace client {
+
+// Nodes that fly over the screen, by key: made below a "Pool" object and used again.
+template <class Key>
+class NodePools {
+    using Node = engine::Ref<engine::Object>;
+    static constexpr int MostKept = 21;
+
+  public:
+    common::Task<engine::Object*> Get(Key key, ModelAsset assetRef, engine::Object* home, engine::Object* parent,
+                                      std::string name) {
+        auto& pool = m_pools[key];
+        if (!pool)
+            pool = std::make_unique<common::ObjectPool<Node>>(
+                MostKept, typename common::ObjectPool<Node>::CtorAsync(
+                              [assetRef, home = Node(home)] { return Make(assetRef, home); }));
+        Node node = co_await pool->GetAsync();
+        if (!node) co_return nullptr;
+        if (parent) {
+            node->SetParent(parent);
+            node->Position = glm::vec3(0);
+            if (node->Rect) node->Rect->Position = glm::vec2(0);
+            node->Rotation = glm::quat(1, 0, 0, 0);
+            node->Scale = glm::vec3(1);
+            node->SetSiblingIndex(int(parent->Children().size()));
+        }
+        node->SetActive(true);
+        node->Name = std::move(name);
+        co_return node.Get();
+    }
+    void Recycle(const Key& key, engine::Object* node, engine::Object* home) {
+        auto pool = m_pools.find(key);
+        if (!node || pool == m_pools.end()) return;
+        if (node->IsActive()) node->SetActive(false);
+        if (home && node->Parent() != home) node->SetParent(home);
+        pool->second->Recycle(node);
+    }
+
+  private:
+    static common::Task<Node> Make(ModelAsset assetRef, Node home) {
+        engine::Object* made = co_await LobbyAssetConfig::GetAssetRef(assetRef, home.Get());
+        if (made) made->SetActive(false);
+        co_return Node(made);
+    }
+    std::map<Key, std::unique_ptr<common::ObjectPool<Node>>> m_pools;
+};
+
+} // namespace client

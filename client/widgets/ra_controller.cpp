@@ -1,0 +1,148 @@
+#include "client/widgets/ra_controller.h"
+
+#include <algorithm>
+
+#include "client/framework/logger_manager.h"
+#include "client/framework/object_tools.h"
+#include "client/widgets/node_pools.h"
+#include "client/widgets/ra_item.h"
+#include "client/widgets/ra_num.h"
+#include "client/widgets/widget_tools.h"
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/ui/group.h"
+#include "engine/ui/rectangle.h"
+
+namespace client {
+
+using engine::Object;
+
+COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, testNode, testList, startNum, numVal, totalTime,
+          numNode, startFillAmount, fillAmount, fillTime, fillNode, rapStartVal, rapAddVal, rapAddVal2, rapNode, RATest,
+          NumTest, FillTest, RapInit, RapTest, RapTest2, Hide)
+
+static std::map<std::string, ModelAsset> s_dict; // survives the controller: what was preloaded isn't again
+static NodePools<std::string> s_pools;
+static engine::Ref<RAController> s_instance;
+static engine::Ref<Object> s_obj;
+
+static Object* Home() { return s_instance ? s_instance->Owner().Find("Pool") : nullptr; }
+
+void RAController::Init() {
+    if (!s_obj) s_obj = ObjectTools::AddUIGameObject(Path, "UITop2");
+}
+
+void RAController::OnAwake() {
+    if (!s_instance) s_instance = this;
+    if (nodeCanvasGroup) nodeCanvasGroup->alpha = 0;
+    SetShown(testNode, false);
+    Preload();
+}
+engine::ComponentTask<> RAController::Preload() {
+    for (size_t i = 0; i < rAList.size(); ++i) {
+        const RAData data = rAList[i];
+        m_typeToKeyDict.try_emplace(data.type, data.key);
+        if (!s_dict.try_emplace(data.key, data.assetRef).second) continue;
+        RecycleNode(data.key, co_await GetNode(data.key, data.assetRef, nullptr));
+    }
+}
+
+common::Task<Object*> RAController::GetNode(std::string key, ModelAsset assetRef, Object* parent) {
+    return s_pools.Get(key, assetRef, Home(), parent, "RA_" + key);
+}
+void RAController::RecycleNode(const std::string& key, Object* node) { s_pools.Recycle(key, node, Home()); }
+
+// --- Playing
+
+void RAController::Play(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target,
+                        ItemCallback itemCallback, EndCallback callback) {
+    Init();
+    if (s_instance) s_instance->PlayAc(num, key, start, target, std::move(itemCallback), std::move(callback));
+}
+void RAController::Play(int32_t num, int32_t type, glm::vec3 start, glm::vec3 target, ItemCallback itemCallback,
+                        EndCallback callback) {
+    Init();
+    if (!s_instance) return;
+    auto key = s_instance->m_typeToKeyDict.find(type);
+    if (key != s_instance->m_typeToKeyDict.end())
+        Play(num, key->second, start, target, std::move(itemCallback), std::move(callback));
+}
+
+engine::ComponentTask<> RAController::PlayAc(int32_t num, std::string key, glm::vec3 point, glm::vec3 target,
+                                             ItemCallback itemCallback, EndCallback callback) {
+    m_isHide = false;
+    nodeCanvasGroup->alpha = 1;
+    auto found = s_dict.find(key);
+    if (found == s_dict.end()) co_return;
+    engine::Ref<Object> node = co_await GetNode(key, found->second, &nodeCanvasGroup->Owner());
+    if (!node) co_return;
+    engine::SetCanvasPosition(*node, point);
+    ++m_nodeDict[key];
+    node->Get<RAItem>()->Play(
+        num, target, [this, itemCallback](int32_t index, int32_t total) { ItemInvoke(itemCallback, index, total); },
+        [this, key, node, callback] { EndPlay(key, node, callback); });
+}
+
+void RAController::EndPlay(const std::string& key, engine::Ref<Object> node, const EndCallback& callback) {
+    int& running = m_nodeDict[key];
+    running = std::max(0, running - 1);
+    const bool isAllEnd = std::ranges::none_of(m_nodeDict, [](const auto& each) { return each.second > 0; });
+    struct GiveBack { // also when the callback fails
+        const std::string& Key;
+        const engine::Ref<Object>& Node;
+        ~GiveBack() { RecycleNode(Key, Node.Get()); }
+    } giveBack{key, node};
+    EndInvoke(callback, running == 0, isAllEnd);
+}
+
+void RAController::ItemInvoke(const ItemCallback& callback, int32_t index, int32_t total) const {
+    if (callback && !m_isHide) callback(index, total);
+}
+void RAController::EndInvoke(const EndCallback& callback, bool isEnd, bool isAllEnd) const {
+    if (callback && !m_isHide) callback(isEnd, isAllEnd);
+}
+
+void RAController::Hide() {
+    Init();
+    if (s_instance) s_instance->HideNode();
+}
+void RAController::HideNode() {
+    m_isHide = true;
+    nodeCanvasGroup->alpha = 0;
+}
+
+// --- To try it out
+
+void RAController::RATest() {
+    m_tempTestList.clear();
+    std::ranges::copy_if(testList, std::back_inserter(m_tempTestList), &RATestData::valid);
+    if (m_tempTestList.empty()) common::SimLog::Error("测试数据为空");
+    if (std::exchange(m_isTest, true)) return;
+    PlayNext(0, [this] {
+        common::SimLog::Info("测试完成");
+        m_isTest = false;
+    });
+}
+void RAController::PlayNext(int32_t index, std::function<void()> callback) {
+    if (index >= int32_t(m_tempTestList.size())) return callback();
+    const RATestData& data = m_tempTestList[size_t(index)];
+    auto place = [this](const engine::Ref<Object>& object, glm::vec3 point) {
+        const glm::vec2 at =
+            object ? engine::CanvasPosition(*object) : engine::CanvasPosition(Owner()) + glm::vec2(point);
+        return glm::vec3(at, 0);
+    };
+    Play(data.num, data.key, place(data.start, data.startPoint), place(data.target, data.targetPoint), {},
+         [this, index, callback](bool, bool) { PlayNext(index + 1, callback); });
+}
+void RAController::NumTest() {
+    RANum::Play(*numNode, startNum, numVal, totalTime, [] { LoggerManager::UError("数字滚动完成"); });
+}
+void RAController::FillTest() {
+    RAFill::Play(*fillNode, startFillAmount, fillAmount, fillTime, [] { LoggerManager::UError("图片进度条完成"); });
+}
+void RAController::RapInit() { RAProgress::Init(*rapNode, rapStartVal); }
+void RAController::RapTest() { RAProgress::Play(*rapNode, rapAddVal); }
+void RAController::RapTest2() { RAProgress::Play(*rapNode, rapAddVal2); }
+
+} // namespace client

@@ -1,0 +1,70 @@
+// What scripts call of the widgets beyond the names of their COMPONENT lines.
+#include "client/widgets/drag_model_control.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/fly_controller.h"
+#include "client/widgets/ra_controller.h"
+#include "client/widgets/ra_num.h"
+#include "client/widgets/ui_cost_item.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_message_controller.h"
+#include "client/widgets/ui_net_work_loading.h"
+#include "client/widgets/ui_tab_control.h"
+#include "client/widgets/ui_tip.h"
+#include "engine/reflect/vectors.h"
+#include "engine/script/bind.h"
+
+namespace client {
+
+using Call = std::function<void()>;
+using engine::Object;
+
+SCRIPT_TYPE(DuvText).Function("SetTextKey", &DuvText::SetTextKey).Function("SetArgs", &DuvText::SetArgs);
+
+SCRIPT_TYPE(UIMessageController)
+    .Property("Instance", &UIMessageController::Instance)
+    .Function("LuaShowQuestionBox2", &UIMessageController::LuaShowQuestionBox2)
+    .Function("LuaShowToastBox2", &UIMessageController::LuaShowToastBox2);
+SCRIPT_TYPE(UILoading)
+    .Property("Instance", &UILoading::Instance)
+    .Function("Show", &UILoading::Show)
+    .Function("Hide", &UILoading::Hide);
+SCRIPT_TYPE(UINetWorkLoading)
+    .Property("Instance", &UINetWorkLoading::Instance)
+    .Function("Open", &UINetWorkLoading::Open)
+    .Function("Close", &UINetWorkLoading::Close);
+static void ShowDialog(UIDialogController& dialogs, const std::string& content, Call confirmCb) {
+    dialogs.ShowDialog(content, std::move(confirmCb));
+}
+SCRIPT_TYPE(UIDialogController).Property("Instance", &UIDialogController::Instance).Function("ShowDialog", &ShowDialog);
+SCRIPT_TYPE(UITip).Function("Instance", &UITip::Instance);
+
+static void InitCost(UICostItem& item, int32_t costId) { item.Init(costId); }
+SCRIPT_TYPE(UICostItem).Function("Init", &InitCost);
+SCRIPT_TYPE(UITabControl).Function("SetAc", &UITabControl::SetAc);
+
+// --- What moves
+
+static void PlayNumber(Object& target, int32_t from, int32_t num, float time, Call done) {
+    RANum::Play(target, from, num, time, std::move(done));
+}
+SCRIPT_TYPE(RANum).Function("Play", &PlayNumber);
+static void PlayFill(Object& target, float from, float num, float time, Call done) {
+    RAFill::Play(target, from, num, time, std::move(done));
+}
+SCRIPT_TYPE(RAFill).Function("Play", &PlayFill);
+
+static void PlayRewards(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target,
+                        RAController::ItemCallback each, RAController::EndCallback done) {
+    RAController::Play(num, key, start, target, std::move(each), std::move(done));
+}
+SCRIPT_TYPE(RAController).Function("Play", &PlayRewards);
+SCRIPT_TYPE(FlyController).Function("Play", &FlyController::Play);
+
+static common::Task<int32_t> UpdateModel(DragModelControl& control, int32_t hero, int32_t skin, bool isShow,
+                                         bool useDelay) {
+    return control.UpdateModel(hero, skin, isShow, useDelay);
+}
+SCRIPT_TYPE(DragModelControl).Function("UpdateModel", &UpdateModel);
+
+} // namespace client

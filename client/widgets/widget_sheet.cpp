@@ -1,0 +1,197 @@
+#include "client/widgets/widget_sheet.h"
+
+#include <SDL.h>
+
+#include <array>
+#include <functional>
+
+#include "client/framework/time_utils.h"
+#include "client/framework/ui_manager.h"
+#include "client/tables/base_config.h"
+#include "client/widgets/duv_button.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/highlight.h"
+#include "client/widgets/image_text_ui_adapter.h"
+#include "client/widgets/lock_button.h"
+#include "client/widgets/of_button.h"
+#include "client/widgets/scroll_rect_ex.h"
+#include "client/widgets/slots.h"
+#include "client/widgets/ui_cost_item.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_head.h"
+#include "client/widgets/ui_health_point.h"
+#include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_message_controller.h"
+#include "client/widgets/ui_money_view.h"
+#include "client/widgets/ui_net_work_loading.h"
+#include "client/widgets/ui_scroll_control.h"
+#include "client/widgets/ui_tab_control.h"
+#include "client/widgets/ui_time_item.h"
+#include "client/widgets/ui_tip.h"
+#include "engine/app/application.h"
+#include "engine/render/picture.h"
+#include "engine/scene/template.h"
+#include "engine/ui/button.h"
+
+namespace client {
+namespace {
+
+template <class T>
+T& On(Object& page, const char* name) {
+    Object* found = page.FindBelow(name);
+    if (!found) throw common::KeyNotFoundError(std::string("The sheet has no ") + name);
+    return *found->GetBelow<T>(engine::Which::All);
+}
+
+void FillButtons(Object& page) {
+    for (const char* name : {"MainDown", "IconDown"}) {
+        engine::Pointer finger;
+        On<engine::Button>(page, name).OnPointerDown(finger);
+    }
+    On<DuvButton>(page, "Forbids").SetForbidden(true);
+    On<DuvButton>(page, "Shields").ClickBack();
+    On<LockButton>(page, "Locks").Lock(3);
+    On<OfButton>(page, "Off").SetValue(false);
+    for (const char* name : {"Bright", "Dark"}) On<Highlight>(page, name).UpdateHighlight();
+}
+
+void FillValues(Object& page) {
+    UIMoneyView::SetValue(12, 3400, 1'234'567, 320, -5);
+    UIMoneyView::UpdateAll(nullptr);
+    On<UICostItem>(page, "Cost1").Init(0);
+    On<UICostItem>(page, "Cost2").Init(101);
+    On<UICostItem>(page, "Cost3").Init(103);
+    const int64_t now = TimeUtils::NowTimeStamp();
+    On<UITimeItem>(page, "Time1").SetTime(now + 3 * 86400 + 90, true);
+    On<UITimeItem>(page, "Time2").SetTime(now + 3725, true);
+    const int32_t frames[] = {0, 802001, 802003};
+    for (int32_t i = 0; i < 3; ++i) {
+        auto& head = On<UIHead>(page, ("Head" + std::to_string(i + 1)).c_str());
+        head.InitHead([] {});
+        head.UpdateImg(801001 + i, frames[i]);
+    }
+    On<UiFruitPriceItem>(page, "Roll").PlaySlots(60, {});
+    float most = 1;
+    for (const char* name : {"Health1", "Health2", "Health3"}) {
+        On<UIHealthPoint>(page, name).UpdateScaleAmountValue(most, true);
+        most *= 2.5f;
+    }
+    for (const char* name : {"Bubble1", "Bubble2"}) On<ImageTextUIAdapter>(page, name).UpdateTextAndImageAdapter();
+}
+
+void FillLists(Object& page) {
+    auto& list = On<UIScrollControl>(page, "List");
+    list.OnUpdateItem = [](Object* row, int32_t index) {
+        row->Find("Name")->Get<engine::Text>()->text = "Ash_Walker " + std::to_string(index + 1);
+    };
+    list.SetCount(10'000, true);
+    auto& pages = On<ScrollRectEx>(page, "Pages");
+    pages.SetItemCountFunc([] { return 5; });
+    pages.SetUpdateFunc([](int32_t index, Object* item) {
+        item->Find("Label")->Get<engine::Text>()->text = std::to_string(index + 1);
+    });
+    pages.UpdateData(false, true);
+    On<ScrollRectDotsEx>(page, "Pages").UpdateDots();
+    auto& carousel = On<UITabControl>(page, "Carousel");
+    carousel.SetAc(
+        [](int32_t index, Object* item) {
+            item->Find("Label")->Get<DuvText>()->SetTextKey(index % 2 == 0 ? "Sheet_Long" : "Sheet_Sentence");
+        },
+        {});
+    carousel.SetCount(5, 1);
+}
+
+struct Page {
+    const char* Name;
+    std::function<void(Object&)> Fill; // of a template
+    std::function<void()> Open, Close; // of an overlay
+    int Frames = 12;
+};
+
+std::vector<Page> Pages() {
+    auto& boxes = UIMessageController::Instance();
+    auto close = [&boxes] { boxes.CloseAll(); };
+    return {{"Buttons", &FillButtons, {}, {}},
+            {"Values", &FillValues, {}, {}},
+            {"Lists", &FillLists, {}, {}},
+            {"Message", {}, [&boxes] { boxes.ShowMessageBox({.Message = "Sheet_Sentence"}); }, close},
+            {"Question",
+             {},
+             [&boxes] { boxes.ShowQuestionBox({.Message = "Set_Popup_Logout", .ConfirmText = "Sheet_Long"}); },
+             close},
+            {"Cost",
+             {},
+             [&boxes] {
+                 CostMessageBoxOption option;
+                 option.Message = "Sheet_Sentence";
+                 option.Cost = "1500";
+                 option.CostIcon = "Gem";
+                 boxes.ShowCostQuestionBox(option);
+             },
+             close},
+            {"Notes",
+             {},
+             [&boxes] {
+                 boxes.ShowToastBox("Sheet_Sentence", 60);
+                 UIDialogController::Instance().ShowTip("Lobby_Play", 60);
+                 UIDialogController::Instance().ShowTip("Sheet_Long", 60);
+                 UITip::Instance().ShowBottomText("Ash_Walker", 60);
+             },
+             [&boxes] {
+                 boxes.CloseAll();
+                 UITip::Instance().CloseText();
+                 UIDialogController::Instance().Owner().Destroy();
+             }},
+            {"Dialog",
+             {},
+             [] { UIDialogController::Instance().ShowDialog("Set_Popup_Quit"); },
+             [] { UIDialogController::Instance().dialogPage->OnClickCancelBtn(); }},
+            {"Loading", {}, [] { UILoading::Instance().Show("Sheet"); }, [] { UILoading::Instance().HideAll(); }},
+            {"Network",
+             {},
+             [] { UINetWorkLoading::Instance().Open("Sheet"); },
+             [] { UINetWorkLoading::Instance().HideAll(); }}};
+}
+
+} // namespace
+
+void DrawWidgetSheet(const std::string& folder) {
+    engine::Application& app = *engine::Application::Current();
+    auto run = [&app](int frames) {
+        app.DrawsPixels = false; // only what is saved
+        for (int i = 0; i < frames; ++i) app.Frame(0.06);
+        app.DrawsPixels = true;
+    };
+    Object* root = UIManager::Instance().Root("UIRoot");
+    UIManager::Instance().SwitchRootDefaultBackground(true);
+    BaseConfig::InitConfig();
+    const std::string before = BaseConfig::languageKey();
+    struct Shape {
+        const char* Name;
+        int Width, Height;
+    };
+    for (const Shape& shape : {Shape{"16x9", 1280, 720}, Shape{"20x9", 1600, 720}, Shape{"4x3", 960, 720}}) {
+        SDL_SetWindowSize(SDL_GL_GetCurrentWindow(), shape.Width, shape.Height);
+        for (const char* language : {"EN", "RU"}) {
+            BaseConfig::SetLanguageKey(language);
+            for (const Page& page : Pages()) {
+                Object* made = nullptr;
+                if (page.Fill) {
+                    made = &engine::Instantiate(engine::Template(std::string("UI/WidgetSheet|") + page.Name), root);
+                    run(1);
+                    page.Fill(*made);
+                } else
+                    page.Open();
+                run(page.Frames);
+                const std::string file = folder + "/" + page.Name + "_" + shape.Name + "_" + language + ".png";
+                engine::SavePicture(file, {shape.Width, shape.Height, app.Picture()});
+                if (made) made->Destroy();
+                if (page.Close) page.Close();
+                run(6);
+            }
+        }
+    }
+    BaseConfig::SetLanguageKey(before);
+}
+
+} // namespace client

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+
+#include "engine/animation/tween.h"
+#include "engine/scene/object.h"
+#include "engine/ui/graphic.h"
+
+// Small helpers that all widgets share.
+namespace client {
+
+// Callbacks run only when something changes.
+inline void SetShown(const engine::Ref<engine::Object>& object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+
+// The picture of a sprite, for materials; for lack of one the other.
+engine::TexturePtr PictureOf(const std::string& sprite, const engine::TexturePtr& otherwise);
+
+// To a place measured from its parent's pivot, whatever its anchors are.
+engine::Tween TweenLocalPosition(engine::Object& object, glm::vec2 to, float seconds);
+
+} // namespace client
