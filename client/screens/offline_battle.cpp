@@ -4,6 +4,7 @@
 #include "client/hud/hud.h"
 #include "client/input/control.h"
 #include "client/util/sounds.h"
+#include "client/views/interactables.h"
 #include "client/views/main_camera_control.h"
 #include "client/views/map_scene.h"
 #include "client/views/views.h"
@@ -38,6 +39,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     pipeline.Show(m_data->Map.get());
     Sprites::Add("Map", m_data->Map->PictureFromAbove(pipeline, 512));
     Object& battle = NewObject("Battle");
+    m_data->Map->MakeHouses(battle);
+    MakeInteractables(battle);
     battle.Add<EntityViewUpdaterPool>().ViewParent = &battle;
     battle.Add<BattleScene>();
     battle.Add(*FindClass("BattleSound"));

@@ -20,4 +20,7 @@ inline const char* WeaponModel(int id) {
     return nullptr;
 }
 
+// By what it does: heal, look for people, hold the poison back.
+inline const char* MachineModel(int graph) { return graph == 421 ? "Bell post" : graph == 422 ? "Pump" : "Well"; }
+
 } // namespace client

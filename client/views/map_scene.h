@@ -22,8 +22,18 @@ class MapScene : public engine::Surroundings {
     engine::TexturePtr PictureFromAbove(engine::Pipeline& pipeline, int side) const;
     float HalfSize() const { return m_halfSize; } // of what that picture shows, in units
 
+    // Roofs are no part of what stands still: these objects open where the followed team is.
+    void MakeHouses(engine::Object& parent) const;
+
   private:
     friend class MapSceneBuilder;
+    struct House {
+        glm::vec3 Place;
+        glm::vec2 Size; // along X and Z
+        float Yaw;      // of the roof
+        const engine::Mesh* Roof;
+    };
+    std::vector<House> m_houses;
     std::deque<engine::Mesh> m_meshes;
     std::deque<std::vector<engine::InstanceData>> m_instances;
     float m_halfSize = 100;

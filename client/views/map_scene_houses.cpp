@@ -1,8 +1,11 @@
 #include <algorithm>
 
+#include "client/views/building_view.h"
 #include "client/views/map_scene_builder.h"
 #include "common/json.h"
+#include "engine/reflect/register.h"
 #include "engine/render/patterns.h"
+#include "engine/render/renderer.h"
 
 namespace client {
 using namespace engine;
@@ -66,7 +69,9 @@ void MapSceneBuilder::BuildRoof(const House& house) {
         m_scene.m_meshes.emplace_back(m_models.Build("Roof", {{"w", size.x}, {"d", size.y}}, colors),
                                       m_models.Build("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
     static const Material look("Lit");
-    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place({at.x, RoofHeight, at.y}, isTurned ? QuarterTurn : 0)));
+    const float yaw = isTurned ? QuarterTurn : 0;
+    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place({at.x, RoofHeight, at.y}, yaw)));
+    m_scene.m_houses.push_back({{at.x, 0, at.y}, house.Place.Size(), yaw, &mesh});
 }
 
 // A door is where a side's walls leave a gap. A mat and two lamps show it from afar.
@@ -144,6 +149,40 @@ void MapSceneBuilder::HangThings(const House& house, const JsonValue& kind) {
             const std::string_view thing = things[size_t(chance * 97) % things.Count()].AsText();
             Dress(thing, {}, colors, {at.x, 0, at.y}, yaw);
         }
+    }
+}
+
+// A mesh that belongs to the map.
+struct RoofRenderer : Renderer {
+    const Mesh* Shape = nullptr;
+    void Collect(DrawList& list) override {
+        if (Shape) list.Add(*Shape, SharedMaterial(), InstanceData::At(Owner().World()), &GetPropertyBlock());
+    }
+    Bounds WorldBounds() const override {
+        return Shape ? Bounds{Owner().ToWorld(Shape->Center), Shape->Radius} : Renderer::WorldBounds();
+    }
+};
+COMPONENT(RoofRenderer, Renderer)
+
+void MapScene::MakeHouses(Object& parent) const {
+    for (const House& house : m_houses) {
+        Object& made = NewObject("House", &parent);
+        made.SetActive(false);
+        made.Position = house.Place;
+        Object& roof = NewObject("Roof", &made);
+        roof.Position.y = RoofHeight;
+        roof.SetAngles({0, glm::degrees(house.Yaw), 0});
+        roof.Add<RoofRenderer>().Shape = house.Roof;
+        auto& view = made.Add<BuildingView>();
+        view.buildingTops = {&roof};
+        view.useGradual = true;
+        view.animationTime = 0.35f;
+        // Also for who stands under the eaves, or behind the house as the camera sees it.
+        view.inData.Center = {0, 0, 0.9f};
+        view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 3.2f};
+        view.outData.Center = view.inData.Center;
+        view.outData.Extents = view.inData.Extents + glm::vec3(0.8f, 0, 0.8f);
+        made.SetActive(true);
     }
 }
 

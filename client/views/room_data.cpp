@@ -6,6 +6,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
+#include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/duv_fov.h"
 #include "client/views/main_camera_control.h"
@@ -314,10 +315,13 @@ void RoomData::UpdateVisibility(sim::Frame& frame) {
     Entities &teams = CameraFollow::TeamList, &others = CameraFollow::OtherList;
     const EntityHandle followed = CameraFollow::GetEntity(false);
     const auto* avatar = frame.TryGet<sim::Avatar>(followed);
-    if (!OnTeamMatePlaced.Empty())
-        for (EntityHandle member : teams)
-            if (RoomData* data = frame.Exists(member) ? GetData(member) : nullptr)
-                OnTeamMatePlaced.Raise(*data, avatar ? avatar->extraBuildingRange : FixedNum());
+    const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
+    for (EntityHandle member : teams) {
+        RoomData* data = frame.Exists(member) ? GetData(member) : nullptr;
+        if (!data) continue;
+        BuildingView::UpdateBuildings(frame, data->Point, data->Buildings, extra);
+        RoundBuildingView::UpdateBuildings(frame, data->Point, data->RoundBuildings, extra);
+    }
     if (!avatar || !MainData) return;
 
     const auto* squad = frame.TryGet<sim::SquadFlag>(followed);
@@ -335,6 +339,8 @@ void RoomData::UpdateVisibility(sim::Frame& frame) {
         sight.HearShots(data);
         sight.ScoutAlone(data);
     }
+    BuildingView::UpdateState(teams);
+    RoundBuildingView::UpdateState(teams);
     UpdatePlayerGrassLand(frame, teams);
     OnTeamSeen.Raise(frame, teams);
 }

@@ -114,11 +114,8 @@ struct RoomData {
     static glm::vec2 GetNearestInCamera3(glm::vec2 forward, float width, float length, lockstep::EntityHandle& target);
     static glm::vec2 GetNearEnemyDirection(sim::Frame& frame); // zero while one is on the screen
 
-    // For views that depend on where the players stand; each handler is called once per view update.
-    static inline common::Event<RoomData&, lockstep::FixedNum> OnTeamMatePlaced; // buildings: who is in or near them;
-                                                                                 // the range is so much wider
-    static inline common::Event<sim::Frame&, const std::vector<lockstep::EntityHandle>&> OnTeamSeen; // buildings, then
-                                                                                                     // grasslands
+    // The last step of each view update: for grass, which parts around the team.
+    static inline common::Event<sim::Frame&, const std::vector<lockstep::EntityHandle>&> OnTeamSeen;
 
     // Of the client's tables.
     static inline bool MarksRobots = false;                                     // with their level, in names

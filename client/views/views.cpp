@@ -5,6 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/hud/hud.h"
 #include "client/input/control.h"
+#include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/looks.h"
 #include "engine/reflect/register.h"
@@ -103,7 +104,7 @@ void CharacterView::OnUpdateView(SimGame& game) {
     if (const auto* health = frame.TryGet<sim::Damageable>(entity)) {
         if (!m_bar && BattleHud::Instance)
             m_bar = HealthBar::Make(Owner(), Battle::NameOf(entity), entity == Battle::Own());
-        if (m_bar) m_bar->Set(*health, IsHidden || IsFallen || IsDead);
+        if (m_bar) m_bar->Set(*health, IsHidden || IsFallen || IsDead || BuildingView::IsCovered(Owner().Position));
     }
 }
 

@@ -1,0 +1,178 @@
+#include "client/views/building_view.h"
+
+#include <algorithm>
+#include <glm/gtc/quaternion.hpp>
+
+#include "client/bridge/numbers.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/time.h"
+#include "sim/combat/combat_utils.h"
+#include "sim/model/enums.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2, lockstep::FixedVector3;
+using sim::InteractionConfig;
+
+COMPONENT(FadingBuilding, Component, buildingTops, buildingBottoms, animationTime, targetAlpha, useGradual)
+COMPONENT(BuildingView, FadingBuilding, id, inData, outData, inPoints, outPoints)
+COMPONENT(RoundBuildingView, FadingBuilding, inRadius, outRadius)
+
+static constexpr int Turns = 10; // ticks until a building's turn comes again
+
+static void Show(const std::vector<Ref<Object>>& parts, bool isShown) {
+    for (const Ref<Object>& part : parts)
+        if (part && part->IsActive() != isShown) part->SetActive(isShown);
+}
+
+void FadingBuilding::OnAwake() {
+    for (const Ref<Object>& top : buildingTops)
+        if (auto* renderer = top ? top->Get<Renderer>() : nullptr)
+            (top->Tag == BuildingView::DoorTag ? m_doorMaterials : m_topMaterials).push_back(&renderer->OwnMaterial());
+}
+
+void FadingBuilding::UpdateDing(bool hide) {
+    Show(buildingBottoms, hide);
+    if (hide == m_hide && m_isInit) return;
+    m_hide = hide;
+    m_isInit = true;
+    m_curTime = 0;
+    if (!useGradual) Show(buildingTops, !hide);
+}
+
+void FadingBuilding::SetAlpha(std::vector<Material*>& materials, float alpha, int queue, float solidFrom) {
+    static const PropertyId baseColor = Property("_BaseColor");
+    for (Material* material : materials) {
+        glm::vec4 color = material->Values.Vector(baseColor, glm::vec4(1));
+        color.a = alpha;
+        material->Values.Set(baseColor, color);
+        material->RenderQueue = queue + (alpha < solidFrom ? 1000 : 0);
+    }
+}
+
+void FadingBuilding::OnFrame() {
+    if (!useGradual || m_curTime >= animationTime) return; // it has settled
+    m_curTime = std::min(m_curTime + Time::Delta(), animationTime);
+    const float t = m_curTime / animationTime;
+    const float alpha = m_hide ? std::max(targetAlpha, (1 - t) * (1 - targetAlpha)) : t;
+    SetAlpha(m_topMaterials, alpha, 2002, 1);
+    SetAlpha(m_doorMaterials, alpha * 0.5f, 2003, 0.5f);
+    Show(buildingTops, alpha > 0);
+}
+
+void BuildingView::OnAwake() {
+    FadingBuilding::OnAwake();
+    m_in = FootprintOf(inPoints);
+    m_out = FootprintOf(outPoints);
+}
+
+BuildingView::Footprint BuildingView::FootprintOf(const std::vector<glm::vec2>& points) const {
+    std::vector<FixedVector2> corners;
+    glm::vec2 low(1e9f), high(-1e9f);
+    for (glm::vec2 point : points) {
+        const glm::vec3 world = Owner().ToWorld({point.x, 0, point.y});
+        const glm::vec2 at(world.x, world.z);
+        low = glm::min(low, at), high = glm::max(high, at);
+        corners.push_back(ToSim(at));
+    }
+    Footprint print;
+    if (corners.empty()) return print;
+    print.Center = ToSim((low + high) / 2.f);
+    for (size_t i = 0; i < corners.size(); ++i) {
+        print.Lines.push_back({corners[i], corners[(i + 1) % corners.size()]});
+        print.Radius = Max(print.Radius, Distance(print.Center, corners[i]));
+    }
+    return print;
+}
+
+bool BuildingView::Footprint::Holds(FixedVector2 point) const {
+    return Distance(Center, point) <= Radius && InteractionConfig::IntersectionIsSingular(Lines, point);
+}
+
+FixedVector3 BuildingView::March(FixedVector3 from, FixedVector3 to, FixedNum distance) {
+    const FixedVector3 way = to - from;
+    return way.Length() < distance ? to : from + way.Normalized() * distance;
+}
+
+bool BuildingView::CheckBuilding(FixedVector3 target, FixedVector3 point, FixedVector3 angles,
+                                 const BuildingColliderData& collider) {
+    const FixedVector3 local = sim::CombatUtils::InverseTransformPoint(point, target, angles);
+    const FixedVector2 off = (local - ToSim(collider.Center)).XZ();
+    const FixedVector3 extents = ToSim(collider.Extents);
+    if (collider.Type == ColliderType::Circular) return extents.X * extents.X >= off.SqrLength();
+    return Abs(off.X) <= extents.X / 2 && Abs(off.Y) <= extents.Z / 2;
+}
+
+void BuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target, std::vector<Ref<BuildingView>>& list,
+                                   FixedNum extra) {
+    const FixedVector3 seen = target + ToSim(CameraFollow::RangeOffset);
+    for (size_t i = size_t(frame.Number() % Turns); i < BuildingViews.size(); i += Turns) {
+        BuildingView* view = BuildingViews[i];
+        const auto place = std::find(list.begin(), list.end(), view);
+        const bool wasIn = place != list.end();
+        const FixedVector3 at = ToSim(view->Owner().WorldPosition());
+        const bool isPolygon = !view->inPoints.empty();
+        const Footprint& print = wasIn ? view->m_out : view->m_in;
+        const FixedVector3 angles = isPolygon ? FixedVector3() : ToSim(view->Owner().Angles());
+        auto isIn = [&](FixedVector3 point) {
+            if (isPolygon) return print.Holds(March(point, lockstep::FromXZ(view->m_out.Center), extra).XZ());
+            return CheckBuilding(March(point, at, extra), at, angles, wasIn ? view->outData : view->inData);
+        };
+        const bool isNowIn = isIn(target) || isIn(seen);
+        if (wasIn && !isNowIn) list.erase(place);
+        if (!wasIn && isNowIn) list.push_back(view);
+    }
+}
+
+bool BuildingView::IsCovered(glm::vec3 point) {
+    return std::any_of(BuildingViews.begin(), BuildingViews.end(), [point](const BuildingView* view) {
+        if (view->IsHidden() || !view->inPoints.empty()) return false;
+        const BuildingColliderData& shape = view->inData;
+        const glm::vec3 off =
+            glm::abs(glm::inverse(view->Owner().Rotation) * (point - view->Owner().Position) - shape.Center);
+        if (shape.Type == ColliderType::Circular)
+            return off.x * off.x + off.z * off.z <= shape.Extents.x * shape.Extents.x;
+        return off.x <= shape.Extents.x / 2 && off.z <= shape.Extents.z / 2;
+    });
+}
+
+void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
+                                        std::vector<Ref<RoundBuildingView>>& list, FixedNum extra) {
+    const FixedVector2 point = target.XZ(), seen = point + ToSim(CameraFollow::RangeOffset).XZ();
+    for (size_t i = size_t(frame.Number() % Turns); i < BuildingViews.size(); i += Turns) {
+        RoundBuildingView* view = BuildingViews[i];
+        const auto place = std::find(list.begin(), list.end(), view);
+        const bool wasIn = place != list.end();
+        const FixedVector2 at = ToSim(view->Owner().WorldPosition()).XZ();
+        const FixedNum radius = FromFloat(wasIn ? view->outRadius : view->inRadius) + extra;
+        const bool isNowIn = InteractionConfig::CheckCircularIn(at, point, radius) ||
+                             InteractionConfig::CheckCircularIn(at, seen, radius);
+        if (wasIn && !isNowIn) list.erase(place);
+        if (!wasIn && isNowIn) list.push_back(view);
+    }
+}
+
+// The dead see no rooms, but for the followed one.
+template <class View>
+static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref<View>> RoomData::*list) {
+    for (View* view : View::BuildingViews) {
+        const bool isInside = std::any_of(teamList.begin(), teamList.end(), [&](EntityHandle entity) {
+            const RoomData* data = RoomData::GetData(entity);
+            if (!data || (data->State == sim::CombatState::Death && entity != CameraFollow::GetEntity(false)))
+                return false;
+            return std::find((data->*list).begin(), (data->*list).end(), view) != (data->*list).end();
+        });
+        view->UpdateDing(isInside);
+    }
+}
+void BuildingView::UpdateState(const std::vector<EntityHandle>& teamList) { UpdateAll(teamList, &RoomData::Buildings); }
+void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
+    UpdateAll(teamList, &RoomData::RoundBuildings);
+}
+
+} // namespace client

@@ -1,0 +1,159 @@
+#include "client/views/interactables.h"
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/util/audio_manager.h"
+#include "client/views/looks.h"
+#include "client/views/room_data.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/template.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/model/machine.h"
+#include "sim/tables/interaction_config.h"
+
+namespace client {
+
+using lockstep::SimEventDispatcher::Subscribe;
+namespace FrameExtensions = sim::FrameExtensions;
+
+COMPONENT(InteractableView, Component, id, model, startParticle, blastParticle, startAudio, blastAudio, countDown,
+          charge)
+COMPONENT(BoosterView, InteractableView, interval)
+COMPONENT(MachineView, InteractableView, time, cd)
+COMPONENT(PropSpawnerView, InteractableView, interval)
+COMPONENT(TeleportView, InteractableView, time, isEternal, canUseNode, StartAnEnd)
+
+void InteractableView::OnLateFrame() {
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
+    Update(*frame, RoomData::CheckInMainCamera(Owner().WorldPosition(), -0.1f, -0.1f));
+}
+
+bool InteractableView::ShowModel(bool isShown) {
+    if (!model || model->IsActive() == isShown) return false;
+    model->SetActive(isShown);
+    return true;
+}
+
+void InteractableView::ShowClock(const Ref<GroundMark>& mark, float part) {
+    if (!mark) return;
+    if (mark->Owner().IsActive() != (part > 0)) mark->Owner().SetActive(part > 0);
+    mark->fill = part;
+}
+
+static void Play(const Ref<ParticleSystem>& particles, const Ref<AudioSourceInfo>& sound) {
+    if (particles) particles->Owner().SetActive(true);
+    if (particles && !particles->IsPlaying()) particles->Play();
+    if (sound && !sound->IsPlaying) AudioManager::Instance().PlaySound(*sound);
+}
+void InteractableView::Start() { Play(startParticle, startAudio); }
+void InteractableView::Blast() { Play(blastParticle, blastAudio); }
+
+void BoosterView::Update(sim::Frame& frame, bool isOnScreen) {
+    const int32_t* ready = FrameExtensions::TryGetBoosterTick(frame, id);
+    const int left = ready ? *ready - frame.Number() : 0;
+    if (ready && isOnScreen && left > 0) {
+        if (ShowModel(false) && interval - left < 1) Blast();
+        return ShowClock(countDown, float(left) / float(interval));
+    }
+    if (ShowModel(ready && isOnScreen) && ready && isOnScreen && -left <= 2) Start();
+    ShowClock(countDown, 0);
+}
+
+void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
+    const sim::MachineC* state = FrameExtensions::TryGetMachine(frame, id);
+    const bool isSeen = state && isOnScreen;
+    const int left = isSeen ? state->CanUseTick - frame.Number() : 0;
+    if (ShowModel(isSeen && left <= 0) && isSeen && left == 0) Start();
+    ShowClock(countDown, float(left) / float(cd));
+    const bool isCharging = isSeen && left <= 0 && state->Tick != 0;
+    ShowClock(charge, isCharging ? 1 - float(state->Tick - frame.Number()) / float(time) : 0);
+}
+
+void MachineView::OnEnable() {
+    Subscribe<sim::EventOnMachineTrigger>(this, [this](auto& event) {
+        if (event.MachineId == id) Blast();
+    });
+}
+void MachineView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void PropSpawnerView::Update(sim::Frame& frame, bool isOnScreen) {
+    if (frame.GameStatus() != sim::GameStatus::Gaming) return;
+    const int32_t* ready = FrameExtensions::TryGetPropSpawnerTick(frame, id);
+    const int left = ready ? *ready - frame.Number() : 0;
+    const bool isSeen = ready && isOnScreen;
+    if (ShowModel(isSeen && left <= 0)) {
+        if (isSeen && left > 0 && interval - left < 1) Blast();
+        if (isSeen && left <= 0 && -left <= 2) Start();
+    }
+    ShowClock(countDown, isSeen ? float(left) / float(interval) : 0);
+}
+
+void TeleportView::OnEnable() {
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    m_canUse =
+        !frame || frame->GameStatus() == sim::GameStatus::UnInit || FrameExtensions::TryGetTeleportTick(*frame, id);
+    if (canUseNode) canUseNode->SetActive(m_canUse);
+    Subscribe<sim::EventGameStart>(this, [this](auto&) {
+        if (canUseNode) canUseNode->SetActive(true);
+    });
+    Subscribe<sim::EventOnTeleportTrigger>(this, [this](auto& event) {
+        if (event.TeleportId != id) return;
+        if (canUseNode) canUseNode->SetActive(true);
+        if (auto* animation = Owner().Get<Animation>(); animation && !animation->IsPlaying()) animation->Play();
+        Start();
+    });
+}
+void TeleportView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void TeleportView::StartAnEnd() {
+    if (!isEternal && canUseNode) canUseNode->SetActive(false);
+}
+
+void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
+    const int32_t* fires = FrameExtensions::TryGetTeleportTick(frame, id);
+    m_canUse = fires;
+    const bool isCharging = fires && *fires != 0 && isOnScreen;
+    ShowClock(charge, isCharging ? 1 - float(*fires - frame.Number()) / float(time) : 0);
+}
+
+template <class View>
+static View& Place(Object& parent, const char* name, int id, lockstep::FixedVector3 at) {
+    Object& made = Instantiate(Template(std::string("Prefabs/Battle/Interactables|") + name), &parent);
+    made.Position = ToScene(at);
+    View& view = *made.Get<View>();
+    view.id = id;
+    return view;
+}
+
+// The rings on the ground are as large as the place where one must stand.
+static void SetPlace(InteractableView& view, float radius) {
+    for (GroundMark* mark : view.Owner().AllBelow<GroundMark>(Which::All)) mark->size = glm::vec2(radius * 2);
+}
+
+void MakeInteractables(Object& parent) {
+    using sim::InteractionConfig;
+    for (const auto& data : InteractionConfig::GetBoosterDict())
+        Place<BoosterView>(parent, "Booster", data.id, data.position).interval = data.interval;
+    for (const auto& data : InteractionConfig::GetPropSpawnerDict())
+        Place<PropSpawnerView>(parent, "PropSpawner", data.id, data.position).interval = data.interval;
+    for (const auto& data : InteractionConfig::GetTeleporters()) {
+        auto& view = Place<TeleportView>(parent, "Teleport", data.Id, data.Point);
+        view.time = data.Time;
+        view.isEternal = data.IsEternal;
+        SetPlace(view, ToFloat(data.Distance));
+    }
+    for (const auto& data : InteractionConfig::GetMachineDict()) {
+        auto& view = Place<MachineView>(parent, "Machine", data.id, data.point);
+        view.time = data.time;
+        view.cd = data.cd;
+        SetPlace(view, ToFloat(data.radius));
+        view.Owner().Find("Body")->Get<ModelRenderer>()->model = MachineModel(data.graphId);
+    }
+}
+
+} // namespace client
