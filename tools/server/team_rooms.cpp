@@ -56,6 +56,9 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
         request.Size > 21 || request.CustomData.size() > MaxCustomData)
         return RoomCreateRetCode::CacheError;
+    std::erase_if(m_rooms, [user](const auto& entry) { // made before, and never entered
+        return entry.second.Packet.HostId == user && entry.second.Packet.Players.empty();
+    });
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
