@@ -6,6 +6,7 @@
 #include "client/framework/http_manager.h"
 #include "client/framework/logger_manager.h"
 #include "client/tables/table_load.h"
+#include "client/widgets/ra_controller.h"
 
 namespace client {
 CLIENT_TABLE(GameAssetConfig)
@@ -44,6 +45,7 @@ void GameAssetConfig::Init() {
     HttpManager& http = HttpManager::Instance();
     if (!url.empty()) http.SetBaseUrl(url);
     http.ApiVersion = profile.version;
+    RAController::Init();
 }
 
 } // namespace client

@@ -20,6 +20,7 @@ struct Nodes {
     std::vector<MatchServerData> All;
     std::vector<std::string> Open;
     void Build(MatchQueueConfig& table) {
+        MatchQueueConfig::UnLockNodes.clear();
         for (MatchServerData node : table.serverNodes) {
             if (!node.isLock) Open.push_back(node.name);
             node.id = int32_t(All.size()) + 1;
