@@ -31,7 +31,7 @@ class EngineLuaUtils : public Framework::Singleton<EngineLuaUtils> {
     void MoveTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
     void LocalMoveTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
     void LocalScaleTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
-    void LocalRotateTo(engine::Object& object, glm::vec3 target, float seconds, Action done, glm::vec3 start) const;
+    void LocalRotateTo(engine::Object& object, glm::vec3 degrees, float seconds, Action done, glm::vec3 start) const;
 };
 
 } // namespace client

@@ -40,7 +40,6 @@ class LuaManager : public UGlobalSingleton<LuaManager> {
     void Dispose();
 
     void Init() override;
-    void OnStart() override;
     void OnFrame() override;
     void OnPause(bool isPaused) override;
     void OnQuit() override;
@@ -48,12 +47,10 @@ class LuaManager : public UGlobalSingleton<LuaManager> {
     void OnDestroy() override;
 
   private:
-    void RunDispose();
-
     std::unique_ptr<engine::Script> m_luaEnv;
     std::map<std::string, std::string> m_luaCache; // sources by module, for ReloadModule
     engine::ScriptValue m_init, m_update, m_quit, m_destroy, m_pause, m_dispatcher;
-    bool m_isInitCompleted = false, m_isStarted = false, m_isInitCalled = false;
+    bool m_isInitCompleted = false, m_isInitCalled = false;
 };
 
 } // namespace client

@@ -137,6 +137,8 @@ enum class ChatContentType : int32_t {
     FriendApply = 6,
     FriendApplyResult = 7,
 };
+ENUM_NAMES(ChatContentType, Unknown, Text, Emoji, Voice, Invite, TeamApply, TeamApplyResult, FriendApply,
+           FriendApplyResult)
 struct ChatContent {
     ChatContentType ContentType{};
     std::string ContentValue; // as the type has it
