@@ -102,6 +102,8 @@ void AuthManager::SignedOut(bool clearCredentials) {
     if (Service().IsSignedIn()) Service().SignOut(clearCredentials);
 }
 
+void AuthManager::Leave() { SignedOut(!Service().IsGuest()); }
+
 static Task<> TellName(std::string name) {
     try {
         co_await Service().UpdatePlayerName(std::move(name));

@@ -33,6 +33,9 @@ class AuthManager : public std::enable_shared_from_this<AuthManager> {
 
     // Only who is signed in. The service's kept session stays unless `clearCredentials`.
     static void SignedOut(bool clearCredentials);
+    // The player leaves: nothing stays that would sign in the next one as him, but for a guest's session. That is the
+    // only way back to his account.
+    static void Leave();
     static void UpdatePlayerName(const std::string& name); // at the service; lets nobody wait
 
   private:

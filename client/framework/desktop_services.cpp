@@ -12,6 +12,7 @@
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
+#include "engine/app/settings.h"
 #include "engine/net/web.h"
 
 namespace client {
@@ -36,7 +37,8 @@ struct Refusal {
     RECORD(Refusal, 0, message)
 };
 struct Session {
-    std::string playerId, accessToken, sessionToken;
+    common::JsonText playerId; // a number or a text
+    std::string accessToken, sessionToken;
     bool isNew = false;
     RECORD(Session, 0, playerId, accessToken, sessionToken, isNew)
 };
@@ -56,7 +58,12 @@ class DesktopAuth : public AuthService {
     bool IsInitialized() const override { return m_isInitialized; }
     bool IsSignedIn() const override { return !m_session.accessToken.empty(); }
     bool SessionTokenExists() const override { return !engine::Credentials::Get(SessionKey).empty(); }
-    std::string PlayerId() const override { return m_session.playerId; }
+    bool IsGuest() const override { return engine::Settings::GetInt(HasLoginKey) == 0; }
+    std::string PlayerId() const override {
+        std::string id = m_session.playerId.Text;
+        std::erase(id, '"');
+        return id;
+    }
     std::string AccessToken() const override { return m_session.accessToken; }
 
     void SignOut(bool clearCredentials) override {
@@ -95,6 +102,7 @@ class DesktopAuth : public AuthService {
 
   private:
     static constexpr const char* SessionKey = "Auth-Session-Token";
+    static constexpr const char* HasLoginKey = "profile_auth_has_login";
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
         JsonWriter body(true);
@@ -119,7 +127,6 @@ class DesktopAuth : public AuthService {
     Task<> SignIn(std::string path, std::string body) {
         engine::WebCall call = Post(path, std::move(body));
         WebReply reply = co_await call;
-        std::string problem;
         Session session;
         if (reply.IsSuccess()) {
             try {
@@ -128,11 +135,13 @@ class DesktopAuth : public AuthService {
             }
         }
         if (session.accessToken.empty() || session.sessionToken.empty()) {
-            problem = ProblemOf(reply);
+            std::string problem = ProblemOf(reply);
             SignInFailed.Raise(problem);
             if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
             throw RequestFailedError(problem);
         }
+        if (path != "/auth/anonymous" || session.isNew) // else it is resumed
+            engine::Settings::SetInt(HasLoginKey, path != "/auth/anonymous");
         m_session = std::move(session);
         engine::Credentials::Set(SessionKey, std::exchange(m_session.sessionToken, {}));
         SignedIn.Raise();

@@ -5,11 +5,14 @@
 #include "engine/script/bind.h"
 
 // JSON for scripts, as tables: by member name, lists from 1. A null member isn't there.
+// Lists that were read stay lists when they are empty.
 //     local answer = JSONNode.Parse(text)      local text = JSONNode.ToText({ id = 3 })
 namespace client {
 
 using common::JsonValue;
 using common::JsonWriter;
+
+static constexpr const char* ListMark = "JSONNode.List"; // a metatable
 
 static void Push(lua_State* lua, const JsonValue& json) {
     luaL_checkstack(lua, 4, "JSON is nested too deeply");
@@ -30,6 +33,10 @@ static void Push(lua_State* lua, const JsonValue& json) {
     }
     bool isList = json.IsList();
     lua_createtable(lua, isList ? int(json.Count()) : 0, isList ? 0 : int(json.Count()));
+    if (isList) {
+        luaL_newmetatable(lua, ListMark);
+        lua_setmetatable(lua, -2);
+    }
     for (int i = 1; const JsonValue& each : json) {
         if (!isList) lua_pushlstring(lua, each.Name().data(), each.Name().size());
         Push(lua, each);
@@ -65,7 +72,13 @@ static void Write(lua_State* lua, JsonWriter& out, int depth) { // the value on 
         throw engine::ScriptError(std::string("JSON has no ") + luaL_typename(lua, -1));
     }
     int count = int(lua_rawlen(lua, -1));
-    if (count > 0) {
+    bool isList = count > 0;
+    if (!isList && lua_getmetatable(lua, -1)) {
+        luaL_getmetatable(lua, ListMark);
+        isList = lua_rawequal(lua, -1, -2);
+        lua_pop(lua, 2);
+    }
+    if (isList) {
         out.List();
         for (int i = 1; i <= count; ++i) {
             lua_rawgeti(lua, -1, i);

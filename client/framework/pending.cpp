@@ -59,8 +59,8 @@ WEAK DuvSceneManager& Scene() { return DuvSceneManager::Instance(); }
 WEAK LuaManager& Lua() { return LuaManager::Instance(); }
 WEAK UIManager& UI() { return UIManager::Instance(); }
 WEAK PlatformManager& Platform() { return PlatformManager::Instance(); }
-WEAK ConfigManager& Config() PENDING
-WEAK HttpManager& Http() PENDING
+WEAK ConfigManager& Config() { return ConfigManager::Instance(); }
+WEAK HttpManager& Http() { return HttpManager::Instance(); }
 WEAK EngineLuaUtils& EngineUtils() { return EngineLuaUtils::Instance(); }
 WEAK std::shared_ptr<AuthManager> Auth() { return AuthManager::Create(); }
 WEAK client::LobbyTeamUtils& LobbyTeamUtils() { return client::LobbyTeamUtils::Instance(); }

@@ -32,6 +32,7 @@ struct AuthService {
     virtual bool IsInitialized() const = 0;
     virtual bool IsSignedIn() const = 0;
     virtual bool SessionTokenExists() const = 0;
+    virtual bool IsGuest() const = 0; // the kept session is the only way to his account
     virtual std::string PlayerId() const = 0;
     virtual std::string AccessToken() const = 0;
 

@@ -83,11 +83,17 @@ SCRIPT_NAMESPACE(MultilingualAssetConfig).Function("GetContentByKey", &Multiling
 
 // --- Scene objects
 
+static engine::Component* AddComponent(Object& object, const engine::ClassInfo* type) {
+    return type ? ObjectTools::AddComponent(object, *type) : nullptr;
+}
+static engine::Component* GetComponent(Object& object, const engine::ClassInfo* type) {
+    return type ? ObjectTools::GetComponent(object, *type) : nullptr;
+}
 SCRIPT_NAMESPACE(ObjectTools)
     .Function("FindGameObject", &ObjectTools::FindGameObject)
     .Function("RemoveGameObject", &ObjectTools::RemoveGameObject)
-    .Function("AddComponent", &ObjectTools::AddComponent)
-    .Function("GetComponent", &ObjectTools::GetComponent)
+    .Function("AddComponent", &AddComponent)
+    .Function("GetComponent", &GetComponent)
     .Function("AwaitForMs", &ObjectTools::AwaitForMs);
 
 static bool IsNull(lua_State* lua, int index) {

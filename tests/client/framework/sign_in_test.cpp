@@ -4,6 +4,7 @@
 #include <map>
 #include <thread>
 
+#include "client/framework/auth_manager.h"
 #include "client/framework/constants.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
@@ -51,6 +52,8 @@ class SignInTest : public testing::Test {
         engine::Credentials::SetStore(std::make_unique<Vault>());
         Server.Start();
         GameSetting::SetServerUrl(Server.BaseUrl());
+        AuthManager::SignedOut(true); // of the test before
+        GameData::ClearTokens();
         HttpManager::Instance().SetBaseUrl(Server.BaseUrl() + "/");
         HttpManager::Instance().ApiVersion = "v1";
         MatchServerData node;
@@ -151,6 +154,14 @@ TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     Press("SignUp");
     ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
     EXPECT_EQ(GameData::UserName(), "Ash");
+    const int32_t user = GameData::UserId();
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    engine::Credentials::Save();
+    EXPECT_TRUE(s_secrets.empty()) << "nobody else may enter as him";
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_NE(GameData::UserId(), user);
     EXPECT_EQ(Log.find("hunter-22"), Log.npos) << "a password was logged";
 }
 
