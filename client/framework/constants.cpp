@@ -94,7 +94,7 @@ void Logout() {
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear");
-    AuthManager::SignedOut(false);
+    AuthManager::Leave();
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);
     DuvSceneManager::Instance().LoadScene("Login");
