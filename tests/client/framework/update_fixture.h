@@ -28,12 +28,14 @@ namespace fs = std::filesystem;
 class UpdateFixture : public testing::Test {
   protected:
     UpdateFixture() {
+        fs::create_directories(Content.Path("source"));
         fs::copy(SourceContentFolder, Content.Path("source"), fs::copy_options::recursive);
         Pack("1", "old", Content.Path("package"));
         Pack("2", "new", "");
         common::SetContentFolder(Content.Path("package"));
         engine::Device::SetDataFolder(Content.Path("data"));
-        Server.Start();
+        Server = std::make_unique<tools::GameServer>(tools::ServerOptions{.Cdn = Content.Path("cdn")});
+        Server->Start();
     }
     ~UpdateFixture() override {
         UIMessageController::Instance().CloseAll();
@@ -59,7 +61,7 @@ class UpdateFixture : public testing::Test {
     void Start() {
         UIMessageController::Instance().CloseAll();
         Forget();
-        GameSetting::SetServerUrl(Server.BaseUrl());
+        GameSetting::SetServerUrl(Server->BaseUrl());
         VersionInfo::UpdateLocalVersionByDefault();
         Result = UpdateManager::Instance().CheckHotUpdate();
     }
@@ -93,7 +95,7 @@ class UpdateFixture : public testing::Test {
     }
 
     TempContent Content;
-    tools::GameServer Server{{.Cdn = Content.Path("cdn")}};
+    std::unique_ptr<tools::GameServer> Server;
     std::shared_ptr<HotUpdateResult> Result;
 };
 
