@@ -28,8 +28,10 @@ static void PlayOnline(const std::string& address) {
 int main(int count, char** arguments) {
     try {
         if (count > 1 && std::string_view(arguments[1]) == "pictures") {
+            if (count == 4 && std::string_view(arguments[3]) == "widgets")
+                return tools::TakeWidgetPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER\n");
+                std::fprintf(stderr, "./play pictures FOLDER [widgets]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "client/screens/offline_battle.h"
+#include "client/widgets/widget_sheet.h"
 #include "common/json.h"
 #include "engine/app/application.h"
 #include "engine/render/picture.h"
@@ -90,10 +91,21 @@ void Save(engine::Application& app, const std::filesystem::path& file) {
 
 } // namespace
 
-int TakePictures(const std::string& folder) {
+static void DrawInto(const std::string& folder) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     std::filesystem::create_directories(folder);
+}
+
+int TakeWidgetPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Widgets", .Width = 1600, .Height = 720, .Samples = 1});
+    client::DrawWidgetSheet(folder);
+    return 0;
+}
+
+int TakePictures(const std::string& folder) {
+    DrawInto(folder);
     std::filesystem::path to = folder;
     Figures figures;
     Clock::time_point start = Clock::now();

@@ -6,5 +6,7 @@ namespace tools {
 // Plays a battle in software, without a display, and writes pictures of it and figures.json into the folder: what a
 // frame costs, in copies of 1 MiB made in the same run, and what it draws. 0: all went well.
 int TakePictures(const std::string& folder);
+// All widgets in their states, for people who build screens.
+int TakeWidgetPictures(const std::string& folder);
 
 } // namespace tools
