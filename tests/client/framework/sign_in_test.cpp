@@ -81,12 +81,13 @@ class SignInTest : public testing::Test {
         App.reset();
         App = std::make_unique<engine::Application>(
             engine::ApplicationOptions{.Title = "Sign-in", .Headless = !std::getenv("PICTURES")});
-        UIManager::Instance();
+        UIManager::Instance().DestroyRootDefaultBackground();
         LuaManager::Instance().RestartLua(false);
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
     }
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
-        for (int i = 0; i < milliseconds / 5; ++i) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+        while (std::chrono::steady_clock::now() < end) {
             App->Frame(0.016);
             if (test()) return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
