@@ -6,6 +6,8 @@
 #include "client/framework/game_data.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/game_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/duv_fov.h"
@@ -165,7 +167,15 @@ void RoomData::UpdatePlayerGrassLand(sim::Frame&, const Entities& teams) {
     }
 }
 
+// What the client's tables say of heroes and names, unless somebody has said otherwise.
+static void AskTables() {
+    RoomData::MarksRobots = GameAssetConfig::apiData().markingRobot;
+    if (!RoomData::GetShotRange)
+        RoomData::GetShotRange = [](int avatarId) { return FromFloat(AvatarAssetConfig::GetData(avatarId).shotRange); };
+}
+
 void RoomData::InitSelf(std::function<void(EntityHandle)> callback) {
+    AskTables();
     s_selfEntity = {};
     s_onSelfEntityChange = std::move(callback);
     SelfNickName.clear();
