@@ -152,13 +152,14 @@ void SendMsgCommand(int type, int value, const std::string& msg) {
 bool SendSyncPlayersCommand() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return false;
-    if (frame->Global()->TimeStamp >= BattleMatchData::Time) return true;
+    const int64_t time = std::max<int64_t>(BattleMatchData::Time, 1); // an offline battle has none of its own
+    if (frame->Global()->TimeStamp >= time) return true;
     static std::vector<sim::PlayerData> players;
     players.clear();
     BattleMatchData::GetPlayers(players);
     sim::CommandSyncPlayers command;
     sim::PlayerData::Encode(players, command.Data);
-    command.TimeStamp = BattleMatchData::Time;
+    command.TimeStamp = time;
     SendMainCommand(command);
     LoggerManager::UInfo("Send SyncPlayers command :", command.Data, command.TimeStamp);
     return true;

@@ -264,6 +264,8 @@ const Object& Template(std::string_view path) {
         it = templates.emplace(path, nullptr).first;
         try {
             it->second.reset(&Read(Find(path)));
+            // One that gives itself no name is called as its file, or as what it is within that.
+            if (std::string& name = it->second->Name; name.empty()) name = path.substr(path.find_last_of("/|") + 1);
         } catch (...) {
             templates.erase(it);
             throw;

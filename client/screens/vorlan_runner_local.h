@@ -1,0 +1,35 @@
+#pragma once
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/net/battle_match_data.h"
+#include "common/event.h"
+
+namespace client {
+
+// Stands in a battle's scene and gives an offline battle its players: those that the scene names, and robots. In a
+// scene that was opened directly it also prepares the start. It goes when the battle is online.
+class VorlanRunnerLocal : public SimViewCallbacks {
+  public:
+    static inline common::Event<> OnRestartGame; // a game of bots in training has ended and begins anew
+    static inline bool NeedRestart = false;      // set it, and the next frame restarts the game
+
+    // Stored.
+    int32_t robotNum = 0;
+    int32_t teamNum = 1;
+    std::vector<LocalPlayData> players;
+    std::vector<LocalRobotData> robotPools;
+
+    void RestartGame(); // with a new seed
+    void SyncPlayers(); // until the simulation has taken the player list
+
+    void OnAwake() override;
+    void OnGameStart(SimGame& game) override;
+    void OnFrame() override;
+    void OnDestroy() override;
+
+  private:
+    bool m_isStart = false;
+};
+
+} // namespace client
