@@ -20,6 +20,7 @@
 #include "engine/app/credentials.h"
 #include "engine/app/settings.h"
 #include "engine/render/picture.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 #include "tools/server/game_server.h"
@@ -70,15 +71,19 @@ class SignInTest : public testing::Test {
         Begin();
     }
     ~SignInTest() override {
-        App.reset();
+        End();
         Host() = {};
         engine::Credentials::SetStore(nullptr);
         GameSetting::SetServerUrl("");
         common::SimLog::Reset();
     }
 
-    void Begin() { // as the start does once all is up to date
+    void End() {
+        if (App) engine::Scene::Quit();
         App.reset();
+    }
+    void Begin() { // as the start does once all is up to date
+        End();
         App = std::make_unique<engine::Application>(
             engine::ApplicationOptions{.Title = "Sign-in", .Headless = !std::getenv("PICTURES")});
         UIManager::Instance().DestroyRootDefaultBackground();
