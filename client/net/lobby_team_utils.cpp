@@ -125,6 +125,7 @@ void LobbyTeamUtils::OnDisable() {
     LobbyNetwork.Disconnect();
     LobbyNetwork.Dispose();
 }
+void LobbyTeamUtils::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 // Connecting.
 common::Task<> LobbyTeamUtils::Connect() {

@@ -97,6 +97,7 @@ class LobbyTeamUtils : public engine::Component {
     void OnStart() override;
     void OnFrame() override;
     void OnDisable() override;
+    void OnDestroy() override;
 
   private:
     void OnConnected();
