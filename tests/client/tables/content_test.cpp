@@ -47,6 +47,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/material.h"
+#include "engine/scene/template.h"
 #include "engine/ui/sprite.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/frame/component.h"
@@ -131,7 +132,8 @@ struct GameContent : testing::Test {
     GameContent() {
         engine::Settings::Open(testing::TempDir() + "tables_settings.json");
         engine::Settings::Clear();
-        AllTables::Clear(); // other tests have tables of their own
+        engine::ForgetTemplates(); // other tests have content and tables of their own
+        AllTables::Clear();
     }
 };
 
