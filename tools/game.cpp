@@ -7,6 +7,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/start_up.h"
 #include "client/screens/offline_battle.h"
+#include "client/screens/screen_hooks.h"
 #include "engine/app/application.h"
 #include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
@@ -20,6 +21,7 @@ static void PlayOnline(const std::string& address) {
     }
     engine::Application app({.Title = "Battle"});
     client::GameSetting::SetServerUrl(server ? server->BaseUrl() : "http://" + address);
+    client::ConnectScreens();
     client::StartUp::Begin();
     app.Run();
 }
