@@ -18,7 +18,7 @@ std::string Deal(int teamSize, int count, bool hasSides, std::vector<int> sizes)
     GameMode mode;
     mode.TeamSize = teamSize;
     mode.PlayerCount = count;
-    mode.ModuleType = hasSides ? 4 : 0;
+    mode.ModuleType = hasSides ? "Fruit" : "";
     std::vector<std::vector<MatchPlayer>> tickets;
     int64_t id = 0;
     for (int size : sizes)

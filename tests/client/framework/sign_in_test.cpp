@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <map>
@@ -47,7 +48,7 @@ class SignInTest : public testing::Test {
         auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
         common::SimLog::Init(keep, keep, keep, keep);
         common::SetContentFolder(SourceContentFolder);
-        engine::Settings::Open(testing::TempDir() + "sign_in_settings.json");
+        engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "sign_in_settings.json");
         engine::Settings::Clear();
         s_secrets.clear();
         engine::Credentials::SetStore(std::make_unique<Vault>());

@@ -1,5 +1,6 @@
 #pragma once
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <functional>
 
@@ -31,7 +32,7 @@ class ServerFixture : public testing::Test {
         common::SetContentFolder(TestContentFolder);
         Server = std::make_unique<tools::GameServer>(options);
         Server->Start();
-        engine::Settings::Open(testing::TempDir() + "server_fixture_settings.json");
+        engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "server_fixture_settings.json");
         client::GameModeAssetConfig::SetInstance(client::ReadTable<client::GameModeAssetConfig>("GameModeAssetConfig"));
         auto queues = client::ReadTable<client::MatchQueueConfig>("MatchQueueConfig");
         client::MatchServerData node;

@@ -2,6 +2,7 @@
 #include "common/content.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <set>
@@ -130,7 +131,7 @@ using AllTables =
 
 struct GameContent : testing::Test {
     GameContent() {
-        engine::Settings::Open(testing::TempDir() + "tables_settings.json");
+        engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
         engine::ForgetTemplates(); // other tests have content and tables of their own
         AllTables::Clear();

@@ -1,5 +1,6 @@
 // How tables load and answer, with rows made for it.
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
@@ -45,7 +46,7 @@ std::string ErrorOf(Call call) {
 
 struct Tables : testing::Test {
     Tables() {
-        engine::Settings::Open(testing::TempDir() + "tables_settings.json");
+        engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
     }
     ~Tables() override { TimeUtils::SetClock({}); }

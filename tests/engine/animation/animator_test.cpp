@@ -1,6 +1,7 @@
 #include "engine/animation/animator.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -49,7 +50,8 @@ constexpr const char* Text = R"({
 struct AnimatorTest : testing::Test {
     static void SetUpTestSuite() {
         s_before = common::ContentFolder();
-        std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "animator_content";
+        std::filesystem::path folder =
+            std::filesystem::path(testing::TempDir()) / ("animator_content" + std::to_string(getpid()));
         std::filesystem::create_directories(folder / "Test");
         std::ofstream(folder / "Test/Hero.json") << Text;
         common::SetContentFolder(folder);

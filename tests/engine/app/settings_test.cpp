@@ -20,7 +20,7 @@ namespace engine {
 namespace {
 
 struct SettingsTest : testing::Test {
-    std::string file = testing::TempDir() + "settings_test.json";
+    std::string file = testing::TempDir() + std::to_string(getpid()) + "settings_test.json";
     SettingsTest() {
         std::filesystem::remove(file);
         Settings::Open(file);
@@ -134,7 +134,7 @@ TEST(Credentials, StayInMemoryWhenTheStorageFails) {
 }
 
 TEST(Device, KnowsItselfAgain) {
-    std::string before = Device::DataFolder(), folder = testing::TempDir() + "device_test";
+    std::string before = Device::DataFolder(), folder = testing::TempDir() + std::to_string(getpid()) + "device_test";
     std::filesystem::remove_all(folder);
     Device::SetDataFolder(folder);
     std::string id = Device::UniqueId();

@@ -1,6 +1,7 @@
 #include "engine/render/model.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -15,7 +16,7 @@ namespace engine {
 using glm::vec2, glm::vec3;
 
 static std::string Write(const std::string& name, const std::string& text) {
-    const std::string file = testing::TempDir() + name;
+    const std::string file = testing::TempDir() + std::to_string(getpid()) + name;
     std::ofstream(file) << text;
     return file;
 }

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <png.h>
-
+#include <unistd.h>
 
 #include "common/errors.h"
 
@@ -19,7 +19,7 @@ TEST(SavePicture, KeepsTheColours) {
         for (int x = 0; x < 64; ++x)
             for (uint8_t part : {color(x, y)[0], color(x, y)[1], color(x, y)[2], uint8_t(255)})
                 picture.Pixels.push_back(part);
-    const std::string file = testing::TempDir() + "picture.png";
+    const std::string file = testing::TempDir() + std::to_string(getpid()) + "picture.png";
     SavePicture(file, picture);
 
     png_image image{};

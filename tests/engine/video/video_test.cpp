@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <fstream>
@@ -70,7 +71,7 @@ void WriteFilm(const std::string& file, int pictures) {
 
 struct VideoTest : testing::Test {
     static void SetUpTestSuite() { WriteFilm(Film(), 20); }
-    static std::string Film() { return testing::TempDir() + "film.mp4"; }
+    static std::string Film() { return testing::TempDir() + std::to_string(getpid()) + "film.mp4"; }
 
     Object& object = NewObject("Screen");
     VideoPlayer& player = object.Add<VideoPlayer>();
@@ -149,9 +150,10 @@ TEST_F(VideoTest, LoopsAndSeeks) {
 }
 
 TEST_F(VideoTest, AMissingOrBrokenFileIsToldOnce) {
-    std::string broken = testing::TempDir() + "broken.mp4";
+    std::string broken = testing::TempDir() + std::to_string(getpid()) + "broken.mp4";
     std::ofstream(broken) << "this is no film";
-    for (const std::string& url : {testing::TempDir() + "nothing.mp4", broken, std::string("../../etc/passwd")}) {
+    for (const std::string& url :
+         {testing::TempDir() + std::to_string(getpid()) + "nothing.mp4", broken, std::string("../../etc/passwd")}) {
         int told = 0;
         failed = 0;
         common::SimLog::Init({}, {}, [&](std::string_view) { ++told; }, {});
