@@ -120,16 +120,16 @@ void AnimatedValue::FindMember(const Kind& kind, std::string_view name) {
 
 float* AnimatedValue::Floats() const {
     Referable* target = m_target.Target();
-    auto* object = static_cast<Object*>(target);
+    const auto object = [target] { return static_cast<Object*>(target); };
     switch (m_place) {
     case Place::Position:
-        return &object->Position.x;
+        return &object()->Position.x;
     case Place::Scale:
-        return &object->Scale.x;
+        return &object()->Scale.x;
     case Place::RectPosition:
-        return &object->Rect->Position.x;
+        return &object()->Rect->Position.x;
     case Place::RectSize:
-        return &object->Rect->SizeDelta.x;
+        return &object()->Rect->SizeDelta.x;
     case Place::Field:
         if (m_kind->Form != Form::Floats && (m_kind->Form != Form::Float || m_kind->Size != sizeof(float)))
             return nullptr;
@@ -175,12 +175,12 @@ void AnimatedValue::Set(vec4 value) const {
         std::copy_n(&value.x, m_count, floats + m_first);
         return;
     }
-    auto* object = static_cast<Object*>(target);
     if (m_place == Place::Rotation) {
-        object->Rotation = glm::normalize(glm::quat(value.w, value.x, value.y, value.z));
+        static_cast<Object*>(target)->Rotation = glm::normalize(glm::quat(value.w, value.x, value.y, value.z));
         return;
     }
     if (m_place == Place::Active) {
+        auto* object = static_cast<Object*>(target);
         bool active = value.x > 0.5f;
         if (object->IsActive() != active) object->SetActive(active);
         return;
