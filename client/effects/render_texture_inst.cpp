@@ -7,7 +7,7 @@
 
 namespace client {
 
-COMPONENT(RenderTextureInst, engine::Component, m_Width, m_Height, m_RenderCamera, m_RawImage)
+COMPONENT(RenderTextureInst, engine::Component, m_Width, m_Height, m_RenderCamera, m_RawImage, SetRenderCamera)
 
 void RenderTextureInst::OnAwake() {
     if (!m_RawImage) m_RawImage = Owner().Get<engine::RawImage>();

@@ -19,9 +19,13 @@
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/net/server_utils.h"
+#include "client/tables/ability_asset_config.h"
+#include "client/tables/avatar_asset_config.h"
 #include "client/tables/base_config.h"
+#include "client/tables/chest_asset_config.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
@@ -143,7 +147,12 @@ SCRIPT_TYPE(HttpManager)
     .Function("GetRequest", &GetRequest)
     .Function("PostRequest", &PostRequest);
 
-SCRIPT_TYPE(ConfigManager).Function("EnterLobbyConfigInit", &ConfigManager::EnterLobbyConfigInit);
+SCRIPT_TYPE(ConfigManager)
+    .Function("EnterLobbyConfigInit", &ConfigManager::EnterLobbyConfigInit)
+    .Field("Avatar", &ConfigManager::Avatar)
+    .Field("Skin", &ConfigManager::Skin)
+    .Field("Ability", &ConfigManager::Ability)
+    .Field("Chest", &ConfigManager::Chest);
 SCRIPT_NAMESPACE(Constants).Function("Logout", &Constants::Logout);
 SCRIPT_NAMESPACE(StartUp).Function("CloseView", &StartUp::CloseView);
 SCRIPT_NAMESPACE(VersionInfo)
@@ -176,11 +185,20 @@ static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {
 static void SendMessage(LobbyTeamUtils& team, const ChatContent& content, int32_t channel, int32_t receiver) {
     team.SendMessage(content, channel, receiver);
 }
+// The oldest first; none when the service doesn't answer.
+static void GetChatHistory(LobbyService& service, std::function<void(std::vector<ChatMessage>)> callback) {
+    service.GetChatHistoryAsync([callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<ChatMessage>());
+    });
+}
+SCRIPT_TYPE(LobbyService).Function("GetChatHistoryAsync", &GetChatHistory);
+static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
 SCRIPT_NAMESPACE(ChatContent).Function("Create", &ChatContent::Create);
 SCRIPT_TYPE(LobbyTeamUtils)
     .Function("Connect", &LobbyTeamUtils::Connect)
     .Function("Disconnect", &LobbyTeamUtils::Disconnect)
     .Field("isConnect", &LobbyTeamUtils::isConnect)
+    .Property("LobbyService", &Service)
     .Property("IsInRoom", &LobbyTeamUtils::IsInRoom)
     .Property("RoomData", &LobbyTeamUtils::RoomData)
     .Function("QuickCreateRoom", &LobbyTeamUtils::QuickCreateRoom)

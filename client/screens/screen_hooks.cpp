@@ -5,6 +5,7 @@
 #include "client/input/local_input.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/net_host.h"
+#include "client/screens/load_controller.h"
 #include "client/screens/vorlan_constants.h"
 
 namespace client {
@@ -14,7 +15,10 @@ void ConnectScreens() {
     net.InGame = [] { return VorlanConstants::InGame; };
     net.EnterRoom = [] { VorlanConstants::EnterRoom(); };
     net.EnterLocalRoom = [](int32_t players) { VorlanConstants::SetEnterLocalRoomCall(players); };
+    net.ShowLoading = [] { LoadController::LoadGame(true); };
+    net.ShowMatchPlayerCount = &LoadController::SetMatchPlayerCount;
     ScreenHost& screens = Screens();
+    screens.HideLoading = [] { LoadController::LoadGame(false); };
     screens.ResetClient = [] { VorlanConstants::ResetClient(); };
     screens.ResetGame = [] { VorlanConstants::ResetGame(); };
     screens.LeaveGame = [] { VorlanConstants::InGame = false; };

@@ -37,6 +37,7 @@ using TextureAsset = engine::Asset<engine::Texture>;
 template <class T>
 class ClientTable {
   public:
+    using IsHandled = void;  // scripts get the table itself, not a copy
     static T& Instance();    // loaded at first use. DataError: there is none, or it is wrong; the log says where
     static T* TryInstance(); // null instead
     static void SetInstance(T table);

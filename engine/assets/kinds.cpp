@@ -106,6 +106,11 @@ std::shared_ptr<const SoundClip> Silence() {
     return clip;
 }
 
+[[maybe_unused]] const bool ReadsFiles = [] {
+    Sprites::ReadFile = [](std::string_view name) { return TryLoad<Sprite>(name); };
+    return true;
+}();
+
 [[maybe_unused]] const bool AreKnown[] = {
     AddAssetReader<Texture>(&ReadTexture, &WhiteTexture),
     AddAssetReader<Sprite>(&ReadSprite, [] { return Borrowed(&Sprites::Get("")); }),

@@ -62,9 +62,10 @@ constexpr bool IsSceneThing = std::is_base_of_v<Referable, T>;
 template <class T>
 struct Shape {
     static constexpr bool IsHandled = // crosses as a handle
-        std::is_class_v<T> && !common::IsRecord<T> && FloatCount<T>::value == 0 && !std::is_same_v<T, std::string> &&
-        !std::is_same_v<T, std::string_view> && !std::is_same_v<T, Color> && !std::is_base_of_v<AssetPath, T> &&
-        !std::is_base_of_v<AnyRef, T> && !std::is_same_v<T, common::Value> && !std::is_same_v<T, ScriptValue>;
+        std::is_class_v<T> && (!common::IsRecord<T> || requires { typename T::IsHandled; }) &&
+        FloatCount<T>::value == 0 && !std::is_same_v<T, std::string> && !std::is_same_v<T, std::string_view> &&
+        !std::is_same_v<T, Color> && !std::is_base_of_v<AssetPath, T> && !std::is_base_of_v<AnyRef, T> &&
+        !std::is_same_v<T, common::Value> && !std::is_same_v<T, ScriptValue>;
 };
 template <class T>
 struct Shape<std::vector<T>> {

@@ -156,8 +156,11 @@ const Sprite* Sprites::Find(std::string_view name) {
     return found == Known().All.end() ? nullptr : found->second.get();
 }
 
+const Sprite* (*Sprites::ReadFile)(std::string_view name) = nullptr;
+
 const Sprite& Sprites::Get(std::string_view name) {
     const Sprite* found = Find(name.empty() ? "White" : name);
+    if (!found && ReadFile && name.find('.') != name.npos) found = ReadFile(name);
     return found ? *found : StandIn(name);
 }
 

@@ -91,7 +91,7 @@ void Save(engine::Application& app, const std::filesystem::path& file) {
 
 } // namespace
 
-static void DrawInto(const std::string& folder) {
+void DrawInto(const std::string& folder) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
     std::filesystem::create_directories(folder);

@@ -8,5 +8,9 @@ namespace tools {
 int TakePictures(const std::string& folder);
 // All widgets in their states, for people who build screens.
 int TakeWidgetPictures(const std::string& folder);
+// Each map from above, as the lobby shows it: content/UI/Maps holds these.
+int TakeMapPictures(const std::string& folder);
+
+void DrawInto(const std::string& folder); // without a display
 
 } // namespace tools

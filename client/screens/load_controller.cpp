@@ -1,0 +1,147 @@
+#include "client/screens/load_controller.h"
+
+#include <algorithm>
+
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/game_event.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/time_utils.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/tables/lobby_asset_config.h"
+#include "client/widgets/duv_node.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/ui_tab_control.h"
+#include "common/format.h"
+#include "engine/reflect/register.h"
+
+namespace client {
+
+using engine::Object;
+
+COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn)
+COMPONENT(UIRuleView, engine::Component, node, tab, text)
+COMPONENT(UILoadView, SimViewCallbacks, testText)
+COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView)
+
+static void SetShown(engine::Ref<Object>& object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+
+// --- Waiting for a match
+
+void UIMatchView::Show(bool isShow) {
+    if (Owner().IsActive() == isShow) return;
+    Owner().SetActive(isShow);
+    if (isShow) Refresh();
+}
+void UIMatchView::OnEnable() { m_showTime = TimeUtils::NowLongTimeStamp(); }
+
+void UIMatchView::Refresh() {
+    const int32_t players = LoadController::MatchPlayerCount(), needed = MatchUtils::ModeData().playerCount;
+    if (numText) {
+        if (players != m_players || needed != m_needed) numText->SetArgs({players, needed});
+        m_players = players, m_needed = needed;
+    }
+    const int64_t waited = TimeUtils::NowLongTimeStamp() - m_showTime;
+    if (numText) {
+        const bool shows = waited > showNumMs && players > 1;
+        if (numText->Owner().IsActive() != shows) numText->Owner().SetActive(shows);
+    }
+    const auto seconds = int32_t(std::max<int64_t>(waited / 1000, 0));
+    if (timeText && seconds != m_seconds)
+        timeText->text = (common::Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
+    m_seconds = seconds;
+    m_isHost = (!LobbyTeamUtils::InRoom() || LobbyTeamUtils::Instance().IsHostByUserId(0)) &&
+               MatchUtils::SuccessMatchTime == 0;
+    SetShown(cancelNode, m_isHost);
+}
+
+void UIMatchView::OnCancelBtn() {
+    if (MatchUtils::SuccessMatchTime >= 1 || MatchUtils::StartMatchTime == 0 || !m_isHost) return;
+    MatchUtils::CancelMatch([](bool ok) {
+        if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
+    });
+}
+
+// --- The rules
+
+void UIRuleView::Init() {
+    const GameModeData mode = MatchUtils::ModeData();
+    if (mode.ruleId == 0) return SetShown(node, false);
+    if (mode.id == m_mode) return;
+    m_mode = mode.id;
+    m_ruleData = GameModeAssetConfig::GetRuleData(mode.ruleId);
+    if (m_ruleData.IsNull()) return SetShown(node, false);
+    SetShown(node, true);
+    tab->SetAc(
+        [this](int32_t index, Object* item) {
+            if (item) Fill(index, *item);
+        },
+        [this](int32_t index) { Settle(index); });
+    tab->SetCount(int32_t(m_ruleData.items.size()), 0);
+}
+void UIRuleView::Fill(int32_t index, Object& item) const {
+    if (index < 0 || size_t(index) >= m_ruleData.items.size()) return;
+    Object* icon = FindChild(&item, "Icon", true);
+    if (auto* image = icon ? icon->Get<engine::Image>() : nullptr)
+        SetSprite(*image, LobbyAssetConfig::GetSprite(m_ruleData.items[index].sprite));
+}
+void UIRuleView::Settle(int32_t index) {
+    if (index >= 0 && size_t(index) < m_ruleData.items.size()) text->SetTextKey(m_ruleData.items[index].key);
+}
+
+// --- Entering the battle
+
+void UILoadView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    Clear();
+}
+void UILoadView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    Clear();
+}
+void UILoadView::Clear() {
+    if (testText) testText->text = "";
+}
+
+// --- The screen
+
+static engine::Ref<LoadController> s_instance;
+static int32_t s_matchPlayerCount = 0;
+
+int32_t LoadController::MatchPlayerCount() { return std::max(s_matchPlayerCount, 1); }
+void LoadController::SetMatchPlayerCount(int32_t count) { s_matchPlayerCount = count; }
+
+LoadController& LoadController::Instance() {
+    if (!s_instance) {
+        Object* screen = ObjectTools::AddUIGameObject(Path, Layer, true);
+        if (!screen) throw common::KeyNotFoundError(Path);
+        screen->SetSiblingIndex(0); // below what else shows there
+        s_instance = screen->GetBelow<LoadController>(engine::Which::All);
+    }
+    return *s_instance;
+}
+void LoadController::LoadGame(bool isShow) { Instance().ShowLoad(isShow); }
+
+void LoadController::ShowLoad(bool isShow) {
+    if (isShow == m_loadIsShow) return;
+    m_loadIsShow = isShow;
+    if (loadView && loadView->Owner().IsActive() != isShow) loadView->Owner().SetActive(isShow);
+}
+
+void LoadController::OnFrame() {
+    m_matchIsShow = MatchUtils::SuccessMatchTime == 0 && MatchUtils::StartMatchTime > 0;
+    matchView->Show(m_matchIsShow);
+    if (m_matchIsShow) ShowLoad(false); // a ticket that runs comes before any battle
+    if (m_matchIsShow || m_loadIsShow) {
+        SetShown(node, true);
+        ruleView->Init();
+    } else if (node && node->IsActive() && !DuvNode::InDisabling(node.Get())) {
+        DuvNode::Disable(node.Get(), [this] {
+            if (!m_matchIsShow && !m_loadIsShow) SetShown(node, false);
+        });
+    }
+}
+
+} // namespace client

@@ -1,0 +1,117 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "engine/scene/object.h"
+#include "engine/ui/graphic.h"
+
+namespace engine {
+struct Text;
+}
+namespace client {
+
+class DragModelControl;
+class DuvText;
+class RenderTextureInst;
+class UIResultAnimationMastery;
+class UIResultAnimationPass;
+class UIResultAnimationRank;
+class UIResultAnimationTask;
+
+// One of the team's heroes, with his name.
+class UIResultRoleItem : public engine::Component {
+  public:
+    engine::Ref<DragModelControl> dragModelControl;
+    engine::Ref<RenderTextureInst> renderTextureInst;
+    engine::Ref<engine::Text> nameText;
+
+    void SetRoleModelNode(engine::Object& node); // his place among the models
+    void InitItem(const BattlePlayerResult& data);
+    void OnClickAddFriendBtn() {}
+    void OnClickLikeBtn() {}
+};
+
+// The team side by side, the player in the middle.
+class UIResultRoleControl : public engine::Component {
+  public:
+    static constexpr const char* ModelPath =
+        "Assets/Packages/Prefabs/UI/Lobby/ModelView/LobbyResultHeroModelView.prefab";
+    int32_t teamSize = 1;
+    engine::Ref<UIResultRoleItem> leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem, rightRoleItem2;
+
+    void InitData(int32_t tempCount); // so many stand-ins when there is no result
+    void InitModelNode();
+    void UpdateTeam(const std::vector<BattlePlayerResult>& items);
+    void OnDestroy() override;
+
+  private:
+    engine::Ref<engine::Object> m_modelNode;
+    std::vector<BattlePlayerResult> m_roles;
+};
+
+// One player's figures. Its columns are those that the header shows.
+class UIResultStatisticsItem : public engine::Component {
+  public:
+    engine::Ref<DuvText> playerText;
+    engine::Ref<engine::Text> killText, harmText, liveTimeText, treatText, scoreText, fruitScoreText, sufferHarmText;
+    engine::Color selfColor, otherColor;
+
+    void InitItem(const BattlePlayerResult& data, const std::vector<engine::Ref<engine::Object>>& headers);
+
+  private:
+    void InitName(const BattlePlayerResult& data);
+    void InitScore(const BattlePlayerResult& data);
+};
+
+struct StatisticsData { // a mode's columns
+    std::string name;
+    std::vector<engine::Ref<engine::Object>> headers;
+    RECORD(StatisticsData, 0, name, headers)
+};
+class UIResultStatisticsControl : public engine::Component {
+  public:
+    engine::Ref<engine::Object> content;
+    engine::Ref<UIResultStatisticsItem> item;
+    std::vector<StatisticsData> statisticsData; // the first one for modes that have none
+    engine::Ref<engine::Object> header, container;
+
+    void InitData();
+    void OnClickBgImg();
+    void OnEnable() override { InitData(); }
+};
+
+// How the last battle went, and what it brought. The lobby's scripts open it, hear of it by "Lobby_Open_Result_View"
+// and "Lobby_Close_Result_View", and close it.
+class UIResultControl : public engine::Component {
+  public:
+    static inline engine::Ref<UIResultControl> Instance;
+    static void SetGuide() { s_isGuide = true; } // the next one shows the guide's figures
+
+    engine::Ref<engine::Object> resultStatisticsNode, statisticsBtn, lobbyBtn, openChestBtn;
+    engine::Ref<UIResultRoleControl> roleControl;
+    engine::Ref<UIResultAnimationRank> rankControl;
+    engine::Ref<UIResultAnimationPass> chestControl, passControl;
+    engine::Ref<UIResultAnimationMastery> masteryControl;
+    engine::Ref<UIResultAnimationTask> taskControl;
+
+    void InitViewData();
+    void LoadRank();
+    int32_t GetTaskChangeValueById(int32_t id) const;
+    void OnClickStatisticsBtn();
+    void HideResultStatisticsNode();
+    void OnClickLobbyBtn();
+
+    void OnAwake() override { Instance = this; }
+    void OnEnable() override;
+    void OnStart() override;
+    void OnDestroy() override;
+
+  private:
+    int32_t Rank() const;
+    static inline bool s_isGuide = false;
+    BattlePlayerResult m_resultData;
+    SettlePlayerPacket m_settlementPacket;
+};
+
+} // namespace client

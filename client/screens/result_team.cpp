@@ -1,0 +1,173 @@
+// The team on the result screen: its heroes, and the table of their figures.
+#include <algorithm>
+#include <cmath>
+
+#include "client/effects/render_texture_inst.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/game_data.h"
+#include "client/framework/manager.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/ui_manager.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/screens/result_control.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "client/widgets/animation_controller.h"
+#include "client/widgets/drag_model_control.h"
+#include "client/widgets/duv_text.h"
+#include "common/enum_names.h"
+#include "common/format.h"
+#include "engine/reflect/register.h"
+#include "engine/render/camera.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+using common::Format, engine::Object;
+
+COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureInst, nameText, OnClickAddFriendBtn,
+          OnClickLikeBtn)
+COMPONENT(UIResultRoleControl, engine::Component, teamSize, leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem,
+          rightRoleItem2)
+COMPONENT(UIResultStatisticsItem, engine::Component, playerText, killText, harmText, liveTimeText, treatText, scoreText,
+          fruitScoreText, sufferHarmText, selfColor, otherColor)
+COMPONENT(UIResultStatisticsControl, engine::Component, content, item, statisticsData, header, container, OnClickBgImg)
+
+// --- Heroes
+
+void UIResultRoleItem::SetRoleModelNode(Object& node) {
+    dragModelControl->SetRotationNode(FindChild(&node, "RotationNode", true), FindChild(&node, "ModelContent", true));
+    Object* eye = FindChild(&node, "Camera", true);
+    if (eye) renderTextureInst->SetRenderCamera(eye->Get<engine::Camera>());
+}
+void UIResultRoleItem::InitItem(const BattlePlayerResult& data) {
+    Object* place = nameText->Owner().Parent();
+    if (data.AvatarId == 0) return place->SetActive(false);
+    place->SetActive(true);
+    dragModelControl->UpdateModel(data.AvatarId, data.SkinId, false, false);
+    nameText->text = data.Name;
+}
+
+void UIResultRoleControl::InitModelNode() {
+    if (m_modelNode) return;
+    m_modelNode = Manager::Res().InstantiateSync(ModelPath);
+    if (!m_modelNode) return;
+    auto bind = [this](const engine::Ref<UIResultRoleItem>& slot, const char* name, bool show) {
+        Object* place = slot ? FindChild(m_modelNode.Get(), name, true) : nullptr;
+        if (!place) return;
+        if (show) place->SetActive(true);
+        slot->SetRoleModelNode(*place);
+    };
+    bind(leftRoleItem, "LeftHero", false);
+    bind(selfRoleItem, "SelfHero", false);
+    bind(rightRoleItem, "RightHero", false);
+    bind(leftRoleItem2, "LeftHero2", true);
+    bind(rightRoleItem2, "RightHero2", true);
+}
+void UIResultRoleControl::OnDestroy() {
+    if (!m_modelNode) return;
+    Manager::UI().Close(m_modelNode.Get());
+    Manager::Res().ReleaseAsset(ModelPath);
+}
+
+void UIResultRoleControl::InitData(int32_t tempCount) {
+    InitModelNode();
+    m_roles = BattleResultData::GetTeamResults();
+    if (m_roles.empty()) {
+        if (tempCount > 0) teamSize = tempCount;
+        const int32_t heroes[] = {GameData::AvatarId(), 1001, 1001, 1008, 1006};
+        for (int32_t i = 0; i < teamSize; ++i) {
+            BattlePlayerResult& role = m_roles.emplace_back();
+            role.Id = GameData::UserId();
+            role.Name = GameData::UserName();
+            role.AvatarId = i < 5 ? heroes[i] : GameData::AvatarId();
+        }
+    }
+    UpdateTeam(m_roles);
+}
+
+void UIResultRoleControl::UpdateTeam(const std::vector<BattlePlayerResult>& items) {
+    const auto count = int32_t(items.size());
+    const auto found = std::ranges::find(items, GameData::UserId(), &BattlePlayerResult::Id);
+    int32_t self = found == items.end() ? -1 : int32_t(found - items.begin());
+    int32_t left2 = -1, left = -1, right = -1, right2 = -1;
+    if (self >= 0 && count == 2) right = 1 - self;
+    if (self >= 0 && count == 3) left = (self + 2) % 3, right = (self + 1) % 3;
+    if (self >= 0 && count == 4) left = (self + 3) % 4, right = (self + 1) % 4, right2 = (self + 2) % 4;
+    if (count == 5) {
+        if (self < 0) self = 4;
+        left2 = (self + 3) % 5, left = (self + 4) % 5, right = (self + 1) % 5, right2 = (self + 2) % 5;
+    }
+    const std::pair<engine::Ref<UIResultRoleItem>, int32_t> places[] = {{leftRoleItem2, left2},
+                                                                        {leftRoleItem, left},
+                                                                        {selfRoleItem, self},
+                                                                        {rightRoleItem, right},
+                                                                        {rightRoleItem2, right2}};
+    for (const auto& [slot, index] : places)
+        if (slot) slot->InitItem(index < 0 ? BattlePlayerResult() : items[index]);
+}
+
+// --- Figures
+
+void UIResultStatisticsControl::InitData() {
+    for (Object* column : header->Children()) column->SetActive(false);
+    const std::string mode = ToText(sim::BirthConfig::GameModel1);
+    const auto found = std::ranges::find(statisticsData, mode, &StatisticsData::name);
+    const StatisticsData& chosen = found == statisticsData.end() ? statisticsData.at(0) : *found;
+    for (const auto& column : chosen.headers) column->SetActive(true);
+    const std::vector<Object*> old(content->Children().begin(), content->Children().end());
+    for (auto row = old.rbegin(); row != old.rend(); ++row) (*row)->Destroy();
+    for (const BattlePlayerResult& player : BattleResultData::GetTeamResults())
+        engine::Instantiate(item->Owner(), content.Get())
+            .Get<UIResultStatisticsItem>()
+            ->InitItem(player, chosen.headers);
+}
+void UIResultStatisticsControl::OnClickBgImg() {
+    Hide(Owner(), [panel = engine::Ref<Object>(&Owner())] {
+        if (panel) panel->SetActive(false);
+    });
+}
+
+void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std::vector<engine::Ref<Object>>& headers) {
+    const auto columns = Owner().Children();
+    for (Object* column : columns) column->SetActive(false);
+    for (const auto& head : headers)
+        if (const auto index = size_t(head->SiblingIndex()); index < columns.size()) columns[index]->SetActive(true);
+    Owner().SetActive(true);
+    const engine::Color color = data.Id == GameData::UserId() ? selfColor : otherColor;
+    playerText->color = color;
+    for (const auto& text : {killText, harmText, liveTimeText, treatText, scoreText})
+        if (text) text->color = color;
+
+    auto fill = [](const engine::Ref<engine::Text>& text, int32_t value) {
+        if (text) text->text = Format("{0}", value);
+    };
+    InitName(data);
+    fill(killText, data.KillNum);
+    fill(harmText, data.TotalHarmVal);
+    fill(treatText, data.Cure);
+    fill(fruitScoreText, data.PickNum);
+    fill(sufferHarmText, data.Bear);
+    constexpr int TicksPerSecond = 30;
+    const int seconds = data.SurviveTime / TicksPerSecond;
+    if (liveTimeText) liveTimeText->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+    if (scoreText) InitScore(data);
+}
+void UIResultStatisticsItem::InitName(const BattlePlayerResult& data) {
+    if (data.Name.empty() && data.AvatarId)
+        playerText->SetTextKey(AvatarAssetConfig::GetData(data.AvatarId).nameKey);
+    else
+        playerText->SetText(data.Name);
+}
+void UIResultStatisticsItem::InitScore(const BattlePlayerResult& data) {
+    const float score =
+        sim::BirthConfig::GameModel1 == sim::GameModel::Versus
+            ? BattleResultData::CalcFruitScore(data.KillNum, data.TotalHarmVal, data.Cure, data.Bear, data.PickNum)
+            : float(GameModeAssetConfig::GetScore(BattleMatchData::LastModeData.id, 0, data.KillNum, data.SurviveTime,
+                                                  data.TeamRank)
+                        .first);
+    scoreText->text = Format("{0}", int64_t(std::floor(score)));
+}
+
+} // namespace client

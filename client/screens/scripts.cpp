@@ -1,0 +1,24 @@
+// What scripts call of the screens, and the battles that they start.
+#include "client/net/battle_newbie_data.h"
+#include "client/screens/result_control.h"
+#include "client/screens/ui_lobby_control.h"
+#include "client/screens/ui_set.h"
+#include "engine/script/bind.h"
+
+namespace client {
+
+static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
+SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
+SCRIPT_TYPE(UISet).Function("Show", &UISet::Show).Function("Hide", &UISet::Hide);
+SCRIPT_TYPE(UIResultControl).Function("SetGuide", &UIResultControl::SetGuide);
+
+// Without options the lobby comes back with the hero page.
+static void JoinNewbieRoom(const std::string& map, int32_t hero, int32_t skin, int32_t level, int32_t teamSize,
+                           int32_t robots, common::Value options) {
+    BattleNewbieData::JoinNewbieRoom(map, hero, skin, level, teamSize, robots, {}, options);
+}
+SCRIPT_NAMESPACE(BattleNewbieData).Function("JoinNewbieRoom", &JoinNewbieRoom);
+SCRIPT_NAMESPACE(BattleTrainData).Function("JoinTrainRoom", &BattleTrainData::JoinTrainRoom);
+SCRIPT_NAMESPACE(BattleChallengeData).Function("JoinChallengeRoom", &BattleChallengeData::JoinChallengeRoom);
+
+} // namespace client

@@ -1,0 +1,231 @@
+#include "client/screens/ui_lobby_control.h"
+
+#include "client/effects/graphics_controller.h"
+#include "client/framework/constants.h"
+#include "client/framework/game_data.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/http_manager.h"
+#include "client/framework/lua_manager.h"
+#include "client/net/battle_log_data.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/net/voice_chat.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/ui_match_join_lobby.h"
+#include "client/screens/ui_set.h"
+#include "client/tables/base_config.h"
+#include "client/widgets/fly_controller.h"
+#include "client/widgets/ui_click_spawner.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_message_controller.h"
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+
+namespace client {
+
+namespace SimLog = common::SimLog;
+
+// What a team room shares of its match.
+struct SharedAddress {
+    std::string ip;
+    int32_t port = 0;
+    RECORD(SharedAddress, 0, ip, port)
+};
+struct SharedMatch {
+    int64_t startMatchTime = 0;
+    std::string matchTicketId;
+    int32_t matchSenderId = 0, playerCount = 0;
+    RECORD(SharedMatch, 0, startMatchTime, matchTicketId, matchSenderId, playerCount)
+};
+
+COMPONENT(UILobbyControl, engine::Component, OnClickPlayBtn, OnClickMoreBtn, OnClickJoinTeamBtn, OnClickTestChestOpen,
+          OnClickTestChestOpen2, OnClickTestEnterResult, OnClickTestBtn, OnClickTestBtn2)
+
+void UILobbyControl::OnAwake() {
+    Instance = this;
+    GameEvent::RegEvent("LobbyControl_On_Play_Click", this, [this](const GameEvent::Args&) { OnClickPlayBtn(); });
+    GameEvent::RegEvent("OnMatchFound", this, [this](const GameEvent::Args&) { OnMatchFound(); });
+    GameEvent::RegEvent("OnMatchTimeout", this, [this](const GameEvent::Args& args) { OnMatchTimeout(args); });
+    m_canClickPlayBtn = false;
+    Constants::InitLobby();
+    FlyController::InitBase();
+}
+void UILobbyControl::OnStart() { GraphicsController::Instance().EnablePostProcessing = true; }
+void UILobbyControl::OnEnable() {
+    GameData::BattleOpenPoisonTip = false;
+    OnMatchTimeout({common::Value(true)}); // whatever was half done; and looks for a held room
+    UIClickSpawner::SetOpenClick(true);
+}
+void UILobbyControl::OnDestroy() {
+    if (Instance == this) Instance = nullptr;
+    GameEvent::UnRegAllEvent(this);
+}
+
+// --- Play
+
+void UILobbyControl::OnClickPlayBtn() {
+    if (!m_canClickPlayBtn) return;
+    BattleLogData::UpdateStartJoinMatchLogTime(false);
+    CheckOldRoom(false, true);
+}
+
+engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isLoading) {
+    struct Waiting { // the player sees that something is under way
+        explicit Waiting(bool shows) : Shows(shows) { Count(1); }
+        ~Waiting() { Count(-1); }
+        void Count(int32_t more) const {
+            HttpManager& http = HttpManager::Instance();
+            if (Shows) http.SetRequestCount(http.RequestCount() + more);
+        }
+        const bool Shows;
+    };
+    std::optional<RoomCheckResponse> room;
+    {
+        Waiting waiting(isLoading);
+        try {
+            room = co_await MatchUtils::CheckRoomAsync();
+        } catch (const common::Error& error) { // no answer: there is none
+            SimLog::Info("{0}", error.what());
+        }
+    }
+    if (room && !room->ServerIp.empty() && room->ServerPort != 0) {
+        BattleMatchData::Ip = room->ServerIp;
+        BattleMatchData::Port = room->ServerPort;
+        OnMatchFound();
+        co_return;
+    }
+    MatchUtils::UpdateSuccessMatchTime(true);
+    if (withoutMatch)
+        m_canClickPlayBtn = true;
+    else
+        PreStartMatch();
+}
+
+void UILobbyControl::PreStartMatch() {
+    if (!LobbyTeamUtils::InRoom()) return StartMatch(false);
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(
+        int32_t(LobbyRoomState::Matching), std::nullopt, [](bool success, const std::string& message) {
+            if (!success)
+                UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");
+            else if (Instance)
+                Instance->StartMatch(true);
+        });
+}
+
+void UILobbyControl::StartMatch(bool isInRoom) {
+    BattleLogData::SenMatchStart();
+    std::string queue = MatchUtils::MatchQueueData().queueName;
+    std::vector<MatchPlayer> players{{GameData::UserId(), std::nullopt}};
+    if (isInRoom) {
+        queue = LobbyTeamUtils::RoomCustomData().matchQueueKey.value_or("");
+        players = TeamPlayersToMatchPlayers(LobbyTeamUtils::Instance().RoomData().Players);
+    }
+    GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("1")});
+    MatchUtils::SetQueueName(queue);
+    MatchUtils::SetPlayers(std::move(players));
+    MatchUtils::UpdateStartMatchTime(0);
+    MatchUtils::Match([isInRoom](bool success, const std::string& message) {
+        if (!Instance) return; // the lobby has closed meanwhile
+        if (!success) {
+            SimLog::Info("{0}", message);
+            return Instance->OnMatchTimeout();
+        }
+        SimLog::Info("匹配请求成功等待加入房间");
+        if (isInRoom)
+            Instance->ShareMatch(LobbyRoomState::Matching, MatchManager::Instance().TicketId(),
+                                 LobbyTeamUtils::Instance().RoomData().HostId, MatchUtils::StartMatchTime);
+        else
+            LuaManager::Instance().DispatchLuaEvent("Lobby_Set_Is_Matching", true);
+    });
+}
+
+std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players) {
+    std::vector<MatchPlayer> result;
+    for (const LobbyPlayerPacket& player : players)
+        result.push_back(
+            {.Id = player.Id,
+             .CustomData = common::ToJson(LobbyTeamUtils::Instance().GetPlayerCustomData(player.Id).battleData)});
+    return result;
+}
+
+// Tells the team how far the match is. Of all members only the host's word is sent.
+void UILobbyControl::ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime) {
+    const SharedMatch match{startTime, ticket, sender, 0};
+    LobbyTeamUtils::UpdateRoomData(int32_t(state), LobbyTeamUtils::SetCustomData(common::ToJson(match), false));
+}
+
+void UILobbyControl::OnMatchFound() {
+    BattleLogData::SenMatchSuccess();
+    SimLog::Info("匹配请求成功等待加入房间");
+    if (MatchUtils::InGaming) SimLog::Info("已经在房间中");
+    const std::string ip = BattleMatchData::Ip;
+    const int32_t port = BattleMatchData::Port;
+    MatchUtils::UpdateSuccessMatchTime(false);
+    LoadController::LoadGame(true);
+    const int64_t startTime = MatchUtils::StartMatchTime;
+    MatchUtils::Connect(ip, port);
+    if (!LobbyTeamUtils::InRoom()) return;
+    LobbyTeamUtils::SetCustomData(common::ToJson(SharedAddress{ip, port}), false);
+    ShareMatch(LobbyRoomState::Playing, "", 0, startTime);
+    LobbyTeamUtils::Instance().UpdatePlayer(int32_t(LobbyPlayerState::Playing), 0, 0);
+}
+
+void UILobbyControl::OnMatchTimeout(const GameEvent::Args& args) {
+    const bool isSilent = !args.empty() && args[0].Is<bool>() && args[0].As<bool>();
+    MatchUtils::ResetMatchTime();
+    if (LobbyTeamUtils::InRoom()) ShareMatch(LobbyRoomState::Waiting, "", 0, 0);
+    LuaManager::Instance().DispatchLuaEvent("Lobby_Set_Is_Matching", false);
+    if (!isSilent) UIDialogController::Instance().ShowTip("Timed out, retrying!", 0);
+    GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
+    CheckOldRoom(true, false);
+}
+
+// --- What else the lobby opens
+
+void UILobbyControl::OnClickMoreBtn() { UISet::Show(); }
+void UILobbyControl::OnClickJoinTeamBtn() { UIMatchJoinLobby::Show(); }
+
+void UILobbyControl::CheckLobbyVoice() {
+    constexpr float Interval = 5;
+    if (!GameSetting::UsingVoice) return;
+    if (m_checkVoiceTime > 0) m_checkVoiceTime -= engine::Time::Delta();
+    if (m_checkVoiceTime > 0) return;
+    m_checkVoiceTime = Interval;
+    const std::string team = VoiceChatUtil::LobbyTeamName();
+    if (team.empty())
+        VoiceChatUtil::LeaveTeam("", {});
+    else
+        VoiceChatUtil::SwitchTeam(team, {});
+}
+
+// --- For testers
+
+static void Tell(const std::string& event) { LuaManager::Instance().DispatchLuaEvent(event); }
+void UILobbyControl::OnClickTestChestOpen() { Tell("Test_Item_New_Collect"); }
+void UILobbyControl::OnClickTestChestOpen2() { Tell("Test_Item_New_Collect2"); }
+void UILobbyControl::OnClickTestEnterResult() { Tell("Test_Enter_Result"); }
+void UILobbyControl::OnClickTestBtn2(std::string languageKey) { BaseConfig::SetLanguageKey(languageKey); }
+
+void UILobbyControl::OnClickTestBtn(std::string keyName) {
+    Tell(keyName);
+    if (keyName.size() != 1 || keyName[0] < '0' || keyName[0] > '5') return;
+    const int number = keyName[0] - '0';
+    auto& boxes = UIMessageController::Instance();
+    CostMessageBoxOption option;
+    option.Force = number % 2 == 0;
+    if (number < 2) {
+        option.Message = number == 0 ? "测试消息框 true" : "测试消息框 false";
+        return boxes.ShowMessageBox(option);
+    }
+    option.Message = keyName;
+    option.ConfirmText = "Retry";
+    option.CancelText = "Quit";
+    option.ConfirmCb = [] { SimLog::Error("确认"); };
+    option.CancelCb = [] { SimLog::Error("取消"); };
+    if (number < 4) return boxes.ShowQuestionBox(option);
+    option.Cost = "100";
+    boxes.ShowCostQuestionBox(option);
+}
+
+} // namespace client

@@ -1,0 +1,51 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/framework/game_event.h"
+#include "client/net/packets/lobby_packets.h"
+#include "client/net/packets/service_records.h"
+#include "engine/scene/component_task.h"
+#include "engine/scene/object.h"
+
+namespace client {
+
+// The way from the lobby's Play button into a match: alone or with the whole team room, and back into a match that the
+// player still belongs to. It stands in the lobby's scene; what the lobby shows meanwhile is up to the scripts.
+class UILobbyControl : public engine::Component {
+  public:
+    static inline engine::Ref<UILobbyControl> Instance;
+
+    void OnClickPlayBtn();
+    void OnClickMoreBtn();     // the settings
+    void OnClickJoinTeamBtn(); // the field for a team's code
+
+    // A held room is entered at once. None: a match is asked for, or, without one, Play begins to work.
+    engine::ComponentTask<> CheckOldRoom(bool withoutMatch, bool isLoading);
+    void PreStartMatch();
+    void StartMatch(bool isInRoom);
+    void OnMatchFound();
+    void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: without a word to the player
+    static std::vector<MatchPlayer> TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players);
+
+    // For testers.
+    void OnClickTestChestOpen();
+    void OnClickTestChestOpen2();
+    void OnClickTestEnterResult();
+    void OnClickTestBtn(std::string keyName); // the scripts' event of that name; "0" to "5" also open a box
+    void OnClickTestBtn2(std::string languageKey);
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnStart() override;
+    void OnFrame() override { CheckLobbyVoice(); }
+    void OnDestroy() override;
+
+  private:
+    void CheckLobbyVoice();
+    void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
+    bool m_canClickPlayBtn = false;
+    float m_checkVoiceTime = 0; // seconds
+};
+
+} // namespace client

@@ -1,0 +1,62 @@
+#include "client/screens/ui_match_join_lobby.h"
+
+#include <charconv>
+
+#include "client/framework/manager.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/ui_manager.h"
+#include "client/net/lobby_team_utils.h"
+#include "common/log.h"
+#include "engine/app/device.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/input_field.h"
+
+namespace client {
+
+COMPONENT(UIMatchJoinLobby, engine::Component, teamCodeInputText, inputTipNode, OnPaste, OnTeamCodeChange,
+          OnTeamCodeEdit, OnClickJoinLobby, OnHide)
+
+void UIMatchJoinLobby::Show() {
+    if (s_lobbyTeamNode) return;
+    const auto* original = Manager::Res().LoadAssetSync<engine::Object>(LobbyTeamAssetPath, LobbyTeamAssetPath);
+    if (!original) return;
+    s_lobbyTeamNode = &engine::Instantiate(*original);
+    Manager::UI().Open(s_lobbyTeamNode.Get(), "UITop");
+}
+void UIMatchJoinLobby::Hide() {
+    if (!s_lobbyTeamNode) return;
+    Manager::UI().Close(s_lobbyTeamNode.Get());
+    Manager::Res().ReleaseAsset(LobbyTeamAssetPath);
+    s_lobbyTeamNode = nullptr;
+}
+
+void UIMatchJoinLobby::OnEnable() {
+    constexpr size_t CodeLength = 6;
+    const std::string copied = engine::Device::Clipboard();
+    if (copied.size() != CodeLength) return Write("");
+    HideTip();
+    Write(copied);
+}
+void UIMatchJoinLobby::OnPaste() { Write(engine::Device::Clipboard()); }
+void UIMatchJoinLobby::Write(const std::string& code) {
+    if (teamCodeInputText) teamCodeInputText->SetText(code);
+}
+void UIMatchJoinLobby::HideTip() {
+    if (inputTipNode && inputTipNode->IsActive()) inputTipNode->SetActive(false);
+}
+
+void UIMatchJoinLobby::OnClickJoinLobby() {
+    const std::string text = teamCodeInputText ? teamCodeInputText->text : "";
+    const char* end = text.data() + text.size();
+    int32_t id = 0;
+    const auto [rest, error] = std::from_chars(text.data(), end, id);
+    if (error != std::errc() || rest != end) {
+        common::SimLog::Error("Room id should be a integer");
+        if (inputTipNode) inputTipNode->SetActive(true);
+        return;
+    }
+    Hide();
+    LobbyTeamUtils::Instance().JoinRoom(id);
+}
+
+} // namespace client

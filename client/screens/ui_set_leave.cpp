@@ -1,0 +1,125 @@
+// The ways out that the settings offer: of the account, and of a battle.
+#include "client/framework/constants.h"
+#include "client/framework/duv_scene_manager.h"
+#include "client/framework/game_event.h"
+#include "client/framework/http_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/http_utils.h"
+#include "client/net/match_utils.h"
+#include "client/screens/ui_set.h"
+#include "client/screens/vorlan_constants.h"
+#include "client/views/camera_follow.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_message_controller.h"
+#include "engine/scene/routines.h"
+#include "engine/scene/scene.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+static void Ask(const char* question, std::function<void()> yes) {
+    UIDialogController::Instance().ShowDialog(question, std::move(yes), UIDialogController::Confirm);
+}
+
+void UISet::OnLogOut() {
+    Ask("Set_Popup_Logout", [] {
+        Hide();
+        Constants::Logout();
+    });
+}
+
+struct Deletion {
+    bool Success = false;
+    RECORD(Deletion, 0, Success)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+static common::Task<> DeleteAccountNow() {
+    const std::string text = co_await HttpManager::Instance().PostRequest("account/fall", "", false, {});
+    bool isGone = false;
+    try {
+        isGone = common::FromJson<Deletion>(text).Success;
+    } catch (const common::Error&) { // no answer that one could read: the account is still there
+    }
+    if (isGone) Constants::Logout();
+    UIMessageController::Instance().ShowToastBox(isGone ? "Delete account successfully" : "Delete account failed", 2);
+}
+void UISet::OnDeleteAccount() {
+    Close();
+    UIMessageController::Instance().LuaShowQuestionBox(
+        "Are you sure to delete your account? After deletion, your account data will be completely erased. Please be "
+        "cautious.",
+        [](bool isSure) {
+            if (isSure) DeleteAccountNow();
+        },
+        "", "");
+}
+
+// --- Out of a battle
+
+static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
+
+// In these modes the battle goes on without the player: he is taken to the lobby once it has let him go.
+static common::Routine LeaveWhenLetGo() {
+    for (;;) {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        if (!frame) co_return;
+        const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::GetEntity(true));
+        if (link && link->IsLeave) break;
+        co_await common::Frames();
+    }
+    GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
+}
+
+void UISet::Surrender() {
+    Ask("Set_Popup_Quit", [] {
+        LocalCommand::SendCommandSurrender();
+        const sim::GameModel mode = sim::BirthConfig::GameModel1;
+        if (mode == sim::GameModel::Versus || mode == sim::GameModel::Reward)
+            engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo());
+    });
+}
+
+void UISet::LeaveMatching() {
+    static constexpr const char* Reason = "正在退出匹配...";
+    Ask("Set_Popup_ExitMatching", [] {
+        BattleMatchData::Ip = "";
+        BattleMatchData::Port = 0;
+        UILoading::Instance().Show(Reason);
+        MatchUtils::LeaveMatch([](bool hasLeft) {
+            UILoading::Instance().Hide(Reason);
+            if (!hasLeft) return;
+            VorlanConstants::LeaveRoom();
+            DuvSceneManager::Instance().LoadScene("Lobby", {});
+        });
+    });
+}
+
+void UISet::OnLeaveRoom() {
+    Close();
+    if (BattleTrainData::IsTrain) return GameEvent::DispatchEvent("TrainExitTip");
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    switch (frame->GameStatus()) {
+    case sim::GameStatus::Waiting:
+    case sim::GameStatus::BanInteracting:
+        return Tip("Set_Popup_QuitTips");
+    case sim::GameStatus::Gaming: {
+        if (!CameraFollow::IsFollowSelf()) return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        const auto* avatar = frame->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+        if (avatar && frame->Number() >= avatar->ForbiddenSurrenderTick) return Surrender();
+        return Tip("Set_Popup_QuitTips");
+    }
+    case sim::GameStatus::Matching:
+        if (!BattleMatchData::IsLocal()) LeaveMatching();
+        return;
+    default:
+        return;
+    }
+}
+
+} // namespace client

@@ -1,0 +1,62 @@
+#include "client/views/view_tools.h"
+
+#include <cmath>
+#include <glm/geometric.hpp>
+
+#include "client/views/camera_follow.h"
+#include "client/views/main_camera_control.h"
+#include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
+
+namespace client::UIViewTools {
+
+using glm::vec2, glm::vec3;
+
+static const engine::Camera* MainCamera() {
+    if (const engine::Camera* camera = MainCameraControl::MainCamera()) return camera;
+    return engine::Camera::Main;
+}
+static vec2 ToScreen(const engine::Camera& camera, vec3 world) {
+    const vec3 point = camera.WorldToScreen(world);
+    return point.z < 0 ? -vec2(point) : vec2(point);
+}
+
+vec2 GetViewPoint(const engine::Object& rect, vec3 world) {
+    const engine::Camera* camera = MainCamera();
+    return camera ? engine::ScreenToLocal(rect, ToScreen(*camera, world)) : vec2(0);
+}
+
+std::optional<vec2> WordToViewPoint(vec3 world, float correctLeft, float correctUp) {
+    const engine::Camera* camera = MainCamera();
+    if (!camera) return {};
+    constexpr float Nowhere = 1e-5f;
+    const vec3 way = world - camera->Eye();
+    const float distance = glm::length(way);
+    const vec3 direction = distance > Nowhere ? way / distance : vec3(0);
+    world.x -= glm::dot(camera->Right(), direction) * correctLeft;
+    world.z += glm::dot(camera->Forward(), direction) * correctUp;
+    return engine::Screen::ToCanvas(ToScreen(*camera, world));
+}
+
+LimitedPoint LimitV2(const engine::Object& rect, vec2 point, float inset) {
+    return LimitV2(engine::SizeOf(rect), point, inset);
+}
+
+LimitedPoint LimitV2(vec2 size, vec2 point, float inset) {
+    const vec2 middle = CameraFollow::Moffset, half = size / 2.f - inset;
+    vec2 way = point - middle;
+    if (std::abs(way.x) < 0.1f) {
+        const float y = std::clamp(way.y, -half.y, half.y);
+        return {middle + vec2(way.x, y), y != way.y};
+    }
+    const float slope = way.y / way.x;
+    if (std::abs(way.x) > half.x) {
+        const float x = std::copysign(half.x, way.x);
+        if (std::abs(slope * x) < half.y) return {middle + vec2(x, slope * x), true};
+    } else if (std::abs(way.y) < half.y)
+        return {point, false};
+    const float y = std::clamp(way.y, -half.y, half.y);
+    return {middle + vec2(y / slope, y), std::abs(way.x) > half.x || y != way.y};
+}
+
+} // namespace client::UIViewTools

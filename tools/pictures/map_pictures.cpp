@@ -1,0 +1,30 @@
+#include "client/views/map_scene.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/render/picture.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/assets/map.h"
+#include "lockstep/frame/component.h"
+#include "sim/model/register_components.h"
+#include "tools/pictures/pictures.h"
+
+namespace tools {
+
+int TakeMapPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Maps"});
+    engine::Pipeline& pipeline = app.GetPipeline();
+    const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
+    lockstep::AssetRegistry assets;
+    for (const char* name : {"Drill", "Harbour", "Orchard", "Quarry", "Yard"}) {
+        const auto& map = *assets.Find<lockstep::SimMap>(std::string("Maps/") + name);
+        client::MapScene scene(pipeline.Models(), map, looks.Root());
+        pipeline.Show(&scene);
+        engine::SavePicture(folder + "/" + name + ".png", pipeline.Read(*scene.PictureFromAbove(pipeline, 256)));
+        pipeline.Show(nullptr);
+    }
+    return 0;
+}
+
+} // namespace tools
