@@ -12,6 +12,7 @@ SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
 SCRIPT_TYPE(UISet).Function("Show", &UISet::Show).Function("Hide", &UISet::Hide);
 SCRIPT_TYPE(UIResultControl).Function("SetGuide", &UIResultControl::SetGuide);
 
+SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with
 // Without options the lobby comes back with the hero page.
 static void JoinNewbieRoom(const std::string& map, int32_t hero, int32_t skin, int32_t level, int32_t teamSize,
                            int32_t robots, common::Value options) {

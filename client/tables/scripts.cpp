@@ -25,7 +25,9 @@ SCRIPT_TYPE(SkinAssetConfig)
     .Function("GetAssetSkinData", &SkinAssetConfig::GetAssetSkinData)
     .Function("GetAssetSkinDataList", &SkinAssetConfig::GetAssetSkinDataList);
 SCRIPT_TYPE(AbilityAssetConfig).Function("GetAbilityData", &AbilityAssetConfig::GetAbilityData);
-SCRIPT_TYPE(ChestAssetConfig).Function("GetChestData", &ChestAssetConfig::GetChestData);
+SCRIPT_TYPE(ChestAssetConfig)
+    .Function("GetData", &ChestAssetConfig::GetData)
+    .Function("GetChestData", &ChestAssetConfig::GetChestData);
 SCRIPT_TYPE(ChallengeLevelConfig)
     .Property("Instance", &ChallengeLevelConfig::Instance)
     .Field("levels", &ChallengeLevelConfig::levels)

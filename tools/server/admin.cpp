@@ -92,6 +92,9 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         rooms(&MatchRoom::Finish);
     } else if (act.Act == "settlement") {
         m_services.NextSettlement[act.User] = common::ToCompactText(order);
+    } else if (act.Act == "chest") { // a gift
+        if (Account* account = m_services.Accounts.Find(act.User))
+            account->Data.Chests.push_back(m_services.Tables.BattleChestId);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

@@ -1,3 +1,6 @@
+#include "client/framework/manager.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
 #include "client/screens/screen_hooks.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
@@ -61,6 +64,59 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Log, "");
+}
+
+// A battle that the server has settled: the screen counts from the figures before it, and a chest leads on.
+TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
+    const int32_t me = GameData::UserId();
+    BattleResultData::SelfFlag = 1;
+    BattleResultData::GameResult = {};
+    const int32_t heroes[] = {1002, 1001, 1003};
+    for (int i = 0; i < 3; ++i) {
+        BattlePlayerResult& player = BattleResultData::GameResult.Players.emplace_back();
+        player.Id = i == 1 ? me : 50 + i;
+        player.Name = i == 1 ? GameData::UserName() : i ? "Vega" : "Bruno";
+        player.AvatarId = heroes[i], player.SkinId = heroes[i] * 100 + 1, player.TeamId = 1;
+        player.TeamRank = 1, player.SelfRank = 1, player.KillNum = 3 + i, player.SurviveTime = 3750,
+        player.TotalHarmVal = 1200;
+    }
+    BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(2);
+    SettlePlayerPacket& settled = BattleResultData::SettlementPacket;
+    settled = {
+        .UserId = me, .Stars = 3, .PassExp = 40, .GainedCrateIds = {602201}, .MissionChangeData = {{1, 1}, {2, 4}}};
+    GameData::SetResultLuaData(
+        R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
+
+    auto options = std::make_shared<LobbyOptions>();
+    options->view = "Result";
+    Manager::Scene().LoadScene("Lobby", common::Value(options));
+    ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("ResultView")->FindBelow("Season")->IsActiveInScene(); })) << Log;
+    ASSERT_TRUE(Until([&] { return TextOf("SeasonNumber") == "+40" && Node("Task2")->IsActive(); })) << Log;
+    Until([] { return false; }, 800);
+    Draw("10-result");
+    EXPECT_TRUE(Node("Won")->IsActive());
+    EXPECT_EQ(TextOf("LeftName"), "Bruno");
+    EXPECT_TRUE(Node("ToChest")->IsActive());
+    EXPECT_FALSE(Node("ToLobby")->IsActive());
+    Press("Statistics");
+    Draw("10b-statistics");
+    Press("ToChest");
+    ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
+
+    // This server has seen no battle: it makes a present of the chest.
+    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;
+    Press("Chest");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
+    Draw("33-chest");
+    Press("Scene");
+    ASSERT_TRUE(Until([&] { return Node("Card1")->IsActive(); })) << Log;
+    Draw("33b-chest-open");
+    ASSERT_TRUE(Until([&] { return Node("ChestView")->FindBelow("Back")->IsActive(); })) << Log;
+    Draw("33c-chest-prizes");
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
 } // namespace client
