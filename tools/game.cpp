@@ -33,8 +33,9 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "widgets")
                 return tools::TakeWidgetPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "maps") return tools::TakeMapPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "hud") return tools::TakeHudPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps]\n");
+                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

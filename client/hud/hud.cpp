@@ -24,7 +24,6 @@ using namespace lockstep;
 COMPONENT(HealthBar, Component, fill, armor, lost, title)
 COMPONENT(DamageNumber, Component, label)
 COMPONENT(WeaponSlot, Component, mark, title, ammo, icon, fill)
-COMPONENT(Minimap, Graphic, range)
 COMPONENT(BattleHud, Component, alive, timer, kills, health, armorText, message, tip, healthFill, armorFill, hurt, hitMark, feed, weapons, messageBox, tipBox, world, cursor, pickBox, end, life, empty, clipRing, from, pick, endTitle, endText, Again)
 
 // Texts that change often are written in place: no new memory once they have grown.
@@ -101,35 +100,6 @@ void WeaponSlot::Set(int id, int bullets, int clip, bool inHand, float reload) {
     fill->color = reload > 0 ? Color{255, 255, 255} : Color{255, 201, 51};
     mark->Rect->Visible = inHand;
     Owner().Scale = glm::vec3(inHand ? 1 : .86f);
-}
-
-void Minimap::Draw(DrawState& state) {
-    auto* me = EntityViewUpdaterPool::ViewOf(Battle::Followed());
-    static glm::vec3 at(0);
-    if (me) at = me->Owner().Position;
-    const Rect& r = Area();
-    float half = r.Size.x / 2, scale = half / range;
-    auto place = [&](float x, float z) { return Frame2{r.World.At({(x - at.x) * scale, (z - at.z) * scale}), r.World.X, r.World.Y}; };
-    Clip round{r.World.Center, vec2(half), half};
-    state.Paint.Draw(*state.Paint.FindSprite("Round"), r.World, r.Size, {52, 190, 214}, state.Alpha, round); // the sea around
-    // The map's picture covers 200 x 200 units.
-    state.Paint.DrawPicture("Map", {0, 0, 1, 1}, 0, place(0, 0), vec2(200 * scale), {255, 255, 255}, state.Alpha, round);
-    auto sprite = [&](const char* name, float x, float z, float size, Color color = {}) { state.Paint.Draw(*state.Paint.FindSprite(name), place(x, z), vec2(size), color, state.Alpha, round); };
-    static const PropertyId circle = Property("_DamageCirclePositionWS");
-    glm::vec4 c = Pipeline::Main->Global(circle);
-    if (c.w > 0) sprite("MapPoison", c.x, c.z, 2 * c.w * scale);
-    for (auto [e, avatar] : Battle::Frame().All<sim::Avatar>()) {
-        EntityViewBase* view = EntityViewUpdaterPool::ViewOf(e);
-        if (!view || e == Battle::Followed() || CharacterView::Of(e)->IsHidden || CharacterView::Of(e)->IsDead) continue;
-        glm::vec3 p = view->Owner().Position;
-        if (glm::distance(p, at) < 22) sprite("MapFoe", p.x, p.z, 13);
-    }
-    if (me) {
-        Frame2 f = place(at.x, at.z);
-        glm::vec3 way = me->Owner().Rotation * glm::vec3(0, 0, 1);
-        f.Y = {way.x, way.z}, f.X = {way.z, -way.x};
-        state.Paint.Draw(*state.Paint.FindSprite("Pointer"), f, vec2(26), Color{}, state.Alpha, round, 1, Fill::All, 1.8f, {10, 14, 24});
-    }
 }
 
 BattleHud* BattleHud::Instance;

@@ -32,10 +32,6 @@ struct WeaponSlot : Component {
     void Set(int weaponId, int bullets, int clip, bool inHand, float reload);
     int Id = -1, Bullets = -1;
 };
-struct Minimap : Graphic {
-    float range = 45; // units from the middle to the rim
-    void Draw(DrawState& state) override;
-};
 struct BattleHud : Component {
     Ref<Text> alive, timer, kills, health, armorText, message, tip;
     Ref<Image> healthFill, armorFill, hurt, hitMark, clipRing;

@@ -1,8 +1,11 @@
 #include "client/screens/offline_battle.h"
 
 #include "client/bridge/battle.h"
+#include "client/framework/ui_manager.h"
 #include "client/hud/hud.h"
+#include "client/hud/ui_signal_control.h"
 #include "client/input/control.h"
+#include "client/net/battle_match_data.h"
 #include "client/util/sounds.h"
 #include "client/views/interactables.h"
 #include "client/views/main_camera_control.h"
@@ -26,12 +29,14 @@ struct OfflineBattleScene::Data {
 OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_data(new Data) {
     Application& app = *Application::Current();
     Sounds::Start();
+    UIManager::Instance().DestroyRootDefaultBackground();
     // Who needs whom: the camera before the display, the display before the first event.
     Object& camera = NewObject("Camera");
     camera.Add<Camera>().fieldOfView = 40;
     camera.Add<MainCameraControl>().ToGame();
     Object& interface = NewObject("Interface");
     interface.Add<Canvas>();
+    BattleMatchData::InitMapData(options.Map + "Game", 1, options.Players);
     Battle::Start(options.Map, options.Players, options.Seed, options.Threads, options.Steered);
     Pipeline& pipeline = app.GetPipeline();
     auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
@@ -45,6 +50,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_
     battle.Add<BattleScene>();
     battle.Add(*FindClass("BattleSound"));
     Instantiate(Template("UI/Hud|All"), &interface);
+    UISignalControl::Show();
     Control::Start();
     m_data->Camera = &camera, m_data->Interface = &interface, m_data->Battle = &battle;
     m_data->Advance = app.OnAdvance.Add([](double seconds) {

@@ -10,6 +10,8 @@ int TakePictures(const std::string& folder);
 int TakeWidgetPictures(const std::string& folder);
 // Each map from above, as the lobby shows it: content/UI/Maps holds these.
 int TakeMapPictures(const std::string& folder);
+// The battle display in each mode, and the big map.
+int TakeHudPictures(const std::string& folder);
 
 void DrawInto(const std::string& folder); // without a display
 

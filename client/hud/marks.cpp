@@ -1,0 +1,35 @@
+#include "client/hud/marks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/gtc/quaternion.hpp>
+
+#include "engine/scene/time.h"
+
+namespace client::Marks {
+
+float Angle(vec2 way) { return glm::degrees(std::atan2(way.y, way.x)); }
+void Turn(Object& mark, float degrees) { mark.Rotation = glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1)); }
+void Ease(Object& mark, vec2 target, float rate) {
+    vec2& at = mark.Rect->Position;
+    at += (target - at) * std::clamp(engine::Time::Delta() * rate, 0.f, 1.f);
+}
+
+Pool::Pool(const Ref<Object>& original, Object* parent, int most)
+    : m_pool(
+          most, 1,
+          [original, parent = Ref<Object>(parent)] {
+              Object& made = engine::Instantiate(*original, parent.Get());
+              made.SetActive(false);
+              return Ref<Object>(&made);
+          },
+          [](Ref<Object> mark) {
+              if (mark) mark->Destroy();
+          }) {}
+
+void Pool::Recycle(Object& mark) {
+    Show(&mark, false);
+    m_pool.Recycle(Ref<Object>(&mark), 0);
+}
+
+} // namespace client::Marks

@@ -1,0 +1,108 @@
+#include "client/hud/ui_map.h"
+
+#include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/time_utils.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/battle_layer.h"
+#include "client/hud/map_picture.h"
+#include "client/hud/marks.h"
+#include "client/input/local_command.h"
+#include "client/views/camera_follow.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+using glm::vec2;
+
+COMPONENT(UIMapImgNode, Component, mapScale)
+COMPONENT(UIMap, SimViewCallbacks, mapImage, mapTrans, safeLine, OnClickCloseMark, OnClickCancel)
+
+void UIMap::Show() {
+    const MapAssetData& map = MapAssetConfig::MapData();
+    if (map.bigNode != s_mapAssetData.bigNode) {
+        ObjectTools::RemoveGameObject(s_bigMapNode.Get());
+        s_bigMapNode = nullptr;
+    }
+    s_mapAssetData = map;
+    if (!map.HasBig() || (s_bigMapNode && s_bigMapNode->IsActive())) return;
+    if (!s_bigMapNode) s_bigMapNode = AddToBattleLayer(ResManager::Instance().LoadAssetSync(map.bigNode), "UIGame32");
+    if (!s_bigMapNode) return;
+    s_bigMapNode->SetActive(true);
+    s_bigMapNode->SetSiblingIndex(INT32_MAX);
+}
+void UIMap::Hide() {
+    if (s_bigMapNode) SetActiveAnim(*s_bigMapNode, false);
+}
+
+void UIMap::OnAwake() {
+    Instance = this;
+    LimitLength = engine::SizeOf(*mapTrans).x;
+    mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap");
+}
+void UIMap::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_mapMaterial = mapImage->Material;
+    if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
+}
+
+void UIMap::OnUpdateView(SimGame& game) {
+    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    const float length = ToFloat(sim::BirthConfig::Length1);
+    if (length <= 0) return;
+    MapLength = LimitLength;
+    MapScale = LimitLength / length;
+    MapPosition = mapTrans->Rect->Position = vec2(0);
+    if (auto* taps = mapTrans->Get<UIMapImgNode>()) taps->mapScale = MapScale;
+    if (m_mapMaterial) MapPicture::SetCircles(*m_mapMaterial, frame, length);
+
+    MapPicture::SafeWay way;
+    if (MapPicture::FindSafeWay(frame, way))
+        MapPicture::ShowSafeLine(*safeLine, way.From * MapScale, way.Middle * MapScale, GetLocalDistance(way.ToEdge));
+    else
+        Marks::Show(safeLine, false);
+}
+
+void UIMap::UpdateViewLocalPosition(Object& view) {
+    const vec2 half = vec2(LimitLength / 2) - view.Rect->SizeDelta / 2.f;
+    const vec2 low = -MapPosition - half, high = -MapPosition + half, self = SelfPoint;
+    vec2& at = view.Rect->Position;
+    if (glm::clamp(at, low, high) == at) return;
+    const vec2 way = at - self;
+    if (way.x == 0) {
+        at.y = std::clamp(at.y, low.y, high.y);
+        return;
+    }
+    float share = 1;
+    for (int axis = 0; axis < 2; ++axis) {
+        const float limit = way[axis] > 0 ? high[axis] : low[axis];
+        if (way[axis] != 0) share = std::min(share, std::max(0.f, (limit - self[axis]) / way[axis]));
+    }
+    at = glm::clamp(self + way * share, low, high);
+}
+
+void UIMap::OnClickCloseMark() { LocalCommand::SendMarkCommand(true, {}); }
+void UIMap::OnClickCancel() {
+    const int64_t now = TimeUtils::NowLongTimeStamp();
+    if (now - m_hideTick <= 499) return;
+    m_hideTick = now;
+    Hide();
+}
+
+void UIMapImgNode::OnPointerDown(engine::Pointer& pointer) {
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (own == lockstep::EntityHandle() || !CameraFollow::IsFollow(own) || !frame) return;
+    const sim::GameStatus status = frame->GameStatus();
+    if (status == sim::GameStatus::UnInit || status == sim::GameStatus::End) return;
+    const vec2 at = pointer.In(Owner()) / mapScale;
+    LocalCommand::SendMarkCommand(false, ToSim(glm::vec3(at.x, 0, at.y)));
+}
+
+} // namespace client

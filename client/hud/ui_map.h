@@ -1,0 +1,56 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/tables/map_asset_config.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/pointer.h"
+
+// The whole map, opened by a tap on the minimap. A tap on it marks a place for the own squad.
+//     UIMap::Show();
+namespace engine {
+struct Image;
+}
+namespace client {
+
+// Takes the taps on the map's picture.
+class UIMapImgNode : public Component, public engine::Pressable {
+  public:
+    float mapScale = 1;
+    void OnPointerDown(engine::Pointer& pointer) override;
+};
+
+class UIMap : public SimViewCallbacks {
+  public:
+    static void Show();
+    static void Hide();
+    // From the world to the map, in units from its middle.
+    static glm::vec2 GetLocalPosition(float x, float z) { return glm::vec2(x, z) * MapScale; }
+    static float GetLocalDistance(float distance) { return distance * MapScale; }
+    // One outside the frame goes back to its edge, on the way to the followed player.
+    static void UpdateViewLocalPosition(Object& view);
+
+    static inline float LimitLength = 618, MapLength = 618; // sides of the frame and of what moves in it
+    static inline glm::vec2 MapPosition{0};
+    static inline float MapScale = 1;     // units for each one of the world
+    static inline glm::vec3 SelfPoint{0}; // where the followed player is on it
+    static inline Ref<UIMap> Instance;
+
+    Ref<engine::Image> mapImage;
+    Ref<Object> mapTrans, safeLine;
+
+    void OnClickCloseMark();
+    void OnClickCancel();
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    static inline Ref<Object> s_bigMapNode;
+    static inline MapAssetData s_mapAssetData;
+    engine::MaterialPtr m_mapMaterial;
+    int64_t m_hideTick = 0; // ms
+};
+
+} // namespace client

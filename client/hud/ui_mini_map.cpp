@@ -1,0 +1,128 @@
+#include "client/hud/ui_mini_map.h"
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/map_picture.h"
+#include "client/hud/marks.h"
+#include "client/hud/ui_map.h"
+#include "client/tables/lobby_asset_config.h"
+#include "client/tables/map_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/render/material.h"
+#include "engine/scene/time.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+using glm::vec2, glm::vec3;
+
+COMPONENT(UIMiniMap, SimViewCallbacks, mapScale, mapImage, mapTrans, safeLine, canvasGroups, canvasAlpha, mapTipNode,
+          mapTipShowTime, OnClickOpenBigMap)
+
+vec2 UIMiniMap::GetPos(vec2 point, float inset) {
+    const float radius = LimitLength / 2 - inset;
+    const vec2 middle = CenterPoint, way = point - middle;
+    if (way.x == 0) return middle + vec2(0, std::clamp(way.y, -radius, radius));
+    const float distance = glm::length(way);
+    return distance >= radius ? middle + way * (radius / distance) : point;
+}
+vec2 UIMiniMap::UpdateViewLocalPosition(vec2 sizeDelta, vec2 localPos, float w) {
+    return GetPos(localPos, w >= 0 ? w : std::max(sizeDelta.x, sizeDelta.y) / 2);
+}
+vec2 UIMiniMap::UpdateViewLocalPosition(Object& view, float w) {
+    return view.Rect->Position = UpdateViewLocalPosition(view.Rect->SizeDelta, view.Rect->Position, w);
+}
+
+void UIMiniMap::OnAwake() {
+    Instance = this;
+    LimitLength = engine::SizeOf(Owner()).x;
+    mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/MiniMap");
+}
+void UIMiniMap::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_needChangeMapImage = true;
+}
+
+void UIMiniMap::OnUpdateView(SimGame& game) {
+    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    const MapAssetData& map = MapAssetConfig::MapData();
+    if (const float length = ToFloat(sim::BirthConfig::Length1); map.HasMin() && length > 0) {
+        if (mapScale == 0) mapScale = 1;
+        s_nowScale = mapScale;
+        s_nowLength = length;
+        MapLength = LimitLength * s_nowScale;
+        MapScale = MapLength / s_nowLength;
+        if (std::exchange(m_needChangeMapImage, false)) {
+            SetSprite(*mapImage, LobbyAssetConfig::GetSprite(map.sprite));
+            m_mapMaterial = mapImage->Material;
+            if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
+        }
+        Follow();
+        static const engine::PropertyId scaleOffset = engine::Property("_ScaleOffset");
+        const vec2 part(1 / s_nowScale), shift = -vec2(MapPosition) / MapLength;
+        if (m_mapMaterial) m_mapMaterial->Values.Set(scaleOffset, glm::vec4(part, shift));
+    }
+    if (m_mapMaterial) MapPicture::SetCircles(*m_mapMaterial, frame, s_nowLength);
+    UpdateSafeLine(frame);
+    UpdateFading();
+    UpdateTip(frame);
+}
+
+void UIMiniMap::Follow() {
+    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+    const vec3 at = data ? ToScene(data->Point) : vec3(0);
+    const vec2 self = GetLocalPosition(at.x, at.z);
+    const float most = (MapLength - LimitLength) / 2;
+    for (int axis = 0; axis < 2; ++axis) {
+        const float wished = -self[axis], left = std::max(wished, -most);
+        MapPosition[axis] = std::min(most, left);
+        CenterPoint[axis] = self[axis] + (left > most ? left - most : wished < -most ? wished + most : 0);
+    }
+    mapTrans->Rect->Position = MapPosition;
+}
+
+void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
+    MapPicture::SafeWay way;
+    if (MapPicture::FindSafeWay(frame, way))
+        MapPicture::ShowSafeLine(*safeLine, GetPos(way.From * MapScale, 0), GetPos(way.Middle * MapScale, 0),
+                                 GetLocalDistance(way.ToEdge));
+    else
+        Marks::Show(safeLine, false);
+}
+
+void UIMiniMap::UpdateFading() {
+    using sim::CombatState;
+    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+    const bool isFighting = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
+                                     data->State == CombatState::Throwing);
+    if (isFighting == m_isTm) return;
+    m_isTm = isFighting;
+    for (const Ref<engine::Group>& group : canvasGroups)
+        if (group) group->alpha = m_isTm ? canvasAlpha : 1;
+}
+
+void UIMiniMap::UpdateTip(sim::Frame& frame) {
+    const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
+    if (circle && circle->CreateTime != 0 && circle->CurrIndex == 0 && CameraFollow::OpenNewbieTip())
+        if (const int since = frame.Number() - circle->CreateTime; since == 1 || since == 2)
+            m_mapTipShowTime = mapTipShowTime;
+    if (m_mapTipShowTime > 0) m_mapTipShowTime = std::max(0.f, m_mapTipShowTime - engine::Time::Delta());
+    Marks::Show(mapTipNode, m_mapTipShowTime > 0);
+}
+
+void UIMiniMap::OnClickOpenBigMap() {
+    if (!VorlanTools::GetFrame()) return;
+    m_mapTipShowTime = 0;
+    if (MapAssetConfig::CurrData().HasBig()) UIMap::Show();
+}
+
+} // namespace client

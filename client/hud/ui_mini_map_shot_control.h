@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/hud/marks.h"
+#include "client/hud/signal_items.h"
+
+namespace client {
+
+// Shots on the minimap.
+class UIMiniMapShotControl : public SimViewCallbacks {
+  public:
+    static inline Ref<UIMiniMapShotControl> Instance;
+    Ref<Object> shotItem; // to be copied
+
+    void ShowShot(float x, float z);
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void Place(UIShotItem& item, UIShotItem::Callback callback = {});
+    void Remove(UIShotItem& item);
+    void Clear();
+    std::vector<Ref<UIShotItem>> m_shotList;
+    std::unique_ptr<Marks::Pool> m_shotPool;
+};
+
+} // namespace client

@@ -1,0 +1,122 @@
+#include "client/hud/ui_poison_circle_control.h"
+
+#include <algorithm>
+
+#include "client/hud/marks.h"
+#include "client/net/battle_result_data.h"
+#include "client/util/audio_manager.h"
+#include "client/views/camera_follow.h"
+#include "engine/animation/animation.h"
+#include "engine/app/input.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/poison_circle_config.h"
+#include "sim/tables/prototype_config.h"
+
+namespace client {
+
+COMPONENT(UIPoisonCircleControl, SimViewCallbacks, tipNode, waitNode, waitFillImg, shrinkNode, shrinkFill1Img,
+          maxFillValue, timeNode, timeImg, timeText, timeAudio, timeAn, timeAns, warnNode, warnAudio, warnAn,
+          sliderNode, fillNode, progressText, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3)
+
+using Marks::Show;
+constexpr int TicksPerSecond = 30;
+
+static bool IsShown(const Ref<Object>& node) { return node && node->IsActive(); }
+static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& sound) {
+    if (IsShown(node)) return;
+    Show(node, true);
+    if (sound) AudioManager::Instance().PlaySound(*sound);
+}
+static float Share(int rest, int whole) { return whole > 0 ? float(rest) / float(whole) : 0; }
+
+void UIPoisonCircleControl::OnFrame() {
+    m_isTest = engine::Input::IsHeld(engine::Key::O);
+    if (m_isTest) ShowWithSound(timeNode, timeAudio);
+}
+
+void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
+    if (m_isTest) return;
+    if (BattleResultData::IsEnd) {
+        for (const auto* node : {&timeNode, &tipNode, &warnNode}) Show(*node, false);
+        return;
+    }
+    auto& frame = static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
+    const auto* circle = frame.TryGet<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
+    if (!circle) return;
+    const int now = frame.Number(), created = circle->CreateTime;
+    const bool isFirst = circle->CurrIndex == 0;
+    Show(tipNode, frame.GameStatus() == sim::GameStatus::Gaming && isFirst && created < now &&
+                      now < created + showTimer3 * TicksPerSecond);
+
+    int rest = 0;
+    const sim::PoisonCircleData* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle->CurrIndex);
+    if (stage && created != 0 && now >= created) {
+        const int waits = stage->WaitingTime, shrinks = stage->ShrinkTime;
+        rest = created + waits - now;
+        const bool isWaiting = rest > 0, isShrinking = !isWaiting && rest + shrinks > 0;
+        if (isWaiting || isShrinking) {
+            Show(waitFillImg, isWaiting);
+            Show(waitNode, isWaiting);
+            Show(shrinkFill1Img, isShrinking);
+            Show(shrinkNode, isShrinking);
+        }
+        if (isWaiting)
+            UpdateWaiting(rest, waits);
+        else {
+            rest = isShrinking ? rest + shrinks : 0;
+            if (isShrinking) shrinkFill1Img->fillAmount = Share(rest, shrinks) * maxFillValue;
+            Show(warnNode, false);
+            Show(timeNode, false);
+        }
+    }
+    Show(sliderNode, rest > 0);
+    Show(fillNode, rest > 0);
+    if (rest > 0)
+        UpdateTime(rest);
+    else {
+        Show(warnNode, false);
+        Show(timeNode, false);
+    }
+    if (IsShown(timeNode)) Show(timeTipNode, isFirst && CameraFollow::OpenNewbieTip());
+    if (IsShown(fillNode)) Show(sliderTipNode, circle->InShrink && isFirst && CameraFollow::OpenNewbieTip());
+}
+
+void UIPoisonCircleControl::UpdateWaiting(int rest, int length) {
+    waitFillImg->fillAmount = Share(rest, length) * maxFillValue;
+    if (const int shown = showTimer1 * TicksPerSecond; rest >= TicksPerSecond && rest < shown) {
+        ShowWithSound(timeNode, timeAudio);
+        timeImg->fillAmount = Share(rest, shown);
+        if (const int second = rest / sim::PrototypeConfig::UpdateFPS(); second != m_lastNum) {
+            m_lastNum = second;
+            timeText->text = std::to_string(second);
+            if (timeAn && std::find(timeAns.begin(), timeAns.end(), second) != timeAns.end()) timeAn->Play();
+        }
+    } else
+        Show(timeNode, false);
+    if (rest < showTimer2 * TicksPerSecond) {
+        ShowWithSound(warnNode, warnAudio);
+        if (warnAn && !warnAn->IsPlaying()) warnAn->Play();
+    } else
+        Show(warnNode, false);
+}
+
+void UIPoisonCircleControl::UpdateTime(int rest) {
+    const int second = rest / sim::PrototypeConfig::UpdateFPS();
+    if (second == m_lastSecond) return;
+    m_lastSecond = second;
+    const int minutes = second / 60, left = second % 60;
+    ProgressTime.clear();
+    if (minutes < 10) ProgressTime += '0';
+    ProgressTime += std::to_string(minutes);
+    ProgressTime += ':';
+    ProgressTime += char('0' + left / 10);
+    ProgressTime += char('0' + left % 10);
+    progressText->text = ProgressTime;
+}
+
+} // namespace client

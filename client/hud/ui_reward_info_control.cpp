@@ -1,0 +1,186 @@
+#include "client/hud/ui_reward_info_control.h"
+
+#include <cmath>
+#include <cstdio>
+
+#include "client/framework/constants.h"
+#include "client/framework/object_tools.h"
+#include "client/hud/marks.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/duv_text.h"
+#include "common/format.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/prototype_config.h"
+#include "sim/tables/reward_game_config.h"
+
+namespace client {
+
+using glm::vec3, Marks::Show;
+
+COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
+COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
+          InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
+
+static const Sprite* RankSprite(int32_t rank) {
+    return BattleAssetConfig::Instance().GetSprite(RewardScoreItem::rankKeyPrefix + std::to_string(rank + 1));
+}
+
+// --- A row
+
+void RewardScoreItem::init(const std::string& playerName) { name->text = playerName; }
+void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
+void RewardScoreItem::OnEnable() { Show(scoreEffect, false); }
+
+bool RewardScoreItem::RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning) {
+    if (points != m_score) score->text = std::to_string(m_score = points);
+    Show(boost, isBoost);
+    if (isWinning) Show(scoreEffect, true);
+    if (m_isSelf != int(isSelf)) {
+        m_isSelf = isSelf;
+        SetColor(isSelf ? SelfCol : engine::Color());
+        SetSprite(*star, BattleAssetConfig::Instance().GetSprite(isSelf ? starSelf : starOther));
+        Owner().Scale = vec3(isSelf ? 1.375f : 1);
+    }
+    if (rank == m_index) return false;
+    m_index = rank;
+    SetSprite(*rankImg, RankSprite(rank));
+    return true;
+}
+
+// --- The panel
+
+void UIRewardInfoControl::OnAwake() {
+    using lockstep::SimEventDispatcher::Subscribe;
+    m_lastKillBG = lastKill->Owner().Parent();
+    Subscribe<sim::EventLastKill>(this, [this](sim::EventLastKill& event) {
+        lastKill->text = common::Format(
+            "First reach <color=#fdc500><size=200%>{0}</size></color> points player will win", event.score);
+        ShowFor(m_lastKillBG, lastKillShowTime);
+    });
+    Subscribe<sim::EventInBounty>(this, [this](sim::EventInBounty&) { ShowFor(InBountyText, bountyShowTime); });
+    for (const Object* row : scoreBoard->Children()) scoreBoardItemPos.push_back(row->Rect->Position);
+}
+void UIRewardInfoControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void UIRewardInfoControl::OnEnable() {
+    const auto rows = scoreBoard->Children();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        rows[i]->SetActive(false);
+        if (auto* item = rows[i]->Get<RewardScoreItem>()) item->tween.Kill();
+        rows[i]->Rect->Position = scoreBoardItemPos[i];
+    }
+    scoreDict.clear();
+    StopAlarm(m_endGameTween1);
+    StopAlarm(m_endGameTween2);
+    Show(RewardTime, true); // the last battle's end has hidden it
+    Show(endCountingText, false);
+}
+
+void UIRewardInfoControl::ShowFor(const Ref<Object>& banner, float seconds) {
+    Show(banner, true);
+    ObjectTools::AwaitForMs(int32_t(seconds * 1000), [banner] { Show(banner, false); });
+}
+
+void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
+    const bool isReward = sim::BirthConfig::GameModel1 == sim::GameModel::Reward;
+    Show(&Owner(), isReward);
+    Show(RewardInfo, isReward);
+    Show(countDown, isReward);
+    const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
+    if (!info) return;
+    if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
+    UpdateTime(frame);
+    UpdateBoard(frame);
+}
+
+// --- The time
+
+void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
+    const int32_t end = frame.Global()->GameStartTick + sim::RewardGameConfig::GameDuration;
+    const int32_t left = std::max(0, (end - frame.Number()) / sim::PrototypeConfig::UpdateFPS());
+    if (left != m_second) {
+        m_second = left;
+        char text[16];
+        std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
+        countDown->text = text;
+    }
+    if (left > 30 || frame.GameStatus() != sim::GameStatus::Gaming) return;
+    if (m_endGameTween1.empty() && m_endGameTween2.empty()) Alarm(m_endGameTween1, {255, 235, 4, 255});
+    if (left > 10 || !m_endGameTween2.empty()) return;
+    Show(endCountingText, true);
+    StopAlarm(m_endGameTween1);
+    Alarm(m_endGameTween2, {255, 0, 0, 255});
+    auto count = [this](float value) { endCountingText->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
+    m_endGameTween2.push_back(TweenValue(10, 0, 10, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
+        Show(RewardTime, false);
+        Show(endCountingText, false);
+    }));
+}
+
+void UIRewardInfoControl::Alarm(std::vector<Tween>& alarm, engine::Color color) {
+    alarm = {TweenColor(countDown->Owner(), color, 1).From().Ease(Ease::Linear).Loops(-1),
+             TweenScale(*RewardTime, vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1)};
+}
+void UIRewardInfoControl::StopAlarm(std::vector<Tween>& alarm) {
+    for (Tween& tween : alarm) tween.Kill();
+    alarm.clear();
+    countDown->color = {};
+    RewardTime->Scale = countDown->Owner().Scale = vec3(1);
+}
+
+// --- The board
+
+RewardScoreItem* UIRewardInfoControl::RowOf(lockstep::EntityHandle entity, int32_t rank) {
+    const auto index = uint32_t(entity.Index);
+    for (const Row& row : scoreDict)
+        if (row.Index == index) return row.Item.Get();
+    auto isFree = [this](const RewardScoreItem* item) {
+        for (const Row& row : scoreDict)
+            if (row.Item.Get() == item) return false;
+        return item != nullptr;
+    };
+    // The row of his rank; before the ranks are known, any.
+    const auto rows = scoreBoard->Children();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        auto* item = rows[(size_t(std::max(rank, 0)) + i) % rows.size()]->Get<RewardScoreItem>();
+        if (!isFree(item)) continue;
+        scoreDict.push_back({index, item});
+        return item;
+    }
+    return nullptr;
+}
+
+void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
+    const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
+    int32_t boostGap = INT32_MAX; // the first that gives more for a kill
+    for (const sim::RewardScore& score : sim::RewardGameConfig::RewardGameScore)
+        if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        const auto* kda = frame.TryGet<sim::KdaRecord>(entity);
+        if (!kda) continue;
+        const int32_t rank = kda->CurrData.RewardRank, points = kda->CurrData.RewardScore;
+        const bool isSelf = CameraFollow::IsSelf(entity);
+        if (isSelf) SetSprite(*currentRank, RankSprite(rank));
+        RewardScoreItem* row = RowOf(entity, rank);
+        if (!row) continue;
+        if (const RoomData* data = RoomData::GetData(entity)) row->init(data->Name); // it may come later than he does
+        const bool isBoost = info.FirstScore - points >= boostGap;
+        const bool hasMoved = row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
+        if (hasMoved && size_t(rank) < scoreBoardItemPos.size()) {
+            row->tween.Kill();
+            row->tween = TweenPosition(row->Owner(), vec3(scoreBoardItemPos[size_t(rank)], 0), tweenTime);
+        }
+        Show(&row->Owner(), true);
+    }
+}
+
+} // namespace client

@@ -1,0 +1,96 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <memory>
+#include <vector>
+
+#include "client/hud/marks.h"
+#include "client/hud/signal_items.h"
+#include "client/net/net_host.h"
+#include "lockstep/math/vector.h"
+
+// What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,
+// the way out of the poison.
+//     UISignalControl::Show();
+namespace sim {
+class Frame;
+class EventTriggerAttack;
+class EventGunSound;
+} // namespace sim
+namespace client {
+
+struct PlayerPointData;
+
+class UISignalControl : public Component {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab";
+    static void Show();
+    static void Hide();
+    static inline std::vector<lockstep::EntityHandle> Teams, Others; // while the own player is followed
+    static inline int32_t BoxInstId = 0;                             // of the loot box pointed at; 0: none
+    static inline int32_t BoxShowState = 0;                          // 0 no box, 1 close by, 2 pointed at
+    static inline Hook<void(glm::vec3 point)> SetTargetPoint;        // of the arrows on the ground; zero: none
+
+    Ref<Object> showNode; // hidden while nobody may act yet
+    float h = 1.7f;       // of what is pointed at, over the ground
+    // signal_shots.cpp
+    Ref<Object> gunTran, gunItem, shotTran, shotItem;
+    int32_t showNum = 30;
+    // signal_marks.cpp
+    int32_t footMaxNum = 0; // 0: any number of enemies
+    Ref<Object> footTran, footItem, teamFootTran, teamFootItem;
+    float footRadius = 100; // around the own hero, where enemies' steps are shown
+    glm::vec2 footOffset{0};
+    Ref<UIBoxItem> boxItem;
+    float boxMinDistance = 0, boxMaxDistance = 45;
+    int32_t maxGameTick = 4200; // then nobody needs to be led to a box any more
+    float boxRadius = 100;
+    glm::vec2 boxOffset{0};
+    Ref<UIPoisonItem> poisonItem;
+    bool lineCenter = true; // the way out of the poison leads to the next zone's middle, not to its edge
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnFrame() override;
+
+  private:
+    glm::vec2 GetPos(glm::vec3 world) const; // in this panel
+    glm::vec2 GetPos(glm::vec2 ground) const { return GetPos(glm::vec3(ground.x, h, ground.y)); }
+    glm::vec2 Limit(glm::vec2 point, float inset) const;
+
+    void OnAttack(sim::EventTriggerAttack& event);
+    void OnGunSound(sim::EventGunSound& event);
+    void UpdateShots();
+    void RemoveShot(UIShotItem& item);
+    void RemoveGunSound(UIGunSoundItem& item);
+    void ClearShots();
+
+    struct Foot {
+        lockstep::EntityHandle Entity;
+        Ref<UIFootItem> Item;
+        bool IsTeam;
+    };
+    void UpdateAvatars(sim::Frame& frame);
+    void UpdateFoot(sim::Frame& frame, const PlayerPointData& player);
+    void PlaceFoot(Foot& foot, bool isNew);
+    Foot* FindFoot(lockstep::EntityHandle entity);
+    void RemoveFoot(lockstep::EntityHandle entity);
+    void Recycle(const Foot& foot);
+    void ClearFeet();
+    void UpdateBox(sim::Frame& frame);
+    int32_t FindBox(sim::Frame& frame, glm::vec2 from, float& distance);
+    void UpdatePoison(sim::Frame& frame);
+
+    static inline Ref<Object> s_node;
+    static inline int32_t s_selfFlag = 0;
+    std::vector<Ref<UIGunSoundItem>> GunDict; // one for each shooter
+    std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
+    std::vector<Foot> m_feet;
+    std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
+    int m_enemyCount = 0, m_bountyCount = 0; // of this frame
+    bool m_isEnemyInView = false;
+    glm::vec3 m_boxV3{0};
+};
+
+} // namespace client

@@ -1,0 +1,205 @@
+#include "client/hud/ui_versus_info.h"
+
+#include <cmath>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/particle_controller.h"
+#include "client/framework/constants.h"
+#include "client/framework/game_event.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/tables/fruit_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/views/view_tools.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/ra_controller.h"
+#include "client/widgets/slots.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/match/squad_utils.h"
+#include "sim/match/versus_system.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/prototype_config.h"
+#include "sim/tables/versus_game_config.h"
+
+namespace client {
+
+using glm::vec2, glm::vec3, Marks::Show;
+
+COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, BlueScore, RedScore, BlueProgress, RedProgress,
+          blueProgressHead, redProgressHead, blueFx, redFx, fxBaseScale, blueBlast, blueFull, redBlast, redFull,
+          progressHeadEffectBlue, progressHeadEffectRed, slotsAnimation, countDown, raNum, raName, yOffset)
+
+constexpr engine::Color BestPrice{255, 243, 54, 255};
+
+static sim::Frame& FrameOf(const lockstep::SimEventBase& event) {
+    const lockstep::SimGame& game = event.Game();
+    return static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
+}
+
+void UIVersusInfo::OnEnable() {
+    using lockstep::SimEventDispatcher::Subscribe;
+    for (Object* slot : std::vector<Object*>(priceboard->Children().begin(), priceboard->Children().end())) {
+        slot->SetParent(nullptr); // it goes at the frame's end, but no longer counts
+        slot->SetActive(false);
+        slot->Destroy();
+    }
+    m_updatePrice = true;
+    Subscribe<sim::EventChallengeCountDown>(
+        this, [this](sim::EventChallengeCountDown& event) { CountDown(event.Time, event.Animation); });
+    Subscribe<sim::EventFruitBanChange>(this, [this](sim::EventFruitBanChange& event) {
+        if (event.isBan) RollPrices(FrameOf(event));
+    });
+    Subscribe<sim::EventSettleFruits>(
+        this, [this](sim::EventSettleFruits& event) { OnSettle(FrameOf(event), event.Entity); });
+    GameEvent::RegEvent("FruitSettleFxReach", this, [this](const GameEvent::Args&) { OnFruitReach(); });
+}
+void UIVersusInfo::OnDisable() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    GameEvent::UnRegAllEvent(this);
+    StopCountDown();
+}
+
+void UIVersusInfo::OnUpdate(sim::Frame& frame) {
+    const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
+    Show(&Owner(), isVersus);
+    if (!isVersus) return;
+    if (m_updatePrice) UpdatePrice(frame);
+    const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
+    const int32_t target = sim::VersusGameConfig::TargetScore;
+    Show(progressHeadEffectBlue, blue != 0);
+    Show(progressHeadEffectRed, red != 0);
+    if (target != m_target) targetScore->text = std::to_string(m_target = target);
+    if (blue != m_blue) BlueScore->text = std::to_string(m_blue = blue);
+    if (red != m_red) RedScore->text = std::to_string(m_red = red);
+    auto share = [&](int32_t score) { return target > 0 ? float(score) / float(target) : 0; };
+    if (blueFx) blueFx->Scale.x = share(blue) * fxBaseScale;
+    if (redFx) redFx->Scale.x = share(red) * fxBaseScale;
+    BlueProgress->fillAmount = share(blue);
+    RedProgress->fillAmount = share(red);
+}
+
+// --- Prices
+
+void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
+    const auto* info = frame.TryGet<sim::VersusInfo>(frame.Global()->PoisonCircleEntity);
+    if (!info) return;
+    const auto prices = frame.Resolve(info->FruitsPrice);
+    const std::vector<int32_t>& fruits = sim::VersusGameConfig::FruitIDList;
+    bool isNew = false;
+    while (priceboard->Children().size() < fruits.size()) {
+        Instantiate(*pricePrefab, priceboard.Get());
+        isNew = true;
+    }
+    int32_t best = 0;
+    size_t bestSlot = 0;
+    for (size_t i = 0; i < fruits.size(); ++i) {
+        Object& slot = *priceboard->Children()[i];
+        const int32_t* known = prices.TryGet(fruits[i]);
+        const int32_t price = known ? *known : 0;
+        if (price > best) best = price, bestSlot = i;
+        if (isNew)
+            if (auto* icon = slot.GetBelow<Image>(Which::All))
+                SetSprite(*icon, ResManager::Instance().LoadAssetSync(FruitAssetConfig::GetAssetByID(fruits[i])));
+        auto& item = *slot.GetBelow<UiFruitPriceItem>(Which::All);
+        if (isNew || item.TargetPrice != price) item.price->text = std::to_string(price);
+        item.TargetPrice = price;
+        Show(&slot, true);
+    }
+    for (size_t i = 0; i < fruits.size(); ++i) {
+        Text& text = *priceboard->Children()[i]->GetBelow<UiFruitPriceItem>(Which::All)->price;
+        text.color = i == bestSlot ? BestPrice : engine::Color();
+        text.size = i == bestSlot ? 30 : 20;
+    }
+}
+
+// Like a slot machine: the last one stops last.
+void UIVersusInfo::RollPrices(sim::Frame& frame) {
+    if (slotsAnimation) slotsAnimation->Play();
+    UpdatePrice(frame);
+    const auto slots = priceboard->Children();
+    for (size_t i = 0; i < slots.size(); ++i) {
+        auto& item = *slots[i]->GetBelow<UiFruitPriceItem>(Which::All);
+        Show(item.container, true);
+        item.price->SetEnabled(false);
+        const float duration = 5.5f - 0.5f * float(slots.size() - 1 - i);
+        item.PlaySlots(duration, [it = Ref<UiFruitPriceItem>(&item)] {
+            if (!it) return;
+            it->price->SetEnabled(true);
+            Show(it->container, false);
+        });
+    }
+}
+
+// --- The countdown
+
+void UIVersusInfo::StopCountDown() {
+    for (Tween& tween : m_countDownTween) tween.Kill();
+    m_countDownTween.clear();
+    countDown->Owner().Scale = vec3(1);
+    Show(countDown, false);
+}
+void UIVersusInfo::CountDown(int32_t ticks, bool pulses) {
+    StopCountDown();
+    const float seconds = float(ticks) / float(sim::PrototypeConfig::UpdateFPS());
+    auto count = [this](float value) { countDown->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
+    Show(countDown, true);
+    if (pulses)
+        m_countDownTween.push_back(TweenScale(countDown->Owner(), vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1));
+    m_countDownTween.push_back(
+        TweenValue(seconds, 0, seconds, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
+            StopCountDown();
+        }));
+}
+
+// --- Fruit that comes in
+
+UIVersusInfo::Side UIVersusInfo::SideOf(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
+    const bool isRed = sim::SquadUtils::Flag(frame, entity) % 2 != 0;
+    return isRed ? Side{red, blue, true} : Side{blue, red, false};
+}
+
+void UIVersusInfo::OnSettle(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const Side side = SideOf(frame, entity);
+    if (!CameraFollow::IsFollow(entity)) {
+        if (side.Score > side.Other && side.Score > sim::VersusGameConfig::TargetScore) Celebrate(side.IsRed, true);
+        return;
+    }
+    // From over his head to his side's bar.
+    const RoomData* data = RoomData::GetData(entity);
+    const auto head = data ? UIViewTools::WordToViewPoint(ToScene(data->Point) + vec3(0, 2.6f, 0)) : std::nullopt;
+    const vec2 start = head.value_or(vec2(0)) - vec2(0, yOffset);
+    const vec2 target = CanvasPosition(*(side.IsRed ? redProgressHead : blueProgressHead));
+    RAController::Play(raNum, raName, vec3(start, 0), vec3(target, 0), {}, [](bool isEnd, bool) {
+        if (isEnd) GameEvent::DispatchEvent("FruitSettleFxReach");
+    });
+}
+
+void UIVersusInfo::OnFruitReach() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const Side side = SideOf(*frame, CameraFollow::GetEntity(false));
+    Celebrate(side.IsRed, side.Score != side.Other && side.Score >= sim::VersusGameConfig::TargetScore);
+}
+
+void UIVersusInfo::Celebrate(bool isRed, bool isFull) {
+    const Ref<ParticleController>& effect = isRed ? (isFull ? redFull : redBlast) : (isFull ? blueFull : blueBlast);
+    if (effect) effect->PlayOnce();
+    Object& head = *(isRed ? redProgressHead : blueProgressHead);
+    KillTweens(head);
+    head.Scale = vec3(1);
+    TweenScale(head, vec3(isFull ? 2.2f : 1.6f), 0.5f).From().Ease(Ease::OutCubic);
+}
+
+} // namespace client

@@ -1,0 +1,62 @@
+#pragma once
+#include <string>
+
+#include "engine/animation/tween.h"
+#include "engine/scene/component.h"
+#include "engine/scene/object.h"
+#include "lockstep/frame/handles.h"
+
+// The fruit mode's part of the info bar: both sides' points, what each fruit is worth, and what comes in.
+namespace engine {
+struct Image;
+struct Text;
+class Animation;
+} // namespace engine
+namespace sim {
+class Frame;
+}
+namespace client {
+
+using namespace engine;
+class ParticleController;
+
+class UIVersusInfo : public Component {
+  public:
+    Ref<Object> priceboard, pricePrefab; // a slot for each fruit
+    Ref<Text> targetScore, BlueScore, RedScore;
+    Ref<Image> BlueProgress, RedProgress;
+    Ref<Object> blueProgressHead, redProgressHead; // where fruit flies to
+    Ref<Object> blueFx, redFx;                     // as long as the bars
+    float fxBaseScale = 184;
+    Ref<ParticleController> blueBlast, blueFull, redBlast, redFull;
+    Ref<Object> progressHeadEffectBlue, progressHeadEffectRed;
+    Ref<engine::Animation> slotsAnimation;
+    Ref<Text> countDown;
+    int32_t raNum = 3; // pieces that fly
+    std::string raName = "水果条带";
+    float yOffset = 2;
+
+    void OnUpdate(sim::Frame& frame); // at each view update
+    void UpdatePrice(sim::Frame& frame);
+    void OnEnable() override;
+    void OnDisable() override;
+
+  private:
+    struct Side {
+        int32_t Score, Other;
+        bool IsRed;
+    };
+    static Side SideOf(sim::Frame& frame, lockstep::EntityHandle entity);
+    void RollPrices(sim::Frame& frame);
+    void CountDown(int32_t ticks, bool pulses);
+    void StopCountDown();
+    void OnSettle(sim::Frame& frame, lockstep::EntityHandle entity);
+    void OnFruitReach();
+    void Celebrate(bool isRed, bool isFull);
+
+    std::vector<Tween> m_countDownTween;
+    bool m_updatePrice = true;
+    int32_t m_blue = -1, m_red = -1, m_target = -1;
+};
+
+} // namespace client

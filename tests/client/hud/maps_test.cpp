@@ -1,0 +1,166 @@
+#include <gtest/gtest.h>
+
+#include <cstdio>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/map_avatars.h"
+#include "client/hud/ui_map.h"
+#include "client/hud/ui_mini_map.h"
+#include "client/hud/ui_poison_circle_control.h"
+#include "client/hud/ui_reward_info_control.h"
+#include "client/hud/ui_versus_info.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/text.h"
+#include "sim/match/versus_system.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/poison_circle_config.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+using glm::vec2;
+
+// What lies outside a map comes to its edge, seen from the right place.
+TEST(Maps, MarksOutsideComeToTheEdge) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    UIMiniMap::LimitLength = 200;
+    UIMiniMap::CenterPoint = {50, 0, 0};
+    const vec2 far = UIMiniMap::GetPos({350, 400}, 10);
+    EXPECT_NEAR(far.x, 50 + 90 * 0.6f, 0.01f);
+    EXPECT_NEAR(far.y, 90 * 0.8f, 0.01f);
+    EXPECT_EQ(UIMiniMap::GetPos({50, -300}, 10), vec2(50, -90));
+    EXPECT_EQ(UIMiniMap::GetPos({100, 20}, 10), vec2(100, 20));
+
+    engine::Object& mark = engine::NewObject("Mark");
+    mark.Rect = std::make_unique<engine::Rect>();
+    mark.Rect->SizeDelta = {20, 20};
+    UIMap::LimitLength = 220;
+    UIMap::MapPosition = {0, 0};
+    UIMap::SelfPoint = {50, 0, 0};
+    const struct {
+        vec2 At, Shown;
+    } cases[] = {{{-250, 150}, {-100, 75}}, {{30, 90}, {30, 90}}, {{50, 400}, {50, 100}}, {{150, -400}, {75, -100}}};
+    for (const auto& each : cases) {
+        mark.Rect->Position = each.At;
+        UIMap::UpdateViewLocalPosition(mark);
+        EXPECT_NEAR(glm::distance(mark.Rect->Position, each.Shown), 0, 0.01f) << each.At.x << " " << each.At.y;
+    }
+}
+
+static int ShownChildren(const engine::Object& parent) {
+    int shown = 0;
+    for (const engine::Object* child : parent.Children()) shown += child->IsActive();
+    return shown;
+}
+
+static void CheckCircle(sim::Frame& frame) {
+    const auto& panel = *UIPoisonCircleControl::Instance;
+    const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
+    const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
+    if (!stage || frame.GameStatus() != sim::GameStatus::Gaming || !circle.CreateTime) return;
+    const int waits = circle.CreateTime + stage->WaitingTime - frame.Number(),
+              rest = waits > 0 ? waits : waits + stage->ShrinkTime;
+    EXPECT_EQ(panel.sliderNode->IsActive(), rest > 0);
+    EXPECT_EQ(panel.timeNode->IsActive(), waits >= 30 && waits < 300);
+    EXPECT_EQ(panel.warnNode->IsActive(), waits > 0 && waits < 90);
+    if (rest <= 0) return;
+    char text[16];
+    std::snprintf(text, sizeof text, "%02d:%02d", rest / 1800, rest / 30 % 60);
+    EXPECT_EQ(panel.progressText->text, text);
+}
+
+static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {
+    int seen = 0;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        const RoomData* data = RoomData::GetData(entity);
+        const auto* flag = frame.TryGet<sim::SquadFlag>(entity);
+        if (!data || !flag) continue;
+        if (!CameraFollow::IsFlag(flag->Flag, false))
+            seen += data->InScoutRange && data->State != sim::CombatState::Death;
+        else
+            EXPECT_EQ(marks.deathsRect[size_t(flag->Index)]->IsActive(), data->State == sim::CombatState::Death);
+    }
+    EXPECT_EQ(ShownChildren(*marks.enemyParent), seen);
+}
+
+// In several battles of one process, and whomever the player watches.
+TEST(Maps, SayWhatTheFrameSays) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    int enemies = 0;
+    for (int round = 0; round < 3; ++round) {
+        app.Frame(0); // what the last battle has left goes
+        OfflineBattleScene battle({.Players = 22, .Seed = 3 + round, .Steered = false});
+        for (int i = 0; i < 30 * 70; ++i) {
+            app.Frame(1 / 30.);
+            if (i % 10 || HasFailure()) continue;
+            if (i == 1200) UIMap::Show();
+            sim::Frame& frame = *VorlanTools::GetFrame();
+            CheckCircle(frame);
+            auto* marks = UIMiniMap::Instance->Owner().GetBelow<UIMiniAvatarControl>();
+            ASSERT_TRUE(marks);
+            CheckMarks(frame, *marks);
+            enemies += ShownChildren(*marks->enemyParent);
+            if (const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false))) {
+                const glm::vec3 at = ToScene(data->Point);
+                EXPECT_NEAR(UIMiniMap::SelfPoint.x, at.x * UIMiniMap::MapScale, 0.01f);
+                EXPECT_NEAR(UIMiniMap::SelfPoint.y, at.z * UIMiniMap::MapScale, 0.01f);
+            }
+        }
+        ASSERT_TRUE(UIMap::Instance);
+        EXPECT_TRUE(UIMap::Instance->IsLive());
+        UIMap::Hide();
+        app.Frame(1);
+    }
+    EXPECT_GT(enemies, 0);
+    app.Frame(0);
+}
+
+TEST(ModeBoards, SayWhatTheFrameSays) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
+        app.Frame(0); // what the last battle has left goes
+        OfflineBattleScene battle({.Map = map, .Players = 12, .Steered = false});
+        engine::Object& boards = *engine::Scene::Find("Hud")->Find("ModeBoards");
+        auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
+        auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);
+        for (int i = 0; i < 30 * 60; ++i) {
+            app.Frame(1 / 30.);
+            if (i % 10 || HasFailure()) continue;
+            sim::Frame& frame = *VorlanTools::GetFrame();
+            EXPECT_EQ(reward.Owner().IsActive(), std::string(map) == "Quarry");
+            EXPECT_EQ(versus.Owner().IsActive(), std::string(map) == "Orchard");
+            if (versus.Owner().IsActive()) {
+                const auto scores = sim::VersusSystem::CalcScore(frame);
+                EXPECT_EQ(versus.BlueScore->text, std::to_string(scores.Even));
+                EXPECT_EQ(versus.RedScore->text, std::to_string(scores.Odd));
+            }
+            if (!reward.Owner().IsActive()) continue;
+            int sum = 0, shown = 0, players = 0;
+            for (auto [entity, avatar] : frame.All<sim::Avatar>())
+                sum += frame.Get<sim::KdaRecord>(entity).CurrData.RewardScore, ++players;
+            for (const engine::Object* row : reward.scoreBoard->Children())
+                if (row->IsActive()) shown += std::stoi(row->Get<RewardScoreItem>()->score->text), --players;
+            EXPECT_EQ(players, 0);
+            EXPECT_EQ(shown, sum);
+        }
+    }
+    app.Frame(0);
+}
+
+} // namespace client
