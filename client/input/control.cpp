@@ -2,27 +2,23 @@
 
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/input/local_command.h"
 #include "client/input/local_input.h"
+#include "client/input/ui_attack_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "engine/app/input.h"
-#include "lockstep/math/text.h"
-#include "lockstep/session/dispatcher.h"
-#include "lockstep/session/network.h"
-#include "lockstep/session/runner.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
-#include "sim/model/commands.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/prop_config.h"
-#include "sim/tables/weapon_config.h"
 
 namespace client::Control {
 using namespace lockstep;
 
 static glm::vec2 s_pointer{0.5f};
-static bool s_fire;
+constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have it
 
 glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_pointer); }
 
@@ -68,71 +64,36 @@ const char* Reachable() {
 static void Switch(int slot) {
     // The simulation takes a second press as "put it away", and fists have no slot in the display.
     const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-    if (!hands || hands->CurIndex == slot) return;
-    sim::CommandSwitch change;
-    change.Index = slot;
-    SessionRunner::Default()->Game()->SendCommand(change);
+    if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
 }
 static void PickUp() {
-    Prop prop = Nearest();
-    if (!prop.Node) return;
-    sim::CommandPickProp pick;
-    pick.NodeId = prop.Node, pick.InstId = prop.Inst;
-    SessionRunner::Default()->Game()->SendCommand(pick);
+    if (Prop prop = Nearest(); prop.Node) LocalCommand::SendQuickPickCommand(prop.Node, prop.Inst);
 }
 
-// Keys and mouse as the sticks that the simulation knows.
-static void Steer() {
-    auto axis = [](engine::Key back, engine::Key ahead) {
-        return float(int(engine::Input::IsHeld(ahead)) - int(engine::Input::IsHeld(back)));
-    };
-    const int slot = CameraFollow::GetEntityInput(true);
-    const glm::vec2 aim = s_fire ? AimWay() : glm::vec2(0);
-    LocalInput::SetMoveAxis(slot, axis(engine::Key::A, engine::Key::D), axis(engine::Key::S, engine::Key::W));
-    LocalInput::SetAttackAxis(slot, aim.x, aim.y);
-    LocalInput::SetAttackIsDown(slot, s_fire);
-    // The camera looks a little ahead to where the mouse points.
-    if (CameraFollow* camera = CameraFollow::Instance.Get())
-        camera->extraOffset = {(s_pointer.x - .5f) * 4.5f, 0, (.5f - s_pointer.y) * 3.5f};
+// The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
+static void Aim() {
+    UIAttackControl* control = UIAttackControl::Instance.Get();
+    if (!control || !control->joystick || !control->joystick->IsLive()) return;
+    Joystick& stick = *control->joystick;
+    for (const engine::Press& press : engine::Input::Presses()) {
+        if (press.Finger != engine::MouseFinger || press.Taken) continue;
+        if (press.Phase == engine::PressPhase::Began) stick.Press(MouseOutside, stick.originPosition);
+        if (press.Phase == engine::PressPhase::Ended) stick.Release(MouseOutside);
+        if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.LetGo();
+    }
+    if (stick.IsHeldBy(MouseOutside)) stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
 }
 
 void Update() {
     s_pointer = engine::Input::Mouse();
-    for (const engine::Press& press : engine::Input::Presses()) {
-        if (press.Finger != engine::MouseFinger) continue;
-        if (press.Phase == engine::PressPhase::Began)
-            s_fire = !press.Taken;
-        else if (press.Phase != engine::PressPhase::Moved)
-            s_fire = false;
-    }
-    Steer();
+    Aim();
     if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
     if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);
     if (engine::Input::WasPressed(engine::Key::E)) PickUp();
-    if (engine::Input::WasPressed(engine::Key::R)) {
-        sim::CommandReload reload;
-        SessionRunner::Default()->Game()->SendCommand(reload);
-    }
+    if (engine::Input::WasPressed(engine::Key::R) && UIAttackControl::Instance)
+        UIAttackControl::Instance->OnClickReloadBullet();
 }
 
-// Shotgun and long rifle fire when the stick is let go; a mouse button should fire when it is pressed.
-static void FireSingle(InputPollCallback& poll) {
-    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-    if (!s_fire || !hands || poll.Player.Index() != CameraFollow::GetEntityInput(true)) return;
-    const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-    if (!gun.WeaponId || sim::WeaponConfig::GetData(gun.WeaponId).OptType != sim::WeaponOptType::Single) return;
-    if (FixedNum(poll.Frame - hands->LastAttackTick) <= gun.AttackInterval || poll.Frame % 4 != 0) return;
-    sim::CommandAttack attack;
-    attack.Direction = ToSim(AimWay());
-    poll.Game.SendCommand(attack);
-}
-
-void Start() {
-    LocalInput::Show();
-    SimEventDispatcher::Subscribe<InputPollCallback>(&s_fire, FireSingle);
-}
-void Stop() {
-    SimEventDispatcher::UnsubscribeAll(&s_fire);
-    LocalInput::Hide();
-}
+void Start() { LocalInput::Show(); }
+void Stop() { LocalInput::Hide(); }
 } // namespace client::Control

@@ -2,6 +2,9 @@
 
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/input/ui_ability_control.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_prop_control.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
@@ -108,6 +111,16 @@ bool LocalInput::GetReload(int slot) { return Get(slot, &Slot::Reload); }
 bool LocalInput::SetSwitch(int slot, int index) { return Set(slot, &Slot::Switch, index); }
 int LocalInput::GetSwitch(int slot) { return Get(slot, &Slot::Switch, -1); }
 
+glm::vec2 LocalInput::GetMainAttackAxis() {
+    return UIAttackControl::Instance ? ToScene(UIAttackControl::Instance->GetAxis()) : glm::vec2(0);
+}
+glm::vec2 LocalInput::GetMainThrowAxis() {
+    return UIPropControl::Instance ? UIPropControl::Instance->Axis() : glm::vec2(0);
+}
+glm::vec2 LocalInput::GetMainSpellAxis() {
+    return UIAbilityControl::Instance ? UIAbilityControl::Instance->Axis() : glm::vec2(0);
+}
+
 void LocalInput::ResetInput() {
     for (Slot& slot : s_slots) {
         slot.Type = InputType::Invalid;
@@ -136,7 +149,7 @@ void LocalInput::PollInput(lockstep::InputPollCallback& poll) {
     sim::Frame* frame = VorlanTools::GetFrame();
     Slot* slot = SlotAt(poll.Player.Index());
     if (!frame || !slot) return;
-    if (!slot->Entity) UpdateLookup(*frame);
+    if (!frame->Exists(slot->Entity)) UpdateLookup(*frame);
     if (!slot->Entity) return;
     const sim::AIAgent* agent = frame->TryGet<sim::AIAgent>(slot->Entity);
     if (!agent || agent->AIType != sim::AvatarAIType::Training) slot->Type = GetCurInputType(poll.Player.Index());

@@ -75,6 +75,11 @@ class LocalInput : public engine::Component {
     static bool SetSwitch(int slot, int index);
     static int GetSwitch(int slot);
 
+    // Where the controls on the screen aim now; zero without them.
+    static glm::vec2 GetMainAttackAxis();
+    static glm::vec2 GetMainThrowAxis();
+    static glm::vec2 GetMainSpellAxis();
+
     void ResetInput();
     void UpdateLookup(sim::Frame& frame);
     void PollInput(lockstep::InputPollCallback& poll);

@@ -1,0 +1,89 @@
+#include "client/input/joystick.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "client/framework/time_utils.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+
+namespace client {
+using glm::vec2;
+
+COMPONENT(Joystick, engine::Component, limitDrag, originPosition, movableRadius, moveThreshold, canCancel, cancelPoint,
+          cancelRadius, openDragOut, onlyOneTouch, openUpdateDrag, shieldDrag)
+
+bool Joystick::Accept(int pointer) {
+    if (m_lastPointId != engine::Pointer::None && onlyOneTouch) return pointer == m_lastPointId;
+    m_lastPointId = pointer;
+    return true;
+}
+
+bool Joystick::IsCancel() const { return canCancel && glm::distance(lastPosition, cancelPoint) < cancelRadius; }
+
+void Joystick::UpdateAxis() {
+    m_axis = vec2(0);
+    if ((!m_isDown && IsCancel()) || maxDistance < moveThreshold) return;
+    m_axis = (lastPosition - downPos) / movableRadius;
+    if (const float length = glm::length(m_axis); length > 1) m_axis /= length;
+}
+
+void Joystick::Press(int pointer, vec2 at) {
+    if (m_isDown || !Accept(pointer)) return;
+    shieldDrag = false;
+    maxDistance = 0;
+    downPos = lastPosition = currStartPos = at;
+    lastDragTime = TimeUtils::LocalNowLongTimeStamp();
+    UpdateAxis();
+    m_isDown = true;
+    onTouchBegin.Raise(at, m_axis);
+}
+
+void Joystick::DragTo(int pointer, vec2 at) {
+    if (!m_isDown || shieldDrag || !Accept(pointer)) return;
+    lastDragTime = TimeUtils::LocalNowLongTimeStamp();
+    maxDistance = std::max(maxDistance, glm::distance(currStartPos, at));
+    if (maxDistance < moveThreshold) return;
+    if (const float distance = glm::distance(downPos, at); openDragOut && distance > movableRadius) {
+        downPos = at - (at - downPos) / distance * movableRadius;
+        onUpdateDownPos.Raise(downPos);
+    }
+    Move(at, true);
+}
+
+void Joystick::Move(vec2 to, bool isFromDrag) {
+    lastPosition = to;
+    if (!limitDrag) m_isDrag = true;
+    vec2 way = to - downPos;
+    if (const float length = glm::length(way); length > movableRadius) way *= movableRadius / length;
+    UpdateAxis();
+    onTouchMove.Raise(downPos + way, m_axis, IsCancel(), isFromDrag);
+}
+
+void Joystick::OnFrame() {
+    if (openUpdateDrag && lastDragTime != 0 && m_isDown) Move(lastPosition, false);
+}
+
+void Joystick::Release(int pointer) {
+    if (!m_isDown || !Accept(pointer)) return;
+    lastDragTime = 0;
+    maxDistance = std::max(maxDistance, glm::distance(downPos, lastPosition));
+    UpdateAxis();
+    (m_isDrag ? onTouchEnd : onClick).Raise(originPosition, m_axis, IsCancel());
+    LetGo();
+}
+
+void Joystick::LetGo() {
+    m_isDown = m_isDrag = shieldDrag = false;
+    lastDragTime = 0;
+    m_lastPointId = engine::Pointer::None;
+    m_axis = vec2(0);
+    onReset.Raise(originPosition);
+}
+
+// A call comes in, or the window loses the focus: nobody wanted to shoot.
+void Joystick::OnPointerCancel(engine::Pointer& pointer) {
+    if (m_isDown && pointer.Id == m_lastPointId) LetGo();
+}
+
+} // namespace client

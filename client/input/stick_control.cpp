@@ -1,0 +1,82 @@
+#include "client/input/stick_control.h"
+
+#include <algorithm>
+#include <glm/common.hpp>
+#include <glm/geometric.hpp>
+
+#include "client/views/camera_follow.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/group.h"
+#include "engine/ui/rectangle.h"
+#include "sim/model/ai_agent.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/frame.h"
+#include "sim/model/input_link.h"
+
+namespace client {
+using glm::vec2;
+
+COMPONENT(StickControl, SimViewCallbacks, joystick, backTran, thumbTran, ratio)
+
+void StickControl::Listen() {
+    joystick->onUpdateDownPos.Add([this](vec2 middle) { m_targetPos = middle; }, this);
+    if (backTran) backTran->Rect->SizeDelta = vec2(joystick->movableRadius * 2);
+}
+
+void StickControl::OnDestroy() {
+    if (!joystick) return;
+    joystick->onUpdateDownPos.RemoveOwner(this);
+    joystick->onTouchBegin.RemoveOwner(this);
+    joystick->onTouchMove.RemoveOwner(this);
+    joystick->onTouchEnd.RemoveOwner(this);
+    joystick->onClick.RemoveOwner(this);
+    joystick->onReset.RemoveOwner(this);
+}
+
+void StickControl::BindDriven(sim::Frame& frame) {
+    if (frame.Exists(Entity)) return;
+    Entity = frame.Exists(BindEntity) ? BindEntity : CameraFollow::GetEntity(false);
+}
+
+void StickControl::Glide() {
+    if (!backTran) return;
+    const vec2 at = engine::LocalPosition(*backTran);
+    const float part = std::clamp(std::max(ratio, 1.f) * engine::Time::Delta(), 0.f, 1.f);
+    if (at != m_targetPos) engine::SetLocalPosition(*backTran, glm::mix(at, m_targetPos, part));
+}
+
+void StickControl::PlaceAt(vec2 at) {
+    if (backTran) engine::SetLocalPosition(*backTran, at);
+    PlaceThumb(at);
+}
+void StickControl::PlaceThumb(vec2 at) {
+    if (thumbTran) engine::SetLocalPosition(*thumbTran, at);
+}
+
+bool StickControl::IsAlive(sim::Frame& frame, bool canBeDowned) const {
+    if (!frame.Exists(Entity)) return false;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity);
+    return !fsm || (fsm->State != sim::CombatState::Death && (canBeDowned || fsm->State != sim::CombatState::Fall));
+}
+bool StickControl::IsTraining(sim::Frame& frame) const {
+    const auto* agent = frame.TryGet<sim::AIAgent>(Entity);
+    return agent && agent->AIType == sim::AvatarAIType::Training;
+}
+int StickControl::Slot(sim::Frame& frame) const {
+    const auto* link = frame.Exists(Entity) ? frame.TryGet<sim::InputLink>(Entity) : nullptr;
+    return link ? link->Player.Index() : -1;
+}
+
+void SetShown(const Ref<Object>& object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+void SetAlpha(const Ref<engine::Group>& group, float alpha) {
+    if (group) group->alpha = alpha;
+}
+vec2 Normalized(vec2 v) {
+    const float length = glm::length(v);
+    return length > 1e-5f ? v / length : vec2(0);
+}
+
+} // namespace client

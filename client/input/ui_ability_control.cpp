@@ -1,0 +1,278 @@
+#include "client/input/ui_ability_control.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <limits>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/input/ui_input_control.h"
+#include "client/tables/ability_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/image_effect.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/combat/ability_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/condition_config.h"
+#include "sim/tables/indicator_config.h"
+
+namespace client {
+using glm::vec2;
+using sim::CombatState;
+
+COMPONENT(UIAbilityControl, StickControl, cancelNode, backgroundImg, downHideNode, layerNode, layerBgImg, maxLayerBgImg,
+          iconImg, cdImg, cd2Img, layerImg, thumb1Img, thumb2Img, layerText, an1, an2, joystickDefaultRadius,
+          canvasGroup, canvasAlpha)
+
+static void Run(const Ref<ImageEffect>& effect) {
+    if (effect && !effect->IsEnabled()) effect->SetEnabled(true);
+}
+static void Enable(const Ref<engine::Image>& image, bool isOn) {
+    if (image && image->IsEnabled() != isOn) image->SetEnabled(isOn);
+}
+static void Fill(const Ref<engine::Image>& image, float part) {
+    if (image) image->fillAmount = part;
+}
+
+void UIAbilityControl::OnAwake() {
+    Instance = this;
+    Listen();
+    joystick->onTouchBegin.Add(
+        [this](vec2 at, vec2 axis) {
+            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+            m_targetPos = at;
+            PlaceAt(at);
+            IsDown = true;
+            ShowThumbs(false);
+            OnTouch(axis, false);
+        },
+        this);
+    joystick->onTouchMove.Add(
+        [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
+            if (!joystick->limitDrag) PlaceThumb(thumb), ShowThumbs(false);
+            OnTouch(axis, isCancel);
+        },
+        this);
+    joystick->onTouchEnd.Add(
+        [this](vec2 origin, vec2 axis, bool isCancel) {
+            OnRelease(origin, m_abilityData && m_abilityData->Directional ? Normalized(axis) : axis, isCancel);
+        },
+        this);
+    joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
+    joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
+}
+void UIAbilityControl::OnDestroy() {
+    StickControl::OnDestroy();
+    if (Instance == this) Instance = nullptr;
+}
+void UIAbilityControl::OnEnable() {
+    StickControl::OnEnable();
+    ShowCancel(false);
+    m_targetPos = joystick->originPosition;
+    PlaceAt(m_targetPos);
+    SetJoystickRadius(joystickDefaultRadius);
+    using Event = sim::EventChangeAbilityJoystickRadius;
+    lockstep::SimEventDispatcher::Subscribe<Event>(&JoystickAxis, [this](Event& e) {
+        if (e.Entity == CameraFollow::GetEntity(true)) SetJoystickRadius(ToFloat(e.radius));
+    });
+}
+void UIAbilityControl::OnDisable() {
+    StickControl::OnDisable();
+    lockstep::SimEventDispatcher::UnsubscribeAll(&JoystickAxis);
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
+        LocalInput::SetSkillIsDown(Slot(*frame), false); // nobody else would
+    IsDown = false;
+    JoystickAxis = vec2(0);
+    Entity = {};
+    ShowCancel(false);
+}
+
+void UIAbilityControl::SetJoystickRadius(float radius) {
+    joystick->movableRadius = radius;
+    if (backTran) backTran->Rect->SizeDelta = vec2(radius * 2);
+}
+
+// --- The stick
+
+void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    if (!m_abilityData || !frame.Exists(own)) return;
+    const sim::AimResult result = sim::ConditionConfig::GetConditionV2(
+        frame, own, m_abilityData->ConditionId, ToSim(aim), m_indicatorData->GetCastRange(frame, own),
+        m_indicatorData->LocusCheckType == sim::LocusCheckType::Throw);
+    m_canUse = result.CanUse;
+    m_forward = result.Forward;
+    m_coDir = ToScene(result.CoDir);
+    m_axis = ToScene(result.Direction);
+}
+
+void UIAbilityControl::OnTouch(vec2 axis, bool isCancel) {
+    m_axis = m_abilityData && m_abilityData->Directional ? Normalized(axis) : axis;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    ShowCancel(true);
+    if (!frame) return;
+    CheckCondition(*frame, m_axis);
+    JoystickAxis = m_coDir;
+    UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
+}
+
+void UIAbilityControl::OnRelease(vec2 origin, vec2 axis, bool isCancel) {
+    ShowThumbs(true);
+    JoystickAxis = vec2(0);
+    m_targetPos = origin;
+    PlaceAt(origin);
+    ShowCancel(false);
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!isCancel && frame) {
+        CheckCondition(*frame, axis);
+        if (m_canUse) Spell();
+    }
+    IsDown = false;
+    m_axis = vec2(0);
+}
+
+void UIAbilityControl::OnReset(vec2 origin) {
+    ShowThumbs(true);
+    JoystickAxis = vec2(0);
+    PlaceAt(origin);
+    ShowCancel(false);
+    m_axis = vec2(0);
+    IsDown = false;
+}
+
+void UIAbilityControl::ShowThumbs(bool isShown) {
+    for (const Ref<engine::Image>& thumb : {thumb1Img, thumb2Img})
+        if (thumb && thumb->Owner().IsActive() != isShown) thumb->Owner().SetActive(isShown);
+}
+void UIAbilityControl::ShowCancel(bool isOn) {
+    SetShown(downHideNode, !isOn);
+    const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::GetEntity(true);
+    SetShown(cancelNode, isAiming);
+    SetShown(backgroundImg, isAiming && !joystick->limitDrag);
+}
+
+vec2 UIAbilityControl::Axis() const {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
+    if (glm::length(m_axis) >= DeadZone || !m_abilityData) return m_axis;
+    if (m_abilityData->AuxiliarySpell || RoomData::AutoAim())
+        return RoomData::GetNearestInCamera(false, ToFloat(m_abilityData->Range));
+    return m_axis;
+}
+
+void UIAbilityControl::Spell() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(Entity)) return;
+    const vec2 axis = Axis();
+    if (IsTraining(*frame)) {
+        LocalInput::SetInputType(Slot(*frame), sim::InputType::Ability);
+        LocalInput::SetInputSingle(Slot(*frame), axis.x, axis.y);
+    } else
+        LocalCommand::SendSpellCommand(ToSim(axis));
+}
+
+void UIAbilityControl::OnFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    if (IsDown) {
+        Glide();
+        // While the character walks, the same aim leads elsewhere.
+        const int own = CameraFollow::GetEntityInput(true);
+        if (own >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(own)) > 0;
+    }
+    BindDriven(*frame);
+    const int slot = Slot(*frame);
+    if (slot < 0 || IsTraining(*frame)) return;
+    if (IsDown) LocalInput::SetAttackAxis(slot, m_axis.x, m_axis.y);
+    LocalInput::SetSkillIsDown(slot, IsDown);
+}
+
+// --- What it shows
+
+void UIAbilityControl::TakeAbility(int id) {
+    m_abilityId = id;
+    m_abilityData = &sim::AbilityConfig::GetAbilityDataById(id);
+    m_indicatorData = &sim::IndicatorConfig::GetIndicatorDataById(m_abilityData->IndicatorID);
+    if (iconImg) iconImg->sprite = AbilityAssetConfig::GetData(id).sprite.Path;
+    m_isDisabledIcon = false;
+    joystick->limitDrag = m_indicatorData->RenderType == sim::RenderType::None;
+    m_coDir = vec2(0);
+    const bool hasLayers = m_abilityData->MaxLayer != 0;
+    Enable(thumb1Img, hasLayers);
+    Enable(thumb2Img, !hasLayers);
+    Enable(cd2Img, !hasLayers);
+}
+
+void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityContainer& ability,
+                                      lockstep::EntityHandle entity) {
+    const int now = frame.Number();
+    float cover = 1;
+    m_cdLimit = m_layerLimit = false;
+    const bool hasLayers = m_abilityData->MaxLayer != 0;
+    SetShown(layerNode, hasLayers);
+    if (hasLayers) {
+        if (m_lastLayer != ability.CurLayer) {
+            if (m_lastLayer < ability.CurLayer) Run(an2);
+            m_lastLayer = ability.CurLayer;
+        }
+        const bool isFull = m_lastLayer == ability.MaxLayer;
+        SetShown(layerBgImg, !isFull);
+        SetShown(maxLayerBgImg, isFull);
+        Fill(layerImg, isFull || ability.IsCloseModifyLayer
+                           ? 1
+                           : float(now - ability.LastModifyLayerTick) / float(std::max(1, ability.Cooldown)));
+        if (m_curLayer != ability.CurLayer) {
+            m_curLayer = ability.CurLayer;
+            if (layerText) layerText->text = std::to_string(m_curLayer);
+        }
+        m_layerLimit = m_curLayer < 1;
+        if (ability.InCoolDown) cover = ability.CurLayer < 1 ? 1 : 0;
+    } else {
+        m_lastLayer = -1;
+        const int wait = std::max(1, sim::AbilityUtils::GetAbilityCd(frame, entity));
+        if (ability.InCoolDown) cover = std::max(0.f, 1 - float(now - ability.StartCoolDownTick) / float(wait));
+        m_cdLimit = cover > 0;
+    }
+    Fill(cdImg, cover);
+    Fill(cd2Img, 1 - cover);
+    if (std::abs(m_lastJd - cover) <= 0.001f) return;
+    if (cover < 0.001f && cd2Img && cd2Img->IsEnabled()) Run(an1);
+    m_lastJd = cover;
+}
+
+void UIAbilityControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
+    const auto* fsm = ability ? frame->TryGet<sim::CombatFsm>(entity) : nullptr;
+    const bool isShown = fsm && ability->Id != 0 && fsm->State != CombatState::Death;
+    if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
+    if (!isShown) return;
+    if (ability->Id != m_abilityId) TakeAbility(ability->Id);
+    UpdateCooldown(*frame, *ability, entity);
+    const bool isLocked = m_cdLimit || m_layerLimit;
+    if (const bool isUsable = !isLocked && CameraFollow::IsFollowSelf(); joystick->IsEnabled() != isUsable)
+        joystick->SetEnabled(isUsable);
+    if (isLocked != m_isDisabledIcon) {
+        m_isDisabledIcon = isLocked;
+        const AssetAbilityData& look = AbilityAssetConfig::GetData(m_abilityId);
+        if (iconImg) iconImg->sprite = (isLocked ? look.disableSprite : look.sprite).Path;
+    }
+    const RoomData* data = RoomData::GetData(entity);
+    const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
+                                 data->State == CombatState::Throwing);
+    SetAlpha(canvasGroup, isBusy ? canvasAlpha : 1);
+}
+
+} // namespace client

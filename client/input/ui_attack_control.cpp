@@ -1,0 +1,357 @@
+#include "client/input/ui_attack_control.h"
+
+#include <algorithm>
+#include <cmath>
+#include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
+#include <limits>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/time_utils.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/button.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/tables/weapon_config.h"
+
+namespace client {
+using glm::vec2;
+using sim::CombatState;
+
+COMPONENT(UIAttackControl, StickControl, cancelNode, back2Node, reloadBtn, tipReloadNode, textTipReloadNode,
+          reloadBlackImg, switchBtn, switchWeaponImg, an, canvasGroup, switchCanvasGroups, canvasAlpha, switchTime,
+          singleDownInAim, singleCorrectNum, singleCorrectAngle, OnClickReloadBullet, OnSwitchWeapon)
+
+static float DegreesBetween(vec2 from, vec2 to) { // signed, counter-clockwise; 0 when either has no length
+    const float both = glm::dot(from, from) * glm::dot(to, to);
+    if (both < 1e-15f) return 0;
+    const float angle = glm::degrees(std::acos(std::clamp(glm::dot(from, to) / std::sqrt(both), -1.f, 1.f)));
+    return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
+}
+
+static const sim::WeaponData* InHand(sim::Frame& frame, lockstep::EntityHandle entity) { // null: no weapon
+    const auto* hands = frame.Exists(entity) ? frame.TryGet<sim::WeaponContainer>(entity) : nullptr;
+    if (!hands || sim::WeaponUtils::Weapon(*hands).IsNull()) return nullptr;
+    return &sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(*hands).WeaponId);
+}
+bool UIAttackControl::IsSingle(sim::Frame& frame) const {
+    const sim::WeaponData* data = InHand(frame, Entity);
+    return data && data->OptType == sim::WeaponOptType::Single;
+}
+
+void UIAttackControl::OnAwake() {
+    Instance = this;
+    Listen();
+    joystick->onTouchBegin.Add([this](vec2 at, vec2 axis) { OnTouchBegin(at, axis); }, this);
+    joystick->onTouchMove.Add([this](vec2 thumb, vec2 axis, bool off, bool) { OnTouchMove(thumb, axis, off); }, this);
+    joystick->onTouchEnd.Add([this](vec2 origin, vec2, bool off) { OnTouchEnd(origin, off); }, this);
+    joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnClickJoystick(origin, axis, off); }, this);
+    joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
+    lockstep::SimEventDispatcher::Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& e) {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        if (frame && CameraFollow::IsSelf(e.Entity) && e.State != CombatState::Switch &&
+            e.PreviousState == CombatState::Switch)
+            UpdateSwitchIcon(*frame, e.Entity);
+    });
+}
+void UIAttackControl::OnDestroy() {
+    StickControl::OnDestroy();
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    if (Instance == this) Instance = nullptr;
+}
+
+void UIAttackControl::ClearInput() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const int slot = frame ? Slot(*frame) : -1;
+    if (slot < 0) return;
+    LocalInput::SetAttackAxis(slot, 0, 0);
+    LocalInput::SetAttackIsDown(slot, false);
+    LocalInput::SetInputType(slot, sim::InputType::Invalid);
+    LocalInput::SetInputSingle(slot, 0, 0);
+}
+void UIAttackControl::OnEnable() {
+    StickControl::OnEnable();
+    ShowCancel(false);
+    m_targetPos = joystick->originPosition;
+    PlaceAt(m_targetPos);
+    m_isDown = false;
+    m_singleCorrects.clear();
+    ClearInput();
+}
+void UIAttackControl::OnDisable() {
+    StickControl::OnDisable();
+    ClearInput();
+    m_isDown = false;
+    Entity = {};
+    ShowCancel(false);
+}
+
+// --- The stick
+
+void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
+    Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+    m_targetPos = at;
+    PlaceAt(at);
+    m_isDown = true, IsCancel = false;
+    m_joystickAxis = Normalized(axis);
+    m_lastAxis = vec2(0), m_lastPos = at;
+    ShowCancel(true);
+    m_singleCorrects.clear();
+    m_isCorrectSingle = false;
+}
+
+void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(Entity) || !frame->Has<sim::CombatFsm>(Entity) || !IsAlive(*frame)) return;
+    DragAssist(*frame, axis);
+    m_lastAxis = axis;
+    if (!joystick->limitDrag) PlaceThumb(thumb);
+    m_joystickAxis = Normalized(axis);
+    if (IsSingle(*frame)) {
+        m_singleCorrects.push_back(m_joystickAxis);
+        if (int(m_singleCorrects.size()) > singleCorrectNum + 1) m_singleCorrects.erase(m_singleCorrects.begin());
+        m_isCorrectSingle = true;
+        m_joystickAxis = ChosenSingle();
+    }
+    IsCancel = isCancel;
+    if (!joystick->limitDrag) ShowCancel(true);
+}
+
+void UIAttackControl::Lift(vec2 origin, bool isCancel) {
+    Owner().SetSiblingIndex(0);
+    m_targetPos = origin;
+    PlaceAt(origin);
+    ShowCancel(false);
+    IsCancel = isCancel;
+    if (an && !(switchBtn && switchBtn->IsActive())) an->Play();
+}
+void UIAttackControl::OnTouchEnd(vec2 origin, bool isCancel) {
+    m_lastAutoAimTarget = {};
+    Lift(origin, isCancel);
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel && IsSingle(*frame)) {
+        if (!m_isCorrectSingle) m_joystickAxis = ChosenSingle();
+        SingleAttack(*frame);
+    }
+    m_isDown = false, m_joystickAxis = vec2(0);
+}
+void UIAttackControl::OnClickJoystick(vec2 origin, vec2 axis, bool isCancel) {
+    Lift(origin, isCancel);
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel) {
+        m_joystickAxis = Normalized(axis);
+        SingleAttack(*frame);
+    }
+    m_isDown = false, m_joystickAxis = vec2(0);
+}
+void UIAttackControl::OnReset(vec2 origin) {
+    m_targetPos = origin;
+    PlaceAt(origin);
+    ShowCancel(false);
+    m_isDown = false, IsCancel = true;
+    m_joystickAxis = vec2(0);
+}
+
+void UIAttackControl::ShowCancel(bool isOn) {
+    SetShown(back2Node, isOn);
+    // A weapon that fires while it is held has nothing to call off.
+    sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
+    const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::GetEntity(true)) : nullptr;
+    const bool canCancel = data && data->OptType != sim::WeaponOptType::Continuation;
+    SetShown(cancelNode, canCancel);
+    joystick->canCancel = canCancel;
+    joystick->limitDrag = false;
+}
+
+// While the finger rests, the aim turns to an enemy near it; the base moves instead of the thumb.
+bool UIAttackControl::DragAssist(sim::Frame& frame, vec2& axis) {
+    const sim::WeaponData* data = InHand(frame, Entity);
+    if (!data) return false;
+    if (glm::distance(joystick->lastPosition, m_lastPos) > ToFloat(data->autoAimThreshold)) {
+        m_lastPos = joystick->lastPosition;
+        m_lastTick = frame.Number();
+        return false;
+    }
+    if (float(frame.Number() - m_lastTick) - ToFloat(data->autoAimDelay) <= 0) return false;
+    if (m_lastAxis == vec2(0)) {
+        const auto* movable = frame.TryGet<sim::Movable>(Entity);
+        if (movable) m_lastAxis = ToScene(movable->Move);
+        const auto* pose = frame.TryGet<lockstep::Pose3D>(Entity);
+        if (m_lastAxis == vec2(0) && pose) m_lastAxis = ToScene(pose->Forward().XZ());
+    }
+    const vec2 target =
+        RoomData::GetNearestInCamera3(m_lastAxis, ToFloat(data->autoAimWidth),
+                                      ToFloat(sim::WeaponConfig::GetRange(frame, Entity)), m_lastAutoAimTarget);
+    if (glm::dot(target, target) < 1e-10f) {
+        m_lastTick = frame.Number();
+        return false;
+    }
+    const float most = engine::Time::Delta() * ToFloat(data->autoAimSpeed);
+    const float turn = glm::radians(std::clamp(DegreesBetween(m_lastAxis, target), -most, most));
+    const float c = std::cos(turn), s = std::sin(turn);
+    axis = {m_lastAxis.x * c - m_lastAxis.y * s, m_lastAxis.x * s + m_lastAxis.y * c};
+    const float reach = glm::distance(joystick->lastPosition, joystick->downPos);
+    joystick->downPos = joystick->lastPosition - Normalized(axis) * reach;
+    joystick->onUpdateDownPos.Raise(joystick->downPos);
+    return true;
+}
+
+// The newest direction that was meant: small ones before it are the finger's slip as it lifts.
+vec2 UIAttackControl::ChosenSingle() const {
+    if (m_singleCorrects.empty()) return m_joystickAxis;
+    for (size_t i = m_singleCorrects.size() - 1; i > 0; --i)
+        if (std::abs(DegreesBetween(m_singleCorrects[i - 1], m_singleCorrects[i])) > singleCorrectAngle)
+            return m_singleCorrects[i];
+    return m_singleCorrects.front();
+}
+
+void UIAttackControl::SingleAttack(sim::Frame& frame) {
+    if (!frame.Exists(Entity) || !IsSingle(frame)) return;
+    lockstep::FixedVector2 direction = GetAxis();
+    if (direction.Length().Raw < 65) direction = ToSim(Normalized(RoomData::GetNearestInCamera(true, 0)));
+    if (IsTraining(frame)) {
+        LocalInput::SetInputType(Slot(frame), sim::InputType::Attack);
+        LocalInput::SetInputSingle(Slot(frame), ToScene(direction).x, ToScene(direction).y);
+    } else
+        LocalCommand::SendAttackCommand(direction);
+}
+
+lockstep::FixedVector2 UIAttackControl::GetAxis() const {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    return frame && joystick && joystick->IsDown() && IsAlive(*frame) ? ToSim(m_joystickAxis)
+                                                                      : lockstep::FixedVector2();
+}
+vec2 UIAttackControl::IndicatorDirection() const {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    return frame && m_isDown && IsAlive(*frame) ? m_joystickAxis : vec2(0);
+}
+bool UIAttackControl::IsPenetrateWall() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    if (!frame || !frame->Exists(own)) return false;
+    const sim::WeaponData* data = InHand(*frame, own);
+    return (data && data->IsPenetrateWall) || sim::ParamUtils::GetWallPenetrateBullet(*frame, own) > 0;
+}
+
+// Held without a drag it fires at the nearest enemy in view.
+vec2 UIAttackControl::CorrectAxis(sim::Frame& frame) const {
+    if (!joystick->IsDown()) return vec2(0);
+    const vec2 axis = ToScene(GetAxis());
+    if (glm::length(axis) > DeadZone) return axis;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity);
+    if (fsm && (fsm->State == CombatState::Reload || fsm->State == CombatState::Switch)) return axis;
+    if (const vec2 nearest = RoomData::GetNearestInCamera(true, 0); nearest != vec2(0)) return nearest;
+    if (!IsSingle(frame)) return LocalInput::GetMoveAxis(Slot(frame));
+    return singleDownInAim ? ToScene(sim::TransformUtils::Forward(frame, Entity)) : axis;
+}
+
+// --- Each frame
+
+void UIAttackControl::OnFrame() {
+    if (joystick && joystick->Owner().IsActive() != BattleNewbieData::IsShowAttack())
+        joystick->Owner().SetActive(BattleNewbieData::IsShowAttack());
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    BindDriven(*frame);
+    UpdateButtons(*frame);
+    if (m_isDown) Glide();
+    const int slot = Slot(*frame);
+    if (slot < 0 || IsTraining(*frame)) return;
+    if (m_isDown) {
+        const vec2 aim = CorrectAxis(*frame);
+        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+    }
+    LocalInput::SetAttackIsDown(slot, m_isDown);
+}
+
+void UIAttackControl::UpdateButtons(sim::Frame& frame) {
+    const RoomData* data = frame.Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
+    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
+    if (const bool dims = isAiming || (data && data->State == CombatState::Throwing); dims != m_isTm) {
+        m_isTm = dims;
+        for (const Ref<engine::Group>& group : switchCanvasGroups) SetAlpha(group, dims ? canvasAlpha : 1);
+    }
+    const auto* hands = frame.Exists(Entity) ? frame.TryGet<sim::WeaponContainer>(Entity) : nullptr;
+    if (!hands) {
+        m_switchWeaponId = 0;
+        return;
+    }
+    const auto* bag = frame.TryGet<sim::Knapsack>(Entity);
+    const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
+    m_canReload = gun.ConsumeBulletNum >= 1 && gun.BulletNum < gun.ClipSize &&
+                  (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
+    m_canSwitch = sim::WeaponUtils::WeaponCount(frame, Entity) > 2;
+    const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(Entity);
+    const bool hasExtra = extra && extra->IsExtra;
+    if (hasExtra) m_canReload = m_canSwitch = false;
+    if (reloadBtn) {
+        const bool isShown = !hasExtra && gun.ConsumeBulletNum >= 1 && BattleNewbieData::IsShowReload();
+        if (reloadBtn->Owner().IsActive() != isShown) reloadBtn->Owner().SetActive(isShown);
+        reloadBtn->interactable = m_canReload;
+    }
+    SetShown(tipReloadNode, m_canReload && NeedReloadTip);
+    if (m_canReload && NeedReloadTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
+    SetShown(reloadBlackImg, !m_canReload);
+    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f);
+    m_canSwitch = m_canSwitch && BattleNewbieData::IsShowSwitch();
+    SetShown(switchBtn, m_canSwitch);
+    if (m_canSwitch) UpdateSwitchIcon(frame, Entity);
+}
+
+void UIAttackControl::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
+    if (!hands) return;
+    int id = 0;
+    const int count = sim::WeaponUtils::WeaponCount(frame, entity);
+    if (count == 3)
+        id = (hands->CurIndex == 1 || (hands->CurIndex == 0 && hands->LastIndex == 1) ? hands->Second : hands->First)
+                 .WeaponId;
+    else if (count == 2)
+        id = (hands->CurIndex != 0 ? hands->Default : hands->First.IsNull() ? hands->Second : hands->First).WeaponId;
+    if (id == m_switchWeaponId) return;
+    m_switchWeaponId = id;
+    if (id != 0 && switchWeaponImg)
+        switchWeaponImg->sprite = PropAssetConfig::GetAssetPropData(id).equipmentIconSprite.Path;
+}
+
+void UIAttackControl::OnClickReloadBullet() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !m_canReload || !frame->Exists(Entity)) return;
+    if (IsTraining(*frame))
+        LocalInput::SetReload(Slot(*frame), true);
+    else
+        LocalCommand::SendReloadCommand();
+}
+
+void UIAttackControl::OnSwitchWeapon() {
+    if (m_canSwitch) SwitchTo(-1);
+}
+void UIAttackControl::SwitchTo(int index) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
+    if (!data || data->State == CombatState::Switch) return;
+    const int64_t now = TimeUtils::LocalNowLongTimeStamp();
+    if (switchTime * 1000 > float(now - m_lastSwitchTime)) return;
+    m_lastSwitchTime = now;
+    const int slot = index < 0 ? sim::WeaponUtils::GetSwitchIndex(*frame, Entity, -1) : index;
+    if (IsTraining(*frame))
+        LocalInput::SetSwitch(Slot(*frame), slot);
+    else
+        LocalCommand::SendSwitchCommand(slot);
+}
+
+} // namespace client

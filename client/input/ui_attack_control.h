@@ -1,0 +1,76 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/input/stick_control.h"
+#include "lockstep/math/vector.h"
+
+namespace engine {
+struct Button;
+struct Image;
+class Animation;
+} // namespace engine
+namespace client {
+
+// The attack stick, which aims and fires the weapon in hand, with the buttons that reload and switch it.
+class UIAttackControl : public StickControl {
+  public:
+    static inline Ref<UIAttackControl> Instance;
+    static inline bool NeedReloadTip = false; // the own player's panel wants the reload button pointed at
+
+    Ref<Object> cancelNode, back2Node;
+    Ref<engine::Button> reloadBtn;
+    Ref<Object> tipReloadNode, textTipReloadNode, reloadBlackImg, switchBtn;
+    Ref<engine::Image> switchWeaponImg;
+    Ref<engine::Animation> an;
+    Ref<engine::Group> canvasGroup;
+    std::vector<Ref<engine::Group>> switchCanvasGroups;
+    float canvasAlpha = 0.7f;
+    float switchTime = 1;         // seconds between two switches
+    bool singleDownInAim = true;  // held without a drag, a single-shot weapon aims where the character looks
+    int singleCorrectNum = 2;     // samples kept, beside the newest, against a slip while the finger lifts
+    float singleCorrectAngle = 5; // degrees; more is a turn that was meant
+
+    bool IsDown() const { return m_isDown; }
+    bool IsCancel = true;                   // the finger is where a release fires nothing
+    lockstep::FixedVector2 GetAxis() const; // unit length, or zero
+    vec2 IndicatorDirection() const;
+    static bool IsPenetrateWall();
+    lockstep::EntityHandle LastAutoAimTarget() const { return m_lastAutoAimTarget; }
+    void OnClickReloadBullet();
+    void OnSwitchWeapon();
+    void SwitchTo(int index); // of the weapon slot; -1: the next
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnFrame() override;
+
+  private:
+    void OnTouchBegin(vec2 at, vec2 axis);
+    void OnTouchMove(vec2 thumb, vec2 axis, bool isCancel);
+    void OnTouchEnd(vec2 origin, bool isCancel);
+    void OnClickJoystick(vec2 origin, vec2 axis, bool isCancel);
+    void OnReset(vec2 origin);
+    void Lift(vec2 origin, bool isCancel); // what both ends begin with
+    bool DragAssist(sim::Frame& frame, vec2& axis);
+    vec2 CorrectAxis(sim::Frame& frame) const;
+    vec2 ChosenSingle() const;
+    void SingleAttack(sim::Frame& frame);
+    bool IsSingle(sim::Frame& frame) const;
+    void ShowCancel(bool isOn);
+    void UpdateButtons(sim::Frame& frame);
+    void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
+    void ClearInput();
+
+    vec2 m_joystickAxis{0}, m_lastPos{0}, m_lastAxis{0};
+    int m_lastTick = 0;
+    lockstep::EntityHandle m_lastAutoAimTarget;
+    std::vector<vec2> m_singleCorrects;
+    bool m_isCorrectSingle = false, m_isDown = false, m_canReload = false, m_canSwitch = false, m_isTm = false;
+    int m_switchWeaponId = 0;
+    int64_t m_lastSwitchTime = 0;
+};
+
+} // namespace client

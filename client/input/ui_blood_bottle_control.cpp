@@ -1,0 +1,87 @@
+#include "client/input/ui_blood_bottle_control.h"
+
+#include <algorithm>
+
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/input/stick_control.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/image_effect.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+
+namespace client {
+using sim::CombatState;
+
+COMPONENT(UIBloodBottleControl, SimViewCallbacks, bottleNode, cancelNode, bloodBottleImg, bloodBottleProgressImg,
+          cancelImg, bloodBottleValText, cancelText, textColor1, textColor2, an, canvasGroup, useInterval,
+          OnClickBloodBottleBtn)
+
+void UIBloodBottleControl::OnAwake() {
+    lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(&m_bloodBottleVal, [this](sim::EventPropChange& e) {
+        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::BloodBottleVolume && e.Val > 0 &&
+            an && !an->IsEnabled())
+            an->SetEnabled(true);
+    });
+}
+void UIBloodBottleControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(&m_bloodBottleVal); }
+
+void UIBloodBottleControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    if (!frame || !frame->Exists(entity)) return;
+    const auto* bottle = frame->TryGet<sim::ReplenishBlood>(entity);
+    const auto* health = frame->TryGet<sim::Damageable>(entity);
+    if (!bottle || !health || !frame->Has<sim::Knapsack>(entity)) return;
+
+    const int amount = std::min(bottle->BloodVolume, bottle->BloodMaxVal);
+    if (amount != m_bloodBottleVal) {
+        m_bloodBottleVal = amount;
+        for (engine::Text* text : {bloodBottleValText.Get(), cancelText.Get()})
+            if (text) text->text = std::to_string(amount), text->color = amount > 0 ? textColor2 : textColor1;
+        for (engine::Image* image : {bloodBottleImg.Get(), cancelImg.Get()})
+            if (image) image->fillAmount = float(amount) / float(std::max(1, bottle->BloodMaxVal));
+    }
+
+    const auto* fsm = CameraFollow::IsFollowSelf() ? frame->TryGet<sim::CombatFsm>(entity) : nullptr;
+    const bool isHealing = fsm && fsm->State == CombatState::ReplenishBlood;
+    SetShown(cancelNode, isHealing);
+    SetShown(bottleNode, fsm && !isHealing);
+    float wait = 1;
+    if (fsm && !isHealing && amount > 0 &&
+        health->Health + health->ReplyHealth < health->MaxHealth + health->MaxReplyHealth) {
+        const int since = frame->Number() - bottle->LastUseTick;
+        const bool isOver = useInterval <= 0 || bottle->LastUseTick == 0 || since >= useInterval;
+        wait = isOver ? 0 : 1 - float(since) / float(useInterval);
+    }
+    if (bloodBottleProgressImg) {
+        if (bloodBottleProgressImg->Owner().IsActive() != (wait > 0))
+            bloodBottleProgressImg->Owner().SetActive(wait > 0);
+        bloodBottleProgressImg->fillAmount = wait;
+    }
+    const RoomData* data = RoomData::GetData(entity);
+    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
+    SetAlpha(canvasGroup, isAiming || wait > 0 ? 0.3f : 1);
+}
+
+void UIBloodBottleControl::OnClickBloodBottleBtn() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    if (!frame || !frame->Exists(own)) return;
+    const auto* agent = frame->TryGet<sim::AIAgent>(own);
+    const auto* link = frame->TryGet<sim::InputLink>(own);
+    if (link && agent && agent->AIType == sim::AvatarAIType::Training)
+        LocalInput::SetCure(link->Player.Index(), true);
+    else
+        LocalCommand::SendCommandReplenishBlood();
+}
+
+} // namespace client

@@ -1,0 +1,144 @@
+#include "client/input/ui_input_control.h"
+
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/input/stick_control.h"
+#include "client/input/ui_ability_control.h"
+#include "client/input/ui_prop_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/views/camera_follow.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/commands.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+using lockstep::EntityHandle;
+namespace SimEventDispatcher = lockstep::SimEventDispatcher;
+using sim::CombatState, sim::GameStatus;
+
+COMPONENT(UIInputControl, SimViewCallbacks, moveShowNode, showNode, moveNode, attackNode, abilityNode, propNode,
+          emoteNode, bloodBottleNode, buffNode, equipmentNode, hitNode, hitText, hitShowTime)
+
+void UIInputControl::Show() {
+    if (!Instance) {
+        Object* made = ObjectTools::AddUIGameObject(Path, "UIGame40");
+        Instance = made ? made->GetBelow<UIInputControl>(engine::Which::All) : nullptr;
+    }
+    if (Instance) Instance->Owner().SetActive(true);
+}
+void UIInputControl::Hide() {
+    if (Instance && Instance->Owner().IsActive()) Instance->Owner().SetActive(false);
+}
+
+void UIInputControl::SetIndicatorData(lockstep::FixedVector3 forward, bool canUse, bool isCancel) {
+    IndicatorData = {isCancel, canUse, forward};
+}
+
+UIInputJoystickData UIInputControl::TempJoystickData() {
+    UIInputJoystickData data;
+    const int slot = VorlanTools::GetFrame() && CameraFollow::IsFollowSelf() ? CameraFollow::GetEntityInput(false) : -1;
+    if (slot < 0) return data;
+    data.Type = LocalInput::GetCurInputType(slot);
+    data.Vector2 = data.Type == sim::InputType::Prop      ? UIPropControl::JoystickAxis
+                   : data.Type == sim::InputType::Ability ? UIAbilityControl::JoystickAxis
+                                                          : LocalInput::GetAttackAxis(slot);
+    data.ExtraData = IndicatorData;
+    return data;
+}
+
+void UIInputControl::OnAwake() { Instance = this; }
+void UIInputControl::OnDestroy() {
+    if (Instance == this) Instance = nullptr;
+}
+void UIInputControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    SimEventDispatcher::Subscribe<sim::EventBulletEvent>(&m_hitShowNum, [this](sim::EventBulletEvent& e) {
+        constexpr int Uncounted = 21701; // a kind of weapon
+        if (!e.IsAdd && e.Other && CameraFollow::IsSelf(e.Initiator) && CameraFollow::IsFollow(e.Initiator) &&
+            e.Bullet.WeaponId / 10 != Uncounted)
+            CountHit();
+    });
+    SimEventDispatcher::Subscribe<sim::EventOnHitTarget>(&m_hitShowNum, [this](sim::EventOnHitTarget& e) {
+        if (CameraFollow::IsSelf(e.Entity) && CameraFollow::IsFollow(e.Entity) && !CameraFollow::IsSelf(e.Target) &&
+            !CameraFollow::IsFollow(e.Target))
+            CountHit();
+    });
+    SimEventDispatcher::Subscribe<sim::EventOnUseCacheCommand>(
+        &m_hitShowNum, [](sim::EventOnUseCacheCommand& e) { UseCacheCommand(e.Entity, e.Number); });
+}
+void UIInputControl::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    SimEventDispatcher::UnsubscribeAll(&m_hitShowNum);
+}
+
+// --- Hits
+
+void UIInputControl::CountHit() {
+    ++m_hitShowNum;
+    m_hitShowTime = hitShowTime;
+    if (hitText) hitText->text = std::to_string(m_hitShowNum);
+    SetShown(hitNode, true);
+}
+void UIInputControl::OnFrame() {
+    if (m_hitShowTime > 0) m_hitShowTime -= engine::Time::Delta();
+    if (m_hitShowTime > 0 || !hitNode || !hitNode->IsActive()) return;
+    hitNode->SetActive(false);
+    m_hitShowNum = 0;
+    if (hitText) hitText->text = "0";
+}
+
+// --- Commands that came too early
+
+void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(entity) || !CameraFollow::IsSelf(entity)) return;
+    const GameStatus status = frame->GameStatus();
+    if (status != GameStatus::Matching && status != GameStatus::Waiting && status != GameStatus::Gaming) return;
+    if (const auto* attack = sim::CommandAttack::HasCache(*frame, number))
+        return LocalCommand::SendAttackCommand(attack->Direction);
+    const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
+    if (sim::CommandSwitch::HasCache(*frame, number) && fsm && fsm->LastState != CombatState::Switch)
+        return LocalCommand::SendSwitchCommand(-1);
+    const auto* bag = frame->TryGet<sim::Knapsack>(entity);
+    if (const auto* use = sim::CommandTac::HasCache(*frame, number); use && bag && bag->TacId != 0 && bag->TacVal != 0)
+        LocalCommand::SendTacCommand(use->Direction);
+}
+
+// --- What shows
+
+void UIInputControl::OnUpdateView(SimGame&) {
+    using namespace BattleNewbieData;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const GameStatus status = frame->GameStatus();
+    const sim::GameModel mode = sim::BirthConfig::GameModel1;
+    const bool isSelf = CameraFollow::IsFollowSelf();
+    SetShown(emoteNode, mode != sim::GameModel::Challenge && status == GameStatus::Gaming && isSelf);
+
+    const EntityHandle viewed = CameraFollow::GetEntity(false);
+    const auto* fsm = frame->Exists(viewed) ? frame->TryGet<sim::CombatFsm>(viewed) : nullptr;
+    const bool lives = fsm && fsm->State != CombatState::Death;
+    const bool isFree = lives && status != GameStatus::BanInteracting;
+    SetShown(moveNode, isSelf && lives && IsShowMove());
+    SetShown(attackNode, isSelf && isFree);
+    SetShown(propNode, isSelf && isFree && IsShowTac());
+    SetShown(abilityNode, isSelf && isFree && IsShowAbility());
+    SetShown(bloodBottleNode, isFree && mode != sim::GameModel::Reward && IsShowBloodBottle());
+    SetShown(buffNode, isFree);
+    if (isFree || mode != sim::GameModel::Reward || status != GameStatus::Gaming) SetShown(equipmentNode, isFree);
+
+    const bool isBan = status == GameStatus::BanInteracting;
+    const bool isOver = frame->Number() - frame->Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1;
+    SetShown(moveShowNode, isBan || status != GameStatus::Waiting);
+    SetShown(showNode, isBan ? isOver : status != GameStatus::Waiting);
+}
+
+} // namespace client

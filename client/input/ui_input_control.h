@@ -1,0 +1,61 @@
+#pragma once
+#include "client/bridge/sim_view_callbacks.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/vector.h"
+#include "sim/model/enums.h"
+
+// The layer of all controls of the battle: which of them show now, hits counted for the player, and commands that came
+// too early and are sent again.
+namespace engine {
+struct Text;
+}
+namespace sim {
+class Frame;
+}
+namespace client {
+
+struct IndicatorExtraData {
+    bool IsCancel = false, CanUse = false;
+    lockstep::FixedVector3 Forward;
+};
+struct UIInputJoystickData { // what the player aims with now
+    bool IsStart = false, IsCancel = false, CanUse = false;
+    int MarkIndex = 0;
+    lockstep::FixedVector3 Forward;
+    sim::InputType Type = sim::InputType::Invalid;
+    glm::vec2 Vector2{0};
+    IndicatorExtraData ExtraData;
+};
+
+class UIInputControl : public SimViewCallbacks {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/InputNode.prefab";
+    static inline Ref<UIInputControl> Instance;
+    static inline IndicatorExtraData IndicatorData;
+
+    Ref<Object> moveShowNode, showNode; // all, by the battle's phase
+    Ref<Object> moveNode, attackNode, abilityNode, propNode, emoteNode, bloodBottleNode, buffNode, equipmentNode;
+    Ref<Object> hitNode;
+    Ref<engine::Text> hitText;
+    float hitShowTime = 2; // seconds after the last hit
+
+    static void Show();
+    static void Hide();
+    static void SetIndicatorData(lockstep::FixedVector3 forward, bool canUse, bool isCancel);
+    static UIInputJoystickData TempJoystickData();
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnFrame() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void CountHit();
+    static void UseCacheCommand(lockstep::EntityHandle entity, int number);
+    float m_hitShowTime = 0; // left
+    int m_hitShowNum = 0;
+};
+
+} // namespace client

@@ -1,0 +1,34 @@
+#pragma once
+#include "client/input/stick_control.h"
+
+namespace engine {
+class Animation;
+}
+namespace client {
+
+// The move stick. While it rests, W, A, S and D move as well.
+class UIMoveControl : public StickControl {
+  public:
+    static inline Ref<UIMoveControl> Instance;
+
+    Ref<Object> back2Node; // shown while it rests
+    Ref<engine::Animation> an;
+
+    bool IsDown() const { return m_isDown; }
+    vec2 Axis() const;          // always full speed, or zero
+    static vec2 TestMoveAxis(); // the keys' where the stick rests
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnFrame() override;
+
+  private:
+    void Hold(bool isDown, vec2 axis);
+    void End(vec2 origin);
+    vec2 m_axis{0};
+    bool m_isDown = false;
+};
+
+} // namespace client

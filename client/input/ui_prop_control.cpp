@@ -1,0 +1,250 @@
+#include "client/input/ui_prop_control.h"
+
+#include <glm/geometric.hpp>
+#include <limits>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/input/ui_input_control.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/image_effect.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/condition_config.h"
+#include "sim/tables/tactical_prop_config.h"
+
+namespace client {
+using glm::vec2;
+using sim::CombatState;
+
+COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, valNode, iconImg, defaultIconImg,
+          progressImg, numText, an, canvasGroup, canvasAlpha)
+
+static void SetShown(const Ref<engine::Image>& image, bool isShown) {
+    if (image && image->Owner().IsActive() != isShown) image->Owner().SetActive(isShown);
+}
+
+const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
+vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normalized(axis) : axis; }
+
+void UIPropControl::OnAwake() {
+    Instance = this;
+    Listen();
+    joystick->onTouchBegin.Add(
+        [this](vec2 at, vec2 axis) {
+            if (propId < 1) return;
+            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
+            m_targetPos = at;
+            PlaceAt(at);
+            IsDown = true;
+            OnTouch(axis, false);
+        },
+        this);
+    joystick->onTouchMove.Add(
+        [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
+            if (propId < 1) return;
+            if (!joystick->limitDrag) PlaceThumb(thumb);
+            OnTouch(axis, isCancel);
+        },
+        this);
+    joystick->onTouchEnd.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
+    joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
+    joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
+    lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(this, [this](sim::EventPropChange& e) {
+        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::TacVolume && e.Val > 0 && an &&
+            !an->IsEnabled())
+            an->SetEnabled(true);
+    });
+}
+void UIPropControl::OnDestroy() {
+    StickControl::OnDestroy();
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    if (Instance == this) Instance = nullptr;
+}
+void UIPropControl::OnEnable() {
+    StickControl::OnEnable();
+    ShowCancel(false);
+    m_targetPos = joystick->originPosition;
+    PlaceAt(m_targetPos);
+    m_coDir = vec2(0);
+}
+void UIPropControl::OnDisable() {
+    StickControl::OnDisable();
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
+        LocalInput::SetPropIsDown(Slot(*frame), false); // nobody else would
+    IsDown = false;
+    JoystickAxis = vec2(0);
+    Entity = {};
+    ShowCancel(false);
+}
+
+// --- The stick
+
+vec2 UIPropControl::CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim) {
+    const auto* bag = frame.Exists(entity) ? frame.TryGet<sim::Knapsack>(entity) : nullptr;
+    if (!bag) return aim;
+    const sim::AimResult result = sim::ConditionConfig::GetConditionV2(frame, entity, Data().ConditionId, ToSim(aim),
+                                                                       bag->ThrowDistance, Data().IsThrow);
+    m_canUse = result.CanUse;
+    m_forward = result.Forward;
+    m_coDir = ToScene(result.CoDir);
+    return ToScene(result.Direction);
+}
+
+void UIPropControl::OnTouch(vec2 axis, bool isCancel) {
+    m_axis = Aimed(axis);
+    ShowCancel(true);
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    m_axis = Aimed(CheckCondition(*frame, CameraFollow::GetEntity(true), m_axis));
+    JoystickAxis = m_coDir;
+    UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
+}
+
+void UIPropControl::OnRelease(vec2 origin, vec2 axis, bool isCancel) {
+    if (propId < 1) return;
+    JoystickAxis = vec2(0);
+    m_targetPos = origin;
+    PlaceAt(origin);
+    ShowCancel(false);
+    if (!isCancel) {
+        m_axis = Aimed(axis);
+        ThrowingProp();
+    }
+    IsDown = false;
+    m_axis = vec2(0);
+}
+
+void UIPropControl::OnReset(vec2 origin) {
+    JoystickAxis = vec2(0);
+    PlaceAt(origin);
+    ShowCancel(false);
+    m_axis = vec2(0);
+    IsDown = false;
+}
+
+void UIPropControl::ShowCancel(bool isOn) {
+    SetShown(downHideNode, !isOn);
+    joystick->limitDrag = false;
+    sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const auto* bag = frame && frame->Exists(own) ? frame->TryGet<sim::Knapsack>(own) : nullptr;
+    const bool isThrown = bag && bag->ThrowDistance != 0;
+    joystick->limitDrag = bag && !isThrown; // a plain button
+    SetShown(cancelNode, bag != nullptr);
+    SetShown(backgroundImg, isThrown);
+}
+
+vec2 UIPropControl::Axis() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!IsDown || propId < 1 || !frame || !IsAlive(*frame)) return vec2(0);
+    vec2 aim = m_axis;
+    if (glm::length(aim) < DeadZone && (RoomData::AutoAim() || Data().IsAuxiliary))
+        aim = RoomData::GetNearestInCamera(false, ToFloat(Data().ThrowDistance));
+    return glm::length(aim) < DeadZone ? m_axis : CheckCondition(*frame, Entity, aim);
+}
+
+void UIPropControl::ThrowingProp() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (propId == 0 || !frame || !frame->Exists(Entity)) return;
+    const vec2 axis = Axis();
+    if (IsTraining(*frame)) {
+        LocalInput::SetInputType(Slot(*frame), sim::InputType::Prop);
+        LocalInput::SetInputSingle(Slot(*frame), axis.x, axis.y);
+    } else
+        LocalCommand::SendTacCommand(ToSim(axis));
+}
+
+void UIPropControl::OnFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    BindDriven(*frame);
+    if (IsDown) Glide();
+    const int slot = Slot(*frame);
+    if (slot < 0 || IsTraining(*frame)) return;
+    if (IsDown) {
+        const vec2 aim = Axis();
+        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+    }
+    LocalInput::SetPropIsDown(slot, IsDown);
+}
+
+// --- What it shows
+
+void UIPropControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    if (!frame || !frame->Exists(entity)) return;
+    UpdateProp(*frame, entity);
+    // While the character walks, the same aim leads elsewhere.
+    const int slot = CameraFollow::GetEntityInput(false);
+    if (slot >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(slot)) > 0;
+}
+
+bool UIPropControl::UpdateCooldown(sim::Frame& frame, lockstep::EntityHandle entity, int need) {
+    const auto& bag = frame.Get<sim::Knapsack>(entity);
+    const auto* use = frame.TryGet<sim::AvatarTacticalProp>(entity);
+    float cover = 0;
+    if (bag.TacVal < need) {
+        IsDown = false;
+        cover = 1;
+    } else if (use && !use->InCoolDown)
+        cover = 1;
+    else if (const int since = use ? frame.Number() - use->LastUseTick : 0;
+             use && bag.CoolDown >= 1 && use->LastUseTick != 0 && since < bag.CoolDown)
+        cover = 1 - float(since) / float(bag.CoolDown);
+    SetShown(progressImg, cover > 0);
+    if (progressImg) progressImg->fillAmount = cover;
+    return cover <= 0;
+}
+
+void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const auto* bag = frame.TryGet<sim::Knapsack>(entity);
+    if (!bag) return;
+    propId = bag->TacId;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    const bool isShown = frame.GameStatus() == sim::GameStatus::Gaming && fsm && fsm->State != CombatState::Death;
+    if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
+    if (!isShown) {
+        SetShown(iconImg, false), SetShown(defaultIconImg, false), SetShown(backgroundImg, false);
+        return;
+    }
+    SetShown(iconImg, propId != 0);
+    SetShown(defaultIconImg, propId == 0);
+    int need = 1;
+    bool isUsable = false;
+    if (propId != 0) {
+        if (m_lastPropId != propId) {
+            m_lastPropId = propId;
+            if (iconImg) iconImg->sprite = PropAssetConfig::GetAssetPropData(propId).equipmentIconSprite.Path;
+        }
+        need = bag->NoCostTacVal ? 0 : Data().UseVal;
+        isUsable = UpdateCooldown(frame, entity, need);
+    } else {
+        IsDown = false;
+        SetShown(backgroundImg, false), SetShown(progressImg, false);
+    }
+    if (m_curPropCount != bag->TacVal) {
+        m_curPropCount = bag->TacVal;
+        if (numText) numText->text = std::to_string(m_curPropCount);
+    }
+    isUsable = isUsable && CameraFollow::IsFollowSelf();
+    if (joystick->IsEnabled() != isUsable) joystick->SetEnabled(isUsable);
+    const RoomData* data = RoomData::GetData(entity);
+    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
+    const bool isEmpty = propId == 0 || bag->TacVal < need;
+    SetAlpha(canvasGroup, isEmpty || isAiming ? canvasAlpha : 1);
+    SetShown(valNode, !isEmpty);
+}
+
+} // namespace client

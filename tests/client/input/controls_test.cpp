@@ -1,0 +1,144 @@
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include "client/bridge/battle.h"
+#include "client/bridge/numbers.h"
+#include "client/input/local_input.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_input_control.h"
+#include "client/input/ui_move_control.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/scene/object.h"
+#include "engine/ui/rectangle.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+using glm::vec2;
+
+// A stick of radius 100 with a cancel zone; what it tells is written down.
+class Stick : public testing::Test {
+  protected:
+    Stick() : m_object("Stick"), m_stick(m_object.Add<Joystick>()) {
+        m_stick.movableRadius = 100, m_stick.moveThreshold = 10;
+        m_stick.cancelPoint = {0, 200};
+        m_stick.onTouchBegin.Add([this](vec2, vec2) { Told += "begin "; });
+        m_stick.onTouchMove.Add(
+            [this](vec2 thumb, vec2 axis, bool, bool) { Told += "move ", Thumb = thumb, Axis = axis; });
+        m_stick.onTouchEnd.Add([this](vec2, vec2 axis, bool off) { Told += off ? "off " : "end ", Axis = axis; });
+        m_stick.onClick.Add([this](vec2, vec2 axis, bool off) { Told += off ? "off " : "click ", Axis = axis; });
+    }
+    engine::Object m_object;
+    Joystick& m_stick;
+    std::string Told;
+    vec2 Thumb{0}, Axis{0};
+};
+
+TEST_F(Stick, TellsDragsAndClicksApart) {
+    m_stick.Press(0, {0, 0});
+    m_stick.DragTo(0, {8, 0});
+    m_stick.Release(0);
+    EXPECT_EQ(Told, "begin click ");
+    EXPECT_EQ(Axis, vec2(0));
+
+    Told.clear();
+    m_stick.Press(0, {0, 0});
+    m_stick.DragTo(0, {50, 0});
+    EXPECT_EQ(Axis, vec2(.5f, 0));
+    m_stick.Press(1, {30, 0}); // another finger changes nothing
+    m_stick.DragTo(1, {-50, 0});
+    m_stick.Release(1);
+    m_stick.DragTo(0, {300, 0});
+    EXPECT_EQ(Axis, vec2(1, 0));
+    EXPECT_EQ(Thumb, vec2(100, 0));
+    m_stick.DragTo(0, {0, 190}); // into the zone where nothing comes of it
+    m_stick.Release(0);
+    EXPECT_EQ(Told, "begin move move move off ");
+
+    Told.clear();
+    m_stick.limitDrag = true;
+    m_stick.Press(0, {0, 0});
+    m_stick.DragTo(0, {300, 0});
+    m_stick.Release(0);
+    EXPECT_EQ(Told, "begin move click ");
+
+    Told.clear();
+    m_stick.limitDrag = false, m_stick.openDragOut = true;
+    m_stick.Press(0, {0, 0});
+    m_stick.DragTo(0, {250, 0});
+    EXPECT_EQ(m_stick.downPos, vec2(150, 0));
+    EXPECT_EQ(Axis, vec2(1, 0));
+    m_stick.LetGo();
+    m_stick.Release(0);
+    EXPECT_EQ(Told, "begin move ") << "a press that was taken away ends without a shot";
+}
+
+// Fingers on the window, as a phone tells them.
+class Controls : public testing::Test {
+  protected:
+    Controls() : App((common::SetContentFolder(SourceContentFolder), Options())), Battle({.Players = 8}) {
+        while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
+    }
+    static engine::ApplicationOptions Options() {
+        engine::ApplicationOptions options;
+        options.Headless = true;
+        return options;
+    }
+    void Finger(uint32_t what, int id, vec2 at) { // on a picture of 1280 * 720, from the upper left
+        SDL_Event event{};
+        event.type = what;
+        event.tfinger.fingerId = id;
+        event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
+        SDL_PushEvent(&event);
+        App.Frame(1 / 30.);
+    }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
+    }
+    static vec2 Place() {
+        return ToScene(client::Battle::Frame().Get<lockstep::Pose3D>(client::Battle::Own()).Position.XZ());
+    }
+    static int Bullets() { return sim::WeaponUtils::Weapon(client::Battle::Frame(), client::Battle::Own()).BulletNum; }
+    engine::Application App;
+    OfflineBattleScene Battle;
+    static constexpr vec2 Move{187, 562}, Attack{1136, 580};
+};
+
+TEST_F(Controls, BothThumbsAtOnce) {
+    const int slot = CameraFollow::GetEntityInput(true);
+    const vec2 from = Place();
+    Finger(SDL_FINGERDOWN, 1, Move);
+    Finger(SDL_FINGERMOTION, 1, Move + vec2(40, 0));
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0)) << "always at full speed";
+    Finger(SDL_FINGERDOWN, 2, Attack);
+    Finger(SDL_FINGERMOTION, 2, Attack + vec2(0, -80));
+    const int bullets = Bullets();
+    Play(20);
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0));
+    EXPECT_NEAR(LocalInput::GetAttackAxis(slot).y, 1, .01f);
+    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack);
+    EXPECT_LT(Bullets(), bullets);
+    EXPECT_NE(Place(), from);
+
+    // A call comes in: nothing goes on by itself.
+    UIInputControl::Hide();
+    Play(1);
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0));
+    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Invalid);
+    UIInputControl::Show();
+    Finger(SDL_FINGERUP, 1, Move);
+    Finger(SDL_FINGERUP, 2, Attack);
+    Play(20);
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0));
+    const int left = Bullets();
+    const vec2 stands = Place();
+    Play(15);
+    EXPECT_GE(Bullets(), left);
+    EXPECT_LT(glm::distance(Place(), stands), .01f);
+}
+
+} // namespace client
