@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/game_data.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_mini_map_shot_control.h"
+#include "client/hud/ui_signal_control.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/rectangle.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+static int Shown(const Ref<Object>& parent) {
+    int shown = 0;
+    for (const Object* child : parent->Children()) shown += child->IsActive();
+    return shown;
+}
+
+// No sign for what is seen, none beyond the limits, none outside the screen, none left after the panel was hidden.
+TEST(Signals, TellOnlyWhatCannotBeSeen) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    GameData::BattleOpenNewbieTip = true;
+    int feet = 0, shots = 0, boxes = 0, guns = 0;
+    for (int round = 0; round < 2; ++round) {
+        app.Frame(0);
+        OfflineBattleScene battle({.Players = 22, .Seed = 5 + round, .Steered = false});
+        UISignalControl* panel = nullptr;
+        RoomData::AutoScout = round == 1; // everybody's steps are heard
+        for (int i = 0; i < 30 * 90; ++i) {
+            app.Frame(1 / 30.);
+            if (!panel) panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
+            if (i % 5 || HasFailure()) continue;
+            sim::Frame& frame = *VorlanTools::GetFrame();
+            EXPECT_LE(Shown(panel->footTran), panel->footMaxNum);
+            EXPECT_LE(Shown(panel->shotTran), panel->showNum);
+            if (!CameraFollow::IsFollowSelf()) {
+                EXPECT_EQ(Shown(panel->footTran) + Shown(panel->teamFootTran), 0);
+            }
+            feet += Shown(panel->footTran), shots += Shown(panel->shotTran), guns += Shown(panel->gunTran);
+            const glm::vec2 half = engine::SizeOf(panel->Owner()) / 2.f;
+            for (const auto& parent : {panel->footTran, panel->shotTran, panel->gunTran})
+                for (const Object* sign : parent->Children())
+                    if (sign->IsActive()) {
+                        EXPECT_LE(std::abs(sign->Rect->Position.x), half.x) << sign->Name;
+                        EXPECT_LE(std::abs(sign->Rect->Position.y), half.y) << sign->Name;
+                    }
+            if (!UISignalControl::BoxInstId) continue;
+            ++boxes;
+            const sim::PropBox* box = sim::FrameExtensions::GetPropBox(frame, UISignalControl::BoxInstId);
+            ASSERT_TRUE(box);
+            EXPECT_FALSE(box->CanPick);
+            const glm::vec3 at = ToScene(RoomData::GetData(CameraFollow::GetEntity(false))->Point);
+            EXPECT_LE(glm::distance(ToScene(box->Vector2), glm::vec2(at.x, at.z)), panel->boxMaxDistance);
+        }
+        UISignalControl::Hide();
+        for (const auto& parent : {panel->footTran, panel->teamFootTran, panel->shotTran, panel->gunTran})
+            EXPECT_EQ(Shown(parent), 0);
+    }
+    GameData::BattleOpenNewbieTip = RoomData::AutoScout = false;
+    app.Frame(0);
+    EXPECT_GT(feet, 0);
+    EXPECT_GT(shots, 0);
+    EXPECT_GT(guns, 0);
+    EXPECT_GT(boxes, 0);
+}
+
+} // namespace client
