@@ -7,6 +7,11 @@
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 
+template <class T>
+struct std::hash<engine::Ref<T>> {
+    size_t operator()(const engine::Ref<T>& ref) const { return ref.Slot * size_t(0x9E3779B97F4A7C15) + ref.Version; }
+};
+
 // Pools of scene objects that are lent instead of made anew:
 //     struct PropModels : DictPoolBase<Ref<Object>, int> { ... };     models.GetItem(propId, 5000);
 // The pool object lives as long as its items are out.

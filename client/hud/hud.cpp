@@ -1,5 +1,9 @@
 #include "client/hud/hud.h"
 
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <glm/gtc/quaternion.hpp>
@@ -24,7 +28,7 @@ using namespace lockstep;
 COMPONENT(HealthBar, Component, fill, armor, lost, title)
 COMPONENT(DamageNumber, Component, label)
 COMPONENT(WeaponSlot, Component, mark, title, ammo, icon, fill)
-COMPONENT(BattleHud, Component, alive, timer, kills, health, armorText, message, tip, healthFill, armorFill, hurt, hitMark, feed, weapons, messageBox, tipBox, world, cursor, pickBox, end, life, empty, clipRing, from, pick, endTitle, endText, Again)
+COMPONENT(BattleHud, Component, alive, timer, kills, health, armorText, message, tip, healthFill, armorFill, hurt, hitMark, feed, weapons, messageBox, tipBox, world, cursor, pickBox, life, empty, clipRing, from, pick)
 
 // Texts that change often are written in place: no new memory once they have grown.
 template <class... A>
@@ -135,19 +139,12 @@ void BattleHud::OnAwake() {
         if (feed->Children().size() > 4) feed->Children()[0]->Destroy();
         if (e.Victim == Battle::Own()) {
             Sounds::Play("Defeat");
-            char text[120];
-            std::snprintf(text, sizeof text, "by <color=#FFC933>%s</color>, place %d of 22", *Battle::NameOf(e.Killer) ? Battle::NameOf(e.Killer) : "the poison", Battle::Frame().SurvivalTeamCount() + 1);
-            endText->text = text;
-            end->SetActive(true);
-            life->Rect->Visible = weapons->Rect->Visible = false;
         } else if (e.Killer == Battle::Own()) {
             Sounds::Play("Kill");
             char text[80];
             std::snprintf(text, sizeof text, "You took out %s", Battle::NameOf(e.Victim));
             Say(text, 2.5f);
         }
-        // There is something to see even when the whole team is out: first of all, who did it.
-        if (e.Victim == Battle::Own()) CameraFollow::IsWatchOther = true, CameraFollow::FindNextFollow(e.Killer);
     });
     SimEventDispatcher::Subscribe<sim::EventGameStart>(this, [this](auto&) { Say("Last one standing wins", 3); });
 }
@@ -160,9 +157,20 @@ void BattleHud::Say(const char* text, float seconds) {
     m_said = seconds;
     messageBox->Rect->Visible = true;
 }
-void BattleHud::Again() { end->SetActive(false); }
+
+static Ref<Object> s_all;
+static void ShowAll() {
+    if (!s_all) s_all = ObjectTools::AddUIGameObject(&Template("UI/Hud|All"), "UIGame35");
+    if (s_all) s_all->SetActive(true);
+}
+static void HideAll() {
+    if (s_all) s_all->Destroy();
+    s_all = nullptr;
+}
+[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Info, &ShowAll, &HideAll);
 
 void BattleHud::OnFrame() {
+    if (!VorlanTools::GetFrameVerified()) return;
     sim::Frame& f = Battle::Frame();
     EntityHandle own = Battle::Own();
     int start = f.Global()->GameStartTick, second = start ? (f.Number() - start) / 30 : 0;

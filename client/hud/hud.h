@@ -36,12 +36,11 @@ struct BattleHud : Component {
     Ref<Text> alive, timer, kills, health, armorText, message, tip;
     Ref<Image> healthFill, armorFill, hurt, hitMark, clipRing;
     Ref<Group> from;
-    Ref<Object> feed, weapons, messageBox, tipBox, world, cursor, pickBox, end, life, empty;
-    Ref<Text> pick, endTitle, endText;
+    Ref<Object> feed, weapons, messageBox, tipBox, world, cursor, pickBox, life, empty;
+    Ref<Text> pick;
     void OnAwake() override;
     void OnDestroy() override;
     void OnFrame() override;
-    void Again(); // the button at the end
     static BattleHud* Instance;
     float HitShown = 0, HurtShown = 0;
 

@@ -2,6 +2,7 @@
 #include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/battle_layer.h"
+#include "client/hud/panels.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
@@ -28,6 +29,8 @@ using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;
 COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, shotItem, showNum, footMaxNum, footTran,
           footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
           maxGameTick, boxRadius, boxOffset, poisonItem, lineCenter)
+
+[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
 
 void UISignalControl::Show() {
     if (!s_node) s_node = AddToBattleLayer(ResManager::Instance().LoadAssetSync<Object>(Path), "UIGame34");

@@ -6,6 +6,7 @@
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/battle_layer.h"
+#include "client/hud/panels.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/marks.h"
 #include "client/input/local_command.h"
@@ -40,6 +41,8 @@ void UIMap::Show() {
 void UIMap::Hide() {
     if (s_bigMapNode) SetActiveAnim(*s_bigMapNode, false);
 }
+
+[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
 
 void UIMap::OnAwake() {
     Instance = this;

@@ -2,11 +2,14 @@
 
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
 #include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/input/ui_attack_control.h"
+#include "client/input/ui_input_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
+#include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
@@ -84,7 +87,7 @@ static void Aim() {
     if (stick.IsHeldBy(MouseOutside)) stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
 }
 
-void Update() {
+static void Update() {
     s_pointer = engine::Input::Mouse();
     Aim();
     if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
@@ -94,6 +97,18 @@ void Update() {
         UIAttackControl::Instance->OnClickReloadBullet();
 }
 
-void Start() { LocalInput::Show(); }
-void Stop() { LocalInput::Hide(); }
+// The controls of the touch screen, and a desk's beside them.
+static common::Connection s_advance;
+static void Show() {
+    UIInputControl::Show();
+    s_advance.Disconnect();
+    s_advance = engine::Application::Current()->OnAdvance.Add([](double) {
+        if (VorlanTools::GetFrameVerified()) Update();
+    });
+}
+static void Hide() {
+    UIInputControl::Hide();
+    s_advance.Disconnect();
+}
+[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Input, &Show, &Hide);
 } // namespace client::Control

@@ -20,7 +20,7 @@ static int64_t UnixNow() { // ms
 }
 
 void LatencyTestClient::SendRttTest(const std::string& ip, int port) {
-    if (!m_socket) return;
+    if (!m_socket) m_socket.emplace();
     int64_t now = UnixNow();
     engine::Bytes data(sizeof now);
     std::memcpy(data.data(), &now, sizeof now);
@@ -52,6 +52,7 @@ std::optional<std::vector<MatchServerData>> g_allNodes; // those of them that th
 int32_t g_rttTotalCount = 3, g_rttCurrentCount = 0;     // rounds
 float g_currTime = 0;
 
+bool g_listens = false; // to the answers, until all is given back
 void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
     auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
     if (found == AllNodes().end()) return;
@@ -76,11 +77,13 @@ MatchServerData FindActive(const Key& key, Field field) {
 
 LatencyTestClient& Client() {
     static LatencyTestClient client;
-    static common::Connection listens = client.OnRttUpdate.Add(OnRttUpdateEvent);
+    if (!g_listens) client.OnRttUpdate.Add(OnRttUpdateEvent);
+    g_listens = true;
     return client;
 }
 void Dispose() {
     Client().OnRttUpdate.Clear();
+    g_listens = false;
     Client().Dispose();
 }
 

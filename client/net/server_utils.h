@@ -22,7 +22,7 @@ class LatencyTestClient {
     void Dispose() { m_socket.reset(); }
 
   private:
-    std::optional<engine::UdpSocket> m_socket{std::in_place};
+    std::optional<engine::UdpSocket> m_socket; // from the first request on
 };
 
 // The server nodes: which are open to the player, how far away each is, and where the chosen one has its services.

@@ -1,77 +1,66 @@
 #include "client/screens/offline_battle.h"
 
 #include "client/bridge/battle.h"
+#include "client/framework/game_data.h"
+#include "client/framework/start_up.h"
 #include "client/framework/ui_manager.h"
-#include "client/hud/hud.h"
-#include "client/hud/ui_signal_control.h"
-#include "client/input/control.h"
+#include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
-#include "client/util/sounds.h"
-#include "client/views/interactables.h"
-#include "client/views/main_camera_control.h"
-#include "client/views/map_scene.h"
-#include "client/views/views.h"
-#include "common/content.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/screen_hooks.h"
+#include "client/screens/ui_combat_control.h"
+#include "client/screens/vorlan_constants.h"
+#include "client/tables/avatar_asset_config.h"
+#include "common/errors.h"
 #include "engine/app/application.h"
+#include "engine/scene/random.h"
 #include "engine/scene/scene.h"
-#include "engine/scene/template.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 
 namespace client {
 
-struct OfflineBattleScene::Data {
-    std::unique_ptr<MapScene> Map;
-    Ref<Object> Camera, Interface, Battle;
-    common::Connection Advance;
-};
-
-OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) : m_data(new Data) {
-    Application& app = *Application::Current();
-    Sounds::Start();
+OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
+    engine::Application& app = *engine::Application::Current();
+    StartUp::ConnectNetHost();
+    ConnectScreens();
     UIManager::Instance().DestroyRootDefaultBackground();
-    // Who needs whom: the camera before the display, the display before the first event.
-    Object& camera = NewObject("Camera");
-    camera.Add<Camera>().fieldOfView = 40;
-    camera.Add<MainCameraControl>().ToGame();
-    Object& interface = NewObject("Interface");
-    interface.Add<Canvas>();
+    if (GameData::UserId() == 0) GameData::SetUserId(1001);
+    if (GameData::UserName().empty()) GameData::SetUserName("You");
+    engine::Random::SetSeed(uint32_t(options.Seed));
+
+    std::vector<LocalPlayData> players;
+    const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();
+    for (int i = 0; i < options.Players; ++i) {
+        LocalPlayData& player = players.emplace_back();
+        player.roleId = heroes[size_t(i) % heroes.size()];
+        player.skinId = player.roleId * 100 + 1;
+        player.botType = i || !options.Steered ? sim::BotType::GOAP : sim::BotType::None;
+        player.botStrength = 2 + i % 3;
+    }
+    BattleMatchData::InitRoomData();
     BattleMatchData::InitMapData(options.Map + "Game", 1, options.Players);
-    Battle::Start(options.Map, options.Players, options.Seed, options.Threads, options.Steered);
-    Pipeline& pipeline = app.GetPipeline();
-    auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
-    m_data->Map = std::make_unique<MapScene>(pipeline.Models(), *Battle::Frame().Map(), looks.Root());
-    pipeline.Show(m_data->Map.get());
-    Sprites::Add("Map", m_data->Map->PictureFromAbove(pipeline, 512));
-    Object& battle = NewObject("Battle");
-    m_data->Map->MakeHouses(battle);
-    MakeInteractables(battle);
-    battle.Add<EntityViewUpdaterPool>().ViewParent = &battle;
-    battle.Add<BattleScene>();
-    battle.Add(*FindClass("BattleSound"));
-    Instantiate(Template("UI/Hud|All"), &interface);
-    UISignalControl::Show();
-    Control::Start();
-    m_data->Camera = &camera, m_data->Interface = &interface, m_data->Battle = &battle;
-    m_data->Advance = app.OnAdvance.Add([](double seconds) {
-        Control::Update();
-        Battle::Step(seconds);
-    });
+    BattleData::SetLocal(2, 0, 0, 1, "", "", 1, 0, {}, players);
+    VorlanConstants::SetEnterLocalRoomCall(1);
+    engine::Scene::Load(options.Map + "Game");
+    for (int i = 0; !VorlanTools::GetFrameVerified(); ++i) {
+        if (i == 100) throw common::DataError("the battle doesn't start");
+        app.Frame(1 / 30.);
+    }
 }
 
 OfflineBattleScene::~OfflineBattleScene() {
-    m_data->Advance.Disconnect();
-    Control::Stop();
-    Battle::Stop();
-    for (Ref<Object>& each : {std::ref(m_data->Battle), std::ref(m_data->Interface), std::ref(m_data->Camera)})
-        if (each) each->SetActive(false), each->Destroy(); // none of them has a last frame without the battle
-    Application::Current()->GetPipeline().Show(nullptr);
-    Sounds::Stop();
+    UICombatControl::Remove();
+    VorlanConstants::ResetClient();
+    LoadController::LoadGame(false);
+    engine::Scene::Load("Empty");
+    for (int i = 0; i < 3; ++i) engine::Application::Current()->Frame(1 / 30.);
 }
 
 bool OfflineBattleScene::IsFighting() const {
-    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-    return hands && hands->LastAttackTick > 0 && Battle::Frame().Number() - hands->LastAttackTick < 3;
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(Battle::Own()) : nullptr;
+    return hands && hands->LastAttackTick > 0 && frame->Number() - hands->LastAttackTick < 3;
 }
 
 } // namespace client

@@ -1,12 +1,26 @@
 #include "client/screens/screen_hooks.h"
 
+#include "client/framework/lua_manager.h"
 #include "client/framework/screen_host.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/net_host.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/ui_combat_control.h"
+#include "client/screens/ui_lobby_control.h"
+#include "client/screens/ui_set.h"
 #include "client/screens/vorlan_constants.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/challenge_asset_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "engine/app/application.h"
+#include "lockstep/session/network.h"
+#include "lockstep/session/runner.h"
 
 namespace client {
 
@@ -17,13 +31,62 @@ void ConnectScreens() {
     net.EnterLocalRoom = [](int32_t players) { VorlanConstants::SetEnterLocalRoomCall(players); };
     net.ShowLoading = [] { LoadController::LoadGame(true); };
     net.ShowMatchPlayerCount = &LoadController::SetMatchPlayerCount;
+    net.WantsBots = [] { return UISet::OpenBot || GameAssetConfig::apiData().openBot; };
+    net.TellScripts = [](const std::string& event, const std::vector<common::Value>& args) {
+        std::vector<common::Value> all{event};
+        all.insert(all.end(), args.begin(), args.end());
+        LuaManager::Instance().DispatchLuaEvent(all);
+    };
+    net.RandomName = [] { return AvatarAssetConfig::GetName(); };
+    net.ChallengePlayers = [](const std::string& map) { return ChallengeAssetConfig::Players(map); };
     ScreenHost& screens = Screens();
     screens.HideLoading = [] { LoadController::LoadGame(false); };
     screens.ResetClient = [] { VorlanConstants::ResetClient(); };
     screens.ResetGame = [] { VorlanConstants::ResetGame(); };
     screens.LeaveGame = [] { VorlanConstants::InGame = false; };
     screens.HideLocalInput = [] { LocalInput::Hide(); };
+    screens.DestroyCombat = &UICombatControl::Remove;
+    screens.CheckOldRoom = [] {
+        if (UILobbyControl::Instance) UILobbyControl::Instance->CheckOldRoom(true, false);
+        return bool(UILobbyControl::Instance);
+    };
+    screens.HideSettings = &UISet::Hide;
+    screens.BlocksFriends = &UISet::BlockFriend;
+    screens.BlocksTeams = &UISet::BlockTeam;
+    screens.SetBlocksFriends = &UISet::SetBlockFriend;
+    screens.SetBlocksTeams = &UISet::SetBlockTeam;
+    // Settings are applied whenever their table is, at the start first.
+    static common::Connection applied, selfKnown, advance;
+    applied.Disconnect();
+    applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) { UISet::InitData(); });
+    selfKnown.Disconnect();
+    selfKnown = CameraFollow::OnSelfEntity.Add([](lockstep::EntityHandle) { UICombatControl::NeedLoadFinish = true; });
+    // Offline battles go on by themselves; an online one advances with its connection.
+    advance.Disconnect();
+    if (engine::Application* app = engine::Application::Current())
+        advance = app->OnAdvance.Add([](double seconds) { lockstep::SessionRunner::UpdateLocalRunners(seconds); });
     BattleResultData::GetFrameVerified = [] { return VorlanTools::GetFrameVerified(); };
+    BattleResultData::GetNickName = [](int32_t userId) {
+        const RoomData* data = RoomData::GetData(userId);
+        return data ? data->NickName : BattleMatchData::GetName(userId);
+    };
+    BattleResultData::GetStarWeights = [] {
+        const AssetGameStarData& table = BattleAssetConfig::Instance().starData;
+        StarWeights weights{table.harmFactor,
+                            table.cureFactor,
+                            table.killFactor,
+                            table.survivalFactor,
+                            table.survivalTotalTime,
+                            table.survivalCorrectTime,
+                            {}};
+        for (const auto& each : table.rankScores) weights.rankScores.push_back({each.rank, each.score});
+        return weights;
+    };
+    BattleResultData::GetFruitWeights = [] {
+        const FruitScoreData& table = BattleAssetConfig::Instance().fruitData;
+        return FruitWeights{table.killFactor, table.harmFactor, table.cureFactor, table.sufferHarmFactor,
+                            table.fruitScoreFactor};
+    };
 }
 
 } // namespace client

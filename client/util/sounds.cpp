@@ -11,10 +11,6 @@
 #include "sim/model/frame.h"
 
 namespace client {
-void Sounds::Start() { AudioManager::Instance().PlayBGM("Battle", true); }
-void Sounds::Stop() {
-    if (AudioManager* player = AudioManager::TryInstance()) player->StopBGM();
-}
 void Sounds::Play(const char* name) { engine::Audio::Play(name); }
 void Sounds::PlayAt(const char* name, glm::vec3 at, bool own) {
     if (own)

@@ -26,7 +26,7 @@ class DUVEntityView : public EntityViewBase {
     int SmoothFrameCount() const { return cacheFrameCount + CacheMinFrame; }
     void SyncSmoothParam(SmoothParam& param) const;
     glm::vec3 Eased() const { return m_eased; } // what a correction still has to take back
-    double ShownTime() const; // in ticks
+    double ShownTime() const;                   // in ticks
 
     void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) override;
     void Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation) override;

@@ -7,6 +7,7 @@
 #include "client/views/room_data.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
 #include "engine/scene/template.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/match/frame_extensions.h"
@@ -20,12 +21,11 @@ namespace client {
 using lockstep::SimEventDispatcher::Subscribe;
 namespace FrameExtensions = sim::FrameExtensions;
 
-COMPONENT(InteractableView, Component, id, model, startParticle, blastParticle, startAudio, blastAudio, countDown,
-          charge)
+COMPONENT(InteractableView, Component, id, model, startParticle, blastParticle, startAudio, blastAudio, countDown)
 COMPONENT(BoosterView, InteractableView, interval)
-COMPONENT(MachineView, InteractableView, time, cd)
+COMPONENT(MachineView, InteractableView, time, cd, offset)
 COMPONENT(PropSpawnerView, InteractableView, interval)
-COMPONENT(TeleportView, InteractableView, time, isEternal, canUseNode, StartAnEnd)
+COMPONENT(TeleportView, InteractableView, time, isEternal, offset, canUseNode, StartAnEnd)
 
 void InteractableView::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
@@ -53,6 +53,15 @@ static void Play(const Ref<ParticleSystem>& particles, const Ref<AudioSourceInfo
 void InteractableView::Start() { Play(startParticle, startAudio); }
 void InteractableView::Blast() { Play(blastParticle, blastAudio); }
 
+// The sign over it, as long as it is wanted.
+template <class Info, class View>
+static void ShowInfo(Ref<Info>& info, bool isWanted, const View& view) {
+    if (!isWanted) return Info::RecycleInfo(info);
+    if (!info) info = Info::GetInfo();
+    info->InitData(view.id, view.time);
+    info->UpdatePos(view.Owner().WorldPosition(), view.offset);
+}
+
 void BoosterView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* ready = FrameExtensions::TryGetBoosterTick(frame, id);
     const int left = ready ? *ready - frame.Number() : 0;
@@ -71,7 +80,7 @@ void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
     if (ShowModel(isSeen && left <= 0) && isSeen && left == 0) Start();
     ShowClock(countDown, float(left) / float(cd));
     const bool isCharging = isSeen && left <= 0 && state->Tick != 0;
-    ShowClock(charge, isCharging ? 1 - float(state->Tick - frame.Number()) / float(time) : 0);
+    ShowInfo(m_uiInfo, isCharging, *this);
 }
 
 void MachineView::OnEnable() {
@@ -79,7 +88,10 @@ void MachineView::OnEnable() {
         if (event.MachineId == id) Blast();
     });
 }
-void MachineView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+void MachineView::OnDisable() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    UIMachineInfo::RecycleInfo(m_uiInfo);
+}
 
 void PropSpawnerView::Update(sim::Frame& frame, bool isOnScreen) {
     if (frame.GameStatus() != sim::GameStatus::Gaming) return;
@@ -108,7 +120,10 @@ void TeleportView::OnEnable() {
         Start();
     });
 }
-void TeleportView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+void TeleportView::OnDisable() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    UITeleportInfo::RecycleInfo(m_uiInfo);
+}
 
 void TeleportView::StartAnEnd() {
     if (!isEternal && canUseNode) canUseNode->SetActive(false);
@@ -118,7 +133,7 @@ void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* fires = FrameExtensions::TryGetTeleportTick(frame, id);
     m_canUse = fires;
     const bool isCharging = fires && *fires != 0 && isOnScreen;
-    ShowClock(charge, isCharging ? 1 - float(*fires - frame.Number()) / float(time) : 0);
+    ShowInfo(m_uiInfo, isCharging, *this);
 }
 
 template <class View>

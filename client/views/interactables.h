@@ -1,5 +1,6 @@
 #pragma once
 #include "client/util/audio_source_info.h"
+#include "client/views/info_widgets.h"
 #include "engine/render/ground_mark.h"
 #include "engine/render/particles.h"
 
@@ -19,7 +20,6 @@ class InteractableView : public Component {
     Ref<ParticleSystem> startParticle, blastParticle; // it can be used again; it was used
     Ref<AudioSourceInfo> startAudio, blastAudio;
     Ref<GroundMark> countDown; // runs down until it can be used again
-    Ref<GroundMark> charge;    // runs up while somebody stands there to use it
 
     void OnLateFrame() override;
 
@@ -41,10 +41,14 @@ class BoosterView : public InteractableView {
 // Works when somebody has stood beside it for its time; some only a few times.
 class MachineView : public InteractableView {
   public:
-    int time = 30, cd = 300; // ticks
+    int time = 30, cd = 300;      // ticks
+    glm::vec3 offset{0, 1.6f, 0}; // of the sign over it
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
     void OnDisable() override;
+
+  private:
+    UIMachineInfo::Item m_uiInfo;
 };
 
 // Grows a thing, and after it was taken another one.
@@ -59,6 +63,7 @@ class TeleportView : public InteractableView {
   public:
     int time = 300; // ticks
     bool isEternal = true;
+    glm::vec3 offset{0, 1.6f, 0};
     Ref<Object> canUseNode;
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
@@ -67,6 +72,7 @@ class TeleportView : public InteractableView {
 
   private:
     bool m_canUse = false;
+    UITeleportInfo::Item m_uiInfo;
 };
 
 // All that the running battle's map has.

@@ -41,7 +41,6 @@ void MainCameraControl::OnAwake() {
     if (Application* application = Application::Current()) application->TargetFrameRate = 60;
     m_mainCamera = Owner().Get<Camera>();
     if (m_mainCamera) FarClipPlane = m_mainCamera->farClip;
-    if (otherUINode && otherUINode->Rect) ReportResolution(otherUINode->Rect->Size);
     Screens().CamerasToGame = [] {
         if (Instance) Instance->ToGame();
         UICameraControl::ToGame();
@@ -50,6 +49,12 @@ void MainCameraControl::OnAwake() {
         if (Instance) Instance->ToOther();
         UICameraControl::ToOther();
     };
+}
+
+void MainCameraControl::OnFrame() {
+    if (m_isReported || !otherUINode || !otherUINode->Rect || otherUINode->Rect->Size.x <= 0) return;
+    ReportResolution(otherUINode->Rect->Size);
+    m_isReported = true;
 }
 
 void MainCameraControl::OnDestroy() {

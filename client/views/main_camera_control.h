@@ -33,6 +33,7 @@ class MainCameraControl : public Component {
     void InitBgmAudio(const std::string& reference); // the lobby's music: once
 
     void OnAwake() override;
+    void OnFrame() override;
     void OnDestroy() override;
 
   private:
@@ -42,7 +43,7 @@ class MainCameraControl : public Component {
     Ref<CameraShake> m_cameraShake;
     Ref<CameraAnimation> m_cameraAnimation;
     Ref<CameraCullController> m_cameraCullController;
-    bool m_isInitBgmAudio = false;
+    bool m_isInitBgmAudio = false, m_isReported = false;
 };
 
 } // namespace client

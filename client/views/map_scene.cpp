@@ -3,6 +3,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "client/bridge/numbers.h"
+#include "client/views/grassland.h"
 #include "client/views/map_scene_builder.h"
 #include "common/json.h"
 #include "engine/render/patterns.h"
@@ -135,8 +136,8 @@ void MapSceneBuilder::PlantTree(const std::string& model, vec3 at) {
     Scatter(model, {{"seed", seed}}, StillLook(), place, .35f);
 }
 
-void MapSceneBuilder::Scatter(const std::string& model, const Vars& vars, const Material& look, const mat4& place,
-                              float sway, float tint) {
+MapSceneBuilder::Scattered MapSceneBuilder::Scatter(const std::string& model, const Vars& vars, const Material& look,
+                                                    const mat4& place, float sway, float tint) {
     std::string name = model;
     for (auto& [variable, value] : vars) name += " " + std::to_string(int(value));
     auto [kind, isNew] = m_kinds.try_emplace(name);
@@ -150,7 +151,9 @@ void MapSceneBuilder::Scatter(const std::string& model, const Vars& vars, const 
     InstanceData at = InstanceData::At(place);
     at.Fx.z = sway;
     at.Base = ToColor(vec4(vec3(tint), 1));
-    m_scattered[{name, CellOf(vec3(place[3]), ScatterSide)}].push_back(at);
+    Scattered where{name, CellOf(vec3(place[3]), ScatterSide)};
+    m_scattered[where].push_back(at);
+    return where;
 }
 
 void MapSceneBuilder::Finish() {
@@ -168,9 +171,21 @@ void MapSceneBuilder::Finish() {
             low = glm::min(low, at);
             high = glm::max(high, at);
         }
-        const auto& kept = m_scene.m_instances.emplace_back(std::move(instances));
+        auto& kept = m_scene.m_instances.emplace_back(std::move(instances));
+        for (const Tuft& tuft : m_tufts)
+            if (tuft.Where == key) m_scene.m_grass[tuft.Grass].Tufts.push_back(&kept[tuft.Index]);
         m_scene.Still.Add(*kind.Mesh, *kind.Look, kept, (low + high) / 2.f,
                           glm::length(high - low) / 2 + kind.Mesh->Radius * scale);
+    }
+}
+
+void MapScene::MakeGrasslands(Object& parent) {
+    for (const Grass& grass : m_grass) {
+        Object& made = NewObject("Grassland", &parent);
+        auto& area = made.Add<GrasslandArea>();
+        area.id = grass.Id;
+        area.isTemp = grass.IsTemp;
+        area.SetTufts(grass.Tufts);
     }
 }
 

@@ -24,6 +24,8 @@ class MapScene : public engine::Surroundings {
 
     // Roofs are no part of what stands still: these objects open where the followed team is.
     void MakeHouses(engine::Object& parent) const;
+    // So are areas of tall grass, which is seen through around the team.
+    void MakeGrasslands(engine::Object& parent);
 
   private:
     friend class MapSceneBuilder;
@@ -33,7 +35,13 @@ class MapScene : public engine::Surroundings {
         float Yaw;      // of the roof
         const engine::Mesh* Roof;
     };
+    struct Grass {
+        int Id;
+        bool IsTemp;
+        std::vector<engine::InstanceData*> Tufts;
+    };
     std::vector<House> m_houses;
+    std::vector<Grass> m_grass;
     std::deque<engine::Mesh> m_meshes;
     std::deque<std::vector<engine::InstanceData>> m_instances;
     float m_halfSize = 100;

@@ -51,8 +51,9 @@ class MapSceneBuilder {
     void Dress(std::string_view model, const engine::Vars& vars, const engine::Palette& colors, glm::vec3 at,
                float yaw);
     void PlantTree(const std::string& model, glm::vec3 at);
-    void Scatter(const std::string& model, const engine::Vars& vars, const engine::Material& look,
-                 const glm::mat4& place, float sway, float tint = 1);
+    using Scattered = std::pair<std::string, Cell>;
+    Scattered Scatter(const std::string& model, const engine::Vars& vars, const engine::Material& look,
+                      const glm::mat4& place, float sway, float tint = 1);
     void Finish();
     std::string ModelFor(std::string_view collider) const;
 
@@ -84,7 +85,13 @@ class MapSceneBuilder {
     std::map<std::string, House> m_houses;
     std::map<Cell, Square> m_squares;
     std::map<std::string, Kind> m_kinds;
-    std::map<std::pair<std::string, Cell>, std::vector<engine::InstanceData>> m_scattered;
+    std::map<Scattered, std::vector<engine::InstanceData>> m_scattered;
+    struct Tuft {
+        size_t Grass;
+        Scattered Where;
+        size_t Index;
+    };
+    std::vector<Tuft> m_tufts;
     std::vector<Area> m_basins, m_solids, m_doors;
     std::vector<glm::vec4> m_mask;
     std::vector<float> m_shade; // of the mask's texels: 1 under things, -1 on water

@@ -206,14 +206,18 @@ void MapSceneBuilder::PlantGrass() {
     const common::JsonDocument places = common::JsonDocument::Load(file);
     const float step = .42f;
     int number = 0;
-    auto plant = [&](vec2 low, vec2 high, const auto& holds) {
+    auto plant = [&](const JsonValue& area, vec2 low, vec2 high, const auto& holds) {
+        const JsonValue* isTemp = area.Find("IsTemp");
+        m_scene.m_grass.push_back({int(area.At("Id").AsInt()), isTemp && isTemp->AsBool(), {}});
         for (float x = low.x; x < high.x; x += step)
             for (float z = low.y; z < high.y; z += step, ++number) {
                 if (!holds(vec2(x, z))) continue;
                 const vec2 at = vec2(x, z) + .35f * vec2(Noise(number, 4, 1), Noise(number, 5, 1));
-                Scatter("Tuft", {}, GrassLook(),
-                        Place({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
-                        .84f + .16f * Noise(number, 3, 1));
+                const Scattered where =
+                    Scatter("Tuft", {}, GrassLook(),
+                            Place({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
+                            .84f + .16f * Noise(number, 3, 1));
+                m_tufts.push_back({m_scene.m_grass.size() - 1, where, m_scattered[where].size() - 1});
             }
     };
     if (const JsonValue* circles = places.Root().Find("CircularGrasslands"))
@@ -221,7 +225,8 @@ void MapSceneBuilder::PlantGrass() {
             const float radius = float(circle.At("Radius").AsDouble());
             const JsonValue& place = circle.At("Position");
             const vec2 middle(place[0].AsDouble(), place[2].AsDouble());
-            plant(middle - radius, middle + radius, [&](vec2 at) { return glm::distance(at, middle) < radius; });
+            plant(circle, middle - radius, middle + radius,
+                  [&](vec2 at) { return glm::distance(at, middle) < radius; });
         }
     if (const JsonValue* polygons = places.Root().Find("PolygonGrasslands"))
         for (const JsonValue& polygon : *polygons) {
@@ -231,7 +236,7 @@ void MapSceneBuilder::PlantGrass() {
                 corners.push_back({corner[0].AsDouble(), corner[1].AsDouble()});
                 area.Add({corners.back(), corners.back()});
             }
-            plant(area.Low, area.High, [&](vec2 at) { return IsInside(corners, at); });
+            plant(polygon, area.Low, area.High, [&](vec2 at) { return IsInside(corners, at); });
         }
 }
 

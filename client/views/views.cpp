@@ -190,49 +190,13 @@ void BattleScene::OnLateFrame() {
         Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + glm::vec3(0, .8f, 0));
 }
 
-BattleScene::Shown& BattleScene::Show(uint64_t key, const char* name, bool& isNew) {
-    auto [it, added] = m_shown.try_emplace(key);
-    isNew = added;
-    if (added) it->second.At = &Instantiate(Template(name), &Owner());
-    it->second.Seen = m_tick;
-    return it->second;
-}
-
 void BattleScene::Update(sim::Frame& f) {
-    bool isNew;
-    for (auto&& [id, box] : f.Resolve(f.Global()->PropBoxDict)) {
-        Shown& shown = Show(1ull << 63 | uint32_t(id), "UI/Battle|Box", isNew);
-        if (isNew) {
-            shown.At->Get<ModelRenderer>()->model = box.Id == 1 ? "Loot crate" : box.Id >= 3 ? "Locker" : "Chest";
-            shown.At->Position = {ToFloat(box.Vector2.X), 0, ToFloat(box.Vector2.Y)};
-        }
-        shown.At->Scale = glm::vec3(box.Type == 2 ? .8f : 1);
-    }
-    for (auto&& [id, node] : f.Resolve(f.Global()->PropNodeDict)) {
-        if (node.PropBoxInstId) continue;
-        Shown& shown = Show(1ull << 62 | uint32_t(id), "UI/Battle|Pile", isNew);
-        if (!isNew) continue;
-        auto props = f.Resolve(node.Props);
-        int kind = props.Count() ? props[0].PropId : 0;
-        const char* weapon = WeaponModel(kind);
-        Object& thing = *shown.At->Find("Thing");
-        thing.Get<ModelRenderer>()->model = weapon ? weapon : kind / 1000 == 32 ? "Brew" : "Ammo";
-        if (!weapon) thing.Position.y = .12f, thing.Rotation = glm::quat(1, 0, 0, 0);
-        shown.At->Find("Ring")->Get<ModelRenderer>()->color =
-            weapon ? Color{76, 204, 255, 204} : Color{255, 217, 76, 204};
-        shown.At->Position = {ToFloat(node.Vector2.X), 0, ToFloat(node.Vector2.Y)};
-    }
     if (const auto* c = f.TryGet<sim::PoisonCircle>(f.Global()->PoisonCircleEntity)) {
         static const PropertyId circle = Property("_DamageCirclePositionWS");
         const auto* pose = f.TryGet<Pose3D>(f.Global()->PoisonCircleEntity);
         Pipeline::Main->SetGlobal(
             circle, glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius)));
     }
-    std::erase_if(m_shown, [&](auto& each) {
-        if (each.second.Seen == m_tick) return false;
-        if (each.second.At) each.second.At->Destroy();
-        return true;
-    });
 }
 
 } // namespace client

@@ -51,7 +51,7 @@ struct Burst : Component {
 // How far a shot gets from there, up to the range.
 float FreeWay(glm::vec3 from, glm::vec3 way, float range);
 
-// What lies about: boxes and piles, which are no entities.
+// What belongs to the whole battle.
 struct BattleScene : SimViewCallbacks {
     void OnAwake() override;
     void OnUpdateView(SimGame& game) override;
@@ -61,12 +61,6 @@ struct BattleScene : SimViewCallbacks {
 
   private:
     void Update(sim::Frame& frame);
-    struct Shown {
-        Ref<Object> At;
-        int Seen = 0;
-    };
-    Shown& Show(uint64_t key, const char* name, bool& isNew);
-    std::unordered_map<uint64_t, Shown> m_shown;
     int m_tick = 0;
 };
 

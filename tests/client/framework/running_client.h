@@ -47,7 +47,8 @@ class RunningClient : public testing::Test {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
-        common::SimLog::Init(keep, keep, keep, keep);
+        auto keepProblem = [this](std::string_view line) { Log += std::string(line) + "\n", Problems += std::string(line) + "\n"; };
+        common::SimLog::Init(keep, keepProblem, keepProblem, keepProblem);
         common::SetContentFolder(SourceContentFolder);
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "sign_in_settings.json");
         engine::Settings::Clear();
@@ -121,7 +122,7 @@ class RunningClient : public testing::Test {
 
     tools::GameServer Server{{.Port = 0, .AdminKey = "k"}};
     std::unique_ptr<engine::Application> App;
-    std::string Log;
+    std::string Log, Problems; // all lines; warnings and errors
 };
 
 } // namespace client

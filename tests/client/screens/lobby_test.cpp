@@ -31,7 +31,7 @@ class LobbyTest : public RunningClient {
 TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_EQ(TextOf("HeroName"), "Hedda");
     EXPECT_FALSE(TextOf("ModeName").empty());
-    EXPECT_EQ(Log, "");
+    EXPECT_EQ(Problems, "");
     Draw("03-lobby");
 
     Press("Hero");
@@ -63,7 +63,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("JoinTeam");
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
-    EXPECT_EQ(Log, "");
+    EXPECT_EQ(Problems, "");
 }
 
 // A battle that the server has settled: the screen counts from the figures before it, and a chest leads on.

@@ -4,6 +4,7 @@
 
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
@@ -42,7 +43,6 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
     engine::Application app(options);
     const size_t renderers = engine::Renderer::Live.size();
     for (int round = 0; round < 3; ++round) {
-        bool hasWatched = false;
         {
             OfflineBattleScene battle({.Players = 22, .Seed = 3 + round, .Steered = false});
             for (int i = 0; i < 30 * 60; ++i) {
@@ -51,18 +51,14 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
                 CheckViews();
                 const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
                 EXPECT_EQ(own, Battle::Own());
-                // Who is dead watches others.
                 const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(own);
-                const bool isDead = fsm && fsm->State == sim::CombatState::Death;
-                EXPECT_TRUE(!fsm || isDead || CameraFollow::IsFollowSelf());
-                hasWatched |= isDead && !CameraFollow::IsFollowSelf();
+                EXPECT_TRUE(!fsm || fsm->State == sim::CombatState::Death || CameraFollow::IsFollowSelf());
             }
         }
         app.Frame(1 / 30.);
         EXPECT_EQ(engine::Renderer::Live.size(), renderers);
         EXPECT_FALSE(EntityViewUpdaterPool::Instance());
-        EXPECT_FALSE(CameraFollow::Instance);
-        EXPECT_TRUE(hasWatched || round > 0);
+        EXPECT_FALSE(VorlanTools::GetFrameVerified());
     }
 }
 

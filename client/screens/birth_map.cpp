@@ -1,0 +1,208 @@
+#include "client/screens/birth_map.h"
+
+#include <algorithm>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/camera_animation.h"
+#include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
+#include "client/screens/ui_set.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/lobby_asset_config.h"
+#include "client/tables/map_asset_config.h"
+#include "client/views/battle_state.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/widgets/duv_node.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/ui/rectangle.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/prototype_config.h"
+
+namespace client {
+
+using engine::Object, engine::Ref;
+using sim::BirthConfig;
+
+COMPONENT(UIBirthInfoControl, SimViewCallbacks, matchNode)
+COMPONENT(UIBirthControl, SimViewCallbacks, node, otherItem, selfItem, mapImage, icon, showMapTick, startOffset,
+          moveTime, curveXIndex, curveYIndex, curveZIndex)
+COMPONENT(UIBirthItem, SimViewCallbacks, singleNode, teamNode)
+COMPONENT(UIBanTime, engine::Component, node, timeText)
+
+static void SetShown(const Ref<Object>& object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+static int32_t BanTicks(const sim::Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
+
+// --- The panel
+
+static Ref<Object> s_infoNode;
+static bool s_infoIsShow = false;
+
+void UIBirthInfoControl::Show() {
+    if (s_infoNode && s_infoNode->IsActive()) return;
+    if (!s_infoNode) s_infoNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
+    SetShown(s_infoNode, true);
+    s_infoIsShow = true;
+    UpdateNode();
+}
+void UIBirthInfoControl::Hide() {
+    if (std::exchange(s_infoIsShow, false) && s_infoNode) SetActiveAnim(*s_infoNode, false);
+}
+void UIBirthInfoControl::UpdateNode() {
+    if (s_infoNode && s_infoNode->IsActive()) s_infoNode->SetSiblingIndex(1 << 20);
+}
+void UIBirthInfoControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    SetShown(matchNode, false);
+}
+void UIBirthInfoControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    using namespace sim::FrameExtensions;
+    const bool isEarly = InBanInteracting(*frame) && BanTicks(*frame) < BirthConfig::BanWaitTime1;
+    if (!InMatching(*frame) && !InWaiting(*frame) && !isEarly) {
+        Hide();
+        return UIBirthControl::Hide();
+    }
+    isEarly ? UIBirthControl::Show() : UIBirthControl::Hide();
+    SetShown(matchNode, InMatching(*frame));
+}
+
+// --- The map
+
+static Ref<Object> s_birthNode;
+static bool s_birthIsShow = false;
+static std::string s_birthAsset; // that the node was made from
+
+void UIBirthControl::Show() {
+    const MapAssetData& data = MapAssetConfig::MapData();
+    if (data.birthNode.Path != s_birthAsset && s_birthNode) {
+        s_birthNode->Destroy();
+        s_birthNode = nullptr;
+    }
+    s_birthAsset = data.birthNode.Path;
+    if (!data.HasBirth() || s_birthAsset.empty() || (s_birthNode && s_birthNode->IsActive())) return;
+    if (!s_birthNode) s_birthNode = ObjectTools::AddUIGameObject(s_birthAsset, "UIGame30");
+    SetShown(s_birthNode, true);
+    s_birthIsShow = true;
+    UIBirthInfoControl::UpdateNode();
+    Panels::Map.Hide();
+    Panels::Knapsack.Hide();
+    UISet::Hide();
+}
+void UIBirthControl::Hide() {
+    if (std::exchange(s_birthIsShow, false) && s_birthNode) SetActiveAnim(*s_birthNode, false);
+}
+
+void UIBirthControl::OnAwake() {
+    if (mapImage) mapImage->sprite = MapAssetConfig::MapData().sprite.Path;
+}
+void UIBirthControl::OnDestroy() { BattleState::BarsShow = true; }
+void UIBirthControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    SetShown(selfItem, false);
+}
+
+void UIBirthControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    if (sim::FrameExtensions::InBanInteracting(*frame) && BanTicks(*frame) < showMapTick) {
+        SetShown(node, true);
+        return PlaceMarkers(*frame);
+    }
+    if (!node || !node->IsActive() || DuvNode::InDisabling(node.Get())) return;
+    DuvNode::Disable(node.Get(), [node = node] { SetShown(node, false); });
+    PlayMoveAnimation();
+}
+
+static void Place(Object& marker, int32_t group) {
+    marker.Rect->Position = ToScene(BirthConfig::GetData(group).UIPoint);
+}
+
+void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
+    constexpr size_t MapPicture = 3; // among a hero's sprites
+    const auto* own = frame.TryGet<sim::Avatar>(CameraFollow::GetEntity(false));
+    const int32_t self = own ? own->BirthId : 0;
+    SetShown(selfItem, own != nullptr);
+    if (own) {
+        if (own->AvatarId != m_avatarId) {
+            m_avatarId = own->AvatarId;
+            SetSprite(*icon,
+                      LobbyAssetConfig::GetSprite(AvatarAssetConfig::GetData(m_avatarId).sprites.at(MapPicture)));
+        }
+        Place(*selfItem, self);
+    }
+    std::vector<int32_t> others;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (avatar->BirthId != 0 && avatar->BirthId != self && std::ranges::count(others, avatar->BirthId) == 0)
+            others.push_back(avatar->BirthId);
+    SetShown(otherItem, false);
+    while (m_otherItems.size() < others.size())
+        m_otherItems.emplace_back(&engine::Instantiate(*otherItem, otherItem->Parent()));
+    for (size_t i = 0; i < m_otherItems.size(); ++i) {
+        SetShown(m_otherItems[i], i < others.size());
+        if (i < others.size()) Place(*m_otherItems[i], others[i]);
+    }
+    selfItem->SetSiblingIndex(1 << 20);
+}
+
+// From above down to the hero.
+void UIBirthControl::PlayMoveAnimation(std::function<void()> callback) {
+    if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
+    glm::vec3 start = CameraFollow::Instance->RealOffset(), end = start;
+    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true))) {
+        end += view->Owner().WorldPosition();
+        start = end + startOffset;
+    }
+    BattleState::BarsShow = false;
+    CameraAnimation::Instance->DoMove(start, end, moveTime, curveXIndex, curveYIndex, curveZIndex,
+                                      [callback = std::move(callback)] {
+                                          BattleState::BarsShow = true;
+                                          if (callback) callback();
+                                      });
+}
+
+// --- Small ones
+
+void UIBirthItem::Show(bool single, bool team) {
+    SetShown(singleNode, single);
+    SetShown(teamNode, team);
+}
+void UIBirthItem::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    Show(false, false);
+}
+void UIBirthItem::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    Show(false, false);
+}
+void UIBirthItem::OnUpdateView(SimGame& game) {
+    const bool isSingle = static_cast<sim::Frame&>(*game.VerifiedFrame()).TeamPlayerNum() < 2;
+    Show(isSingle, !isSingle);
+}
+
+void UIBanTime::OnFrame() {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    const bool isDue = frame && frame->GameStatus() == sim::GameStatus::BanInteracting;
+    SetShown(node, isDue);
+    if (!isDue) return;
+    const int32_t perSecond = std::max(sim::PrototypeConfig::UpdateFPS(), 1);
+    const int32_t left = std::max(0, BirthConfig::BanInteractTime1 - BanTicks(*frame));
+    const int32_t seconds = (left + perSecond - 1) / perSecond;
+    if (seconds == m_time) return;
+    m_time = seconds;
+    timeText->text = Constants::GetNumStr(seconds);
+}
+
+} // namespace client

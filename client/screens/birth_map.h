@@ -1,0 +1,68 @@
+#pragma once
+#include <glm/vec3.hpp>
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Image;
+struct Text;
+} // namespace engine
+namespace sim { class Frame; }
+namespace client {
+
+// While players come, and until the camera has come down to the hero.
+class UIBirthInfoControl : public SimViewCallbacks {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/BirthInfoNode.prefab";
+    static void Show();
+    static void Hide();
+    static void UpdateNode(); // the topmost of its layer
+    engine::Ref<engine::Object> matchNode;
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+};
+
+// The map with everybody's starting place; the own one has the hero's picture.
+class UIBirthControl : public SimViewCallbacks {
+  public:
+    static void Show();
+    static void Hide();
+
+    engine::Ref<engine::Object> node, otherItem, selfItem;
+    engine::Ref<engine::Image> mapImage, icon;
+    int32_t showMapTick = 150;
+    glm::vec3 startOffset{0}; // where the camera's flight begins, seen from its usual place
+    float moveTime = 3;       // seconds
+    int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
+
+    void PlayMoveAnimation(std::function<void()> callback = {});
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+    void OnDestroy() override;
+
+  private:
+    void PlaceMarkers(sim::Frame& frame);
+    int32_t m_avatarId = 0;
+    std::vector<engine::Ref<engine::Object>> m_otherItems;
+};
+
+struct UIBirthItem : SimViewCallbacks { // one form for the lonely, one for teams
+    engine::Ref<engine::Object> singleNode, teamNode;
+    void Show(bool single, bool team);
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnUpdateView(SimGame& game) override;
+};
+struct UIBanTime : engine::Component { // whole seconds until the fight
+    engine::Ref<engine::Object> node;
+    engine::Ref<engine::Text> timeText;
+    void OnFrame() override;
+
+  private:
+    int32_t m_time = -1;
+};
+
+} // namespace client

@@ -1,0 +1,114 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/net/battle_match_data.h"
+#include "engine/animation/curve.h"
+#include "engine/scene/object.h"
+#include "lockstep/frame/handles.h"
+
+// The ends of the two modes with scores: first whether one has won, then everybody's figures, then the lobby.
+namespace engine {
+class Animation;
+struct Image;
+struct Text;
+} // namespace engine
+namespace client {
+
+class UIHead;
+
+class ModeEndPanel : public engine::Component {
+  public:
+    engine::Ref<engine::Object> winNode, loseNode;
+    float finishShowTime = 5; // seconds of the message
+    void OnLobbyClick();
+    void OnNextClick() { OnLobbyClick(); }
+    void OnFrame() override;
+
+  protected:
+    void ShowMessage(const engine::Ref<engine::Object>& message);
+    virtual void ShowResults() = 0; // when the message has had its time
+    virtual common::Value LobbyOptionsAfter() const = 0;
+    virtual void HideIt() = 0;
+
+  private:
+    void ShowResultNode();
+    engine::Ref<engine::Object> m_message;
+    float m_left = 0;
+};
+
+struct RewardResultItem : engine::Component {
+    engine::Ref<engine::Text> playerName, score;
+    void SetInfo(const std::string& name, int32_t points, bool isSelf);
+};
+class UIRewardWatchControl : public ModeEndPanel {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardWatchNode.prefab";
+    static inline bool IsShow = false;
+    static void Show();
+    static void ShowEnd();
+    static void Hide();
+
+    engine::Ref<engine::Text> lostText, otherRank;
+    engine::Ref<engine::Object> rewardResult, rewardResultList, selfResult, self1st, selfOther;
+    void UpdateEnd();
+    void UpdateResults();
+    void UpdateSelfResult();
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDestroy() override;
+
+  protected:
+    void ShowResults() override;
+    common::Value LobbyOptionsAfter() const override;
+    void HideIt() override { Hide(); }
+
+  private:
+    int32_t m_selfRank = -1;
+};
+
+struct VersusResultItem : engine::Component {
+    engine::Ref<UIHead> head;
+    engine::Ref<engine::Text> name, score;
+    void UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId);
+};
+class UIVersusResult : public engine::Component {
+  public:
+    engine::Ref<engine::Object> blueTeam, redTeam, blueProgress, redProgress, blueWinFx, redWinFx, blueFinal, redFinal,
+        statisticsControl;
+    engine::Ref<engine::Image> blueResult, redResult;
+    engine::Ref<engine::Text> blueScore, redScore, time;
+    engine::Ref<engine::Animation> blueAnimation, redAnimation;
+    engine::Curve blueCurve = engine::Curve::EaseInOut(0, 0, 1, 1), redCurve = engine::Curve::EaseInOut(0, 0, 1, 1);
+    std::string draw, winAnimation, loseAnimation; // a sprite, names of clips
+    float progressBaseHeight = 381, maxAnimationTime = 5;
+
+    void UpdateResults();
+    void ShowStatistics();
+    void OnEnable() override;
+
+  private:
+    void Grow(bool isBlue, int32_t points, float width);
+};
+class UIVersusWatchControl : public ModeEndPanel {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusWatchNode.prefab";
+    static inline bool IsShow = false;
+    static void Show();
+    static void ShowEnd();
+    static void Hide();
+
+    engine::Ref<engine::Object> drawNode, lobbyBtn;
+    engine::Ref<UIVersusResult> versusResult;
+    void UpdateEnd();
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDestroy() override;
+
+  protected:
+    void ShowResults() override;
+    common::Value LobbyOptionsAfter() const override;
+    void HideIt() override { Hide(); }
+};
+
+} // namespace client

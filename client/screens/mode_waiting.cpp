@@ -1,0 +1,265 @@
+#include "client/screens/mode_waiting.h"
+
+#include <cmath>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/camera_animation.h"
+#include "client/framework/constants.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/birth_map.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/views/battle_state.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/main_camera_control.h"
+#include "client/views/room_data.h"
+#include "client/widgets/duv_node.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/camera.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/model/kda.h"
+#include "sim/model/squad_flag.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/prototype_config.h"
+
+namespace client {
+
+using engine::Object, engine::Ref, sim::BirthConfig, sim::GameModel;
+
+COMPONENT(UIWaitControl, SimViewCallbacks)
+COMPONENT(RewardLoadAvatarItem, engine::Component, avatar, background, name, selfBg, otherBg)
+COMPONENT(UIRewardLoadControl, SimViewCallbacks, showAvatarTick, avatarNode, row1, row2, moveNode, startNode,
+          avatarItems, moveTime, leftPoint, rightPoint, curveXIndex, curveYIndex, curveZIndex)
+COMPONENT(VersusLoadItem, engine::Component, img, name)
+COMPONENT(UIVersusLoad, SimViewCallbacks, blueTeam, redTeam, node, blueTeamPos, redTeamPos, nodeShowTime, time,
+          curveXIndex, curveYIndex, curveZIndex)
+COMPONENT(RewardRebirthInfo, SimViewCallbacks, text)
+
+static constexpr engine::Color OwnColor{0, 255, 79, 255};
+
+static void SetShown(const Ref<Object>& object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+static int32_t BanTicks(const sim::Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
+static bool IsBan(const sim::Frame& frame) { return frame.GameStatus() == sim::GameStatus::BanInteracting; }
+
+void UIWaitControl::OnUpdateView(SimGame&) {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const bool isEarly = IsBan(*frame) && BanTicks(*frame) < BirthConfig::BanWaitTime1;
+    const sim::GameStatus status = frame->GameStatus();
+    switch (BirthConfig::GameModel1) {
+    case GameModel::Battle:
+        if (isEarly || status == sim::GameStatus::Matching || status == sim::GameStatus::Waiting)
+            return UIBirthInfoControl::Show();
+        return UIBirthInfoControl::Hide();
+    case GameModel::Reward:
+        return isEarly ? UIRewardLoadControl::Show() : UIRewardLoadControl::Hide();
+    case GameModel::Versus:
+        return isEarly ? UIVersusLoad::Show() : UIVersusLoad::Hide();
+    default:
+        return;
+    }
+}
+
+// --- The camera, far from the hero
+
+static void SeeFar() {
+    constexpr float Far = 1000;
+    if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = Far;
+}
+static void HoldCamera(glm::vec3 at) {
+    if (!CameraFollow::Instance) return;
+    CameraFollow::Instance->SetCameraPosition(at);
+    CameraFollow::NeedUpdate = false;
+    SeeFar();
+}
+// Down to the own hero; however it ends, the follow camera and the bars come back.
+static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
+    CameraFollow::NeedUpdate = true;
+    if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
+    glm::vec3 end = CameraFollow::Instance->RealOffset();
+    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true)))
+        end += view->Owner().WorldPosition();
+    SeeFar();
+    BattleState::BarsShow = false;
+    CameraAnimation::Instance->DoMove(start, end, seconds, x, y, z, [done = std::move(done)] {
+        if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = MainCameraControl::FarClipPlane;
+        BattleState::BarsShow = true;
+        if (done) done();
+    });
+}
+static void GiveCameraBack() {
+    CameraFollow::NeedUpdate = true;
+    if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = MainCameraControl::FarClipPlane;
+    BattleState::BarsShow = true;
+}
+
+// --- Reward
+
+static Ref<Object> s_rewardNode;
+
+void UIRewardLoadControl::Show() {
+    if (BirthConfig::GameModel1 != GameModel::Reward || (s_rewardNode && s_rewardNode->IsActive())) return;
+    if (!s_rewardNode) s_rewardNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
+    SetShown(s_rewardNode, true);
+}
+void UIRewardLoadControl::Hide() {
+    if (!s_rewardNode || !s_rewardNode->IsActive()) return;
+    s_rewardNode->SetActive(false);
+    GiveCameraBack(); // also when the wait has ended early
+}
+
+void RewardLoadAvatarItem::setInfo(int32_t avatarId, const std::string& playerName, bool isSelf) {
+    name->text = playerName;
+    name->color = isSelf ? OwnColor : engine::Color();
+    SetSprite(*avatar, AvatarAssetConfig::Instance().GetAvatarSprite(avatarId, 0));
+    background->sprite = isSelf ? selfBg : otherBg;
+}
+
+void UIRewardLoadControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    for (const auto& card : avatarItems) card->Owner().SetActive(false);
+    m_needUpdateAvatar = true;
+    SetShown(avatarNode, true);
+    SetShown(moveNode, false);
+    SetShown(startNode, false);
+}
+
+void UIRewardLoadControl::FillCards(sim::Frame& frame) {
+    constexpr size_t RowLength = 4;
+    size_t count = 0;
+    for (auto [entity, player] : frame.All<sim::Avatar>()) {
+        if (count == avatarItems.size()) break; // as many as there are cards
+        RewardLoadAvatarItem& card = *avatarItems[count++];
+        const RoomData* data = RoomData::GetData(entity);
+        card.setInfo(player->AvatarId, data ? data->Name : "", CameraFollow::IsSelf(entity));
+        card.Owner().SetActive(true);
+    }
+    SetShown(row1, true);
+    SetShown(row2, count > RowLength);
+    m_needUpdateAvatar = count == 0;
+}
+
+glm::vec3 UIRewardLoadControl::Side() const {
+    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(true));
+    return data && data->Point.X > lockstep::FixedNum(0) ? leftPoint : rightPoint;
+}
+void UIRewardLoadControl::PinCamera() {
+    BattleState::BarsShow = false;
+    HoldCamera(Side());
+}
+void UIRewardLoadControl::FlyIn() {
+    SetShown(moveNode, true);
+    Fly(Side(), moveTime, curveXIndex, curveYIndex, curveZIndex, [self = Ref<UIRewardLoadControl>(this)] {
+        if (!self) return;
+        SetShown(self->moveNode, false);
+        SetShown(self->startNode, true);
+    });
+}
+
+void UIRewardLoadControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !Owner().IsActive()) return;
+    if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
+    if (m_needUpdateAvatar) FillCards(*frame);
+    if (IsBan(*frame) && BanTicks(*frame) < showAvatarTick) {
+        SetShown(avatarNode, true);
+        return PinCamera();
+    }
+    if (avatarNode->IsActive() && !DuvNode::InDisabling(avatarNode.Get())) {
+        DuvNode::Disable(avatarNode.Get(), [node = avatarNode] { SetShown(node, false); });
+        FlyIn();
+    }
+    if (!moveNode->IsActive() && !startNode->IsActive()) startNode->SetActive(true);
+}
+
+// --- Versus
+
+static Ref<Object> s_versusNode;
+
+void UIVersusLoad::Show() {
+    if (s_versusNode && s_versusNode->IsActive()) return;
+    if (!s_versusNode) s_versusNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
+    SetShown(s_versusNode, true);
+}
+void UIVersusLoad::Hide() {
+    if (!s_versusNode || !s_versusNode->IsActive()) return;
+    s_versusNode->SetActive(false);
+    GiveCameraBack();
+}
+void VersusLoadItem::UpdateInfo(int32_t heroId, const std::string& playerName) {
+    SetSprite(*img, AvatarAssetConfig::Instance().GetAvatarSprite(heroId, 0));
+    name->text = playerName;
+}
+
+void UIVersusLoad::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    for (const auto& team : {blueTeam, redTeam})
+        for (Object* card : team->Children()) card->SetActive(false);
+    SetShown(node, true);
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && IsBan(*frame)) FillTeams(*frame);
+}
+
+void UIVersusLoad::FillTeams(sim::Frame& frame) {
+    for (auto [entity, squad] : frame.All<sim::SquadFlag>()) {
+        const auto cards = (squad->Flag % 2 ? redTeam : blueTeam)->Children();
+        if (size_t(squad->Index) >= cards.size()) continue;
+        Object& card = *cards[size_t(squad->Index)];
+        const auto* avatar = frame.TryGet<sim::Avatar>(entity);
+        const RoomData* data = RoomData::GetData(entity);
+        if (!avatar) continue;
+        card.Get<VersusLoadItem>()->UpdateInfo(avatar->AvatarId, data ? data->Name : "");
+        card.SetActive(true);
+    }
+}
+
+glm::vec3 UIVersusLoad::Side(sim::Frame& frame) const {
+    const auto* squad = frame.TryGet<sim::SquadFlag>(CameraFollow::GetEntity(true));
+    return squad && squad->Flag % 2 ? redTeamPos : blueTeamPos;
+}
+
+void UIVersusLoad::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
+    if (float(BanTicks(*frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) < nodeShowTime)
+        return HoldCamera(Side(*frame));
+    if (!node->IsActive()) return;
+    node->SetActive(false);
+    Fly(Side(*frame), time, curveXIndex, curveYIndex, curveZIndex, {});
+}
+
+// --- Coming back
+
+static Ref<Object> s_rebirthNode;
+
+void RewardRebirthInfo::Show() {
+    if (BirthConfig::GameModel1 != GameModel::Reward) return;
+    if (!s_rebirthNode) s_rebirthNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
+    SetShown(s_rebirthNode, true);
+}
+void RewardRebirthInfo::OnUpdateView(SimGame&) {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (BirthConfig::GameModel1 == GameModel::Reward && frame && frame->Global()->GameEndTick == 0) {
+        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        if (!frame->Exists(self)) return;
+        const auto* link = frame->TryGet<sim::InputLink>(self);
+        const auto* kda = frame->TryGet<sim::KdaRecord>(self);
+        if (link && !link->IsLeave && kda && kda->DeadTic != 0) {
+            const float left = float(kda->DeadTic + BirthConfig::RebirthInterval1 - frame->Number());
+            const auto seconds = int32_t(std::ceil(left / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1))));
+            if (seconds != m_seconds) text->text = Constants::GetNumStr(std::max(seconds, 0));
+            m_seconds = seconds;
+            return;
+        }
+    }
+    Owner().SetActive(false);
+}
+
+} // namespace client

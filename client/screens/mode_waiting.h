@@ -1,0 +1,88 @@
+#pragma once
+#include <glm/vec3.hpp>
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "engine/scene/object.h"
+
+// What each mode shows before its fight: the starting places, everybody's cards, or the two line-ups.
+namespace engine {
+struct Image;
+struct Text;
+} // namespace engine
+namespace sim { class Frame; }
+namespace client {
+
+struct UIWaitControl : SimViewCallbacks { // chooses
+    void OnUpdateView(SimGame& game) override;
+};
+
+struct RewardLoadAvatarItem : engine::Component { // one player's card
+    engine::Ref<engine::Image> avatar, background;
+    engine::Ref<engine::Text> name;
+    std::string selfBg, otherBg;
+    void setInfo(int32_t avatarId, const std::string& playerName, bool isSelf);
+};
+
+class UIRewardLoadControl : public SimViewCallbacks {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardLoadNode.prefab";
+    static void Show();
+    static void Hide();
+
+    int32_t showAvatarTick = 300;
+    engine::Ref<engine::Object> avatarNode, row1, row2, moveNode, startNode;
+    std::vector<engine::Ref<RewardLoadAvatarItem>> avatarItems;
+    float moveTime = 3;
+    glm::vec3 leftPoint{0}, rightPoint{0};
+    int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
+
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void FillCards(sim::Frame& frame);
+    glm::vec3 Side() const;
+    void PinCamera();
+    void FlyIn();
+    bool m_needUpdateAvatar = false;
+};
+
+struct VersusLoadItem : engine::Component {
+    engine::Ref<engine::Image> img;
+    engine::Ref<engine::Text> name;
+    void UpdateInfo(int32_t heroId, const std::string& playerName);
+};
+
+class UIVersusLoad : public SimViewCallbacks {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusLoadNode.prefab";
+    static void Show();
+    static void Hide();
+
+    engine::Ref<engine::Object> blueTeam, redTeam, node;
+    glm::vec3 blueTeamPos{0}, redTeamPos{0};
+    float nodeShowTime = 4, time = 6; // seconds: of the line-ups, of the flight
+    int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
+
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void FillTeams(sim::Frame& frame);
+    glm::vec3 Side(sim::Frame& frame) const;
+    void FlyIn(sim::Frame& frame);
+};
+
+class RewardRebirthInfo : public SimViewCallbacks { // seconds until the own hero is back
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab";
+    static void Show(); // only in the mode that has it
+    engine::Ref<engine::Text> text;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    int32_t m_seconds = -1;
+};
+
+} // namespace client

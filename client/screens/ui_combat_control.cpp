@@ -1,0 +1,218 @@
+#include "client/screens/ui_combat_control.h"
+
+#include "client/framework/constants.h"
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/local_input.h"
+#include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/net/match_utils.h"
+#include "client/net/voice_chat.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/vorlan_constants.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/util/audio_source_info.h"
+#include "client/util/debug_gui.h"
+#include "client/views/battle_state.h"
+#include "client/views/camera_follow.h"
+#include "client/views/casting_control.h"
+#include "client/views/grassland.h"
+#include "client/views/main_camera_control.h"
+#include "client/views/mode_marks.h"
+#include "client/views/prop_views.h"
+#include "client/views/room_data.h"
+#include "client/widgets/ui_click_spawner.h"
+#include "common/format.h"
+#include "common/log.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/dispatcher.h"
+#include "lockstep/session/network.h"
+#include "lockstep/session/runner.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+using common::Format, lockstep::SessionRunner, lockstep::SimEventDispatcher::Subscribe;
+namespace SimLog = common::SimLog;
+
+COMPONENT(UICombatControl, SimViewCallbacks, delayHideLoadTick, otherGmList, otherGmScale, gmRect)
+
+void UICombatControl::OnAwake() {
+    if (Instance) return Owner().Destroy();
+    engine::KeepOverLoads(Owner());
+    Instance = this;
+    BattleState::IsThere = true;
+    BattleState::IsLoadEnd = BattleState::IsSelfEnd = false;
+    if (MainCameraControl::Instance) MainCameraControl::Instance->ToGame();
+    m_isLoadEnd = false;
+    BattleResultData::SyncSettlement({});
+    BattleResultData::HasSettlement = false;
+    RoomData::Clear();
+    LocalInput::Show();
+    LoadController::LoadGame(true);
+    m_initTime = TimeUtils::NowLongTimeStamp();
+}
+
+void UICombatControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_isInit = m_challengeChecked = m_isSendLogData = false;
+    StartTick = 0;
+    m_lastTeamName.clear();
+    UIClickSpawner::SetOpenClick(false);
+    UIGameModel::CheckAllNodes();
+    UIMapNode::CheckAllNodes();
+}
+
+void UICombatControl::OnStart() {
+    if (Instance != this) return;
+    VorlanConstants::CombatAwake();
+    Subscribe<sim::EventGameStart>(this, [this](auto&) { OnBegin(); });
+    Subscribe<sim::EventAvatarKill>(this, [this](auto& event) { OnAvatarKill(event.Victim); });
+    Subscribe<sim::EventGameEnd>(this, [this](auto&) { OnGameEnd(); });
+    Subscribe<sim::EventOnUpdateResult>(this, [this](auto& event) { OnUpdateResult(event.IsEnd); });
+    Subscribe<sim::EventMatchEnd>(this, [this](auto&) { OnMatchEnd(); });
+    ShowStartSet();
+}
+
+void UICombatControl::Remove() {
+    if (!Instance) return;
+    Instance->Owner().SetActive(false); // it has no last frame without the battle
+    Instance->Owner().Destroy();
+}
+
+void UICombatControl::OnDestroy() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    GameEvent::UnRegAllEvent(this);
+    if (Instance != this) return;
+    for (auto hide : {&PropBoxControl::Hide, &PropNodeControl::Hide, &SmokeGrassControl::Hide, &CastingControl::Hide})
+        hide();
+    Instance = nullptr;
+    BattleState::IsThere = BattleState::IsLoadEnd = false;
+}
+
+// --- The session
+
+void UICombatControl::OnGameStart(SimGame& game) {
+    SimLog::Info("OnGameStart: {0}__{1}", game.VerifiedFrame()->Number(), game.Session()->IsPaused());
+    if (!game.Session()->IsPaused()) VorlanConstants::SyncInput(game, "OnGameStart");
+}
+void UICombatControl::OnGameResync(SimGame& game) {
+    StartTick = game.VerifiedFrame()->Number();
+    SimLog::Info("OnGameResync: {0}", StartTick);
+    VorlanConstants::SyncInput(game, "OnGameResync");
+}
+
+void UICombatControl::OnUpdateResult(bool isEnd) {
+    BattleResultData::UpdateResult(isEnd ? 1 : 2);
+    if (!VorlanConstants::InGame) return;
+    const BattleResult& result = BattleResultData::GameResult;
+    if (LoggerManager::IsOpenUInfo)
+        LoggerManager::UInfo(Format("同步结算消息 {0}  {1}  {2}  {3}", result.Tick, result.IsEnd ? "True" : "False",
+                                    BattleResultData::Rank, BattleResultData::TeamRank));
+    MatchUtils::SendResult(result);
+    if (BattleResultData::TeamRank == 0 || std::exchange(m_isSendLogData, true)) return;
+    Constants::PostLogData(BattleResultData::LogData);
+}
+
+void UICombatControl::OnLateFrame() {
+    CheckRoom();
+    CheckLoadFinish();
+    CheckVoice();
+    CheckLoadingScreen();
+    ShowTests();
+}
+
+void UICombatControl::CheckRoom() {
+    if (m_checkRoomTime < 1) m_checkRoomTime += engine::Time::Delta();
+    if (m_checkRoomTime <= 1) return;
+    m_checkRoomTime = 0;
+    if (VorlanTools::GetFrame()) VorlanConstants::CheckPlayersInRoom();
+}
+
+void UICombatControl::CheckLoadFinish() {
+    const SessionRunner* runner = SessionRunner::Default();
+    if (Constants::NetWorkIsError || !NeedLoadFinish || !runner) return;
+    const int64_t waited = TimeUtils::NowLongTimeStamp() - m_initTime;
+    if (runner->IsStalling() && waited < BattleAssetConfig::FrameTracingTimeout()) return;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    m_isLoadEnd = BattleState::IsLoadEnd = true;
+    NeedLoadFinish = false;
+    if (CameraFollow::Instance) CameraFollow::Instance->UpdateMainEntity(*frame, CameraFollow::GetEntity(true));
+    if (!m_bgmAudioSourceInfo) m_bgmAudioSourceInfo = Owner().GetBelow<AudioSourceInfo>(engine::Which::All);
+    if (m_bgmAudioSourceInfo) m_bgmAudioSourceInfo->Owner().SetActive(true);
+    BattleLogData::SendJoinMatchLog();
+    BattleResultData::UpdateResult(0);
+}
+
+void UICombatControl::CheckVoice() {
+    constexpr float Interval = 5;
+    const int32_t flag = CameraFollow::SelfFlag();
+    if (!VoiceChatUtil::OpenGameVoice() || flag == -1) return;
+    if (m_checkVoiceTime > 0) {
+        m_checkVoiceTime -= engine::Time::Delta();
+        return;
+    }
+    m_checkVoiceTime = Interval;
+    if (m_lastTeamName.empty()) m_lastTeamName = Format("Game_{0}_{1}", BattleMatchData::RoomId, flag);
+    VoiceChatUtil::SwitchTeam(m_lastTeamName, {});
+}
+
+void UICombatControl::CheckLoadingScreen() {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const int32_t began = frame->Global()->GameBanInteractTick;
+    if (began >= 1 && frame->Number() - began > delayHideLoadTick) LoadController::LoadGame(false);
+}
+
+// --- For testers
+
+void UICombatControl::ShowTests() {
+    const AssetApiData& server = GameAssetConfig::apiData();
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || (!server.openTest && !RoomData::IsTest())) return;
+    const float width = DebugGui::Width(), height = DebugGui::Height();
+    const sim::GameStatus status = frame->GameStatus();
+    if (server.openTest) {
+        using sim::BirthConfig;
+        std::string text = ToText(status);
+        const sim::_globals_& globals = *frame->Global();
+        if (status == sim::GameStatus::Waiting)
+            text += Format("({0})", globals.MatchEndTick + BirthConfig::WaitTime1 - frame->Number());
+        if (status == sim::GameStatus::BanInteracting)
+            text += Format("({0})", globals.GameBanInteractTick + BirthConfig::BanInteractTime1 - frame->Number());
+        DebugGui::Label(width - 250, height / 2 - 150, 200, 100, text);
+    }
+    if (m_isLoadEnd && status == sim::GameStatus::Matching) {
+        const bool isDirect = BattleMatchData::IsLocal() && !BattleData::IsLocal && !BattleTrainData::IsTrain;
+        if ((isDirect || (!BattleMatchData::IsLocal() && server.showMatchEndBtn)) &&
+            DebugGui::Button(width - 210, 250, 200, 100, "匹配结束"))
+            isDirect ? LocalCommand::SendMatchEndCommand() : MatchUtils::TestStart();
+    }
+    if (!RoomData::IsTest()) return;
+    const glm::vec2 size = gmRect * glm::vec2(width / 1280, height / 720) * otherGmScale;
+    const float last = height - size.y;
+    if (DebugGui::Button(50, last, size.x, size.y, RoomData::AutoScout ? "关闭自动侦查" : "开启自动侦查"))
+        RoomData::AutoScout = !RoomData::AutoScout;
+    if (DebugGui::Button(50 + size.x, last, size.x, size.y, RoomData::AutoAim() ? "关闭自动瞄准" : "开启自动瞄准"))
+        RoomData::SetAutoAim(!RoomData::AutoAim());
+    if (DebugGui::Button(50 + 2 * size.x, last, size.x, size.y, "复活")) LocalCommand::SendCommandRebirth();
+    int column = 3, row = 0;
+    for (const GMTestData& test : otherGmList) {
+        if (50 + size.x * float(column) > width - size.x) column = 0, ++row;
+        if (DebugGui::Button(50 + size.x * float(column++), last - size.y * float(row), size.x, size.y, test.gmText))
+            LocalCommand::SendGameEventCommand(test.gmCommandText.empty() ? test.gmText : test.gmCommandText);
+    }
+}
+
+} // namespace client

@@ -1,0 +1,122 @@
+// Which panels of the display show, as the player lives, dies, watches and wins.
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
+#include "client/net/battle_result_data.h"
+#include "client/screens/mode_end_panels.h"
+#include "client/screens/mode_waiting.h"
+#include "client/screens/ui_combat_control.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/views/battle_state.h"
+#include "client/views/camera_follow.h"
+#include "client/views/casting_control.h"
+#include "client/views/grassland.h"
+#include "client/views/mode_marks.h"
+#include "client/views/prop_views.h"
+#include "client/views/room_data.h"
+#include "sim/match/squad_utils.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+using sim::CombatState, sim::GameModel;
+
+static GameModel Mode() { return sim::BirthConfig::GameModel1; }
+static CombatState s_state = CombatState::Death; // the own character's, as last seen
+
+static void HideAll(std::initializer_list<Panels::Panel*> panels) {
+    for (Panels::Panel* panel : panels) panel->Hide();
+}
+static void CheckMarks() {
+    UIGameModel::CheckAllNodes();
+    UIMapNode::CheckAllNodes();
+}
+
+void UICombatControl::ShowStartSet() {
+    HideAll({&Panels::Newbie, &Panels::Train});
+    for (auto show : {&PropBoxControl::Show, &PropNodeControl::Show, &SmokeGrassControl::Show, &CastingControl::Show})
+        show();
+    ShowAliveSet();
+    Panels::Kda.Show();
+}
+
+void UICombatControl::ShowAliveSet() {
+    Panels::Info.Show();
+    Panels::Input.Show();
+    HideAll({&Panels::Map, &Panels::Knapsack});
+    Panels::PickProp.Show();
+    Panels::Signal.Show();
+    UIWatchControl::Hide();
+}
+
+void UICombatControl::OnUpdateView(SimGame& game) {
+    if (!std::exchange(m_isInit, true)) CheckMarks();
+    if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
+    auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
+    if (!frame || sim::FrameExtensions::InEnd(*frame)) return;
+    RoomData::UpdateAimTarget();
+    if (const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(true))) {
+        if (data->State == s_state) return;
+        s_state = data->State;
+    }
+    if (s_state != CombatState::Death) return ShowAliveSet();
+    if (UIWatchControl::IsShow || UIRewardWatchControl::IsShow) return;
+    BattleResultData::UpdateResult(0);
+    ShowDeadView();
+}
+
+void UICombatControl::ShowDeadView() {
+    if (Mode() == GameModel::Reward) return UIRewardWatchControl::Show();
+    if (Mode() == GameModel::Versus) return UIVersusWatchControl::Show();
+    UIWatchControl::Show();
+}
+
+void UICombatControl::OnBegin() {
+    m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = false;
+    CheckMarks();
+}
+
+void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
+    if (Mode() == GameModel::Versus) return;
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    BattleResultData::UpdateResult(0);
+    if (CameraFollow::IsSelf(victim)) {
+        if (frame && Mode() != GameModel::Reward) BattleResultData::UpdateLogData(*frame, victim);
+        RewardRebirthInfo::Show();
+        if (m_isEnd) return;
+        HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal});
+        Mode() == GameModel::Reward ? UIRewardWatchControl::Show() : UIWatchControl::Show();
+        return;
+    }
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const RoomData* data = RoomData::GetData(self);
+    if (frame && CameraFollow::IsFlag(sim::SquadUtils::Flag(*frame, victim), true) && frame->Exists(self) && data &&
+        data->State == CombatState::Death)
+        UIWatchControl::ShowTeamDeath(!CameraFollow::IsFollowSelf());
+}
+
+void UICombatControl::OnGameEnd() {
+    BattleResultData::UpdateResult(0);
+    m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = true;
+    HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal, &Panels::Input});
+    if (Mode() == GameModel::Reward)
+        UIRewardWatchControl::ShowEnd();
+    else if (Mode() == GameModel::Versus)
+        UIVersusWatchControl::ShowEnd();
+    else
+        UIWatchControl::ShowEnd();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
+    if (fsm && fsm->State != CombatState::Death) BattleResultData::UpdateLogData(*frame, self);
+}
+
+void UICombatControl::OnMatchEnd() {
+    UIWatchControl::UpdateHead(VorlanTools::GetFrame());
+    CheckMarks();
+}
+
+} // namespace client

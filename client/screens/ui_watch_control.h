@@ -1,0 +1,76 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "client/framework/constants.h"
+#include "client/framework/game_event.h"
+#include "common/task.h"
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Text;
+}
+namespace sim {
+class Frame;
+}
+namespace client {
+
+class DuvText;
+class UIHead;
+
+struct UIWatchChampionItem : engine::Component {
+    engine::Ref<engine::Text> nameText;
+    engine::Ref<UIHead> head;
+};
+
+// After the own death and at the end of the battle: who it was, which place the team took, whom one watches, and the
+// way back to the lobby.
+class UIWatchControl : public engine::Component {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/WatchNode.prefab";
+    static inline bool IsShow = false;
+    static void Show();
+    static void Hide();
+    static void ShowEnd();
+    static void ShowTeamDeath(bool inWatchTeaming);
+    static common::Task<> UpdateHead(sim::Frame* frame); // asks the backend for all players' heads
+    struct HeadInfo {
+        int32_t Icon = 0, Frame = 0; // items
+    };
+    static HeadInfo GetHeadInfo(int32_t userId);
+
+    // Leaves the match, then calls with its success. For the modes' own end panels, too.
+    static void LeaveBattle(std::function<void(bool)> continuation);
+
+    engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
+    engine::Ref<DuvText> watchNameText;
+    std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
+    engine::Ref<engine::Text> defeatNameText, failRankText, rankText, rank2Text;
+    std::vector<engine::Ref<UIWatchChampionItem>> championItems;
+    // Seconds.
+    float delayShowFailTime = 3, delayWatchTeamTime = 3, delayWatchChampionTime = 2, delayBackLobbyTime = 10;
+
+    void UpdateNodes(bool inWatchTeaming);
+    void UpdateEndNodes();
+    void OnWatchClick();
+    void OnLobbyClick() { BackToLobby({}); }
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnFrame() override;
+    void OnDestroy() override;
+
+  private:
+    void BackToLobby(common::Value options);
+    void After(float seconds, void (UIWatchControl::*step)());
+    void FailStep();
+    void WatchStep();
+    void ChampionStep();
+    void UpdateBeingKill();
+    void UpdateChampions();
+    void (UIWatchControl::*m_nextAc)() = nullptr;
+    float m_delayTime1 = 0, m_delayTime2 = 0;
+    int m_lastTime = -1;
+};
+
+} // namespace client

@@ -1,0 +1,44 @@
+#pragma once
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/game_event.h"
+#include "engine/scene/object.h"
+#include "lockstep/frame/handles.h"
+
+namespace client {
+
+class AudioSourceInfo;
+class EffectController;
+
+// A sign over each place where something is being cast.
+class CastingControl : public SimViewCallbacks {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/CastingControl.prefab";
+    static void Show();
+    static void Hide();
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+};
+
+// Stands on a thing of the map that the simulation can take away: it goes with a bang.
+class UIEntityRemoveView : public engine::Component {
+  public:
+    engine::Ref<engine::Object> blastAn; // with an Animation
+    engine::Ref<AudioSourceInfo> blastAudio;
+    int32_t effectId = 0;
+
+    void OnDisableMapEntity(const GameEvent::Args& args); // [its handle]
+    void OnEnable() override;
+    void OnDisable() override;
+
+  private:
+    bool IsTime() const;
+    lockstep::EntityHandle m_entityRef;
+    engine::Ref<EffectController> m_effectController;
+};
+
+struct RemoveOnPlay : engine::Component { // stands there only while the map is drawn up
+    void OnAwake() override { Owner().Destroy(); }
+};
+
+} // namespace client

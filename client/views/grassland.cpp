@@ -1,0 +1,200 @@
+#include "client/views/grassland.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+#include <map>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/views/room_data.h"
+#include "common/pools/object_pool.h"
+#include "engine/reflect/register.h"
+#include "engine/render/command_buffer.h"
+#include "engine/scene/time.h"
+#include "sim/match/interaction_system.h"
+#include "sim/model/frame.h"
+#include "sim/model/grassland.h"
+#include "sim/tables/prototype_config.h"
+
+namespace client {
+
+using engine::Ref;
+
+COMPONENT(GrasslandArea, engine::Component, id, isTemp, needChangeAlpha)
+COMPONENT(EyeView, engine::Component, radius, showTime)
+COMPONENT(SmokeGrassView, engine::Component)
+COMPONENT(SmokeGrassControl, SimViewCallbacks, view)
+
+// --- Tufts
+
+static bool IsWithin(glm::vec3 a, glm::vec3 b, float radius) {
+    const float x = a.x - b.x, z = a.z - b.z;
+    return x * x + z * z <= radius * radius;
+}
+
+bool Grassland::CheckShowState(glm::vec3 place, const std::vector<PlayerGrasslandData>& list) {
+    return std::ranges::none_of(list,
+                                [&](const auto& player) { return IsWithin(player.V3, place, player.ViewRadius); }) &&
+           std::ranges::none_of(EyeView::Views, [&](const auto& eye) {
+               return eye && IsWithin(eye->Owner().WorldPosition(), place, eye->radius);
+           });
+}
+
+void Grassland::UpdateState(const std::vector<PlayerGrasslandData>& list) {
+    const bool shows = CheckShowState(Place, list);
+    if (shows == IsShow) return;
+    const BattleAssetConfig& table = BattleAssetConfig::Instance();
+    StartAlpha = CurrAlpha;
+    IsShow = shows;
+    TargetAlpha = shows ? 1 : table.grasslandAlpha;
+    TempTime = 0;
+    TotalTime = table.grasslandTime > 0 ? table.grasslandTime : 1;
+}
+
+void Grassland::Fade(float seconds) {
+    if (TempTime > TotalTime) return;
+    TempTime += seconds;
+    CurrAlpha = StartAlpha + std::min(1.f, TempTime / TotalTime) * (TargetAlpha - StartAlpha);
+    Drawn->Base.A = uint8_t(CurrAlpha * 255 + 0.5f);
+}
+
+// --- Areas
+
+static std::vector<Ref<GrasslandArea>> s_areas;
+
+void GrasslandArea::SetTufts(std::vector<engine::InstanceData*> tufts) {
+    Grasslands.clear();
+    glm::vec3 low(1e9f), high(-1e9f);
+    for (engine::InstanceData* tuft : tufts) {
+        const glm::vec3 place = tuft->Apply(glm::vec3(0));
+        Grasslands.push_back({tuft, place});
+        low = glm::min(low, place);
+        high = glm::max(high, place);
+    }
+    m_center = (low + high) / 2.f;
+    m_radius = Grasslands.empty() ? 0 : glm::length(high - low) / 2;
+}
+void GrasslandArea::OnEnable() { s_areas.emplace_back(this); }
+void GrasslandArea::OnDisable() {
+    std::erase_if(s_areas, [this](const auto& area) { return !area || area == this; });
+}
+
+// Only areas that somebody of the team looks into, or that he has just left, are gone through tuft by tuft.
+void GrasslandArea::UpdateGrasslands() {
+    const auto& players = RoomData::PlayerGList;
+    for (const Ref<GrasslandArea>& area : s_areas) {
+        if (!area || !area->needChangeAlpha) continue;
+        auto isNear = [&](glm::vec3 at, float radius) { return IsWithin(at, area->m_center, radius + area->m_radius); };
+        const bool isSeen =
+            std::ranges::any_of(players, [&](const auto& player) { return isNear(player.V3, player.ViewRadius); }) ||
+            std::ranges::any_of(EyeView::Views, [&](const auto& eye) {
+                return eye && isNear(eye->Owner().WorldPosition(), eye->radius);
+            });
+        if (!isSeen && !area->m_isFading) continue;
+        for (Grassland& tuft : area->Grasslands) tuft.UpdateState(players);
+        area->m_isFading = true;
+    }
+}
+
+void GrasslandArea::OnLateFrame() {
+    if (isTemp) {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        const bool isShown = frame && sim::InteractionSystem::ShowGrassland(*frame, id);
+        if (isShown != m_isShown)
+            for (Grassland& tuft : Grasslands) tuft.Drawn->Base.A = isShown ? uint8_t(tuft.CurrAlpha * 255) : 0;
+        m_isShown = isShown;
+        if (!isShown) return;
+    }
+    if (!m_isFading) return;
+    m_isFading = false;
+    for (Grassland& tuft : Grasslands) {
+        tuft.Fade(engine::Time::Delta());
+        m_isFading = m_isFading || tuft.TempTime <= tuft.TotalTime || !tuft.IsShow;
+    }
+}
+
+[[maybe_unused]] static const common::Connection s_teamSeen =
+    RoomData::OnTeamSeen.Add([](sim::Frame&, const auto&) { GrasslandArea::UpdateGrasslands(); });
+
+std::vector<Ref<EyeView>> EyeView::Views;
+void EyeView::OnEnable() {
+    m_showTime = showTime;
+    Views.emplace_back(this);
+}
+void EyeView::OnDisable() {
+    m_showTime = 0;
+    std::erase_if(Views, [this](const auto& eye) { return !eye || eye == this; });
+}
+void EyeView::OnFrame() {
+    if (m_showTime > 0 && (m_showTime -= engine::Time::Delta()) <= 0) Owner().SetActive(false);
+}
+
+// --- Smoke
+
+static Ref<SmokeGrassControl> s_instance;
+static std::map<int32_t, std::unique_ptr<common::ObjectPool<Ref<SmokeGrassView>>>> s_pools; // by the smoke's id
+static std::map<int32_t, Ref<SmokeGrassView>> s_views;                                      // by the grassland's id
+
+void SmokeGrassControl::Show() {
+    if (!s_instance) ObjectTools::AddGameObject(Path, nullptr, true);
+    if (s_instance) s_instance->Owner().SetActive(true);
+}
+void SmokeGrassControl::Hide() {
+    if (s_instance) s_instance->Owner().SetActive(false);
+}
+void SmokeGrassControl::OnAwake() {
+    s_instance = this;
+    s_pools.clear();
+    s_views.clear();
+}
+void SmokeGrassControl::OnEnable() {
+    for (auto& [id, smoke] : std::map(s_views))
+        if (smoke) smoke->Recycle();
+    s_views.clear();
+    SimViewCallbacks::OnEnable();
+}
+
+void SmokeGrassControl::OnUpdateView(SimGame&) {
+    constexpr int Most = 32;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const auto grasslands = frame->Resolve(frame->Global()->TempGrasslandDict);
+    for (auto&& [id, smoke] : frame->Resolve(frame->Global()->SmokeGrassDict)) {
+        if (s_views.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(*frame, grasslands, id)) continue;
+        auto& pool = s_pools[smoke.SmokeID];
+        if (!pool)
+            pool = std::make_unique<common::ObjectPool<Ref<SmokeGrassView>>>(Most, [] {
+                return Ref<SmokeGrassView>(
+                    engine::Instantiate(s_instance->view->Owner(), &s_instance->Owner()).Get<SmokeGrassView>());
+            });
+        Ref<SmokeGrassView> cloud = pool->Get(0);
+        if (!cloud) continue;
+        cloud->InitView(smoke);
+        s_views[id] = cloud;
+    }
+}
+
+void SmokeGrassView::InitView(const sim::SmokeGrass& smoke) {
+    m_grassId = smoke.GrasslandID;
+    m_smokeId = smoke.SmokeID;
+    const glm::vec3 at = ToScene(smoke.Pos);
+    Owner().Position = {at.x, ToFloat(sim::PrototypeConfig::GetModelLimitY()), at.z};
+    Owner().Scale = glm::vec3(ToFloat(smoke.Radius)); // the template is one unit wide
+    Owner().SetActive(true);
+}
+void SmokeGrassView::OnFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (frame && sim::InteractionSystem::IsTempGrasslandInvalid(
+                     *frame, frame->Resolve(frame->Global()->TempGrasslandDict), m_grassId))
+        Recycle();
+}
+void SmokeGrassView::Recycle() {
+    Owner().SetActive(false);
+    s_views.erase(m_grassId);
+    if (const auto pool = s_pools.find(m_smokeId); pool != s_pools.end())
+        pool->second->Recycle(Ref<SmokeGrassView>(this));
+}
+
+} // namespace client

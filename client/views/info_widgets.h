@@ -1,0 +1,106 @@
+#pragma once
+#include <glm/vec3.hpp>
+
+#include "client/framework/object_tools.h"
+#include "common/pools/object_pool.h"
+#include "engine/scene/object.h"
+
+// A ring over something on the map that fills while it is being used. Whoever shows the thing takes one from the pool
+// and gives it back:
+//     if (!m_info) m_info = UIMachineInfo::GetInfo();
+//     m_info->InitData(id, time);  m_info->UpdatePos(Owner().WorldPosition(), offset);
+namespace engine {
+struct Image;
+}
+namespace sim {
+class Frame;
+struct PropBox;
+} // namespace sim
+namespace client {
+
+class InfoWidget : public engine::Component {
+  public:
+    engine::Ref<engine::Object> node; // shows while it fills
+    engine::Ref<engine::Image> fillImg;
+
+    void InitData(int32_t id, int32_t time); // ticks
+    void UpdatePos(glm::vec3 position, glm::vec3 offset);
+    void UpdateFillImg();
+    void OnLateFrame() override;
+
+  protected:
+    virtual float Fill(sim::Frame& frame) const = 0; // below 0: nothing runs
+    void ShowFill(float part);
+    float PartOf(const sim::Frame& frame, int32_t endTick) const;
+    int32_t m_id = 0, m_totalTick = 1;
+    glm::vec3 m_pos{0}, m_v3{0};
+};
+
+template <class T, int Most = 64>
+class PooledInfo : public InfoWidget {
+  public:
+    using Item = engine::Ref<T>;
+    static common::ObjectPool<Item>& InfoPool() {
+        static common::ObjectPool<Item> pool(Most, &CreateInfo, [](Item info) {
+            if (info) info->Owner().Destroy();
+        });
+        return pool;
+    }
+    static Item CreateInfo() {
+        engine::Object* made = ObjectTools::AddUIGameObject(T::Path, "UIGame/UIGameInfo50");
+        return made ? made->Get<T>() : nullptr;
+    }
+    static Item GetInfo() {
+        Item info = InfoPool().Get(0);
+        while (info == nullptr) info = CreateInfo(); // the scene of a parked one has gone
+        return info;
+    }
+    static void RecycleInfo(Item& info) { // forgets it, too
+        Item old = std::exchange(info, nullptr);
+        if (!old) return;
+        if (old->Owner().IsActive()) old->Owner().SetActive(false);
+        InfoPool().Recycle(old);
+    }
+};
+
+class UIMachineInfo : public PooledInfo<UIMachineInfo> {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/MachineInfo.prefab";
+    int32_t minShowTick = 3; // shorter ones don't show
+  protected:
+    float Fill(sim::Frame& frame) const override;
+};
+class UITeleportInfo : public PooledInfo<UITeleportInfo> {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/TeleporterInfo.prefab";
+
+  protected:
+    float Fill(sim::Frame& frame) const override;
+};
+class UIBoosterInfo : public PooledInfo<UIBoosterInfo> {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/BoosterInfo.prefab";
+
+  protected:
+    float Fill(sim::Frame& frame) const override;
+};
+class UICastingInfo : public PooledInfo<UICastingInfo> { // goes back by itself when the casting has ended
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/CastingInfo.prefab";
+    void InitData(int32_t id, glm::vec3 position);
+    void OnLateFrame() override;
+
+  protected:
+    float Fill(sim::Frame& frame) const override;
+};
+class UIPropBoxInfo : public PooledInfo<UIPropBoxInfo, 32> { // its box moves it
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/PropBoxInfo.prefab";
+    void UpdateFillImg(const sim::PropBox& box);
+    void OnLateFrame() override {}
+
+  protected:
+    float Fill(sim::Frame&) const override { return -1; }
+};
+
+} // namespace client

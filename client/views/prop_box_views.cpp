@@ -1,0 +1,269 @@
+// Boxes on the map.
+#include <algorithm>
+#include <unordered_map>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/particle_controller.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/util/animation_extend.h"
+#include "client/util/audio_manager.h"
+#include "client/views/battle_state.h"
+#include "client/views/camera_follow.h"
+#include "client/views/duv_fov.h"
+#include "client/views/prop_views.h"
+#include "client/views/room_data.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/prop_box_config.h"
+#include "sim/tables/prototype_config.h"
+
+namespace client {
+
+using engine::Object, engine::Ref;
+using lockstep::SimEventDispatcher::Subscribe;
+
+COMPONENT(PropBoxView, engine::Component, offset)
+COMPONENT(PropBoxControl, SimViewCallbacks, onlyShowInCameraPropModel, viewItem)
+COMPONENT(PropBoxEffect, engine::Component, Animation, CreatClipName, IdleClipName, OpenClipName, ActiveClipName,
+          CreateEffect, OpenEffect, ActiveOnceEffect, ActiveEffect, CreateAudio, OpenAudio, ActiveAudio, tipArrowNode)
+
+enum BoxState : int32_t { Created = -1, Closed = 0, Opening = 1, Opened = 2 };
+
+// --- How it looks
+
+static void Start(const Ref<ParticleController>& effect) {
+    if (effect) effect->StartPlayingParticle();
+}
+static void Stop(const Ref<ParticleController>& effect) {
+    if (effect) effect->DisableParticle();
+}
+static void Play(const Ref<AudioSourceInfo>& sound) {
+    if (sound) AudioManager::Instance().PlaySound(*sound);
+}
+float PropBoxEffect::LengthOf(const std::string& clip) const {
+    const engine::ClipState* state = Animation && !clip.empty() ? Animation->State(clip) : nullptr;
+    return state ? state->Length() : -1;
+}
+void PropBoxEffect::Hold(const std::string& clip, float time) {
+    if (LengthOf(clip) >= 0) AnimationExtend::GotoAndStop(*Animation, clip, time);
+}
+void PropBoxEffect::Run(const std::string& clip, float time) {
+    if (LengthOf(clip) >= 0) AnimationExtend::GotoAndPlay(*Animation, clip, time);
+}
+
+void PropBoxEffect::OnStart() { Hold(CreatClipName, 0); }
+void PropBoxEffect::PlayCreateAction(float time) {
+    Run(CreatClipName, time);
+    Start(CreateEffect);
+    Play(CreateAudio);
+}
+void PropBoxEffect::PlayCloseAction() {
+    if (!IdleClipName.empty())
+        Run(IdleClipName, 0);
+    else
+        Hold(CreatClipName, LengthOf(CreatClipName));
+}
+void PropBoxEffect::PlayOpenAction() {
+    Run(OpenClipName, 0);
+    Start(OpenEffect);
+    Play(OpenAudio);
+}
+void PropBoxEffect::PlayActiveOnceAction() { Start(ActiveOnceEffect); }
+void PropBoxEffect::PlayActiveAction(bool alreadyActive) {
+    Hold(OpenClipName, LengthOf(OpenClipName));
+    if (alreadyActive) return Hold(ActiveClipName, LengthOf(ActiveClipName));
+    Run(ActiveClipName, 0);
+    Start(ActiveEffect);
+    Play(ActiveAudio);
+}
+void PropBoxEffect::PlayEmptyAction(int32_t count) {
+    if (LengthOf(ActiveClipName) >= 0)
+        Hold(ActiveClipName, LengthOf(ActiveClipName));
+    else if (count < 1)
+        Hold(OpenClipName, LengthOf(OpenClipName));
+    Stop(ActiveEffect);
+}
+void PropBoxEffect::OnDisable() {
+    for (const auto& effect : {CreateEffect, OpenEffect, ActiveEffect}) Stop(effect);
+    Run(CreatClipName, 0);
+    Hold(OpenClipName, 0);
+    Hold(ActiveClipName, 0);
+}
+void PropBoxEffect::OnFrame() {
+    const bool isPointedAt = m_instId != 0 && m_instId == PointedBox;
+    if (tipArrowNode && tipArrowNode->IsActive() != isPointedAt) tipArrowNode->SetActive(isPointedAt);
+}
+
+// --- One box
+
+static std::vector<Ref<PropBoxView>> s_views;
+
+void PropBoxView::OnEnable() {
+    if (m_state >= 0) m_state = -2;
+    m_count = -1;
+    s_views.emplace_back(this);
+    Subscribe<sim::EventOnBoxOpen>(this, [this](auto& event) {
+        if (event.InstId == instId && m_boxEffect) m_boxEffect->PlayActiveOnceAction();
+    });
+}
+void PropBoxView::OnDisable() {
+    if (m_state >= 0) m_state = -2;
+    m_count = -1;
+    UIPropBoxInfo::RecycleInfo(m_uiInfo);
+    SetFactor(-1, nullptr);
+    std::erase_if(s_views, [this](const auto& view) { return !view || view == this; });
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+}
+
+static glm::vec3 PlaceOf(const sim::PropBox& box) {
+    return {ToFloat(box.Vector2.X), ToFloat(sim::PrototypeConfig::GetModelLimitY()), ToFloat(box.Vector2.Y)};
+}
+static int32_t SkinOf(const sim::PropBox& box) { return box.SkinId ? box.SkinId : box.Id; }
+
+void PropBoxView::InitView(const sim::PropBox& box) {
+    Owner().SetActive(true);
+    instId = box.InstId;
+    propNodeId = box.PropNodeId;
+    Owner().Position = PlaceOf(box);
+    if (SkinOf(box) != SkinId) {
+        SkinId = SkinOf(box);
+        if (!m_model) {
+            m_model = PropSkinAssetConfig::GetPropBoxModel(SkinId, &Owner());
+            if (m_model) m_boxEffect = m_model->GetBelow<PropBoxEffect>(engine::Which::All);
+        }
+    }
+    if (m_boxEffect) m_boxEffect->SetInstId(instId);
+}
+
+void PropBoxView::UpdateView(sim::Frame& frame) {
+    const sim::PropBox* box = Owner().IsActive() ? sim::FrameExtensions::GetPropBox(frame, instId) : nullptr;
+    if (!box) return;
+    if (box->Type == Opening || m_uiInfo) { // the others need no sign
+        if (!m_uiInfo) m_uiInfo = UIPropBoxInfo::GetInfo();
+        m_uiInfo->UpdatePos(Owner().WorldPosition(), offset);
+        m_uiInfo->UpdateFillImg(*box);
+        if (box->Type != Opening) UIPropBoxInfo::RecycleInfo(m_uiInfo);
+    }
+    const int32_t before = std::exchange(m_state, box->Type);
+    if (!m_boxEffect) return;
+    if (before != m_state) {
+        if (m_state == Closed) m_boxEffect->PlayCloseAction();
+        if (m_state == Opening) m_boxEffect->PlayOpenAction();
+        if (m_state == Created)
+            m_boxEffect->PlayCreateAction(float(frame.Number() - box->CreateTime) * ToFloat(frame.DeltaTime()));
+    }
+    if (m_state != Opened) return;
+    const sim::PropNode* node = sim::FrameExtensions::GetPropNode(frame, box->PropNodeId);
+    const int32_t count = node ? frame.Resolve(node->Props).Count() : 0;
+    if (m_count < 0 && count > 0)
+        m_boxEffect->PlayActiveAction(before != Opening);
+    else if (m_count != 0 && count == 0)
+        m_boxEffect->PlayEmptyAction(0);
+    m_count = count;
+}
+
+// --- All of them
+
+static std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>> s_pools; // by skin
+
+void PropBoxControl::Show() {
+    if (!Instance) ObjectTools::AddGameObject(Path, nullptr, true);
+    if (Instance) Instance->Owner().SetActive(true);
+}
+void PropBoxControl::Hide() {
+    if (Instance) Instance->Owner().SetActive(false);
+}
+template <class Is>
+static PropBoxView* FindView(const Is& is) {
+    const auto found = std::ranges::find_if(s_views, [&](const auto& view) { return view && is(*view); });
+    return found == s_views.end() ? nullptr : found->Get();
+}
+PropBoxView* PropBoxControl::GetView(int32_t instId) {
+    return FindView([=](const PropBoxView& view) { return view.instId == instId; });
+}
+PropBoxView* PropBoxControl::GetViewByPropNodeId(int32_t nodeId) {
+    return FindView([=](const PropBoxView& view) { return view.propNodeId == nodeId; });
+}
+
+static void PushPropBoxView(PropBoxView& view) {
+    const auto pool = s_pools.find(view.SkinId);
+    if (pool == s_pools.end()) return view.Owner().Destroy();
+    view.Owner().SetActive(false);
+    pool->second->Recycle(Ref<PropBoxView>(&view));
+}
+static PropBoxView* PopPropBoxView(const sim::PropBox& box) {
+    constexpr int Most = 8;
+    auto& pool = s_pools[SkinOf(box)];
+    if (!pool)
+        pool = std::make_unique<common::ObjectPool<Ref<PropBoxView>>>(
+            Most,
+            [] {
+                PropBoxControl& control = *PropBoxControl::Instance;
+                return Ref<PropBoxView>(
+                    engine::Instantiate(control.viewItem->Owner(), &control.Owner()).Get<PropBoxView>());
+            },
+            [](Ref<PropBoxView> view) {
+                if (view) view->Owner().Destroy();
+            });
+    return pool->Get().Get();
+}
+
+void PropBoxControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_tempTime = 1;
+}
+void PropBoxControl::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    for (const auto& view : std::vector(s_views))
+        if (view) PushPropBoxView(*view);
+}
+void PropBoxControl::OnDestroy() {
+    s_pools.clear();
+    if (Instance == this) Instance = nullptr;
+}
+
+void PropBoxControl::OnLateFrame() {
+    constexpr float Interval = 0.2f;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    m_tempTime += engine::Time::Delta();
+    if (m_tempTime >= Interval) return Refresh(*frame);
+    for (size_t i = 0; i < s_views.size(); ++i)
+        if (s_views[i]) s_views[i]->UpdateView(*frame);
+}
+
+void PropBoxControl::Refresh(sim::Frame& frame) {
+    m_tempTime = 0;
+    const sim::GameStatus status = frame.GameStatus();
+    std::vector<const sim::PropBox*> chosen;
+    if (BattleState::IsThere && !BattleState::IsSelfEnd && status != sim::GameStatus::UnInit &&
+        status != sim::GameStatus::End) {
+        const DuvFov* fov = CameraFollow::PlayerFov();
+        for (auto&& [id, box] : sim::FrameExtensions::GetAllPropBox(frame)) {
+            const bool isSeen =
+                !onlyShowInCameraPropModel ||
+                (RoomData::CheckInMainCamera(PlaceOf(box), -0.1f, -0.1f) && (!fov || fov->IsPropInFov(box.PropNodeId)));
+            if (isSeen || (box.StartOpenTime != 0 &&
+                           frame.Number() - box.StartOpenTime < sim::PropBoxConfig::GetPropBoxData(box.Id).OpenTime))
+                chosen.push_back(&box);
+        }
+    }
+    std::ranges::sort(chosen, {}, &sim::PropBox::InstId);
+    for (const auto& view : std::vector(s_views)) {
+        if (view && !std::ranges::binary_search(chosen, view->instId, {}, &sim::PropBox::InstId))
+            PushPropBoxView(*view);
+    }
+    for (const sim::PropBox* box : chosen)
+        if (!GetView(box->InstId))
+            if (PropBoxView* view = PopPropBoxView(*box)) view->InitView(*box);
+}
+
+} // namespace client
