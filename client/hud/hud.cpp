@@ -1,18 +1,17 @@
 #include "client/hud/hud.h"
 
-#include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/panels.h"
-
 #include <algorithm>
 #include <cstdio>
 #include <glm/gtc/quaternion.hpp>
 
-#include "client/input/control.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
+#include "client/input/control.h"
+#include "client/util/sounds.h"
 #include "client/views/camera_follow.h"
 #include "client/views/looks.h"
-#include "client/util/sounds.h"
 #include "client/views/views.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -28,7 +27,8 @@ using namespace lockstep;
 COMPONENT(HealthBar, Component, fill, armor, lost, title)
 COMPONENT(DamageNumber, Component, label)
 COMPONENT(WeaponSlot, Component, mark, title, ammo, icon, fill)
-COMPONENT(BattleHud, Component, alive, timer, kills, health, armorText, message, tip, healthFill, armorFill, hurt, hitMark, feed, weapons, messageBox, tipBox, world, cursor, pickBox, life, empty, clipRing, from, pick)
+COMPONENT(BattleHud, Component, alive, timer, kills, health, armorText, message, tip, healthFill, armorFill, hurt,
+          hitMark, feed, weapons, messageBox, tipBox, world, cursor, pickBox, life, empty, clipRing, from, pick)
 
 // Texts that change often are written in place: no new memory once they have grown.
 template <class... A>
@@ -53,7 +53,9 @@ void HealthBar::Set(const sim::Damageable& h, bool hidden) {
 void HealthBar::OnFrame() {
     // In a crowd only the name under the mouse can be read.
     title->Area().Visible = glm::distance(Owner().Rect->World.Center, Control::Pointer(*Canvas::Main)) < 75;
- lost->fillAmount += (Health - lost->fillAmount) * std::min(1.f, Time::Delta() * (Health < lost->fillAmount ? 4 : 50)); }
+    lost->fillAmount +=
+        (Health - lost->fillAmount) * std::min(1.f, Time::Delta() * (Health < lost->fillAmount ? 4 : 50));
+}
 
 // Hits that follow at once add up: one number that grows.
 void DamageNumber::Show(EntityHandle on, glm::vec3 at, int amount) {
@@ -61,13 +63,16 @@ void DamageNumber::Show(EntityHandle on, glm::vec3 at, int amount) {
     DamageNumber* free = nullptr;
     for (auto& each : pool) {
         if (!each) continue;
-        if (!each->Owner().IsActive()) free = each.Get();
+        if (!each->Owner().IsActive())
+            free = each.Get();
         else if (each->On == on && each->Age < .4f) {
             free = each.Get(), amount += free->Amount;
             break;
         }
     }
-    if (!free) pool.push_back(free = Instantiate(Template("UI/Hud|Damage"), BattleHud::Instance->world.Get()).Get<DamageNumber>());
+    if (!free)
+        pool.push_back(
+            free = Instantiate(Template("UI/Hud|Damage"), BattleHud::Instance->world.Get()).Get<DamageNumber>());
     static int count;
     if (!free->Owner().IsActive()) free->Drift = float(++count % 5 - 2);
     free->Age = 0, free->On = on, free->Amount = amount;
@@ -77,7 +82,8 @@ void DamageNumber::Show(EntityHandle on, glm::vec3 at, int amount) {
 }
 void DamageNumber::OnFrame() {
     Age += Time::Delta();
-    Owner().Get<WorldPoint>()->Shift = {Drift * 22 * std::min(1.f, Age * 4), 70 * std::min(1.f, Age * 2.2f) - 30 * Age * Age};
+    Owner().Get<WorldPoint>()->Shift = {Drift * 22 * std::min(1.f, Age * 4),
+                                        70 * std::min(1.f, Age * 2.2f) - 30 * Age * Age};
     Owner().Scale = glm::vec3(Age < .08f ? 1.5f : 1);
     Owner().Get<Group>()->alpha = std::clamp((.95f - Age) * 4, 0.f, 1.f);
     if (Age > .95f) Owner().SetActive(false);
@@ -98,7 +104,11 @@ void WeaponSlot::Set(int id, int bullets, int clip, bool inHand, float reload) {
     }
     if (bullets != Bullets) {
         Bullets = bullets;
-        clip ? Write(ammo->text, bullets * 4 < clip ? "<color=#FF6A4D>%d</color><size=20><color=#A9BBDD>/%d" : "%d<size=20><color=#A9BBDD>/%d", bullets, clip) : Write(ammo->text, "");
+        clip ? Write(ammo->text,
+                     bullets * 4 < clip ? "<color=#FF6A4D>%d</color><size=20><color=#A9BBDD>/%d"
+                                        : "%d<size=20><color=#A9BBDD>/%d",
+                     bullets, clip)
+             : Write(ammo->text, "");
     }
     fill->fillAmount = reload > 0 ? reload : clip ? float(bullets) / float(clip) : 0;
     fill->color = reload > 0 ? Color{255, 255, 255} : Color{255, 201, 51};
@@ -110,7 +120,9 @@ BattleHud* BattleHud::Instance;
 void BattleHud::OnAwake() {
     Instance = this;
     SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(this, [this](sim::EventAvatarPropertyChange& e) {
-        if (e.Val >= 0 || (e.Type != sim::RecoverType::Health && e.Type != sim::RecoverType::Armor && e.Type != sim::RecoverType::ReplyHealth)) return;
+        if (e.Val >= 0 || (e.Type != sim::RecoverType::Health && e.Type != sim::RecoverType::Armor &&
+                           e.Type != sim::RecoverType::ReplyHealth))
+            return;
         EntityViewBase* target = EntityViewUpdaterPool::ViewOf(e.Target);
         if (!target) return;
         bool onMe = e.Target == Battle::Own(), byMe = e.Source == Battle::Own() && !onMe;
@@ -134,7 +146,12 @@ void BattleHud::OnAwake() {
         };
         write("Killer", e.Killer), write("Victim", e.Victim);
         const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(e.Killer);
-        const char* icon = e.HarmSource == sim::HarmSource::Weapon && hands ? IconOf((hands->CurIndex == 1 ? hands->First : hands->CurIndex == 2 ? hands->Second : hands->Default).WeaponId) : nullptr;
+        const char* icon = e.HarmSource == sim::HarmSource::Weapon && hands
+                               ? IconOf((hands->CurIndex == 1   ? hands->First
+                                         : hands->CurIndex == 2 ? hands->Second
+                                                                : hands->Default)
+                                            .WeaponId)
+                               : nullptr;
         line.Find("Weapon")->Get<Image>()->sprite = icon ? icon : "Skull";
         if (feed->Children().size() > 4) feed->Children()[0]->Destroy();
         if (e.Victim == Battle::Own()) {
@@ -176,7 +193,8 @@ void BattleHud::OnFrame() {
     int start = f.Global()->GameStartTick, second = start ? (f.Number() - start) / 30 : 0;
     if (second != m_second) m_second = second, Write(timer->text, "%d:%02d", second / 60, second % 60);
     if (int n = f.SurvivalTeamCount(); n != m_alive) m_alive = n, Write(alive->text, "%d", n);
-    if (const auto* kda = f.TryGet<sim::KdaRecord>(own); kda && kda->CurrData.KillNum != m_kills) Write(kills->text, "%d", m_kills = kda->CurrData.KillNum);
+    if (const auto* kda = f.TryGet<sim::KdaRecord>(own); kda && kda->CurrData.KillNum != m_kills)
+        Write(kills->text, "%d", m_kills = kda->CurrData.KillNum);
     if (const auto* h = f.TryGet<sim::Damageable>(own)) {
         int life = std::max(0, h->Health + h->ReplyHealth);
         if (life != m_life) m_life = life, Write(health->text, "%d", life);
@@ -188,13 +206,17 @@ void BattleHud::OnFrame() {
         const sim::WeaponInst* slots[] = {&w->First, &w->Second};
         for (size_t i = 0; i < 2; ++i) {
             bool inHand = w->CurIndex == int(i) + 1;
-            float reload = inHand && w->ReloadTime > 0 && slots[i]->ReloadTime ? 1 - float(w->ReloadTime) / float(slots[i]->ReloadTime) : 0;
+            float reload = inHand && w->ReloadTime > 0 && slots[i]->ReloadTime
+                               ? 1 - float(w->ReloadTime) / float(slots[i]->ReloadTime)
+                               : 0;
             if (inHand) {
-                clipRing->fillAmount = reload > 0 ? reload : float(slots[i]->BulletNum) / float(std::max(1, slots[i]->ClipSize));
+                clipRing->fillAmount =
+                    reload > 0 ? reload : float(slots[i]->BulletNum) / float(std::max(1, slots[i]->ClipSize));
                 clipRing->color.A = reload > 0 ? 130 : 255;
                 empty->Rect->Visible = slots[i]->BulletNum < slots[i]->ConsumeBulletNum && reload == 0;
             }
-            weapons->Children()[i]->Get<WeaponSlot>()->Set(slots[i]->WeaponId, slots[i]->BulletNum, slots[i]->ClipSize, inHand, reload);
+            weapons->Children()[i]->Get<WeaponSlot>()->Set(slots[i]->WeaponId, slots[i]->BulletNum, slots[i]->ClipSize,
+                                                           inHand, reload);
         }
     }
     float dt = Time::Delta();
@@ -210,7 +232,8 @@ void BattleHud::OnFrame() {
     // What lies in reach
     const char* thing = Control::Reachable();
     pickBox->Rect->Visible = thing;
-    if (thing && pick->text.find(thing) == std::string::npos) pick->text = std::string("<color=#FFC933>E</color>  ") + thing;
+    if (thing && pick->text.find(thing) == std::string::npos)
+        pick->text = std::string("<color=#FFC933>E</color>  ") + thing;
     if (f.GameStatus() < sim::GameStatus::Gaming) {
         // Everybody may already walk, nobody may shoot.
         int left = std::max(1, 11 - f.Number() / 30);

@@ -30,7 +30,8 @@ COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, s
           footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
           maxGameTick, boxRadius, boxOffset, poisonItem, lineCenter)
 
-[[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
+[[maybe_unused]] static const bool s_isKnown =
+    Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
 
 void UISignalControl::Show() {
     if (!s_node) s_node = AddToBattleLayer(ResManager::Instance().LoadAssetSync<Object>(Path), "UIGame34");

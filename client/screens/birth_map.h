@@ -9,7 +9,9 @@ namespace engine {
 struct Image;
 struct Text;
 } // namespace engine
-namespace sim { class Frame; }
+namespace sim {
+class Frame;
+}
 namespace client {
 
 // While players come, and until the camera has come down to the hero.

@@ -10,7 +10,9 @@ namespace engine {
 struct Image;
 struct Text;
 } // namespace engine
-namespace sim { class Frame; }
+namespace sim {
+class Frame;
+}
 namespace client {
 
 struct UIWaitControl : SimViewCallbacks { // chooses

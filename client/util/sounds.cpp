@@ -24,12 +24,14 @@ struct BattleSound : Component {
     void OnAwake() override {
         using lockstep::SimEventDispatcher::Subscribe;
         auto at = [](lockstep::EntityHandle e, const char* name) {
-            if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(e)) Sounds::PlayAt(name, view->Owner().Position, e == Battle::Followed());
+            if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(e))
+                Sounds::PlayAt(name, view->Owner().Position, e == Battle::Followed());
         };
         Subscribe<sim::EventOnAttack>(this, [at](sim::EventOnAttack& e) {
             static const char* const guns[] = {"Pistol", "Shotgun", "Rifle", "SubmachineGun", "LongRifle"};
             auto* view = CharacterView::Of(e.Entity);
-            if (view && view->Weapon / 1000 >= 12 && view->Weapon / 1000 <= 16) at(e.Entity, guns[view->Weapon / 1000 - 12]);
+            if (view && view->Weapon / 1000 >= 12 && view->Weapon / 1000 <= 16)
+                at(e.Entity, guns[view->Weapon / 1000 - 12]);
         });
         Subscribe<sim::EventReloadBullet>(this, [at](sim::EventReloadBullet& e) { at(e.Entity, "Reload"); });
         Subscribe<sim::EventSwitchWeapon>(this, [at](sim::EventSwitchWeapon& e) { at(e.Entity, "Switch"); });

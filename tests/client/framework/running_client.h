@@ -47,7 +47,9 @@ class RunningClient : public testing::Test {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
-        auto keepProblem = [this](std::string_view line) { Log += std::string(line) + "\n", Problems += std::string(line) + "\n"; };
+        auto keepProblem = [this](std::string_view line) {
+            Log += std::string(line) + "\n", Problems += std::string(line) + "\n";
+        };
         common::SimLog::Init(keep, keepProblem, keepProblem, keepProblem);
         common::SetContentFolder(SourceContentFolder);
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "sign_in_settings.json");

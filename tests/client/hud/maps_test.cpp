@@ -11,6 +11,7 @@
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_versus_info.h"
 #include "client/screens/offline_battle.h"
+#include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "common/content.h"
@@ -103,10 +104,18 @@ TEST(Maps, SayWhatTheFrameSays) {
     for (int round = 0; round < 3; ++round) {
         app.Frame(0); // what the last battle has left goes
         OfflineBattleScene battle({.Players = 22, .Seed = 3 + round, .Steered = false});
-        for (int i = 0; i < 30 * 70; ++i) {
+        for (int i = 0; i < 30 * 100; ++i) {
             app.Frame(1 / 30.);
             if (i % 10 || HasFailure()) continue;
-            if (i == 1200) UIMap::Show();
+            if (i == 450) UIMap::Show();
+            if (i == 500) { // the map closes with the player's death
+                ASSERT_TRUE(UIMap::Instance);
+                EXPECT_EQ(UIMap::Instance->IsLive(), !UIWatchControl::IsShow);
+            }
+            if (i % 150 == 0 && UIWatchControl::IsShow) {
+                engine::Scene::Find("MainUINode")->GetBelow<UIWatchControl>()->OnWatchClick();
+                continue;
+            }
             sim::Frame& frame = *VorlanTools::GetFrame();
             CheckCircle(frame);
             auto* marks = UIMiniMap::Instance->Owner().GetBelow<UIMiniAvatarControl>();
@@ -119,10 +128,6 @@ TEST(Maps, SayWhatTheFrameSays) {
                 EXPECT_NEAR(UIMiniMap::SelfPoint.y, at.z * UIMiniMap::MapScale, 0.01f);
             }
         }
-        ASSERT_TRUE(UIMap::Instance);
-        EXPECT_TRUE(UIMap::Instance->IsLive());
-        UIMap::Hide();
-        app.Frame(1);
     }
     EXPECT_GT(enemies, 0);
     app.Frame(0);
