@@ -64,8 +64,8 @@ void UIMiniMap::OnUpdateView(SimGame& game) {
         if (std::exchange(m_needChangeMapImage, false)) {
             SetSprite(*mapImage, LobbyAssetConfig::GetSprite(map.sprite));
             m_mapMaterial = mapImage->Material;
-            if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
         }
+        if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage); // the map may be drawn after this began
         Follow();
         static const engine::PropertyId scaleOffset = engine::Property("_ScaleOffset");
         const vec2 part(1 / s_nowScale), shift = -vec2(MapPosition) / MapLength;

@@ -40,8 +40,9 @@ TEST(Signals, TellOnlyWhatCannotBeSeen) {
         RoomData::AutoScout = round == 1; // everybody's steps are heard
         for (int i = 0; i < 30 * 90; ++i) {
             app.Frame(1 / 30.);
-            if (!panel) panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
-            if (i % 5 || HasFailure()) continue;
+            const Object* signals = engine::Scene::Find("Signals");
+            if (signals) panel = signals->Get<UISignalControl>();
+            if (i % 5 || HasFailure() || !signals) continue;
             sim::Frame& frame = *VorlanTools::GetFrame();
             EXPECT_LE(Shown(panel->footTran), panel->footMaxNum);
             EXPECT_LE(Shown(panel->shotTran), panel->showNum);
