@@ -228,6 +228,7 @@ void BattleHud::OnFrame() {
     HurtShown = std::max(0.f, HurtShown - dt * 2.5f), HitShown = std::max(0.f, HitShown - dt * 5);
     hurt->color.A = uint8_t(HurtShown * 150), hitMark->color.A = uint8_t(HitShown * 255);
     cursor->Rect->Position = Control::Pointer(*Canvas::Main);
+    cursor->Rect->Visible = Control::HasMouse();
     if ((m_said -= dt) < 0) messageBox->Rect->Visible = false;
     // What lies in reach
     const char* thing = Control::Reachable();

@@ -23,6 +23,9 @@ using namespace lockstep;
 static glm::vec2 s_pointer{0.5f};
 constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have it
 
+static bool s_hasMouse = true;
+bool HasMouse() { return s_hasMouse; }
+
 glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_pointer); }
 
 // From the character to where the mouse points, at the height of its gun.
@@ -88,7 +91,9 @@ static void Aim() {
 }
 
 static void Update() {
+    if (engine::Input::Mouse() != s_pointer) s_hasMouse = true;
     s_pointer = engine::Input::Mouse();
+    for (const engine::Press& press : engine::Input::Presses()) s_hasMouse = press.Finger == engine::MouseFinger;
     Aim();
     if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
     if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);

@@ -108,6 +108,11 @@ void UIAbilityControl::SetJoystickRadius(float radius) {
 void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
     const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
     if (!m_abilityData || !frame.Exists(own)) return;
+    if (m_abilityData->IndicatorID <= 0) { // nothing to aim: it can always be cast
+        m_canUse = true;
+        m_axis = aim;
+        return;
+    }
     const sim::AimResult result = sim::ConditionConfig::GetConditionV2(
         frame, own, m_abilityData->ConditionId, ToSim(aim), m_indicatorData->GetCastRange(frame, own),
         m_indicatorData->LocusCheckType == sim::LocusCheckType::Throw);
@@ -203,7 +208,9 @@ void UIAbilityControl::OnFrame() {
 void UIAbilityControl::TakeAbility(int id) {
     m_abilityId = id;
     m_abilityData = &sim::AbilityConfig::GetAbilityDataById(id);
-    m_indicatorData = &sim::IndicatorConfig::GetIndicatorDataById(m_abilityData->IndicatorID);
+    static const sim::IndicatorData none;
+    const int indicator = m_abilityData->IndicatorID;
+    m_indicatorData = indicator > 0 ? &sim::IndicatorConfig::GetIndicatorDataById(indicator) : &none;
     if (iconImg) iconImg->sprite = AbilityAssetConfig::GetData(id).sprite.Path;
     m_isDisabledIcon = false;
     joystick->limitDrag = m_indicatorData->RenderType == sim::RenderType::None;

@@ -6,6 +6,7 @@
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"
+#include "client/input/battle_indicator.h"
 #include "client/input/local_input.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
@@ -59,6 +60,7 @@ void UICombatControl::OnAwake() {
     BattleResultData::HasSettlement = false;
     RoomData::Clear();
     LocalInput::Show();
+    if (engine::Object* aim = BattleIndicator::Root()) aim->SetActive(true);
     LoadController::LoadGame(true);
     m_initTime = TimeUtils::NowLongTimeStamp();
 }
@@ -96,6 +98,7 @@ void UICombatControl::OnDestroy() {
     if (Instance != this) return;
     for (auto hide : {&PropBoxControl::Hide, &PropNodeControl::Hide, &SmokeGrassControl::Hide, &CastingControl::Hide})
         hide();
+    BattleIndicator::Hide();
     Instance = nullptr;
     BattleState::IsThere = BattleState::IsLoadEnd = false;
 }

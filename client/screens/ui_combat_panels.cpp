@@ -1,6 +1,7 @@
 // Which panels of the display show, as the player lives, dies, watches and wins.
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/panels.h"
+#include "client/input/battle_indicator.h"
 #include "client/net/battle_result_data.h"
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/mode_waiting.h"
@@ -99,6 +100,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
 }
 
 void UICombatControl::OnGameEnd() {
+    BattleIndicator::Hide();
     BattleResultData::UpdateResult(0);
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = true;
     HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal, &Panels::Input});

@@ -4,7 +4,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/hud/hud.h"
-#include "client/input/control.h"
+#include "client/input/ui_attack_control.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/looks.h"
@@ -132,7 +132,7 @@ void CharacterView::ShowHero(sim::Frame& frame) {
     body->shown = !IsHidden && !isGone;
     ring->shown = !IsHidden && !IsDead;
     weapon->shown = gun && !IsFallen && !IsDead && !IsHidden;
-    aim->shown = side == Side::Own && gun && !IsDead;
+    aim->shown = false;
     body->look = weapon->look = stealth ? Look::Fading : Look::Solid;
     body->color.A = weapon->color.A = stealth ? 110 : 255;
     ring->color = SideRings[int(side)];
@@ -144,13 +144,11 @@ void CharacterView::OnFrame() {
     const bool isLying = IsFallen || IsDead;
     body->Owner().Rotation = isLying ? glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)) : glm::quat(1, 0, 0, 0);
     body->Owner().Position.y = isLying ? .25f : 0;
-    if (aim && aim->shown && m_entity == Battle::Own()) {
-        // The simulation turns a character where it goes unless it fires. The player's own follows the mouse at once,
-        // in the view only, and the line ends where a shot would.
-        const glm::vec2 way = Control::AimWay();
-        if (!isLying) Owner().SetForward({way.x, 0, way.y});
-        aim->Owner().Scale.z = FreeWay(Owner().Position + glm::vec3(0, .95f, 0), Owner().Forward(), m_range) / 7;
-    }
+    // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in the
+    // view only.
+    if (m_entity == Battle::Own() && !isLying && UIAttackControl::Instance)
+        if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
+            Owner().SetForward({way.x, 0, way.y});
     // Legs go as fast as the eye sees it move; a correction that is eased away doesn't hurry them.
     const auto* view = Owner().Get<DUVEntityView>();
     const float speed = isLying || !view ? 0 : std::min(view->SmoothMoveSpeed, 7.f);

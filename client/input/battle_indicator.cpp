@@ -1,0 +1,343 @@
+#include "client/input/battle_indicator.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/numbers.h"
+#include "client/framework/constants.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_input.h"
+#include "client/input/stick_control.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_input_control.h"
+#include "client/input/ui_prop_control.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/room_data.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/match/ability_ex.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/match/squad_ex.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/tactical_prop_config.h"
+#include "sim/tables/weapon_config.h"
+
+namespace client {
+using glm::vec2, glm::vec3;
+using lockstep::EntityHandle;
+using sim::RenderType;
+
+COMPONENT(BattleIndicator, engine::Component, universal, enemy, self, selfArrow, teammate, range, circle, rect, anchor,
+          locus, angle)
+
+template <class T>
+static void Show(const engine::Ref<T>& part, bool isShown) {
+    if (part && part->Owner().IsActive() != isShown) part->Owner().SetActive(isShown);
+}
+static bool Shows(const engine::Component* part) { return part && part->Owner().IsActive(); }
+static vec3 Flat(vec2 way) { return {way.x, 0, way.y}; }
+
+engine::Object* BattleIndicator::Root() {
+    if (!s_instance) {
+        engine::Object* root = ObjectTools::AddGameObject(RootPath, nullptr, true);
+        s_instance = root ? root->GetBelow<BattleIndicator>(engine::Which::All) : nullptr;
+    }
+    return s_instance ? &s_instance->Owner() : nullptr;
+}
+void BattleIndicator::Hide() {
+    if (s_instance) s_instance->Owner().SetActive(false);
+}
+BattleIndicator* BattleIndicator::Instance() { return Root() ? s_instance.Get() : nullptr; }
+
+void BattleIndicator::OnAwake() {
+    RoomData::GetIndicatorOffset = [](sim::Frame& frame, EntityHandle shooter) {
+        return s_instance ? s_instance->m_CurIndicatorData.GetOffset(frame, shooter) : lockstep::FixedVector3();
+    };
+    CameraFollow::OnSelfEntity.Add([this](EntityHandle) { SetID(0); }, this);
+    range->Angle = 360;
+    HideAim();
+}
+void BattleIndicator::OnDestroy() {
+    CameraFollow::OnSelfEntity.RemoveOwner(this);
+    RoomData::GetIndicatorOffset = nullptr;
+}
+void BattleIndicator::OnDisable() {
+    IIndicator::ClearAimTarget();
+    HideAim();
+    m_EntityView = nullptr;
+    m_Entity = {};
+    m_ID = 0;
+}
+
+void BattleIndicator::SetID(int id) {
+    m_refresh = id == m_ID;
+    m_ID = id;
+}
+EntityHandle BattleIndicator::Entity() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return {};
+    if (!frame->Exists(m_Entity) || !CameraFollow::IsSelf(m_Entity)) {
+        m_refresh = m_refresh && m_Entity == CameraFollow::GetEntity(true);
+        m_Entity = CameraFollow::GetEntity(true);
+    }
+    return m_Entity;
+}
+EntityViewBase* BattleIndicator::EntityView() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || sim::FrameExtensions::InEnd(*frame) || frame->Number() < frame->Global()->GameInitTick)
+        return nullptr;
+    if (!m_EntityView || m_EntityView->EntityHandle != Entity()) m_EntityView = EntityViewUpdaterPool::ViewOf(Entity());
+    return m_EntityView.Get();
+}
+vec3 BattleIndicator::Dir() const { return universal->Forward(); }
+void BattleIndicator::SetDir(vec3 dir) {
+    m_Dir = dir;
+    universal->SetForward(dir);
+}
+
+void BattleIndicator::OnLateFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityViewBase* view = EntityView();
+    if (!frame || !view || !frame->Exists(view->EntityHandle) || Constants::NetWorkIsError) {
+        IIndicator::ClearAimTarget();
+        return;
+    }
+    SetID(0);
+    IIndicator::ClearAimTarget();
+    ReadControl(*frame);
+    if (!m_refresh) Refresh(*frame);
+    if (m_ID != 0 && m_refresh) {
+        RefreshRange(*frame);
+        Place(*frame);
+        ShowSpread(*frame);
+        Tint();
+        // Each line is cast once, here, when everything stands.
+        for (IIndicator* shape :
+             {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
+              static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
+            if (Shows(shape)) shape->Cast(*frame);
+    } else
+        ShowSpread(*frame);
+    ShowEnemy(*frame);
+    ShowSelf(*frame);
+    ShowTeammate(*frame);
+}
+
+// --- What the player aims with
+
+void BattleIndicator::ReadControl(sim::Frame& frame) {
+    const EntityViewBase* view = EntityView();
+    universal->SetWorldPosition(view->Owner().WorldPosition());
+    const vec3 forward = view->Owner().Forward();
+    const vec2 facing{forward.x, forward.z};
+    if (UIAttackControl::Instance && UIAttackControl::Instance->IsDown()) return ReadWeapon(frame, facing);
+
+    const UIInputJoystickData stick = UIInputControl::TempJoystickData();
+    Valid = !stick.ExtraData.IsCancel && stick.ExtraData.CanUse;
+    m_Category = Category::None;
+    if (stick.Type == sim::InputType::Prop) {
+        const int prop = UIPropControl::Instance ? UIPropControl::Instance->propId : 0;
+        if (prop >= 1) {
+            const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop);
+            Aim(data.IndicatorID, data.Directional, stick.Vector2, facing);
+        }
+        m_Category = Category::Tactical;
+    } else if (stick.Type == sim::InputType::Ability) {
+        if (const sim::AbilityData* data = sim::AbilityEx::GetAbilityData(frame, Entity()))
+            Aim(data->IndicatorID, data->Directional, stick.Vector2, facing);
+        m_Category = Category::Ability;
+    }
+}
+
+void BattleIndicator::ReadWeapon(sim::Frame& frame, vec2 facing) {
+    const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(frame, Entity());
+    if (gun.IsNull()) return;
+    const UIAttackControl& control = *UIAttackControl::Instance;
+    const vec2 way = control.IndicatorDirection();
+    SetID(sim::WeaponConfig::GetData(gun.WeaponId).IndicatorID);
+    SetDir(Flat(glm::length(way) > DeadZone ? way : facing));
+    m_Category = Category::Weapon;
+    Valid = !control.IsCancel && gun.BulletNum >= sim::WeaponConfig::GetNeedBulletCount(gun);
+}
+
+// What has only a direction goes as far as it can; the rest as far as the stick is pushed.
+void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing) {
+    const bool isPushed = glm::length(axis) >= DeadZone;
+    SetID(id);
+    SetDir(Flat(isDirectional ? Normalized(isPushed ? axis : facing) : isPushed ? axis : facing * .01f));
+}
+
+// --- What is shown of it
+
+void BattleIndicator::HideAim() {
+    Show(range, false), Show(circle, false), Show(rect, false), Show(locus, false), Show(anchor, false);
+    Show(angle, false);
+    SetShown(m_CurRenderModel, false);
+    m_CurRenderModel = nullptr;
+    m_Effect = nullptr;
+}
+
+void BattleIndicator::Refresh(sim::Frame& frame) {
+    if (m_ID < 1) return HideAim();
+    m_CurIndicatorData = sim::IndicatorConfig::GetIndicatorDataById(m_ID);
+    if (!Entity()) return;
+    RefreshRange(frame);
+    RefreshEffect(frame);
+    const float height = ToFloat(m_CurIndicatorData.GetLocusHeight(frame, Entity()));
+    const float speed = ToFloat(m_CurIndicatorData.GetLocusVelocity(frame, Entity()));
+    Show(locus, height > 0 && speed > 0);
+    if (locus) locus->Height = height, locus->Velocity = speed;
+    Show(anchor, !m_CurIndicatorData.AnchorEnable.empty() && !m_CurIndicatorData.AnchorDisable.empty());
+    if (anchor) anchor->Offset = {0, ToFloat(m_CurIndicatorData.IndicatorHeight) + AnchorHeight, 0};
+    m_refresh = true;
+}
+
+void BattleIndicator::RefreshRange(sim::Frame& frame) {
+    const float reach = ToFloat(m_CurIndicatorData.GetCastRange(frame, Entity()));
+    Show(range, reach > 0);
+    range->Scale = {reach * 2, reach * 2, 1};
+    range->Offset = {0, ToFloat(m_CurIndicatorData.IndicatorHeight), 0};
+    range->SetPos(universal->WorldPosition());
+}
+
+void BattleIndicator::RefreshEffect(sim::Frame& frame) {
+    IIndicator* effect = nullptr;
+    switch (m_CurIndicatorData.RenderType) {
+    case RenderType::Sector:
+    case RenderType::Model:
+        effect = circle.Get();
+        break;
+    case RenderType::Point:
+    case RenderType::Rect:
+        effect = rect.Get();
+        break;
+    case RenderType::None:
+        break;
+    }
+    if (m_Effect && m_Effect != effect) Show(m_Effect, false);
+    m_Effect = effect;
+    if (!effect) return;
+    Show(m_Effect, true);
+    effect->Offset = ToScene(m_CurIndicatorData.GetOffset(frame, Entity()));
+    effect->Display = ToScene(m_CurIndicatorData.GetDisplay()) + vec3(0, .1f, 0);
+    effect->AimCount = m_CurIndicatorData.AimCount;
+}
+
+void BattleIndicator::Place(sim::Frame& frame) {
+    const sim::IndicatorData& data = m_CurIndicatorData;
+    const vec3 from = universal->WorldPosition(), way = Dir();
+    const float reach = ToFloat(data.GetCastRange(frame, Entity())) * glm::length(m_Dir);
+    const vec3 target = from + way * reach;
+    if (locus) {
+        locus->From = from + vec3(0, 1, 0), locus->To = target;
+        locus->Height = ToFloat(data.GetLocusHeight(frame, Entity())) * glm::length(m_Dir); // short throws fly low
+    }
+    if (anchor) anchor->SetPos(target), anchor->Scale = {1, 1, 1};
+    if (!m_Effect) return;
+
+    const float size = ToFloat(data.GetEffectRange(frame, Entity()));
+    const float width = ToFloat(data.GetEffectWidth(frame, Entity()));
+    const bool isRound = data.RenderType == RenderType::Sector || data.RenderType == RenderType::Model;
+    m_Effect->Scale = isRound ? vec3(size * 2, size * 2, 1)
+                              : vec3(data.DisplayWidth != 0 ? ToFloat(data.DisplayWidth) : width, size, 1);
+    if (rect) rect->RayWidth = width;
+    m_Effect->RayCount = data.EffectCheckType == sim::EffectCheckType::Sector ? data.RayCastCount
+                         : data.EffectCheckType == sim::EffectCheckType::Bullet && !UIAttackControl::IsPenetrateWall()
+                             ? (data.RayCastCount < 2 ? 1 : 3)
+                             : 0;
+    const float middle = reach + (data.AnchorType == sim::AnchorType::Edge ? m_Effect->Scale.y / 2 : 0);
+    m_Effect->SetDir(way * middle);
+    m_Effect->SetPos(from + way * middle);
+    m_Effect->Angle = ToFloat(data.GetEffectAngle(frame, Entity()));
+    RefreshModel();
+}
+
+void BattleIndicator::RefreshModel() {
+    const int id = m_CurIndicatorData.RenderType == RenderType::Model ? m_CurIndicatorData.Model : 0;
+    engine::Object* model = nullptr;
+    if (id > 0) {
+        engine::Ref<engine::Object>& known = m_models[id];
+        if (!known)
+            known = BattleAssetConfig::GetModel(BattleAssetConfig::Instance().GetIndicatorModel(id), universal.Get(),
+                                                false);
+        model = known.Get();
+    }
+    if (m_CurRenderModel && m_CurRenderModel != model) m_CurRenderModel->SetActive(false);
+    m_CurRenderModel = model;
+    if (!model) return;
+    model->SetWorldPosition(m_Effect->Pos());
+    SetShown(m_CurRenderModel, true);
+}
+
+void BattleIndicator::Tint() {
+    const engine::Color color = Valid ? IIndicator::White : IIndicator::Red;
+    for (IIndicator* shape :
+         {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
+          static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
+        if (shape) shape->Tint = color;
+}
+
+void BattleIndicator::ShowSpread(sim::Frame& frame) {
+    if (!angle) return;
+    const bool isAttacking = m_Effect && m_Category == Category::Weapon && m_ID != 0;
+    const float now = isAttacking ? ToFloat(sim::WeaponUtils::GetOffsetAngle(frame, Entity(), true)) : 0;
+    Show(angle, now > 0);
+    if (now <= 0) return;
+    angle->MaxAngle = ToFloat(sim::WeaponUtils::GetMaxOffsetAngle(frame, Entity(), true));
+    angle->Angle = now;
+    angle->Offset = m_Effect->Offset + m_Effect->Display;
+    angle->Distance = m_CurIndicatorData.RenderType == RenderType::Sector ? m_Effect->Scale.y / 2 : m_Effect->Scale.y;
+    angle->SetPos(universal->WorldPosition());
+}
+
+// --- Signs around the own hero
+
+void BattleIndicator::ShowEnemy(sim::Frame& frame) {
+    const vec2 way = RoomData::GetNearEnemyDirection(frame);
+    SetShown(enemy, glm::length(way) > 0);
+    if (!enemy || !enemy->IsActive()) return;
+    enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());
+    enemy->SetForward(Flat(way));
+}
+
+void BattleIndicator::ShowSelf(sim::Frame& frame) {
+    const auto* pose = frame.TryGet<lockstep::Pose3D>(EntityView()->EntityHandle);
+    const int slot = CameraFollow::GetEntityInput(true);
+    if (!self || !pose || slot < 0) return;
+    const bool isEarly = sim::FrameExtensions::InBanInteracting(frame) &&
+                         frame.Number() - frame.Global()->GameBanInteractTick < sim::BirthConfig::BanWaitTime1;
+    const bool isShown = !isEarly && CameraFollow::IsFollowSelf() && sim::ParamUtils::GetIsModelShow(frame, Entity());
+    SetShown(self, isShown);
+    if (!isShown) return;
+    self->SetWorldPosition(EntityView()->Owner().WorldPosition());
+    vec2 way = LocalInput::GetMoveAxis(slot);
+    if (glm::dot(way, way) < 1e-10f) way = ToScene(pose->Forward().XZ());
+    SetShown(selfArrow, glm::length(way) > 0);
+    if (glm::length(way) > 0) self->SetForward(Flat(way));
+}
+
+void BattleIndicator::ShowTeammate(sim::Frame& frame) {
+    const auto* fsm = frame.Exists(Entity()) ? frame.TryGet<sim::CombatFsm>(Entity()) : nullptr;
+    if (!teammate || !fsm) return;
+    const EntityHandle mate =
+        fsm->State == sim::CombatState::Fall
+            ? sim::SquadEx::GetNearestTeammate(frame, Entity(), 100, sim::TeammateSearchType::Nearest, false)
+            : EntityHandle();
+    SetShown(teammate, bool(mate));
+    if (!mate) return;
+    const vec3 from = EntityView()->Owner().WorldPosition();
+    teammate->SetWorldPosition(from);
+    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(mate))
+        teammate->SetForward(view->Owner().WorldPosition() - from);
+}
+
+} // namespace client

@@ -1,0 +1,75 @@
+#pragma once
+#include "client/input/indicator_shapes.h"
+#include "sim/tables/indicator_config.h"
+
+// Draws on the ground what the player aims at: how far it reaches, whom it hits and where it lands; and the signs
+// around the own hero: where he walks, where the next enemy is, and who can help him up.
+namespace client {
+
+class EntityViewBase;
+
+class BattleIndicator : public engine::Component {
+  public:
+    using vec3 = glm::vec3;
+    enum class Category : uint8_t { None, Weapon, Ability, Tactical };
+    static constexpr const char* RootPath = "Assets/Packages/Prefabs/Models/Indicator/BattleIndicator.prefab";
+    static constexpr float AnchorHeight = 0.08f;
+    static constexpr int LateOrder = 10; // when the camera and all views stand
+
+    static BattleIndicator* Instance();                         // made when it is first asked for
+    static engine::Object* Root();                              // shown for as long as a battle runs
+    static void Hide();
+    static BattleIndicator* Find() { return s_instance.Get(); } // null: nobody has asked yet
+
+    // Stored: its parts.
+    engine::Ref<engine::Object> universal, enemy, self, selfArrow, teammate;
+    engine::Ref<CircleIndicator> range, circle;
+    engine::Ref<RectIndicator> rect, anchor;
+    engine::Ref<LocusIndicator> locus;
+    engine::Ref<AngleIndicator> angle;
+
+    const sim::IndicatorData& CurIndicatorData() const { return m_CurIndicatorData; }
+    int ID() const { return m_ID; }
+    void SetID(int id);
+    lockstep::EntityHandle Entity(); // the own one
+    EntityViewBase* EntityView();    // null: none, or no battle to be shown
+    vec3 Dir() const;
+    void SetDir(vec3 dir);                                // its length is how far the stick is pushed
+    bool Valid = false;                                   // the aimed action can be carried out
+    IIndicator* Effect() const { return m_Effect.Get(); } // the shape in use; null: none
+
+    void OnAwake() override;
+    void OnDestroy() override;
+    void OnDisable() override;
+    void OnLateFrame() override;
+
+  private:
+    void ReadControl(sim::Frame& frame);
+    void ReadWeapon(sim::Frame& frame, glm::vec2 facing);
+    void Aim(int id, bool isDirectional, glm::vec2 axis, glm::vec2 facing);
+    void Refresh(sim::Frame& frame);
+    void RefreshRange(sim::Frame& frame);
+    void RefreshEffect(sim::Frame& frame);
+    void RefreshModel();
+    void HideAim();
+    void Place(sim::Frame& frame);
+    void Tint();
+    void ShowSpread(sim::Frame& frame);
+    void ShowEnemy(sim::Frame& frame);
+    void ShowSelf(sim::Frame& frame);
+    void ShowTeammate(sim::Frame& frame);
+
+    static inline engine::Ref<BattleIndicator> s_instance;
+    sim::IndicatorData m_CurIndicatorData;
+    engine::Ref<IIndicator> m_Effect;
+    engine::Ref<engine::Object> m_CurRenderModel;
+    std::unordered_map<int, engine::Ref<engine::Object>> m_models;
+    bool m_refresh = false;
+    int m_ID = 0;
+    lockstep::EntityHandle m_Entity;
+    engine::Ref<EntityViewBase> m_EntityView;
+    vec3 m_Dir{0};
+    Category m_Category = Category::None;
+};
+
+} // namespace client

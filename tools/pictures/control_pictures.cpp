@@ -1,0 +1,87 @@
+#include <SDL.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <glm/vec2.hpp>
+
+#include "client/bridge/battle.h"
+#include "client/screens/offline_battle.h"
+#include "engine/app/application.h"
+#include "engine/render/picture.h"
+#include "sim/model/frame.h"
+#include "tools/pictures/pictures.h"
+
+namespace tools {
+namespace {
+
+using glm::vec2;
+
+// Fingers on the window, as a phone tells them; places on a picture of 1280 * 720, from the upper left.
+struct Hands {
+    engine::Application& App;
+    std::filesystem::path Folder;
+
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
+    }
+    void Finger(uint32_t what, int id, vec2 at) {
+        SDL_Event event{};
+        event.type = what;
+        event.tfinger.fingerId = id;
+        event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
+        SDL_PushEvent(&event);
+        Play(1);
+    }
+    void Push(int id, vec2 from, vec2 way) {
+        Finger(SDL_FINGERDOWN, id, from);
+        Finger(SDL_FINGERMOTION, id, from + way / 2.f);
+        Finger(SDL_FINGERMOTION, id, from + way);
+    }
+    void Save(const char* name) {
+        App.DrawsPixels = true;
+        Play(3);
+        engine::Picture picture;
+        picture.Width = int(App.WindowSize().x), picture.Height = int(App.WindowSize().y);
+        picture.Pixels = App.Picture();
+        const std::string file = (Folder / (std::string(name) + ".png")).string();
+        engine::SavePicture(file, picture);
+        std::printf("%s\n", file.c_str());
+        App.DrawsPixels = false;
+    }
+};
+
+} // namespace
+
+int TakeControlPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Battle"});
+    client::OfflineBattleScene battle({});
+    Hands hands{app, folder};
+    app.DrawsPixels = false;
+    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) hands.Play(1);
+    hands.Play(30);
+    constexpr vec2 Move{187, 562}, Attack{1136, 580}, Ability{990, 624}, Prop{1022, 512}, Cancel{1136, 345};
+    hands.Save("controls-1-rest");
+    hands.Push(1, Move, {60, -20});
+    hands.Push(2, Attack, {70, -50});
+    hands.Play(8);
+    hands.Save("controls-2-attack");
+    hands.Finger(SDL_FINGERUP, 2, Attack);
+    hands.Finger(SDL_FINGERUP, 1, Move);
+    hands.Play(40);
+    hands.Push(2, Ability, {40, -50});
+    hands.Save("controls-3-ability");
+    hands.Finger(SDL_FINGERMOTION, 2, Cancel);
+    hands.Save("controls-4-called-off");
+    hands.Finger(SDL_FINGERUP, 2, Cancel);
+    hands.Push(2, Prop, {50, -40});
+    hands.Save("controls-5-prop");
+    hands.Finger(SDL_FINGERUP, 2, Prop);
+    hands.Push(2, Ability, {-50, -40});
+    hands.Finger(SDL_FINGERUP, 2, Ability);
+    hands.Play(45);
+    hands.Save("controls-6-cooling");
+    return 0;
+}
+
+} // namespace tools
