@@ -1,8 +1,11 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <unordered_map>
+
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/input/battle_indicator.h"
 #include "client/input/local_input.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
@@ -13,7 +16,9 @@
 #include "engine/app/application.h"
 #include "engine/scene/object.h"
 #include "engine/ui/rectangle.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
 
@@ -80,8 +85,14 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
 // Fingers on the window, as a phone tells them.
 class Controls : public testing::Test {
   protected:
-    Controls() : App((common::SetContentFolder(SourceContentFolder), Options())), Battle({.Players = 8}) {
+    Controls()
+        : App((common::SetContentFolder(SourceContentFolder), Options())),
+          Battle(new OfflineBattleScene({.Players = 8})) {
         while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
+    }
+    ~Controls() override {
+        Battle.reset();
+        App.Frame(1 / 30.); // what is destroyed goes at the end of a frame
     }
     static engine::ApplicationOptions Options() {
         engine::ApplicationOptions options;
@@ -104,7 +115,7 @@ class Controls : public testing::Test {
     }
     static int Bullets() { return sim::WeaponUtils::Weapon(client::Battle::Frame(), client::Battle::Own()).BulletNum; }
     engine::Application App;
-    OfflineBattleScene Battle;
+    std::unique_ptr<OfflineBattleScene> Battle;
     static constexpr vec2 Move{187, 562}, Attack{1136, 580};
 };
 
@@ -139,6 +150,40 @@ TEST_F(Controls, BothThumbsAtOnce) {
     Play(15);
     EXPECT_GE(Bullets(), left);
     EXPECT_LT(glm::distance(Place(), stands), .01f);
+}
+
+// What the picture on the ground promises is what the shots do: they end where it ends.
+TEST_F(Controls, ShotsGoWhereThePictureSays) {
+    int shots = 0, right = 0;
+    float length = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
+        if (e.IsAdd || e.Initiator != client::Battle::Own() || length == 0) return;
+        const vec2 from = ToScene(e.Bullet.StartPoint.XZ()), to = ToScene(e.Position.XZ());
+        const bool isNamed = IIndicator::IsAimTarget(e.Other);
+        right += e.Other ? isNamed : std::abs(glm::distance(from, to) - length) < .5f;
+        ++shots;
+    });
+    for (int i = 0; i < 40; ++i) {
+        const float turn = float(i) * 2.4f;
+        const vec2 way{std::cos(turn), std::sin(turn)};
+        Finger(SDL_FINGERDOWN, 1, Move);
+        Finger(SDL_FINGERMOTION, 1, Move + way * 60.f);
+        Play(20);
+        Finger(SDL_FINGERUP, 1, Move);
+        Play(10);
+        Finger(SDL_FINGERDOWN, 2, Attack);
+        Finger(SDL_FINGERMOTION, 2, Attack - way * 60.f);
+        for (int frame = 0; frame < 20; ++frame) {
+            Play(1);
+            length = frame > 3 ? BattleIndicator::Find()->rect->Length : 0;
+        }
+        Finger(SDL_FINGERUP, 2, Attack);
+        Play(30);
+        length = 0;
+    }
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    EXPECT_GT(shots, 30);
+    EXPECT_GE(right, shots * 95 / 100) << "of " << shots << ": the spread takes a few past a corner";
 }
 
 } // namespace client
