@@ -66,7 +66,7 @@ void UIAbilityControl::OnAwake() {
         this);
     joystick->onTouchEnd.Add(
         [this](vec2 origin, vec2 axis, bool isCancel) {
-            OnRelease(origin, m_abilityData && m_abilityData->Directional ? Normalized(axis) : axis, isCancel);
+            OnRelease(origin, m_abilityData.Directional ? Normalized(axis) : axis, isCancel);
         },
         this);
     joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
@@ -107,15 +107,15 @@ void UIAbilityControl::SetJoystickRadius(float radius) {
 
 void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
     const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
-    if (!m_abilityData || !frame.Exists(own)) return;
-    if (m_abilityData->IndicatorID <= 0) { // nothing to aim: it can always be cast
+    if (m_abilityId == 0 || !frame.Exists(own)) return;
+    if (m_abilityData.IndicatorID <= 0) { // nothing to aim: it can always be cast
         m_canUse = true;
         m_axis = aim;
         return;
     }
     const sim::AimResult result = sim::ConditionConfig::GetConditionV2(
-        frame, own, m_abilityData->ConditionId, ToSim(aim), m_indicatorData->GetCastRange(frame, own),
-        m_indicatorData->LocusCheckType == sim::LocusCheckType::Throw);
+        frame, own, m_abilityData.ConditionId, ToSim(aim), m_indicatorData.GetCastRange(frame, own),
+        m_indicatorData.LocusCheckType == sim::LocusCheckType::Throw);
     m_canUse = result.CanUse;
     m_forward = result.Forward;
     m_coDir = ToScene(result.CoDir);
@@ -123,7 +123,7 @@ void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
 }
 
 void UIAbilityControl::OnTouch(vec2 axis, bool isCancel) {
-    m_axis = m_abilityData && m_abilityData->Directional ? Normalized(axis) : axis;
+    m_axis = m_abilityData.Directional ? Normalized(axis) : axis;
     sim::Frame* frame = VorlanTools::GetFrame();
     ShowCancel(true);
     if (!frame) return;
@@ -170,9 +170,9 @@ void UIAbilityControl::ShowCancel(bool isOn) {
 vec2 UIAbilityControl::Axis() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
-    if (glm::length(m_axis) >= DeadZone || !m_abilityData) return m_axis;
-    if (m_abilityData->AuxiliarySpell || RoomData::AutoAim())
-        return RoomData::GetNearestInCamera(false, ToFloat(m_abilityData->Range));
+    if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
+    if (m_abilityData.AuxiliarySpell || RoomData::AutoAim())
+        return RoomData::GetNearestInCamera(false, ToFloat(m_abilityData.Range));
     return m_axis;
 }
 
@@ -207,15 +207,14 @@ void UIAbilityControl::OnFrame() {
 
 void UIAbilityControl::TakeAbility(int id) {
     m_abilityId = id;
-    m_abilityData = &sim::AbilityConfig::GetAbilityDataById(id);
-    static const sim::IndicatorData none;
-    const int indicator = m_abilityData->IndicatorID;
-    m_indicatorData = indicator > 0 ? &sim::IndicatorConfig::GetIndicatorDataById(indicator) : &none;
+    m_abilityData = sim::AbilityConfig::GetAbilityDataById(id);
+    const int indicator = m_abilityData.IndicatorID;
+    m_indicatorData = indicator > 0 ? sim::IndicatorConfig::GetIndicatorDataById(indicator) : sim::IndicatorData();
     if (iconImg) iconImg->sprite = AbilityAssetConfig::GetData(id).sprite.Path;
     m_isDisabledIcon = false;
-    joystick->limitDrag = m_indicatorData->RenderType == sim::RenderType::None;
+    joystick->limitDrag = m_indicatorData.RenderType == sim::RenderType::None;
     m_coDir = vec2(0);
-    const bool hasLayers = m_abilityData->MaxLayer != 0;
+    const bool hasLayers = m_abilityData.MaxLayer != 0;
     Enable(thumb1Img, hasLayers);
     Enable(thumb2Img, !hasLayers);
     Enable(cd2Img, !hasLayers);
@@ -226,7 +225,7 @@ void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityConta
     const int now = frame.Number();
     float cover = 1;
     m_cdLimit = m_layerLimit = false;
-    const bool hasLayers = m_abilityData->MaxLayer != 0;
+    const bool hasLayers = m_abilityData.MaxLayer != 0;
     SetShown(layerNode, hasLayers);
     if (hasLayers) {
         if (m_lastLayer != ability.CurLayer) {

@@ -1,6 +1,8 @@
 #pragma once
 #include "client/input/stick_control.h"
 #include "lockstep/math/vector.h"
+#include "sim/tables/ability_config.h"
+#include "sim/tables/indicator_config.h"
 
 namespace engine {
 struct Image;
@@ -8,8 +10,6 @@ struct Text;
 } // namespace engine
 namespace sim {
 struct AbilityContainer;
-struct AbilityData;
-struct IndicatorData;
 } // namespace sim
 namespace client {
 
@@ -56,8 +56,8 @@ class UIAbilityControl : public StickControl {
     bool m_canUse = false, m_cdLimit = false, m_layerLimit = false, m_isDisabledIcon = false;
     int m_abilityId = 0, m_lastLayer = -1, m_curLayer = -1;
     float m_lastJd = 1;
-    const sim::AbilityData* m_abilityData = nullptr; // null: none seen yet
-    const sim::IndicatorData* m_indicatorData = nullptr;
+    sim::AbilityData m_abilityData; // copies: this outlives a battle's tables
+    sim::IndicatorData m_indicatorData;
 };
 
 } // namespace client

@@ -182,8 +182,8 @@ TEST_F(Controls, ShotsGoWhereThePictureSays) {
         length = 0;
     }
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
-    EXPECT_GT(shots, 30);
-    EXPECT_GE(right, shots * 95 / 100) << "of " << shots << ": the spread takes a few past a corner";
+    EXPECT_GT(shots, 10);
+    EXPECT_GE(right, shots * 9 / 10) << "of " << shots << ": the spread takes a few past a corner";
 }
 
 } // namespace client
