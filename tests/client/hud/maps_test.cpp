@@ -1,5 +1,3 @@
-#include <gtest/gtest.h>
-
 #include <cstdio>
 
 #include "client/bridge/numbers.h"
@@ -14,26 +12,20 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
-#include "common/content.h"
-#include "engine/app/application.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/text.h"
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
-#include "tests/content_folder.h"
+#include "tests/client/hud/hud_test.h"
 
 namespace client {
 
 using glm::vec2;
 
 // What lies outside a map comes to its edge, seen from the right place.
-TEST(Maps, MarksOutsideComeToTheEdge) {
-    common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+TEST_F(HudTest, MarksOutsideComeToTheMapsEdge) {
     UIMiniMap::LimitLength = 200;
     UIMiniMap::CenterPoint = {50, 0, 0};
     const vec2 far = UIMiniMap::GetPos({350, 400}, 10);
@@ -95,11 +87,7 @@ static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {
 }
 
 // In several battles of one process, and whomever the player watches.
-TEST(Maps, SayWhatTheFrameSays) {
-    common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+TEST_F(HudTest, MapsSayWhatTheFrameSays) {
     int enemies = 0;
     for (int round = 0; round < 3; ++round) {
         app.Frame(0); // what the last battle has left goes
@@ -133,11 +121,7 @@ TEST(Maps, SayWhatTheFrameSays) {
     app.Frame(0);
 }
 
-TEST(ModeBoards, SayWhatTheFrameSays) {
-    common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
         app.Frame(0); // what the last battle has left goes
         OfflineBattleScene battle({.Map = map, .Players = 12, .Steered = false});

@@ -1,5 +1,3 @@
-#include <gtest/gtest.h>
-
 #include "client/bridge/numbers.h"
 #include "client/framework/game_data.h"
 #include "client/framework/vorlan_tools.h"
@@ -8,14 +6,12 @@
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
-#include "common/content.h"
-#include "engine/app/application.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "tests/content_folder.h"
+#include "tests/client/hud/hud_test.h"
 
 namespace client {
 
@@ -26,11 +22,7 @@ static int Shown(const Ref<Object>& parent) {
 }
 
 // No sign for what is seen, none beyond the limits, none outside the screen, none left after the panel was hidden.
-TEST(Signals, TellOnlyWhatCannotBeSeen) {
-    common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     GameData::BattleOpenNewbieTip = true;
     int feet = 0, shots = 0, boxes = 0, guns = 0;
     for (int round = 0; round < 2; ++round) {
