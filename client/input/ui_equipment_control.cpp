@@ -1,0 +1,118 @@
+#include "client/input/ui_equipment_control.h"
+
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_command.h"
+#include "client/input/stick_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "common/format.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "engine/ui/rectangle.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+
+namespace client {
+using lockstep::EntityHandle;
+using sim::CombatState;
+
+COMPONENT(UIEquipmentControl, SimViewCallbacks, weaponCanvas, upgradeTime, weapon1, weapon2, weapon1GaNode,
+          weapon2GaNode, bulletBagNode, outPeculiarBtnNode, bulletBagText, bulletBagChangeText, bulletBagChangeColor1,
+          bulletBagChangeColor2, canvasGroups, canvasAlpha, OnClickOutPeculiarBtn)
+
+static WeaponItemView* SlotOf(const Ref<Object>& object) { return object ? object->Get<WeaponItemView>() : nullptr; }
+
+void UIEquipmentControl::OnAwake() {
+    Instance = this;
+    using lockstep::SimEventDispatcher::Subscribe;
+    Subscribe<sim::EventPropChange>(&m_tempTime, [this](sim::EventPropChange& e) {
+        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::BulletBag)
+            ShowBulletBagChange(e.Val);
+    });
+    Subscribe<sim::EventSwitchWeapon>(&m_tempTime, [this](sim::EventSwitchWeapon& e) {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        if (!frame || e.Entity != CameraFollow::GetEntity(false) || !frame->Exists(e.Entity)) return;
+        const auto* hands = frame->TryGet<sim::WeaponContainer>(e.Entity);
+        if (!hands || hands->CurIndex == 0) return;
+        if (WeaponItemView* slot = SlotOf(hands->CurIndex == 1 ? weapon1 : weapon2)) slot->PlaySwitchAn();
+    });
+}
+void UIEquipmentControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    SetWeaponLayer(false);
+}
+void UIEquipmentControl::OnDestroy() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(&m_tempTime);
+    if (Instance == this) Instance = nullptr;
+}
+
+void UIEquipmentControl::SetWeaponLayer(bool isShown) {
+    engine::Canvas* canvas = Instance ? Instance->weaponCanvas.Get() : nullptr;
+    if (!canvas) return;
+    canvas->overrideSorting = isShown;
+    canvas->sortingOrder = isShown ? 100 : 0;
+}
+
+void UIEquipmentControl::ShowBulletBagChange(int change) {
+    m_tempTime = change == 0 ? 0 : 0.5f;
+    if (!bulletBagChangeText) return;
+    if (bulletBagChangeText->Owner().IsActive() != (change != 0)) bulletBagChangeText->Owner().SetActive(change != 0);
+    if (change == 0) return;
+    bulletBagChangeText->color = change >= 1 ? bulletBagChangeColor1 : bulletBagChangeColor2;
+    bulletBagChangeText->text = common::Format("{0}{1}", change > 0 ? "+" : "", change);
+}
+void UIEquipmentControl::OnLateFrame() {
+    if (m_tempTime > 0 && (m_tempTime -= engine::Time::Delta()) <= 0) ShowBulletBagChange(0);
+}
+
+void UIEquipmentControl::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle entity = CameraFollow::GetEntity(false);
+    if (!frame || !frame->Exists(entity)) return;
+    const auto* hands = frame->TryGet<sim::WeaponContainer>(entity);
+    if (!hands) return;
+    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1);
+    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2);
+    const auto* bag = frame->TryGet<sim::Knapsack>(entity);
+    if (const int amount = bag ? bag->BulletBagVal : 0; amount != m_bulletBagNum) {
+        m_bulletBagNum = amount;
+        if (bulletBagText)
+            bulletBagText->text = common::Format("<color={0}>{1}", amount > 0 ? C1CC87B : CF33C0B, amount);
+    }
+    if (const auto* extra = frame->TryGet<sim::ExtraWeaponContainer>(entity)) {
+        const bool isFirst = (!extra->IsExtra || hands->CurIndex == 1) && BattleNewbieData::IsShowWeapon();
+        const bool isSecond = (!extra->IsExtra || hands->CurIndex == 2) && BattleNewbieData::IsShowWeapon();
+        SetShown(weapon1GaNode, isFirst);
+        SetShown(weapon2GaNode, isSecond);
+        const float apart = isFirst && isSecond ? 80 : 0;
+        if (weapon1GaNode) engine::SetLocalPosition(*weapon1GaNode, {-apart, 0});
+        if (weapon2GaNode) engine::SetLocalPosition(*weapon2GaNode, {apart, 0});
+    }
+    const RoomData* data = RoomData::GetData(entity);
+    const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
+                                 data->State == CombatState::Throwing);
+    if (isBusy != m_isTm) {
+        m_isTm = isBusy;
+        for (const Ref<engine::Group>& group : canvasGroups) SetAlpha(group, isBusy ? canvasAlpha : 1);
+    }
+    SetShown(outPeculiarBtnNode, CameraFollow::IsSelf(entity) && sim::ParamUtils::GetPeculiarState(*frame, entity));
+}
+
+void UIEquipmentControl::OnClickOutPeculiarBtn() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle own = CameraFollow::GetEntity(true);
+    const auto* params = frame && frame->Exists(own) ? frame->TryGet<sim::ParamContainer>(own) : nullptr;
+    if (!params) return;
+    const int key = params->PeculiarEventKey;
+    LocalCommand::SendGameEventCommand(key == -1 ? "OutPeculiarState" : sim::SdGraphConfig::GetVarKey(key), false);
+}
+
+} // namespace client
