@@ -77,6 +77,7 @@ int TakeControlPictures(const std::string& folder) {
     hands.Push(2, Prop, {50, -40});
     hands.Save("controls-5-prop");
     hands.Finger(SDL_FINGERUP, 2, Prop);
+    hands.Play(60); // until it has left the hand
     hands.Push(2, Ability, {-50, -40});
     hands.Finger(SDL_FINGERUP, 2, Ability);
     hands.Play(45);

@@ -7,6 +7,7 @@
 #include "client/bridge/numbers.h"
 #include "client/input/battle_indicator.h"
 #include "client/input/local_input.h"
+#include "client/input/simple_joysticks.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
@@ -82,6 +83,20 @@ TEST_F(Stick, TellsDragsAndClicksApart) {
     EXPECT_EQ(Told, "begin move ") << "a press that was taken away ends without a shot";
 }
 
+TEST(SimpleJoysticks, StayWhereTheLayoutHasThem) {
+    engine::Object& stick = engine::NewObject("Stick");
+    stick.Rect = std::make_unique<engine::Rect>();
+    stick.SetActive(false);
+    engine::Object& base = engine::NewObject("Base", &stick);
+    base.Rect = std::make_unique<engine::Rect>();
+    base.Rect->Position = {30, 40};
+    auto& movable = stick.Add<MovableJoystick>();
+    movable.background = &base;
+    stick.SetActive(true);
+    EXPECT_EQ(engine::LocalPosition(base), vec2(30, 40));
+    stick.Destroy();
+}
+
 // Fingers on the window, as a phone tells them.
 class Controls : public testing::Test {
   protected:
@@ -150,6 +165,30 @@ TEST_F(Controls, BothThumbsAtOnce) {
     Play(15);
     EXPECT_GE(Bullets(), left);
     EXPECT_LT(glm::distance(Place(), stands), .01f);
+}
+
+TEST_F(Controls, AbilityAndPropGoWhereTheyArePushed) {
+    constexpr vec2 Ability{990, 624}, Prop{1022, 512}, CallOff{1136, 345};
+    const sim::Frame& frame = client::Battle::Frame();
+    const lockstep::EntityHandle own = client::Battle::Own();
+    auto push = [this](vec2 stick, vec2 to) {
+        Finger(SDL_FINGERDOWN, 2, stick);
+        Finger(SDL_FINGERMOTION, 2, stick + (to - stick) / 2.f);
+        Finger(SDL_FINGERMOTION, 2, to);
+        Play(2);
+        Finger(SDL_FINGERUP, 2, to);
+        Play(10);
+    };
+    const int props = frame.Get<sim::Knapsack>(own).TacVal;
+    push(Prop, CallOff);
+    push(Ability, CallOff);
+    EXPECT_EQ(frame.Get<sim::Knapsack>(own).TacVal, props);
+    EXPECT_EQ(frame.Get<sim::AbilityContainer>(own).StartTick, 0);
+    push(Prop, Prop + vec2(40, 30));
+    Play(60);
+    EXPECT_EQ(frame.Get<sim::Knapsack>(own).TacVal, props - 1);
+    push(Ability, Ability + vec2(40, 30));
+    EXPECT_GT(frame.Get<sim::AbilityContainer>(own).StartTick, 0);
 }
 
 // What the picture on the ground promises is what the shots do: they end where it ends.
