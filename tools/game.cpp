@@ -12,17 +12,24 @@
 #include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
 
-// From the first screen on. Without a server's "ADDRESS:PORT" one of our own runs as long as the game.
-static void PlayOnline(const std::string& address) {
+// The whole game, from its first screen on. Without a server's "ADDRESS:PORT" one of our own runs as long as it.
+static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
-    if (address.empty()) {
-        server = std::make_unique<tools::GameServer>();
+    if (address.empty()) { // nobody else is coming: bots fill the battle soon
+        server = std::make_unique<tools::GameServer>(tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000});
         server->Start();
     }
     engine::Application app({.Title = "Battle"});
     client::GameSetting::SetServerUrl(server ? server->BaseUrl() : "http://" + address);
     client::ConnectScreens();
     client::StartUp::Begin();
+    app.Run();
+}
+
+// A battle at once, alone against bots.
+static void Fight(const std::string& map) {
+    engine::Application app({.Title = "Battle"});
+    client::OfflineBattleScene battle({.Map = map});
     app.Run();
 }
 
@@ -42,13 +49,10 @@ int main(int count, char** arguments) {
             }
             return tools::TakePictures(arguments[2]);
         }
-        if (count > 1 && std::string_view(arguments[1]) == "online") {
-            PlayOnline(count > 2 ? arguments[2] : "");
-            return 0;
-        }
-        engine::Application app({.Title = "Battle"});
-        client::OfflineBattleScene battle({});
-        app.Run();
+        if (count > 1 && std::string_view(arguments[1]) == "fight")
+            Fight(count > 2 ? arguments[2] : "Harbour");
+        else
+            Play(count > 1 ? arguments[1] : "");
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;

@@ -41,7 +41,7 @@ std::string Replace(std::string text, std::string_view old, std::string_view wit
 Object* AddGameObject(const Object* original, Object* parent, bool notDestroy) {
     if (!original) return nullptr;
     Object& made = engine::Instantiate(*original, parent);
-    if (notDestroy) engine::KeepOverLoads(made);
+    if (notDestroy && !made.Parent()) engine::KeepOverLoads(made); // others live as long as what they lie below
     made.Position = glm::vec3(0);
     made.Rotation = glm::quat(1, 0, 0, 0);
     made.Scale = glm::vec3(1);

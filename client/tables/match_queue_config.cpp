@@ -1,5 +1,8 @@
 #include "client/tables/match_queue_config.h"
 
+#include <charconv>
+
+#include "client/framework/game_setting.h"
 #include "client/tables/table_load.h"
 
 namespace client {
@@ -16,6 +19,17 @@ struct Queues {
         }
     }
 };
+// The game was started for a server of its own, whose echo answers one port above.
+void MoveTo(MatchServerData& node, const std::string& url) {
+    const size_t host = url.find("://") + 3, colon = url.find(':', host);
+    int port = 0;
+    if (colon == std::string::npos || std::from_chars(&url[colon + 1], url.data() + url.size(), port).ec != std::errc())
+        return;
+    node.lobbyUrl = url;
+    node.queryIp = url.substr(host, colon - host);
+    node.queryPort = port + 1;
+}
+
 struct Nodes {
     std::vector<MatchServerData> All;
     std::vector<std::string> Open;
@@ -23,6 +37,7 @@ struct Nodes {
         MatchQueueConfig::UnLockNodes.clear();
         for (MatchServerData node : table.serverNodes) {
             if (!node.isLock) Open.push_back(node.name);
+            if (All.empty() && !GameSetting::ServerUrl().empty()) MoveTo(node, GameSetting::ServerUrl());
             node.id = int32_t(All.size()) + 1;
             All.push_back(std::move(node));
         }

@@ -66,6 +66,7 @@ void Pipeline::Resize(int width, int height) {
 
 void Pipeline::Show(const Surroundings* around) {
     m_around = around ? around : &m_empty;
+    if (around) m_colors = around->Colors;
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
     m_meshes.clear(); // their colours may be the map's
     ++m_meshVersion;
@@ -293,7 +294,7 @@ static bool IsFile(std::string_view model) { return model.ends_with(".glb") || m
 TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width, int height, float yaw) {
     const Mesh& mesh = GetMesh(std::string(model));
     std::optional<Mesh> fine; // seen from near
-    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().Build(model, {{"fine", 1}}, m_around->Colors));
+    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().Build(model, {{"fine", 1}}, m_colors));
     DrawList list;
     InstanceData at = InstanceData::At(glm::rotate(mat4(1), glm::radians(yaw), vec3(0, 1, 0)));
     at.Fx.w = float(list.AddJoints(RestPose()));
@@ -342,8 +343,8 @@ const Mesh& Pipeline::GetMesh(const std::string& model) {
         if (IsFile(model))
             mesh = std::make_unique<Mesh>(ReadGltf(common::ContentFile(model)));
         else
-            mesh = std::make_unique<Mesh>(Models().Build(model, {}, m_around->Colors),
-                                          Models().Build(model, {{"low", 1}}, m_around->Colors));
+            mesh = std::make_unique<Mesh>(Models().Build(model, {}, m_colors),
+                                          Models().Build(model, {{"low", 1}}, m_colors));
     } catch (const common::Error& error) {
         common::SimLog::Error("Model {0}: {1}; a box takes its place", model, error.what());
         mesh = std::make_unique<Mesh>(shapes::Box(vec3(1), .05f, vec2(1)));

@@ -109,6 +109,7 @@ class Pipeline {
     mutable std::unique_ptr<ModelLibrary> m_models;
     Surroundings m_empty;
     const Surroundings* m_around = &m_empty;
+    Palette m_colors; // of the last that stood around: what was there may come back
     std::map<std::string, std::unique_ptr<Mesh>, std::less<>> m_meshes;
     int m_meshVersion = 1;
     std::vector<std::unique_ptr<RenderFeature>> m_features;

@@ -97,9 +97,9 @@ bool SceneLoader::Advance() {
             Read();
             if (!m_atOnce && std::chrono::steady_clock::now() - start > TimePerFrame) break;
         }
-        float all = float(m_files.size()) * 2;
-        m_load->m_progress = all > 0 ? 0.9f * float(m_found + m_built) / all : 0.9f;
-        if (m_built < m_files.size() || !m_load->AllowActivation) return false;
+        const bool isReady = m_built == m_files.size();
+        m_load->m_progress = isReady ? 0.9f : 0.9f * float(m_found + m_built) / float(m_files.size() * 2);
+        if (!isReady || !m_load->AllowActivation) return false;
         Activate();
     } catch (const std::exception& error) {
         common::SimLog::Error("Scene {0} can't be loaded: {1}", m_load->Name, error.what());

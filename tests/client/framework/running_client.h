@@ -13,6 +13,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/http_manager.h"
 #include "client/framework/lua_manager.h"
+#include "client/framework/start_up.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
@@ -43,7 +44,7 @@ struct Vault : engine::Credentials::Store {
 // into that folder.
 class RunningClient : public testing::Test {
   protected:
-    RunningClient() {
+    explicit RunningClient(tools::ServerOptions options = {.AdminKey = "k"}) : Server(std::move(options)) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         setenv("SDL_AUDIODRIVER", "dummy", 0);
         auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
@@ -58,21 +59,12 @@ class RunningClient : public testing::Test {
         engine::Credentials::SetStore(std::make_unique<Vault>());
         Server.Start();
         GameSetting::SetServerUrl(Server.BaseUrl());
-        AuthManager::SignedOut(true); // of the test before
+        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
+        AuthManager::SignedOut(true);                                                  // of the test before
         GameData::ClearTokens();
         HttpManager::Instance().SetBaseUrl(Server.BaseUrl() + "/");
         HttpManager::Instance().ApiVersion = "v1";
-        MatchServerData node;
-        node.name = "Home";
-        node.lobbyUrl = Server.BaseUrl();
-        node.queryIp = "127.0.0.1";
-        node.queryPort = Server.Port() + 1;
-        MatchQueueConfig queues;
-        queues.serverNodes = {node};
-        MatchQueueConfig::SetInstance(queues);
-        Host().Token = &GameData::AccessToken;
-        Host().Version = &GameData::Version;
-        Host().UserId = &GameData::UserId;
+        StartUp::ConnectNetHost();
         Begin();
     }
     ~RunningClient() override {
@@ -96,11 +88,13 @@ class RunningClient : public testing::Test {
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
     }
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
-        while (std::chrono::steady_clock::now() < end) {
-            App->Frame(0.016);
-            if (test()) return true;
+        using Clock = std::chrono::steady_clock; // the server's time is the real one
+        const Clock::time_point end = Clock::now() + std::chrono::milliseconds(milliseconds);
+        for (Clock::time_point last = Clock::now(), now; last < end; last = now) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            now = Clock::now();
+            App->Frame(std::chrono::duration<double>(now - last).count());
+            if (test()) return true;
         }
         return false;
     }
@@ -122,7 +116,7 @@ class RunningClient : public testing::Test {
     std::string Message() { return Node("Message")->Get<engine::Text>()->text; }
     bool IsInLobby() { return DuvSceneManager::Instance().CurrentSceneName() == "Lobby"; }
 
-    tools::GameServer Server{{.Port = 0, .AdminKey = "k"}};
+    tools::GameServer Server;
     std::unique_ptr<engine::Application> App;
     std::string Log, Problems; // all lines; warnings and errors
 };

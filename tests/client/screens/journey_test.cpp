@@ -1,0 +1,124 @@
+#include "client/framework/game_event.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/net/match_manager.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/screen_hooks.h"
+#include "client/screens/ui_set.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/views/camera_follow.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/client/framework/running_client.h"
+
+namespace client {
+
+// A player's whole evening: lobby, match, battle, result, lobby again.
+class JourneyTest : public RunningClient {
+  protected:
+    JourneyTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    void SetUp() override {
+        ConnectScreens();
+        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+        Press("Guest");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    }
+    static Object* Any(const char* name) { return engine::Scene::Find(name); }
+    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
+    template <class T>
+    static T* Panel() {
+        return Any("MainUINode")->GetBelow<T>();
+    }
+    static std::shared_ptr<LobbyOptions> Options() {
+        return std::make_shared<LobbyOptions>(LobbyOptions{"Hero", GameData::AvatarId(), GameData::SkinId});
+    }
+    bool Quickly(const std::function<bool()>& test, double seconds = 40) {
+        App->DrawsPixels = false;
+        for (double now = 0; now < seconds; now += 1 / 30.) {
+            if (now > seconds - 0.1) App->DrawsPixels = true;
+            App->Frame(1 / 30.);
+            if (test()) return true;
+        }
+        return false;
+    }
+    static sim::GameStatus Status() {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return frame ? frame->GameStatus() : sim::GameStatus::Matching;
+    }
+};
+
+// Offline battles run as fast as the machine can.
+TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
+    const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
+    const struct {
+        const char* Name;
+        std::function<void()> Enter;
+        bool HasRobots;
+    } roads[] = {
+        {"robots", [&] { BattleNewbieData::JoinNewbieRoom("QuarryGame", hero, skin, 1, 1, 11, {}, Options()); }, true},
+        {"training", [&] { BattleTrainData::JoinTrainRoom(hero, skin, 1, "", "", Options()); }, false},
+        {"challenge", [&] { BattleChallengeData::JoinChallengeRoom("YardGame", Options()); }, false}};
+    for (const auto& road : roads) {
+        SCOPED_TRACE(road.Name);
+        road.Enter();
+        ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
+        Quickly([] { return false; }, 5);
+        Draw(road.Name);
+        const sim::Frame& frame = *VorlanTools::GetFrame();
+        EXPECT_TRUE(frame.Exists(CameraFollow::GetEntity(true)));
+        int players = 0;
+        for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
+        EXPECT_EQ(players > 1, road.HasRobots);
+        GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
+    }
+}
+
+TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }, 20'000)) << Log;
+    Draw("05-loading");
+    ASSERT_TRUE(Until([&] { return CameraFollow::GetEntity(true) != lockstep::EntityHandle(); })) << Log;
+    ASSERT_TRUE(Until([&] { return !LoadController::Instance().IsLoading(); }, 20'000)) << Log;
+    Draw("06-start");
+    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 30'000)) << Log;
+    Until([] { return false; }, 3000);
+    Draw("07-battle");
+    const auto& own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
+    EXPECT_EQ(own.UserId, GameData::UserId());
+
+    // Giving up: the settings ask, the battle is over for the player, and the lobby shows what it has brought.
+    UISet::Show();
+    Draw("32-settings-in-battle");
+    Panel<UISet>()->OnLeaveRoom();
+    Draw("28-leave");
+    Panel<UIDialog>()->OnClickOkBtn();
+    ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; })) << Log;
+    Draw("27-out");
+    ASSERT_TRUE(Until([&] { return Panel<UIWatchControl>()->failNode->IsActive(); })) << Log;
+    Draw("27b-place");
+    GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+    ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
+    Until([] { return false; }, 3000);
+    Draw("10-result-of-battle");
+    EXPECT_EQ(BattleResultData::SettlementPacket.UserId, GameData::UserId());
+    Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    Draw("11-lobby-again");
+    EXPECT_FALSE(MatchManager::Network().IsConnected());
+    EXPECT_EQ(VorlanTools::GetFrame(), nullptr);
+    EXPECT_EQ(Log.find("IS ERROR"), Log.npos) << Log;
+
+    // The next one starts clean.
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 40'000)) << Log;
+    EXPECT_FALSE(UIWatchControl::IsShow);
+    EXPECT_TRUE(CameraFollow::IsFollowSelf());
+    Until([] { return false; }, 3000);
+    Draw("07-second-battle");
+}
+
+} // namespace client
