@@ -41,10 +41,11 @@ int main(int count, char** arguments) {
                 return tools::TakeWidgetPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "maps") return tools::TakeMapPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "hud") return tools::TakeHudPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "panels") return tools::TakePanelPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "controls")
                 return tools::TakeControlPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud]\n");
+                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

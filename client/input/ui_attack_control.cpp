@@ -9,6 +9,7 @@
 #include "client/bridge/numbers.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_main_player_info.h"
 #include "client/input/local_command.h"
 #include "client/input/local_input.h"
 #include "client/net/battle_newbie_data.h"
@@ -303,8 +304,10 @@ void UIAttackControl::UpdateButtons(sim::Frame& frame) {
         if (reloadBtn->Owner().IsActive() != isShown) reloadBtn->Owner().SetActive(isShown);
         reloadBtn->interactable = m_canReload;
     }
-    SetShown(tipReloadNode, m_canReload && NeedReloadTip);
-    if (m_canReload && NeedReloadTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
+    const bool needsTip =
+        m_canReload && UIMainPlayerInfo::Instance && UIMainPlayerInfo::Instance->needShowReloadBulletTip;
+    SetShown(tipReloadNode, needsTip);
+    if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
     SetShown(reloadBlackImg, !m_canReload);
     SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f);
     m_canSwitch = m_canSwitch && BattleNewbieData::IsShowSwitch();

@@ -16,7 +16,6 @@ namespace client {
 class UIAttackControl : public StickControl {
   public:
     static inline Ref<UIAttackControl> Instance;
-    static inline bool NeedReloadTip = false; // the own player's panel wants the reload button pointed at
 
     Ref<Object> cancelNode, back2Node;
     Ref<engine::Button> reloadBtn;

@@ -3,11 +3,13 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "client/bridge/numbers.h"
-#include "client/hud/hud.h"
+#include "client/hud/ui_main_player_info.h"
+#include "client/hud/ui_other_player_info.h"
 #include "client/input/ui_attack_control.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/looks.h"
+#include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
@@ -78,8 +80,7 @@ CharacterView* CharacterView::Of(lockstep::EntityHandle entity) {
 }
 
 void CharacterView::Bind(sim::Frame& frame) {
-    if (m_bar) m_bar->Owner().Destroy();
-    m_bar = nullptr;
+    UIOtherPlayerInfo::RecycleInfo(m_info);
     m_entity = Owner().Get<EntityViewBase>()->EntityHandle;
     m_tick = m_shotTick = m_shownShot = 0;
     m_speed = m_recoil = m_flash = 0;
@@ -98,14 +99,35 @@ void CharacterView::OnUpdateView(SimGame& game) {
     const lockstep::EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
     if (!frame.Exists(entity)) return;
     if (m_entity != entity) Bind(frame);
+    if (!frame.Has<sim::Avatar>(entity)) return;
+    ShowInfo(frame);
     if (frame.Number() == m_tick) return;
     m_tick = frame.Number();
-    if (frame.Has<sim::Avatar>(entity)) ShowHero(frame);
-    if (const auto* health = frame.TryGet<sim::Damageable>(entity)) {
-        if (!m_bar && BattleHud::Instance)
-            m_bar = HealthBar::Make(Owner(), Battle::NameOf(entity), entity == Battle::Own());
-        if (m_bar) m_bar->Set(*health, IsHidden || IsFallen || IsDead || BuildingView::IsCovered(Owner().Position));
+    ShowHero(frame);
+}
+
+// The followed hero has the one panel for him, all others in sight take theirs from a pool.
+void CharacterView::ShowInfo(sim::Frame& frame) {
+    constexpr float Height = 2.3f;
+    EntityViewBase& view = *Owner().Get<EntityViewBase>();
+    const glm::vec3 at = Owner().WorldPosition();
+    if (m_entity == CameraFollow::GetEntity(false)) {
+        UIOtherPlayerInfo::RecycleInfo(m_info);
+        UIMainPlayerInfo::Init(view);
+        if (UIMainPlayerInfo::Instance) UIMainPlayerInfo::Instance->UpdatePos(at, Height);
+        return;
     }
+    const RoomData* data = RoomData::GetData(m_entity);
+    if (!data || !data->InCamera || frame.GameStatus() == sim::GameStatus::End || UIPlayerInfo::IsWaiting(frame) ||
+        BuildingView::IsCovered(at))
+        return UIOtherPlayerInfo::RecycleInfo(m_info);
+    if (!m_info) {
+        m_info = UIOtherPlayerInfo::GetInfo();
+        if (m_info) m_info->Init(view);
+    }
+    if (!m_info) return;
+    m_info->UpdatePos(at, Height);
+    m_info->UpdateData();
 }
 
 void CharacterView::ShowHero(sim::Frame& frame) {
@@ -144,8 +166,8 @@ void CharacterView::OnFrame() {
     const bool isLying = IsFallen || IsDead;
     body->Owner().Rotation = isLying ? glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)) : glm::quat(1, 0, 0, 0);
     body->Owner().Position.y = isLying ? .25f : 0;
-    // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in the
-    // view only.
+    // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in
+    // the view only.
     if (m_entity == Battle::Own() && !isLying && UIAttackControl::Instance)
         if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
             Owner().SetForward({way.x, 0, way.y});
@@ -163,8 +185,7 @@ void CharacterView::OnFrame() {
 void CharacterView::OnDisable() {
     SimViewCallbacks::OnDisable();
     m_entity = {};
-    if (m_bar) m_bar->Owner().Destroy();
-    m_bar = nullptr;
+    UIOtherPlayerInfo::RecycleInfo(m_info);
 }
 
 BattleScene* BattleScene::Instance;

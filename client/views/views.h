@@ -11,9 +11,9 @@
 // How heroes, monsters, bullets and loot look until each has a view of its own.
 namespace client {
 using namespace engine;
-struct HealthBar;
+class UIOtherPlayerInfo;
 
-// Beside the entity view of a hero or monster: its model, weapon and bar.
+// Beside the entity view of a hero or monster: its model, weapon and panel.
 struct CharacterView : SimViewCallbacks {
     Ref<CharacterModel> body;
     Ref<ModelRenderer> weapon, flash, halo, ring, aim;
@@ -30,7 +30,8 @@ struct CharacterView : SimViewCallbacks {
     lockstep::EntityHandle m_entity; // whose looks it has
     int m_tick = 0, m_shotTick = 0, m_shownShot = 0;
     float m_speed = 0, m_phase = 0, m_recoil = 0, m_flash = 0, m_range = 7;
-    Ref<HealthBar> m_bar;
+    void ShowInfo(sim::Frame& frame);
+    Ref<UIOtherPlayerInfo> m_info;
 };
 
 // A bullet is where the tick has it: it lives too short to be smoothed.

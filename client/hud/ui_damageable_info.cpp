@@ -1,0 +1,172 @@
+#include "client/hud/ui_damageable_info.h"
+
+#include <algorithm>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/effects/visibility.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/hud/ui_status_widgets.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/view_tools.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/ui/image.h"
+#include "engine/ui/shader.h"
+#include "engine/ui/text.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using Marks::Show;
+
+COMPONENT(UIDamageableInfo, engine::Component, healthNode, healthFillImage, healthText, armorNode, armorFillImage,
+          armorText, timeProgressItem)
+COMPONENT(UIDamageableView, engine::Component, offset, leftCorrect, upCcorrect, showUI, showHealth, showShootText)
+
+// The bar's marks: one for each hundred, wider ones for large amounts.
+static const engine::PropertyId TotalHPID = engine::Property("_TotalHP");
+[[maybe_unused]] static const bool s_hasShader = engine::AddInterfaceShader("UI/HealthPoint", {TotalHPID}, R"(
+uniform float _TotalHP;
+vec4 Look(vec4 color, vec2 at) {
+    float marks = _TotalHP / (_TotalHP > 2000.0 ? 500.0 : 100.0);
+    float off = abs(fract(at.x * marks + 0.5) - 0.5) / max(fwidth(at.x * marks), 1e-5);
+    bool isEnd = at.x * marks < 0.5 || at.x * marks > marks - 0.5;
+    return isEnd ? color : vec4(color.rgb * mix(0.45, 1.0, clamp(off - 0.25, 0.0, 1.0)), color.a);
+}
+)");
+
+// --- The pool
+
+common::ObjectPool<UIDamageableInfo::Item>& UIDamageableInfo::InfoPool() {
+    constexpr int Most = 50;
+    static common::ObjectPool<Item> pool(Most, &CreateInfo, &DestroyInfo);
+    return pool;
+}
+UIDamageableInfo::Item UIDamageableInfo::GetInfo() {
+    Item info = InfoPool().Get(0);
+    return info ? info : CreateInfo(); // the scene of a parked one has gone
+}
+UIDamageableInfo::Item UIDamageableInfo::CreateInfo() {
+    Object* made = ObjectTools::AddUIGameObject(Path, "UIGame/UIGameInfo50");
+    return made ? made->Get<UIDamageableInfo>() : nullptr;
+}
+void UIDamageableInfo::DestroyInfo(Item info) {
+    if (info) info->Owner().Destroy();
+}
+void UIDamageableInfo::RecycleInfo(Item& info) {
+    const Item old = std::exchange(info, nullptr);
+    if (!old) return;
+    Show(old, false);
+    old->m_view = nullptr;
+    InfoPool().Recycle(old, 0);
+}
+
+// --- The panel
+
+EntityViewBase* UIDamageableInfo::View() const { return m_view.Get(); }
+void UIDamageableInfo::OnAwake() { m_widgets.Collect(Owner()); }
+
+void UIDamageableInfo::InitInfo(EntityViewBase& view, bool showHealth, bool showShootText) {
+    Show(&Owner(), true);
+    m_view = &view;
+    _showHealth = showHealth;
+    _showShootText = showShootText;
+    _healthVal = _healthTopVal = _armorVal = m_armorTopVal = -1; // another object's
+}
+
+void UIDamageableInfo::UpdateInfo(sim::Frame& frame, lockstep::EntityHandle entity) {
+    if (!m_material)
+        if (const auto* original = ResManager::Instance().LoadAssetSync<engine::Material>("Prefabs/Battle/HealthPoint"))
+            healthFillImage->Material = m_material = std::make_shared<engine::Material>(*original);
+    const auto* health = frame.TryGet<sim::Damageable>(entity);
+    if (!health) return;
+    if (_showHealth) UpdateHealth(frame, entity);
+    Show(healthNode, _showHealth);
+    Show(armorNode, _showHealth && health->MaxArmor != 0);
+    if (timeProgressItem) timeProgressItem->UpdateData(frame, entity);
+    m_widgets.SetE(entity);
+}
+
+void UIDamageableInfo::UpdateHealth(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const sim::Damageable& health = frame.Get<sim::Damageable>(entity);
+    auto part = [](int32_t value, int32_t most) { return float(value) / float(std::max(most, 1)); };
+    if (health.MaxHealth != _healthTopVal && m_material) m_material->Values.Set(TotalHPID, float(health.MaxHealth));
+    if (health.Health != _healthVal || health.MaxHealth != _healthTopVal) {
+        _healthVal = health.Health;
+        _healthTopVal = health.MaxHealth;
+        healthText->text = std::to_string(_healthVal);
+        healthFillImage->fillAmount = part(_healthVal, _healthTopVal);
+    }
+    if (health.Armor != _armorVal || health.MaxArmor != m_armorTopVal) {
+        _armorVal = health.Armor;
+        m_armorTopVal = health.MaxArmor;
+        armorText->text = std::to_string(_armorVal);
+        armorFillImage->fillAmount = part(_armorVal, m_armorTopVal);
+    }
+    const char* color = CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false) ? "blue" : "red";
+    if (color == m_colorName) return;
+    m_colorName = color;
+    SetSprite(*healthFillImage, AvatarAssetConfig::GetPlayerSprite(color));
+}
+
+void UIDamageableInfo::UpdatePos(glm::vec3 position, glm::vec3 offset, float correctLeft, float correctUp) {
+    m_position = position;
+    m_offset = offset;
+    _correctLeft = correctLeft;
+    _correctUp = correctUp;
+    Place();
+}
+void UIDamageableInfo::Place() {
+    if (const auto point = UIViewTools::WordToViewPoint(m_position + m_offset, _correctLeft, _correctUp))
+        Owner().Rect->Position = *point;
+}
+void UIDamageableInfo::OnLateFrame() { Place(); }
+
+// --- The object
+
+void UIDamageableView::OnAwake() {
+    m_view = Owner().Get<EntityViewBase>();
+    m_visibility = Owner().GetBelow<CameraVisibility>(engine::Which::All);
+    if (!m_visibility)
+        if (auto* renderer = Owner().GetBelow<engine::Renderer>(engine::Which::All))
+            m_visibility = &renderer->Owner().Add<CameraVisibility>();
+    for (const Object* each : Owner().AllObjects())
+        for (engine::Component* component : each->Components())
+            if (dynamic_cast<IVisibility*>(component)) m_parts.push_back(component);
+}
+
+bool UIDamageableView::IsVisible() const { return IsVisibleGlobal && (!m_visibility || m_visibility->IsVisible()); }
+
+void UIDamageableView::OnFrame() {
+    const bool isVisible = IsVisible();
+    if (isVisible == m_wasVisible) return;
+    m_wasVisible = isVisible;
+    if (!isVisible) UIDamageableInfo::RecycleInfo(m_info);
+    if (isVisible && !m_info && showUI && m_view) {
+        m_info = UIDamageableInfo::GetInfo();
+        if (m_info) m_info->InitInfo(*m_view, showHealth, showShootText);
+    }
+    if (!m_visibility) return;
+    for (const auto& part : m_parts)
+        if (auto* shown = dynamic_cast<IVisibility*>(part.Get()))
+            shown->UpdateVisibility(m_visibility->IsVisible(), false);
+}
+void UIDamageableView::OnLateFrame() {
+    sim::Frame* frame = m_view && m_info && showUI ? VorlanTools::GetFrame() : nullptr;
+    if (!frame || !frame->Has<sim::Damageable>(m_view->EntityHandle)) return;
+    m_info->UpdatePos(Owner().WorldPosition(), offset, leftCorrect, upCcorrect);
+    m_info->UpdateInfo(*frame, m_view->EntityHandle);
+}
+void UIDamageableView::OnDisable() {
+    UIDamageableInfo::RecycleInfo(m_info);
+    m_wasVisible = false;
+}
+
+} // namespace client

@@ -1,0 +1,80 @@
+#pragma once
+#include <vector>
+
+#include "client/hud/ui_var_widgets.h"
+#include "client/views/battle_state.h"
+#include "common/pools/object_pool.h"
+#include "engine/render/material.h"
+
+// Health and armour over things that can break. A thing needs only this beside its view:
+//     "UIDamageableView": {"offset": [0, 1.6, 0]}
+namespace engine {
+struct Image;
+struct Text;
+} // namespace engine
+namespace client {
+
+class CameraVisibility;
+class EntityViewBase;
+struct UIProgressItem;
+
+class UIDamageableInfo : public engine::Component {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/DamageableInfo.prefab";
+    using Item = Ref<UIDamageableInfo>;
+    static common::ObjectPool<Item>& InfoPool();
+    static Item GetInfo();
+    static Item CreateInfo();
+    static void DestroyInfo(Item info);
+    static void RecycleInfo(Item& info); // forgets it, too
+
+    Ref<Object> healthNode, armorNode;
+    Ref<engine::Image> healthFillImage, armorFillImage;
+    Ref<engine::Text> healthText, armorText;
+    Ref<UIProgressItem> timeProgressItem;
+
+    void InitInfo(EntityViewBase& view, bool showHealth, bool showShootText);
+    void UpdateInfo(sim::Frame& frame, lockstep::EntityHandle entity);
+    void UpdatePos(glm::vec3 position, glm::vec3 offset, float correctLeft, float correctUp);
+    EntityViewBase* View() const; // over whose object it is
+
+    void OnAwake() override;
+    void OnLateFrame() override;
+
+  private:
+    void Place();
+    void UpdateHealth(sim::Frame& frame, lockstep::EntityHandle entity);
+
+    Ref<EntityViewBase> m_view;
+    bool _showHealth = true, _showShootText = true;
+    int32_t _healthVal = -1, _healthTopVal = -1, _armorVal = -1, m_armorTopVal = -1;
+    const char* m_colorName = "";
+    std::shared_ptr<engine::Material> m_material;
+    glm::vec3 m_position{0}, m_offset{0};
+    float _correctLeft = 1, _correctUp = 1;
+    EntityWidgets m_widgets;
+};
+
+// Takes a panel while its object is in the picture.
+class UIDamageableView : public engine::Component {
+  public:
+    glm::vec3 offset{0};
+    float leftCorrect = 0, upCcorrect = 0;
+    bool showUI = true, showHealth = true, showShootText = true;
+    static inline bool& IsVisibleGlobal = BattleState::BarsShow; // false: none shows
+
+    void OnAwake() override;
+    void OnFrame() override;
+    void OnLateFrame() override;
+    void OnDisable() override;
+
+  private:
+    bool IsVisible() const;
+    Ref<CameraVisibility> m_visibility;
+    Ref<EntityViewBase> m_view;
+    std::vector<Ref<engine::Component>> m_parts; // that rest while nobody sees them
+    UIDamageableInfo::Item m_info;
+    bool m_wasVisible = false;
+};
+
+} // namespace client

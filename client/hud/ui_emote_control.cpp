@@ -1,0 +1,130 @@
+#include "client/hud/ui_emote_control.h"
+
+#include <cmath>
+
+#include "client/framework/res_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/input/joystick.h"
+#include "client/input/local_command.h"
+#include "client/tables/emote_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+#include "engine/ui/group.h"
+#include "engine/ui/image.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using Marks::Show;
+using sim::CombatState;
+
+COMPONENT(UIEmoteItem, engine::Component, bg1Node, bg2Node, lockNode, iconImg, startAngle, endAngle)
+COMPONENT(UIEmoteControl, engine::Component, emoteItems, joystick, backNode, thumbNode, cancelNode, progressImg,
+          canvasGroup, limitTime, canvasAlpha)
+
+// --- One sector
+
+void UIEmoteItem::InitItem(int32_t id) {
+    if (id == m_id) return;
+    m_id = id;
+    SetSprite(*iconImg, ResManager::Instance().LoadAssetSync(EmoteAssetConfig::GetEmote(id).optSprite));
+    Show(lockNode, false);
+    Show(bg1Node, true);
+    Show(bg2Node, false);
+    Show(iconImg, true);
+}
+bool UIEmoteItem::UpdateAngle(float angle) {
+    const bool isIn = angle > std::min(startAngle, endAngle) && angle < std::max(startAngle, endAngle);
+    Show(bg1Node, !isIn);
+    Show(bg2Node, isIn);
+    return isIn;
+}
+
+// --- The wheel
+
+void UIEmoteControl::OnAwake() {
+    joystick->onTouchBegin.Add([this](vec2 at, vec2 axis) { OnTouchBegin(at, axis); }, this);
+    joystick->onTouchMove.Add([this](vec2 thumb, vec2, bool isCancel, bool) { OnTouchMove(thumb, isCancel); }, this);
+    joystick->onTouchEnd.Add([this](vec2, vec2 axis, bool isCancel) { OnTouchEnd(axis, isCancel); }, this);
+    joystick->onClick.Add([this](vec2, vec2, bool) { Reset(); }, this);
+    joystick->onReset.Add([this](vec2) { Reset(); }, this); // also when a press is taken away
+    cancelNode->Rect->Position = joystick->cancelPoint;
+    Reset();
+    Wait();
+}
+void UIEmoteControl::OnDestroy() {
+    if (!joystick) return;
+    joystick->onTouchBegin.RemoveOwner(this);
+    joystick->onTouchMove.RemoveOwner(this);
+    joystick->onTouchEnd.RemoveOwner(this);
+    joystick->onClick.RemoveOwner(this);
+    joystick->onReset.RemoveOwner(this);
+}
+void UIEmoteControl::OnEnable() {
+    const std::vector<int32_t> ids = EmoteAssetConfig::GetEmotes(0);
+    for (size_t i = 0; i < std::min(ids.size(), emoteItems.size()); ++i) emoteItems[i]->InitItem(ids[i]);
+}
+
+void UIEmoteControl::OnTouchBegin(vec2 at, vec2 axis) {
+    constexpr int Last = 1 << 20;
+    Owner().SetSiblingIndex(Last);
+    Show(backNode, true);
+    Show(cancelNode, true);
+    Show(thumbNode, false);
+    thumbNode->Rect->Position = at;
+    m_start = axis;
+    for (const auto& item : emoteItems) item->UpdateAngle(0);
+}
+void UIEmoteControl::OnTouchMove(vec2 thumb, bool isCancel) {
+    thumbNode->Rect->Position = thumb;
+    UpdateItems(isCancel ? m_start : thumb, false);
+}
+void UIEmoteControl::OnTouchEnd(vec2 axis, bool isCancel) {
+    if (!isCancel) UpdateItems(axis, true);
+    Reset();
+}
+void UIEmoteControl::Reset() {
+    thumbNode->Rect->Position = vec2(0);
+    Show(backNode, false);
+    Show(cancelNode, false);
+    Show(thumbNode, true);
+}
+
+void UIEmoteControl::UpdateItems(vec2 value, bool isEnd) {
+    const vec2 way = Marks::Unit(value - m_start);
+    const float angle = way == vec2(0) ? 0 : glm::degrees(std::atan2(-way.x, way.y));
+    int32_t chosen = 0;
+    for (const auto& item : emoteItems)
+        if (item->UpdateAngle(angle) && chosen == 0) chosen = item->Id();
+    if (!isEnd || chosen == 0) return;
+    const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(chosen);
+    LocalCommand::SendMsgCommand(emote.type, emote.value, "");
+    Wait();
+}
+void UIEmoteControl::Wait() {
+    m_limitTime = limitTime;
+    joystick->SetEnabled(false);
+    progressImg->fillAmount = 1;
+    Show(progressImg, true);
+}
+
+void UIEmoteControl::OnLateFrame() {
+    if (VorlanTools::GetFrame()) {
+        const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+        const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
+                                     data->State == CombatState::Throwing);
+        canvasGroup->alpha = isBusy ? canvasAlpha : 1;
+    }
+    if (m_limitTime <= 0) return;
+    m_limitTime = std::max(0.f, m_limitTime - engine::Time::Delta());
+    progressImg->fillAmount = m_limitTime / limitTime;
+    if (m_limitTime > 0) return;
+    joystick->SetEnabled(true);
+    Show(progressImg, false);
+}
+
+} // namespace client

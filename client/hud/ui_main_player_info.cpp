@@ -1,0 +1,222 @@
+#include "client/hud/ui_main_player_info.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/framework/object_tools.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/hud/panels.h"
+#include "client/hud/ui_health_view.h"
+#include "client/hud/ui_status_widgets.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/views/camera_follow.h"
+#include "client/views/prop_views.h"
+#include "client/views/room_data.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/scene/time.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using lockstep::EntityHandle;
+using sim::CombatState;
+
+COMPONENT(UIMainPlayerInfo, UIPlayerInfo, armorTipShowTime, fruitMaxDuration, fruitMaxInterval, reloadAn, battleNode,
+          armorTipNode, bulletAmountRadio, bulletRangeRatio, showReloadTipRatioWithBattle,
+          showReloadTipRatioWithOutBattle, bulletPosRadio, bulletPosY, bulletBasePos, bulletExtraOffset, bulletUseRay,
+          bulletNode, bulletValNode, bulletTipNode, bulletValText, bulletValImg)
+
+[[maybe_unused]] static const bool s_isKnown =
+    Panels::Add(Panels::MainPlayer, &UIMainPlayerInfo::Show, &UIMainPlayerInfo::Hide);
+
+// --- The one panel
+
+void UIMainPlayerInfo::Init(EntityViewBase& view) {
+    if (!Instance) Show();
+    if (Instance) Instance->InitView(view);
+}
+void UIMainPlayerInfo::Show() {
+    if (!Instance)
+        if (Object* made = ObjectTools::AddUIGameObject(Path, Layer)) Instance = made->Get<UIMainPlayerInfo>();
+    if (Instance) Marks::Show(Instance, true);
+}
+void UIMainPlayerInfo::Hide() {
+    if (Instance) Marks::Show(Instance, false);
+}
+void UIMainPlayerInfo::InitView(EntityViewBase& view) {
+    if (m_view == &view) return;
+    m_view = &view;
+    m_hideTick = 0;
+    Marks::Show(&Owner(), true);
+}
+
+void UIMainPlayerInfo::OnAwake() {
+    Instance = this;
+    UIPlayerInfo::OnAwake();
+}
+void UIMainPlayerInfo::OnDestroy() {
+    if (Instance == this) Instance = nullptr;
+}
+void UIMainPlayerInfo::OnEnable() {
+    UIPlayerInfo::OnEnable();
+    Listen();
+}
+
+// --- What happens to the player
+
+void UIMainPlayerInfo::Listen() {
+    using lockstep::SimEventDispatcher::Subscribe;
+    auto isOver = [] {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return !frame || frame->GameStatus() == sim::GameStatus::End;
+    };
+    Subscribe<sim::EventTransfer>(this, [this, isOver](sim::EventTransfer& e) {
+        if (isOver() || e.Entity != m_entity) return;
+        if (e.Entity == CameraFollow::GetEntity(false)) {
+            CameraFollow::NeedUpdateCameraPosition = true;
+            CameraFollow::OutCorrect();
+        }
+        if (m_view) UpdatePos(m_view->Owner().WorldPosition(), m_height);
+    });
+    Subscribe<sim::EventRebirth>(this, [this, isOver](sim::EventRebirth& e) {
+        if (isOver() || e.Entity != m_entity) return;
+        if (m_view) UpdatePos(m_view->Owner().WorldPosition(), m_height);
+        healthView->InitEntity(m_entity, true);
+    });
+    Subscribe<sim::EventAvatarPropertyChange>(this, [this](sim::EventAvatarPropertyChange& e) {
+        using sim::RecoverType;
+        if (e.Target != m_entity || e.Target != CameraFollow::GetEntity(false) || e.Val >= 0) return;
+        if (e.Type != RecoverType::Health && e.Type != RecoverType::Armor && e.Type != RecoverType::BaseArmor) return;
+        PlayInjured();
+        if (e.Type == RecoverType::Health) return;
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        const auto* health = frame ? frame->TryGet<sim::Damageable>(m_entity) : nullptr;
+        if (health && health->Armor == 0) { // the last of it
+            m_armorTipTime = armorTipShowTime;
+            Marks::Show(armorTipNode, true);
+        }
+    });
+    Subscribe<sim::EventReloadBullet>(this, [this](sim::EventReloadBullet& e) {
+        if (e.Entity == m_entity && reloadAn) reloadAn->Play();
+    });
+    Subscribe<sim::EventOnMsg>(this, [this](sim::EventOnMsg& e) {
+        if (e.Type == 0 && e.Entity == m_entity) ShowEmote(e.Value);
+    });
+    Subscribe<sim::EventAddFruit>(this, [this](sim::EventAddFruit& e) {
+        if (e.Entity == CameraFollow::GetEntity(true) && !e.result) FlashFruit();
+    });
+}
+
+// No room for another fruit.
+void UIMainPlayerInfo::FlashFruit() {
+    if (m_fruitTween.IsAlive() || !versusStock) return;
+    const std::vector<engine::Text*> texts = versusStock->AllBelow<engine::Text>();
+    if (texts.empty()) return;
+    engine::Sequence flash;
+    flash.Wait(fruitMaxInterval);
+    for (size_t i = 0; i < texts.size(); ++i) {
+        engine::Tween red = engine::TweenColor(texts[i]->Owner(), {255, 0, 0, 255}, fruitMaxDuration);
+        i ? flash.Join(red) : flash.Append(red);
+    }
+    flash.Loops(2, true);
+    m_fruitTween = flash;
+}
+
+// --- At each view update
+
+void UIMainPlayerInfo::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    Marks::Show(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
+    m_entity = CameraFollow::GetEntity(false);
+    if (!frame || !frame->Exists(m_entity)) return;
+    const bool isShown = IsBodyShown(*frame);
+    Marks::Show(node, isShown);
+    const auto* avatar = frame->TryGet<sim::Avatar>(m_entity);
+    const auto* fsm = frame->TryGet<sim::CombatFsm>(m_entity);
+    const RoomData* data = RoomData::GetData(m_entity);
+    if (!isShown || !avatar || !fsm) return;
+    UpdateHero(*avatar);
+    if (data) UpdateName(*data);
+    UpdateHealth(*frame, *fsm);
+    UpdateBullet(*frame);
+    UpdateStatus(*frame, *fsm);
+    if (timeProgressItem) timeProgressItem->UpdateData(*frame, m_entity);
+    UpdatePickProgress(*frame);
+    UpdateFind1002();
+    m_widgets.SetE(m_entity);
+}
+
+void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm) {
+    Marks::Show(battleNode, fsm.InBattle);
+    if (!frame.Has<sim::WeaponContainer>(m_entity)) return;
+    if (const RoomData* data = RoomData::GetData(m_entity)) {
+        const bool hides = data->InvisibleType == InvisibleType::TeamVisible;
+        ShowEyes(hides && !data->BeFound, data->ViewBlockBeFound || (hides && data->BeFound));
+    }
+    UpdateScores(frame);
+    const bool isSwitching = fsm.State == CombatState::Switch;
+    Marks::Show(switchNode, isSwitching);
+    if (isSwitching) Marks::Show(bulletNode, false);
+}
+
+// What he picks up shows how far that has come.
+void UIMainPlayerInfo::UpdatePickProgress(sim::Frame& frame) {
+    const auto* picker = frame.TryGet<sim::PropNodePicker>(m_entity);
+    if (!picker) return;
+    auto set = [this](ISetFactor* target, float factor) {
+        if (!target) return;
+        std::erase(m_lastPicked, target);
+        m_picked.push_back(target);
+        target->SetFactor(factor, &target->Owner());
+    };
+    for (auto&& [inst, pick] : frame.Resolve(picker->PickInfos)) {
+        const float factor = pick.MaxProgress ? float(pick.CurProgress) / float(pick.MaxProgress) : -1;
+        set(PropNodeControl::GetView(pick.NodeId), factor);
+        set(PropBoxControl::GetViewByPropNodeId(pick.NodeId), factor);
+    }
+    for (const auto& target : m_lastPicked)
+        if (target) target->SetFactor(-1, &target->Owner());
+    m_lastPicked.clear();
+    std::swap(m_picked, m_lastPicked);
+}
+
+// --- In each frame
+
+void UIMainPlayerInfo::OnLateFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(m_entity)) return;
+    const auto* kda = frame->TryGet<sim::KdaRecord>(m_entity);
+    m_hideTick = kda && kda->DeadTic ? kda->DeadTic : frame->Global()->GameEndTick;
+    if (!node->IsActive()) return HideEmote();
+    UpdatePos(m_at, m_height);
+    UpdateBullet();
+    CountEmote();
+    if (m_armorTipTime > 0)
+        m_armorTipTime -= engine::Time::Delta();
+    else
+        Marks::Show(armorTipNode, false);
+    UpdateBulletNum();
+}
+
+// It glides after small steps and jumps with large ones.
+void UIMainPlayerInfo::UpdatePos(glm::vec3 position, float height) {
+    constexpr float Near = 40, Rate = 4;
+    m_at = position;
+    m_height = height;
+    glm::vec2 point;
+    if (!PointOf(point)) return;
+    glm::vec2& at = Owner().Rect->Position;
+    const glm::vec2 way = point - at;
+    at = glm::length(way) < Near ? at + way * std::clamp(engine::Time::Delta() * Rate, 0.f, 1.f) : point;
+}
+
+} // namespace client

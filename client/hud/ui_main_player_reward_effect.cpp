@@ -1,0 +1,46 @@
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/views/camera_follow.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/render/particles.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+
+namespace client {
+
+// Celebrates each point that the player wins in the reward mode; more points at once, more of it.
+class UIMainPlayerRewardEffect : public engine::Component {
+  public:
+    engine::Ref<engine::Animation> killAnimation;
+    std::vector<engine::Ref<engine::ParticleSystem>> items;
+
+    void OnEnable() override {
+        m_score = -1;
+        killAnimation->Rewind();
+        killAnimation->Sample();
+        if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) Owner().SetActive(false);
+    }
+    void OnFrame() override {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
+        if (!kda || kda->CurrData.RewardScore == m_score) return;
+        const int32_t before = std::exchange(m_score, kda->CurrData.RewardScore);
+        if (before == -1 || m_score < before) return;
+        killAnimation->Rewind();
+        killAnimation->Play();
+        if (items.empty()) return;
+        const auto& burst = items[std::min(items.size(), size_t(m_score - before)) - 1];
+        if (!burst) return;
+        if (burst->Owner().IsActive()) burst->Stop();
+        Marks::Show(burst, true);
+        burst->Play();
+    }
+
+  private:
+    int32_t m_score = -1; // -1: not known yet
+};
+COMPONENT(UIMainPlayerRewardEffect, engine::Component, killAnimation, items)
+
+} // namespace client

@@ -1,0 +1,45 @@
+#pragma once
+#include "client/hud/ui_player_info.h"
+#include "common/pools/object_pool.h"
+
+// The panels over all other players in sight. Their views take them from a pool and give them back:
+//     if (!m_info) { m_info = UIOtherPlayerInfo::GetInfo(); m_info->Init(*entityView); }
+//     m_info->UpdatePos(position, height);      m_info->UpdateData();
+namespace engine {
+struct Group;
+}
+namespace client {
+
+class UIOtherPlayerInfo : public UIPlayerInfo {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/OtherPlayerInfo.prefab";
+    using Item = Ref<UIOtherPlayerInfo>;
+    static common::ObjectPool<Item>& InfoPool();
+    static Item GetInfo();
+    static Item CreateInfo();
+    static void DestroyInfo(Item info);
+    static void RecycleInfo(Item& info); // forgets it, too
+
+    Ref<Object> assistNode, aimNode;     // the followed player's shots find him; would hit him
+    engine::Color teamColor, enemyColor; // of the name
+
+    void Init(EntityViewBase& view);
+    void UpdatePos(glm::vec3 position, float height);
+    void UpdateData();
+
+    void OnEnable() override;
+    void OnLateFrame() override;
+
+  private:
+    void Listen();
+    bool IsBodyShown(const sim::Frame& frame, const RoomData* data) const;
+    void UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm);
+    void UpdateInvisible(const RoomData& data);
+    void UpdateTeam(int32_t flag);
+    bool IsAssisted(sim::Frame& frame) const;
+
+    const char* m_healthSprite = "";
+    Ref<engine::Group> m_group;
+};
+
+} // namespace client

@@ -1,0 +1,58 @@
+#include "client/hud/ui_status_widgets.h"
+
+#include <algorithm>
+
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/marks.h"
+#include "client/net/battle_match_data.h"
+#include "client/views/camera_follow.h"
+#include "engine/reflect/register.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/challenge_config.h"
+
+namespace client {
+
+using Marks::Show;
+
+COMPONENT(UIOnlineView, Component, node)
+COMPONENT(UIPlayerNumInfo, SimViewCallbacks, node, killNumText, liveNumText)
+COMPONENT(UIProgressItem, Component, fillImg)
+
+void UIOnlineView::OnEnable() { Show(node, !BattleMatchData::IsLocal()); }
+
+void UIPlayerNumInfo::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    Show(node, false);
+}
+void UIPlayerNumInfo::OnUpdateView(SimGame&) {
+    const sim::GameModel mode = sim::BirthConfig::GameModel1;
+    const bool isShown =
+        mode == sim::GameModel::Battle || (mode == sim::GameModel::Challenge && sim::ChallengeConfig::ShowKillNum);
+    Show(node, isShown);
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!isShown || !frame) return;
+    int32_t alive = 0;
+    for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
+        const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
+        alive += fsm && fsm->State != sim::CombatState::Death;
+    }
+    if (alive != m_displayAvatarNum) liveNumText->text = std::to_string(m_displayAvatarNum = alive);
+    const auto* kda = frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
+    if (kda && kda->CurrData.KillNum != m_displayKillCount)
+        killNumText->text = std::to_string(m_displayKillCount = kda->CurrData.KillNum);
+}
+
+void UIProgressItem::UpdateData(sim::Frame& frame, lockstep::EntityHandle entity) {
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    int32_t total = 0, value = 0;
+    const bool isRunning = !(fsm && fsm->IsDeath) && sim::ParamUtils::GetTime(frame, entity, total, value);
+    Show(&Owner(), isRunning);
+    if (isRunning && total > 0) fillImg->fillAmount = std::clamp(float(value) / float(total), 0.f, 1.f);
+}
+
+} // namespace client

@@ -1,0 +1,164 @@
+#include "client/bridge/entity_view_base.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_buff_icons.h"
+#include "client/hud/ui_damageable_info.h"
+#include "client/hud/ui_emote_control.h"
+#include "client/hud/ui_health_view.h"
+#include "client/hud/ui_info_control.h"
+#include "client/hud/ui_main_player_info.h"
+#include "client/hud/ui_other_player_info.h"
+#include "client/input/joystick.h"
+#include "client/screens/offline_battle.h"
+#include "client/tables/emote_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/combat/buff_utils.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+using lockstep::EntityHandle;
+using sim::CombatState, sim::GameStatus;
+
+// A battle in which nothing happens by itself between two frames, so that a test can change what the display reads.
+struct PanelTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
+        while (Frame().GameStatus() != GameStatus::Gaming) Play(1);
+        Play(60);
+        self = CameraFollow::GetEntity(true);
+    }
+    void TearDown() override {
+        battle.reset();
+        HudTest::TearDown();
+    }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    }
+    void Look(double seconds = 1e-4) { app.Frame(seconds); } // without a tick
+    sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
+    std::unique_ptr<OfflineBattleScene> battle;
+    EntityHandle self;
+};
+
+static bool IsShown(const Ref<Object>& object) { return object && object->IsActive(); }
+
+TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
+    UIHealthView& bar = *UIMainPlayerInfo::Instance->healthView;
+    auto& health = Frame().Get<sim::Damageable>(self);
+    health = {.Health = 1000, .MaxHealth = 1000};
+    bar.InitEntity(self, true);
+    EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 1);
+
+    health.Health = 600;
+    Look();
+    EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 0.6f);
+    EXPECT_GT(bar.harmBar->fillAmount, 0.95f);
+    std::vector<UIHealthShowHarmView*> blows = bar.Owner().AllBelow<UIHealthShowHarmView>();
+    ASSERT_EQ(blows.size(), 1u);
+    EXPECT_NEAR(blows[0]->Owner().Rect->Position.x, blows[0]->harmBarLength * 0.6f, 0.01f);
+    Look(); // the same loss makes no second one
+    EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 1u);
+
+    health.Health = 900; // healing eases up
+    Look(0.01);
+    EXPECT_GT(bar.healthBar->fillAmount, 0.6f);
+    EXPECT_LT(bar.healthBar->fillAmount, 0.8f);
+
+    health.Armor = 300, health.MaxArmor = 300; // more than fits beside the health: the bar holds it all
+    bar.InitEntity(self, true);
+    EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 0u);
+    EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 900 / 1300.f);
+    EXPECT_FLOAT_EQ(bar.baseArmorBar->fillAmount, 1200 / 1300.f);
+
+    health.Health = 100, health.Armor = 0;
+    bar.InitEntity(self, true);
+    Look();
+    EXPECT_TRUE(IsShown(bar.lowHealthEffectNode));
+}
+
+TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
+    UIMainPlayerInfo& panel = *UIMainPlayerInfo::Instance;
+    auto* wheel = engine::Scene::Find("Emote")->Get<UIEmoteControl>();
+    ASSERT_TRUE(wheel);
+    Play(100); // the first one waits, too
+    auto drag = [&](glm::vec2 to) {
+        wheel->joystick->Press(1, {0, 0});
+        wheel->joystick->DragTo(1, to / 2.f);
+        wheel->joystick->DragTo(1, to);
+        wheel->joystick->Release(1);
+        Play(6);
+    };
+    drag({10, 10}); // back in the middle: called off
+    EXPECT_FALSE(panel.emoteImg->Owner().IsActive());
+    EXPECT_TRUE(wheel->joystick->IsEnabled());
+    drag({-70, 20}); // to the left
+    const UIEmoteItem& left = *wheel->emoteItems[1];
+    EXPECT_TRUE(panel.emoteImg->Owner().IsActive());
+    EXPECT_EQ(panel.emoteImg->sprite, EmoteAssetConfig::GetEmote(left.Id()).sprite.Path);
+    EXPECT_FALSE(wheel->joystick->IsEnabled());
+    Play(95);
+    EXPECT_FALSE(panel.emoteImg->Owner().IsActive());
+    EXPECT_TRUE(wheel->joystick->IsEnabled());
+}
+
+TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
+    UIInfoControl& info = *UIInfoControl::Instance;
+    const struct {
+        int32_t Ticks;
+        bool IsShown;
+        const char* Text;
+    } cases[] = {{299, true, "10"}, {60, true, "3"}, {10, true, "1"}, {9, false, "1"}};
+    for (const auto& each : cases) {
+        info.UpdateAirDropTip(each.Ticks);
+        EXPECT_EQ(IsShown(info.airDropNode), each.IsShown) << each.Ticks;
+        EXPECT_EQ(info.airdropText->text, each.Text) << each.Ticks;
+    }
+    // A splash lasts as long as its ticks and fades.
+    auto splash = lockstep::NewEvent<sim::EventSplashScreen>();
+    EXPECT_FALSE(info.splashScreenImage->Owner().IsActive());
+}
+
+// Whoever hides, or is out of sight, has no panel that gives him away; all others have one with their name.
+TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
+    OfflineBattleScene battle({.Players = 22, .Seed = 4, .Steered = false});
+    int shown = 0, hidden = 0;
+    for (int i = 0; i < 30 * 100 && !HasFailure(); ++i) {
+        app.Frame(1 / 30.);
+        if (i % 7) continue;
+        sim::Frame& frame = *VorlanTools::GetFrame();
+        std::map<EntityHandle, UIOtherPlayerInfo*> panels;
+        const Object* layer = engine::Scene::Find("UIGameInfo50");
+        for (auto* panel : layer->AllBelow<UIOtherPlayerInfo>()) {
+            ASSERT_TRUE(panel->View());
+            EXPECT_TRUE(panels.emplace(panel->View()->EntityHandle, panel).second); // one for each
+        }
+        EXPECT_FALSE(panels.contains(CameraFollow::GetEntity(false)));
+        for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+            const RoomData* data = RoomData::GetData(entity);
+            auto found = panels.find(entity);
+            const bool isShown = found != panels.end() && IsShown(found->second->node);
+            shown += isShown, hidden += !isShown;
+            if (!isShown || !data) continue;
+            EXPECT_TRUE(data->InCamera);
+            EXPECT_NE(data->InvisibleType, InvisibleType::Absolutely);
+            EXPECT_FALSE(data->InBlindSpot && !data->ViewBlockBeFound);
+            EXPECT_EQ(found->second->nameText->text.find('_'), std::string::npos);
+            const auto* kda = frame.TryGet<sim::KdaRecord>(entity);
+            if (kda && kda->DeadTic) EXPECT_LE(frame.Number() - kda->DeadTic, found->second->delayHideTick + 1);
+        }
+    }
+    EXPECT_GT(shown, 50);
+    EXPECT_GT(hidden, 50);
+}
+
+} // namespace client

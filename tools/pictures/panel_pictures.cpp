@@ -1,0 +1,114 @@
+#include <cstdio>
+
+#include "client/framework/game_data.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_emote_control.h"
+#include "client/hud/ui_info_control.h"
+#include "client/hud/ui_main_player_info.h"
+#include "client/hud/ui_other_player_info.h"
+#include "client/input/joystick.h"
+#include "client/input/ui_attack_control.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "engine/app/application.h"
+#include "engine/render/picture.h"
+#include "engine/scene/scene.h"
+#include "sim/combat/buff_main_system.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tools/pictures/pictures.h"
+
+// The panels over heroes and the info bar in states that a battle seldom shows together.
+namespace tools {
+
+namespace {
+
+struct Stage {
+    engine::Application& App;
+    const std::string& Folder;
+    client::OfflineBattleScene Battle{{.Players = 12, .Seed = 5}};
+
+    sim::Frame& Frame() { return *client::VorlanTools::GetFrame(); }
+    lockstep::EntityHandle Self() { return client::CameraFollow::GetEntity(true); }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
+    }
+    void Save(const char* name) {
+        App.DrawsPixels = true;
+        for (int i = 0; i < 3; ++i) App.Frame(0.001); // without a tick
+        engine::Picture picture;
+        picture.Width = int(App.WindowSize().x), picture.Height = int(App.WindowSize().y);
+        picture.Pixels = App.Picture();
+        const std::string file = Folder + "/panels-" + name + ".png";
+        engine::SavePicture(file, picture);
+        std::printf("%s\n", file.c_str());
+        App.DrawsPixels = false;
+    }
+    // All others stand around the own hero.
+    void Gather() {
+        const lockstep::FixedVector3 middle = Frame().Get<lockstep::Pose3D>(Self()).Position;
+        int place = 0;
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
+            if (entity == Self()) continue;
+            auto& pose = Frame().Get<lockstep::Pose3D>(entity);
+            const int row = place / 4, column = place % 4;
+            pose.Position = middle + lockstep::FixedVector3(column * 4 - 6, 0, row * 4 - 3);
+            if (++place == 8) break;
+        }
+    }
+};
+
+} // namespace
+
+int TakePanelPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Panels"});
+    app.DrawsPixels = false;
+    Stage stage{app, folder};
+    while (stage.Frame().GameStatus() != sim::GameStatus::Gaming) stage.Play(1);
+    stage.Play(100);
+    client::GameData::BattleOpenNewbieTip = true;
+
+    auto& info = *client::UIInfoControl::Instance;
+    auto& health = stage.Frame().Get<sim::Damageable>(stage.Self());
+    info.testBatteryValue = 0.7f;
+    health.Armor = health.MaxArmor = 200;
+    for (int buff : {201, 203, 204, 205}) sim::BuffMainSystem::AddBuff(stage.Frame(), {}, stage.Self(), buff, 300);
+    stage.Gather();
+    stage.Play(4);
+    info.UpdateAirDropTip(170);
+    stage.Save("1-crowd");
+
+    health.Armor = 0;
+    health.Health = 300;
+    app.Frame(0.03);
+    stage.Save("2-hurt");
+
+    auto* wheel = engine::Scene::Find("Emote")->Get<client::UIEmoteControl>();
+    wheel->joystick->Press(1, {0, 0});
+    wheel->joystick->DragTo(1, {-30, 50});
+    wheel->joystick->DragTo(1, {-40, 70});
+    stage.Save("3-emotes");
+    wheel->joystick->Release(1);
+    stage.Play(8);
+    stage.Save("4-emote");
+
+    auto& hands = stage.Frame().Get<sim::WeaponContainer>(stage.Self());
+    sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = 3;
+    stage.Play(2);
+    stage.Save("5-bullets");
+    client::UIAttackControl::Instance->OnClickReloadBullet();
+    stage.Play(9);
+    stage.Save("6-reload");
+
+    for (auto [entity, npc] : stage.Frame().All<sim::Npc>()) {
+        const auto there = stage.Frame().Get<lockstep::Pose3D>(entity).Position;
+        stage.Frame().Get<lockstep::Pose3D>(stage.Self()).Position = there + lockstep::FixedVector3(3, 0, 1);
+        break;
+    }
+    stage.Play(40);
+    stage.Save("7-monster");
+    return 0;
+}
+
+} // namespace tools
