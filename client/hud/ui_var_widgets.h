@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/record.h"
 #include "engine/reflect/color.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"

@@ -3,6 +3,7 @@
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/map_avatars.h"
+#include "client/hud/ui_info_control.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map.h"
 #include "client/hud/ui_poison_circle_control.h"
@@ -125,7 +126,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
         app.Frame(0); // what the last battle has left goes
         OfflineBattleScene battle({.Map = map, .Players = 12, .Steered = false});
-        engine::Object& boards = *engine::Scene::Find("Hud")->Find("ModeBoards");
+        engine::Object& boards = *UIInfoControl::Instance->Owner().FindBelow("ModeBoards");
         auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
         auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);
         for (int i = 0; i < 30 * 60; ++i) {

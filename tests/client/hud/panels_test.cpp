@@ -1,4 +1,7 @@
+#include <unordered_map>
+
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_buff_icons.h"
 #include "client/hud/ui_damageable_info.h"
@@ -13,12 +16,15 @@
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
-#include "sim/combat/buff_utils.h"
+#include "sim/combat/buff_main_system.h"
 #include "sim/graphs/param_utils.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
@@ -55,7 +61,8 @@ static bool IsShown(const Ref<Object>& object) { return object && object->IsActi
 TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     UIHealthView& bar = *UIMainPlayerInfo::Instance->healthView;
     auto& health = Frame().Get<sim::Damageable>(self);
-    health = {.Health = 1000, .MaxHealth = 1000};
+    health = {};
+    health.Health = health.MaxHealth = 1000;
     bar.InitEntity(self, true);
     EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 1);
 
@@ -69,6 +76,8 @@ TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     Look(); // the same loss makes no second one
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 1u);
 
+    Play(30);
+    EXPECT_NEAR(bar.harmBar->fillAmount, 0.6f, 0.01f);
     health.Health = 900; // healing eases up
     Look(0.01);
     EXPECT_GT(bar.healthBar->fillAmount, 0.6f);
@@ -123,9 +132,63 @@ TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
         EXPECT_EQ(IsShown(info.airDropNode), each.IsShown) << each.Ticks;
         EXPECT_EQ(info.airdropText->text, each.Text) << each.Ticks;
     }
-    // A splash lasts as long as its ticks and fades.
-    auto splash = lockstep::NewEvent<sim::EventSplashScreen>();
-    EXPECT_FALSE(info.splashScreenImage->Owner().IsActive());
+    // A splash lasts as long as its ticks say, and fades.
+    sim::EventSplashScreen splash;
+    splash.Entity = self, splash.Duration = 30, splash.Alpha = 1;
+    lockstep::SimEventDispatcher::Deliver(splash);
+    const engine::Image& image = *info.splashScreenImage;
+    Play(15);
+    EXPECT_TRUE(image.Owner().IsActive());
+    EXPECT_NEAR(image.color.A, 128, 6);
+    Play(16);
+    EXPECT_FALSE(image.Owner().IsActive());
+}
+
+// What a layout shows by a number of the entity, without any code.
+TEST_F(PanelTest, PicturesAndBarsFollowTheNumbersOfAnEntity) {
+    const std::unique_ptr<engine::Object> original(&engine::ReadTemplate(R"({"Name": "Panel", "Children": [
+        {"Name": "Level", "UIVarNode": {"keyName": "Fury", "nodes": ["#N0", "#N1", "#N2"]}, "Children": [{"Name": "N0"}, {"Name": "N1"}, {"Name": "N2"}]},
+        {"Name": "Bar", "UIVarImg": {"keyName": "Fury", "maxVal": 4, "node": "#Fill", "fillImg": "#Fill"}, "Children": [{"Name": "Fill", "Rect": ["Center", 0, 0, 9, 9], "Image": "White"}]}]})",
+                                                                         "test"));
+    engine::Object& panel = engine::Instantiate(*original, &engine::Canvas::Main->Owner());
+    EntityWidgets widgets;
+    widgets.Collect(panel);
+    widgets.SetE(self);
+    const int32_t key = sim::SdGraphConfig::GetVarKey("Fury");
+    const struct {
+        float Value;
+        int Picture; // -1: none
+        float Fill;  // 0: hidden
+    } cases[] = {{2.9f, 2, 0.5f}, {1, 1, 0.25f}, {0, 0, 0}, {-0.5f, -1, 0}, {1, 1, 0.25f}};
+    for (const auto& each : cases) {
+        sim::ParamUtils::ChangeNodeValue(Frame(), self, key, FromFloat(each.Value), false);
+        Look();
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(panel.FindBelow("N" + std::to_string(i))->IsActive(), i == each.Picture) << each.Picture;
+        const engine::Object& fill = *panel.FindBelow("Fill");
+        EXPECT_EQ(fill.IsActive(), each.Fill > 0) << each.Picture;
+        if (each.Fill > 0) {
+            EXPECT_FLOAT_EQ(fill.Get<engine::Image>()->fillAmount, each.Fill);
+        }
+    }
+    panel.Destroy();
+}
+
+TEST_F(PanelTest, EachBuffHasItsIconAsLongAsItWorks) {
+    const engine::Object& content = *engine::Scene::Find("BuffContent");
+    for (int32_t buff : {203, 204}) sim::BuffMainSystem::AddBuff(Frame(), self, self, buff, 30);
+    Play(2);
+    std::vector<UIBuffIconItem*> icons = content.AllBelow<UIBuffIconItem>();
+    ASSERT_EQ(icons.size(), 2u);
+    EXPECT_NE(engine::LocalPosition(icons[0]->Owner()), engine::LocalPosition(icons[1]->Owner()));
+    EXPECT_LT(icons[0]->timeImg->fillAmount, 1);
+    Play(40);
+    EXPECT_EQ(content.AllBelow<UIBuffIconItem>().size(), 0u);
+    sim::BuffMainSystem::AddBuff(Frame(), self, self, 203, 30); // a used one, as good as new
+    Play(2);
+    icons = content.AllBelow<UIBuffIconItem>();
+    ASSERT_EQ(icons.size(), 1u);
+    EXPECT_TRUE(icons[0]->timeNode->IsActive());
 }
 
 // Whoever hides, or is out of sight, has no panel that gives him away; all others have one with their name.
@@ -136,7 +199,7 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
         app.Frame(1 / 30.);
         if (i % 7) continue;
         sim::Frame& frame = *VorlanTools::GetFrame();
-        std::map<EntityHandle, UIOtherPlayerInfo*> panels;
+        std::unordered_map<EntityHandle, UIOtherPlayerInfo*> panels;
         const Object* layer = engine::Scene::Find("UIGameInfo50");
         for (auto* panel : layer->AllBelow<UIOtherPlayerInfo>()) {
             ASSERT_TRUE(panel->View());
@@ -154,7 +217,9 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
             EXPECT_FALSE(data->InBlindSpot && !data->ViewBlockBeFound);
             EXPECT_EQ(found->second->nameText->text.find('_'), std::string::npos);
             const auto* kda = frame.TryGet<sim::KdaRecord>(entity);
-            if (kda && kda->DeadTic) EXPECT_LE(frame.Number() - kda->DeadTic, found->second->delayHideTick + 1);
+            if (kda && kda->DeadTic) {
+                EXPECT_LE(frame.Number() - kda->DeadTic, found->second->delayHideTick + 1);
+            }
         }
     }
     EXPECT_GT(shown, 50);
