@@ -1,76 +1,169 @@
 #pragma once
 #include <functional>
+#include <glm/vec3.hpp>
+#include <unordered_map>
+#include <vector>
 
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/effects/effect_instances.h"
 #include "client/effects/effect_types.h"
+#include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
 #include "engine/reflect/kind.h"
+#include "engine/render/material.h"
 #include "engine/scene/component_task.h"
-#include "sim/model/effect.h"
 
 // Sits on the model of whatever shows effects: plays what the simulation tells of its entity, and changes how the whole
 // model is drawn (hidden, flashing, glowing, dissolving).
 namespace engine {
 struct Group;
-}
+struct Renderer;
+} // namespace engine
 namespace sim {
 class Frame;
 }
 namespace client {
 
 struct EffectAssetData; // of the effect table
-class WeaponView;
+class AudioSourceInfo;
 
 enum class EffectPlayResult : int32_t { PLAY_INVALID = -1, PLAY_FAILED = 0, PLAY_SUCCESS = 1 };
+
+// Beside an effect controller: where its model holds things.
+struct HandPoints {
+    virtual Object* LeftMountPoint() const = 0; // null: it has none
+    virtual Object* RightMountPoint() const = 0;
+
+  protected:
+    ~HandPoints() = default;
+};
 
 class EffectController : public SimViewCallbacks {
   public:
     using EffectInst = sim::EffectInst;
 
-    // Binding. A model from a pool is bound anew for each entity that it shows.
+    // Of the template.
+    int32_t EnableEffectId = 0; // played whenever it is enabled; below 1: none
+    Ref<Object> m_TopMountPoint, m_MiddleMountPoint, m_BottomMountPoint;
+    std::vector<Ref<Object>> m_VisibleMountPoints; // hidden together with the model
+    float m_StealthAlpha = 0.2f, m_SmoothTotalTime = 1;
+    Ref<Object> PlayerModel; // whose renderers are the model; none: the own object's
+    Color BlinkColor{255, 255, 255};
+    float BlinkIntensity = 2, BlinkTime = 0.2f;
+    float DissolveClipStart = 2, DissolveClipEnd = 0, DissolveTime = 0.2f;
+    Ref<AudioSourceInfo> PickAudio, DiscardAudio, KillAudio, CureAudio;
+
+    // effect_controller.cpp: binding. A model from a pool is bound anew for each entity that it shows.
     void Init(lockstep::EntityHandle entity, Group* canvas = nullptr); // canvas: what floats over it and fades with it
     void AddEvent();
     void RemoveEvent();
     EntityViewBase* EntityView() const { return m_entityView.Get(); } // null: nothing is shown
     void OnUpdateCamera(sim::Frame& frame);                           // its glow depends on who is followed
-    Object* GetMountPoint(const EffectAssetData& record) const;       // null: the model has none
+    Object* GetMountPoint(EffectMountPoint position) const;           // null: the model has none
+    Object* GetMountPoint(const EffectAssetData& record) const;
 
-    // Effects on its entity. followType 1: on the mount point, else in the world.
+    EffectPlayResult PlayEffect(Object* object, std::function<void()> onEnd = {});
+    void ShowEffect(Object* object); // parts marked "Effect" hide with a model that can hardly be seen
+    void StopEffect(Object* object);
+    void PlayEffectAudio(Object* object);
+    void ResetEffects();
+    void ResetAudios();
+
+    // effect_controller_inst.cpp: effects on its entity. followType 1: on the mount point, else in the world.
     void AddEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                         lockstep::EntityHandle target);
+    common::Task<EffectInstRef> AddEffectObjAsync(lockstep::EntityHandle entity, EffectInst inst, int followType,
+                                                  lockstep::EntityHandle target);
     void AutoEffectAsync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                          lockstep::EntityHandle target); // ends by itself
     Object* AddEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                           lockstep::EntityHandle target);
     Object* AutoEffectSync(lockstep::EntityHandle entity, const EffectInst& inst, int followType,
                            lockstep::EntityHandle target);
-    void RemoveEffect(lockstep::EntityHandle entity, const EffectInst& inst);
+    void RemoveEffect(lockstep::EntityHandle entity, const EffectInst& inst, int followType = 0,
+                      lockstep::EntityHandle target = {});
     Object* GetEffectObj(const EffectInst& inst) const;
     static common::Task<> PreloadEffectInstAsync(int effectId, int skinId, int count);
     static Object& ObjCache(); // idle effect objects stand below it
 
-    EffectPlayResult PlayEffect(Object* object, std::function<void()> onEnd);
-    void StopEffect(Object* object);
-    void ResetEffects();
-    void ResetAudios();
+    EffectInstRef& PushEffectInstRef(EffectInstRef ref, const EffectAssetData& record);
+    bool SetEffectInstRef(const EffectAssetData& record, const EffectInstRef& ref);
+    EffectInstRef GetEffectInstRef(const EffectAssetData& record, const EffectInst& inst) const;     // empty: none
+    int PopEffectInstRef(const EffectAssetData& record, const EffectInst& inst, EffectInstRef& out); // -1: none
 
-    // The whole model.
+    // effect_controller_states.cpp: the whole model.
     void ShowPlayerModel(float alpha);
     void HidePlayerModel();
+    void SetMountPointVisible(bool visible);
+    void SetTransparent(float alpha);
     void SetStealthAlpha(float alpha, bool immediate);
+    float RealAlpha() const { return m_RealAlpha; } // 0: hidden
     void OnEnterBlink(Color color, float intensity, float seconds, uint8_t priority);
-    void SetGlow(bool enable, const Color* color = nullptr);
+    void OnLeaveBlink();
+    void OnEnterDissolve();
+    void OnLeaveDissolve();
+    void SetGlow(bool enable, const Color* color = nullptr); // null: in the material's own
     void EnterSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
                             Object* effect);
     void LeaveSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
                             Object* effect);
     void CheckRendersAndMaterials();
-    bool IsDirty = true;       // its renderers have changed
-    uint8_t BlinkPriority = 0; // weaker blinks wait
+    bool IsDirty = true;                                                     // its renderers have changed
+    uint8_t BlinkPriority = 0;                                               // weaker blinks wait
+    const engine::PropertyBlock& Properties() const { return m_Properties; } // one for all its renderers
+
+    void OnAwake() override { AddEvent(); }
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override { RemoveEvent(); }
+    void OnFrame() override;
+    void OnGameDestroyed(SimGame& game) override;
 
   private:
+    void InitView();
+    void PlayEnableEffect();
+    bool IsOwn(lockstep::EntityHandle entity) const;
+
+    struct Showing { // what belongs to one of them from its beginning to its end
+        EffectInst Inst;
+        int FollowType = 0;
+        lockstep::EntityHandle Entity, Target;
+        int Number = 0;
+    };
+    common::Task<EffectInstRef> LoadEffectPoolItemRefAsync(Showing showing);
+    EffectInstRef LoadEffectInstRefSync(Showing& showing);
+    EffectPlayResult Begin(const Showing& showing, const EffectInstRef& ref, bool endsItself);
+    common::Task<> AutoEffectObjAsync(Showing showing);
+    void End(const Showing& showing);
+    void SetEffectPosition(Object& object, const EffectAssetData& record, const Showing& showing);
+    EffectInstRef* Find(const EffectAssetData& record, int number);
+
+    void CheckStealth();
+    void UpdateAlpha();
+    void CheckBlink();
+    void CheckDissolve();
+    void ShowBlink();
+    void SetDissolve(int enable, float clip);
+    void OnEnterLink(const EffectAssetData& record, lockstep::EntityHandle target, Object* effect);
+    void OnLeaveLink(Object* effect);
+    void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
+    void OnEnterUIFollow(const EffectAssetData& record, Object* effect);
+    template <class Fn>
+    void EachMaterial(const Fn& call);
+
     Ref<EntityViewBase> m_entityView;
+    Ref<Group> m_playerCanvasGroup;
+    bool m_isInitEvent = false;
+    common::OrderedMap<int32_t, EffectInstRefArray> m_DictEffectInstRefs; // by the effect's id
+
+    std::vector<Ref<Renderer>> m_renderers;
+    engine::PropertyBlock m_Properties;
+    float m_SmoothLeftTime = 0, m_ExpectAlpha = 1, m_RealAlpha = 1;
+    Color m_CurBlinkColor{255, 255, 255};
+    float m_CurBlinkIntensity = 0.01f, m_CurBlinkIntensitySpeed = 0, m_CurBlinkTotalTime = 0.1f;
+    double m_DissolveEndTime = -1;
+    glm::vec4 m_originGlowColor{0};
 };
 
 } // namespace client

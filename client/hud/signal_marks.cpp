@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "client/bridge/numbers.h"
+#include "client/effects/path_arrows.h"
 #include "client/framework/game_data.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_signal_control.h"
@@ -193,7 +194,7 @@ void UISignalControl::UpdatePoison(sim::Frame& frame) {
         }
     }
     constexpr float OverGround = 0.01f;
-    SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
+    PathArrowController::SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
     Marks::Show(poisonItem, false); // the arrows on the ground do
 }
 

@@ -29,7 +29,6 @@ class UISignalControl : public Component {
     static inline std::vector<lockstep::EntityHandle> Teams, Others; // while the own player is followed
     static inline int32_t BoxInstId = 0;                             // of the loot box pointed at; 0: none
     static inline int32_t BoxShowState = 0;                          // 0 no box, 1 close by, 2 pointed at
-    static inline Hook<void(glm::vec3 point)> SetTargetPoint;        // of the arrows on the ground; zero: none
 
     Ref<Object> showNode; // hidden while nobody may act yet
     float h = 1.7f;       // of what is pointed at, over the ground

@@ -20,6 +20,8 @@ EntityViewBase* AudioSourceInfo::AudioSource() {
     return static_cast<EntityViewBase*>(m_AudioSource.Get());
 }
 
+void AudioSourceInfo::SetAudioSource(EntityViewBase* view) { m_AudioSource = view; }
+
 void AudioSourceInfo::OnStart() {
     if (m_PlayOnAwake && !m_PlayOnShow) PlayItself();
 }

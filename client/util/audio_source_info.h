@@ -36,6 +36,7 @@ class AudioSourceInfo : public engine::Component {
     engine::SoundRef audioClip; // once it is loaded
     void SetAudioClip(engine::SoundRef ac, float volume);
     EntityViewBase* AudioSource(); // the view that it belongs to; null: none
+    void SetAudioSource(EntityViewBase* view);
 
     void OnStart() override;
     void OnEnable() override;

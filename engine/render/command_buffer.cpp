@@ -23,7 +23,8 @@ vec3 InstanceData::Apply(vec3 point) const {
 InstanceData Pack(const InstanceData& at, const Material& material, const PropertyBlock* own) {
     InstanceData out = at;
     const KeywordBits keywords = material.KeywordMask;
-    float blink = 0, dissolve = 2;
+    static const PropertyId glowPower = Property("_GlowPower");
+    float blink = 0, dissolve = 2, glow = 1;
     for (const PropertyBlock* block : {&material.Values, own}) {
         if (!block) continue;
         for (const PropertyBlock::Entry& entry : block->Entries()) switch (entry.Id) {
@@ -51,8 +52,11 @@ InstanceData Pack(const InstanceData& at, const Material& material, const Proper
             case Sway:
                 out.Fx.z = entry.Value.x;
                 break;
+            default:
+                if (entry.Id == glowPower) glow = entry.Value.x;
             }
     }
+    out.Glow.A = uint8_t(std::clamp(float(out.Glow.A) * glow, 0.f, 255.f));
     if (keywords & Keywords::Blink) out.Blink.A = uint8_t(std::clamp(blink / 2, 0.f, 1.f) * 255);
     if (keywords & Keywords::Dissolve) out.Fx.y = std::clamp(1 - dissolve / 2, 0.f, 1.f);
     return out;

@@ -78,8 +78,8 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
     if (item.Count == 1 && item.Radius < depth * .004f) return; // a dot
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
-    Entry entry{
-        0, &item, &list, low ? item.Geometry->Low.get() : item.Geometry, look.KeywordMask & Keywords::Dissolve, depth};
+    static const KeywordBits variants = Keywords::Dissolve | Keyword("ENABLE_SCAN"); // that have programs of their own
+    Entry entry{0, &item, &list, low ? item.Geometry->Low.get() : item.Geometry, look.KeywordMask & variants, depth};
     if (!view.IsShadow && Hides(item, view)) entry.Variant |= Keywords::Cut;
 
     // Solid things lie beside those that one draw can show with them; the others from back to front.

@@ -131,6 +131,9 @@ void CutOpen(vec3 p) {
 namespace {
 
 const char* const Lit = R"(
+#ifdef SCAN
+uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // way, sharpness, strength; where it is
+#endif
 void main() {
 #ifdef CUT
     CutOpen(vPos);
@@ -143,6 +146,13 @@ void main() {
     vec3 o = mix(Toon(c, normalize(vNormal), vPos, vFx.w >= 0. ? 1. : .25), c * 1.15, vColor.a);
     o = mix(o, vBlink.rgb, min(vBlink.a * 1.4, .85));
     o += vGlow.rgb * vGlow.a * smoothstep(.25, .9, 1. - dot(normalize(vNormal), normalize(_Eye.xyz - vPos))) * 1.5;
+#ifdef DISSOLVE
+    o = mix(o, vec3(1., .78, .35), smoothstep(vFx.y + .12, vFx.y + .04, grain) * step(.01, vFx.y)); // embers
+#endif
+#ifdef SCAN
+    float along = dot(vPos.xy * _Scan_ST.xy + _Scan_ST.zw, _ScanParams1.xy) * .4 - _ScanParams2.x;
+    o += _ScanColor.rgb * _ScanColor.a * _ScanParams1.w * pow(fract(along), 4. * _ScanParams1.z);
+#endif
     oColor = vec4(Air(o, vPos), 1) * vTint.a;
 })";
 const char* const Outline = R"(
@@ -262,6 +272,7 @@ void main() { oColor = texture(_MainTex, vLocal.xy * .5 + .5); })";
 void AddOwnShaders() {
     AddProgram("lit", Lit);
     AddProgram("lit, cut", Lit, "#define CUT\n");
+    AddProgram("lit, scanned", Lit, "#define SCAN\n");
     AddProgram("lit, dissolving", Lit, "#define DISSOLVE\n"); // costs early depth tests: only what dissolves has it
     AddProgram("outline", Outline, "#define OUTLINE\n");
     AddProgram("outline, cut", Outline, "#define OUTLINE\n#define CUT\n");
@@ -279,17 +290,21 @@ void AddOwnShaders() {
     const PassState strokes{.Depth = Compare::Greater, .DepthWrite = false}, shell{.Sides = Cull::Front},
         onlyDepth{.ColorWrite = false}, glow{.DepthWrite = false, .Mix = Blend::Over},
         flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None};
-    const std::vector<PropertyId> surface{BaseColor,    BlinkColor, BlinkIntensity, GlowColor, OutlineColor,
-                                          DissolveClip, Sway};
-    AddShader(
-        {.Name = "Lit",
-         .Passes = {{"ToonRender", "lit", {}, {{Keywords::Dissolve, "lit, dissolving"}, {Keywords::Cut, "lit, cut"}}},
-                    {"ToonShadow", "depth"},
-                    {"ToonOutline", "outline", shell, {{Keywords::Cut, "outline, cut"}}},
-                    {"ToonOcclusion", "occlusion", strokes},
-                    {"ToonDepth", "depth", onlyDepth}},
-         .Properties = surface,
-         .KeywordMask = Keywords::Outline});
+    const std::vector<PropertyId> surface{BaseColor,    BlinkColor,   BlinkIntensity, GlowColor,
+                                          OutlineColor, DissolveClip, Sway,           Property("_EnableGlow")};
+    AddShader({.Name = "Lit",
+               .Passes = {{"ToonRender",
+                           "lit",
+                           {},
+                           {{Keywords::Dissolve, "lit, dissolving"},
+                            {Keywords::Cut, "lit, cut"},
+                            {Keyword("ENABLE_SCAN"), "lit, scanned"}}},
+                          {"ToonShadow", "depth"},
+                          {"ToonOutline", "outline", shell, {{Keywords::Cut, "outline, cut"}}},
+                          {"ToonOcclusion", "occlusion", strokes},
+                          {"ToonDepth", "depth", onlyDepth}},
+               .Properties = surface,
+               .KeywordMask = Keywords::Outline});
     AddShader({.Name = "Grass", .Passes = {{"ToonRender", "lit"}}, .Properties = surface, .RenderQueue = 2050});
     AddShader({.Name = "Light",
                .Passes = {{"ToonRender", "light", glow}},

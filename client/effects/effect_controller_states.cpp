@@ -1,0 +1,328 @@
+#include <cfloat>
+
+#include "client/effects/effect_controller.h"
+#include "client/effects/effect_follow.h"
+#include "client/effects/electric_link.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/effect_asset_config.h"
+#include "client/tables/skin_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/room_data.h"
+#include "engine/assets/assets.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/maths.h"
+#include "engine/scene/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/avatar.h"
+#include "sim/model/avatar_state.h"
+#include "sim/model/frame.h"
+#include "sim/model/tactical_prop.h"
+
+// What effects do to the whole model: it fades, flashes, dissolves and glows. All its renderers own their materials and
+// share one block of values.
+namespace client {
+
+using lockstep::EntityHandle;
+
+static constexpr const char *GlowKeyword = "ENABLE_GLOW", *BlinkKeyword = "ENABLE_BLINK",
+                            *DissolveKeyword = "ENABLE_DISLOVE", *OutlineKeyword = "ENABLE_OUTLINE",
+                            *OcclusionKeyword = "ENABLE_OCCLUSION_RIM", *OcclusionPass = "ToonOcclusion";
+static constexpr int OpaqueQueue = 2001, TransparentQueue = 3001, EffectQueue = 3410;
+
+static bool IsEffect(const Renderer& renderer) { return renderer.Owner().Tag == "Effect"; }
+
+void EffectController::CheckRendersAndMaterials() {
+    if (!IsDirty && !m_renderers.empty()) return;
+    m_renderers.clear();
+    for (Renderer* each : (PlayerModel ? *PlayerModel : Owner()).AllBelow<Renderer>(Which::All))
+        m_renderers.push_back(each);
+    if (m_Properties.IsEmpty() && !m_renderers.empty()) m_Properties = m_renderers[0]->GetPropertyBlock();
+    for (const auto& each : m_renderers) each->SetPropertyBlock(m_Properties);
+    IsDirty = m_renderers.empty();
+}
+
+template <class Fn>
+void EffectController::EachMaterial(const Fn& call) {
+    CheckRendersAndMaterials();
+    for (const auto& each : m_renderers) {
+        if (!each) continue;
+        const size_t count = std::max<size_t>(1, each->materials.size());
+        for (size_t i = 0; i < count; ++i) call(*each, each->OwnMaterial(i));
+    }
+}
+
+// --- Seen through, hidden
+
+void EffectController::SetTransparent(float alpha) {
+    m_RealAlpha = alpha;
+    const bool isWhole = alpha >= 1;
+    EachMaterial([&](Renderer& renderer, Material& material) {
+        if (!material.HasProperty(engine::BaseColor)) return;
+        if (IsEffect(renderer)) {
+            renderer.Owner().SetActive(alpha > 0.5f);
+        } else {
+            const auto* model = dynamic_cast<const ModelRenderer*>(&renderer);
+            glm::vec4 color =
+                material.Values.Vector(engine::BaseColor, model ? engine::ToVector(model->color) : glm::vec4(1));
+            color.a = alpha;
+            material.Values.Set(engine::BaseColor, color);
+        }
+        material.RenderQueue = IsEffect(renderer) ? EffectQueue : isWhole ? OpaqueQueue : TransparentQueue;
+        isWhole ? material.EnableKeyword(OcclusionKeyword) : material.DisableKeyword(OcclusionKeyword);
+        material.SetPassEnabled(OcclusionPass, isWhole);
+    });
+}
+
+void EffectController::SetMountPointVisible(bool visible) {
+    auto set = [visible](const Ref<Object>& point) {
+        if (point && point->IsActive() != visible) point->SetActive(visible);
+    };
+    for (const auto& point : {m_TopMountPoint, m_MiddleMountPoint, m_BottomMountPoint}) set(point);
+    for (const auto& point : m_VisibleMountPoints) set(point);
+}
+void EffectController::ShowPlayerModel(float alpha) {
+    if (PlayerModel) PlayerModel->Scale = glm::vec3(1);
+    if (m_playerCanvasGroup) m_playerCanvasGroup->alpha = alpha;
+    SetTransparent(alpha);
+    SetMountPointVisible(true);
+}
+void EffectController::HidePlayerModel() {
+    if (PlayerModel) PlayerModel->Scale = glm::vec3(0);
+    if (m_playerCanvasGroup) m_playerCanvasGroup->alpha = 0;
+    SetTransparent(0);
+    SetMountPointVisible(false);
+}
+
+// How the followed player's team sees it.
+void EffectController::CheckStealth() {
+    if (!m_entityView) return;
+    const EntityHandle own = m_entityView->EntityHandle;
+    InvisibleType seen = InvisibleType::None;
+    if (const RoomData* data = RoomData::GetData(own)) {
+        if (data->InBlindSpot && !data->ViewBlockBeFound) return SetStealthAlpha(0, false);
+        seen = data->InvisibleType;
+    } else {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        const auto* prop = frame ? frame->TryGet<sim::TacticalProp>(own) : nullptr;
+        if (!prop || !frame->Has<sim::AvatarInvisible>(own)) return;
+        const bool isTeam = sim::SquadUtils::Flag(*frame, CameraFollow::GetEntity(false)) ==
+                            sim::SquadUtils::Flag(*frame, prop->Initiator);
+        seen = isTeam ? RoomData::UpdateTeamInvisibleType(*frame, own, false)
+                      : RoomData::UpdateOtherInvisibleType(*frame, CameraFollow::TeamList, own, false);
+    }
+    switch (seen) {
+    case InvisibleType::None:
+        return SetStealthAlpha(1, true);
+    case InvisibleType::TeamVisible:
+    case InvisibleType::RangeVisible:
+        return SetStealthAlpha(m_StealthAlpha, false);
+    case InvisibleType::Absolutely:
+        return SetStealthAlpha(0, false);
+    }
+}
+void EffectController::SetStealthAlpha(float alpha, bool immediate) {
+    if (IsSame(alpha, m_ExpectAlpha)) return;
+    if (!immediate && m_SmoothTotalTime > 0) {
+        m_SmoothLeftTime = m_SmoothTotalTime;
+        m_ExpectAlpha = alpha;
+        return;
+    }
+    alpha <= 0 ? HidePlayerModel() : ShowPlayerModel(alpha);
+    m_ExpectAlpha = m_RealAlpha = alpha;
+    m_SmoothLeftTime = 0;
+}
+void EffectController::UpdateAlpha() {
+    if (m_SmoothLeftTime <= 0 || IsSame(m_RealAlpha, m_ExpectAlpha)) return;
+    m_SmoothLeftTime -= Time::Delta();
+    float alpha = m_ExpectAlpha + (m_RealAlpha - m_ExpectAlpha) * Clamp01(m_SmoothLeftTime / m_SmoothTotalTime);
+    if (m_SmoothLeftTime <= 0 || std::abs(alpha - m_ExpectAlpha) < FLT_MIN) alpha = m_ExpectAlpha;
+    if (alpha <= 0 && m_RealAlpha > 0)
+        HidePlayerModel();
+    else if (alpha > 0 && m_RealAlpha <= 0)
+        ShowPlayerModel(alpha);
+    else
+        SetTransparent(alpha);
+}
+
+// --- Flashes
+
+static constexpr float NoBlink = 0.01f;
+
+void EffectController::OnEnterBlink(Color color, float intensity, float seconds, uint8_t priority) {
+    if (BlinkPriority > priority) return;
+    m_CurBlinkColor = color;
+    m_CurBlinkIntensity = intensity;
+    m_CurBlinkTotalTime = seconds;
+    BlinkPriority = priority;
+    ShowBlink();
+}
+void EffectController::ShowBlink() {
+    const bool isOn = m_CurBlinkIntensity >= NoBlink;
+    m_Properties.Set(engine::BlinkColor, m_CurBlinkColor);
+    m_Properties.Set(engine::BlinkIntensity, m_CurBlinkIntensity);
+    EachMaterial([&](Renderer& renderer, Material& material) {
+        if (IsEffect(renderer)) return;
+        isOn ? material.EnableKeyword(BlinkKeyword) : material.DisableKeyword(BlinkKeyword);
+        renderer.SetPropertyBlock(m_Properties);
+    });
+}
+void EffectController::CheckBlink() {
+    if (m_CurBlinkIntensity < NoBlink) return;
+    m_CurBlinkIntensity =
+        std::max(0.f, SmoothDamp(m_CurBlinkIntensity, 0, m_CurBlinkIntensitySpeed, m_CurBlinkTotalTime, Time::Delta()));
+    if (m_CurBlinkIntensity < 0.1f) BlinkPriority = 0;
+    ShowBlink();
+}
+void EffectController::OnLeaveBlink() { // the next steps end it
+    m_CurBlinkIntensity = NoBlink;
+    m_CurBlinkTotalTime = 0.1f;
+}
+
+// --- Falls to pieces
+
+// enable 1: begins, -1: ends, 0: goes on.
+void EffectController::SetDissolve(int enable, float clip) {
+    EachMaterial([&](Renderer& renderer, Material& material) {
+        if (enable) renderer.castShadows = enable < 0;
+        if (!material.HasProperty(engine::DissolveClip)) return;
+        if (enable > 0) {
+            material.EnableKeyword(DissolveKeyword);
+            material.DisableKeyword(OutlineKeyword);
+            material.DisableKeyword(OcclusionKeyword);
+        } else if (enable < 0) {
+            material.DisableKeyword(DissolveKeyword);
+            material.EnableKeyword(OutlineKeyword);
+            material.EnableKeyword(OcclusionKeyword);
+        }
+        if (enable) material.SetPassEnabled(OcclusionPass, enable < 0);
+        material.Values.Set(engine::DissolveClip, clip);
+    });
+}
+void EffectController::OnEnterDissolve() {
+    m_DissolveEndTime = Time::Now() + DissolveTime;
+    SetDissolve(1, DissolveClipStart); // whole in its first picture
+}
+void EffectController::CheckDissolve() {
+    const double now = Time::Now();
+    if (m_DissolveEndTime < 0) return;
+    const float part = DissolveTime > 0 ? Clamp01(1 - float(m_DissolveEndTime - now) / DissolveTime) : 1;
+    SetDissolve(0, glm::mix(DissolveClipStart, DissolveClipEnd, part * part * (3 - 2 * part)));
+    if (now >= m_DissolveEndTime) m_DissolveEndTime = -1; // it stays as it is until it is left
+}
+void EffectController::OnLeaveDissolve() {
+    SetDissolve(-1, DissolveClipEnd);
+    m_DissolveEndTime = -1;
+}
+
+// --- Glows
+
+void EffectController::SetGlow(bool enable, const Color* color) {
+    static const engine::PropertyId enableGlow = engine::Property("_EnableGlow");
+    const auto isZero = [](glm::vec4 value) { return glm::dot(value, value) < 1e-10f; };
+    const glm::vec4 wanted = color ? engine::ToVector(*color) : glm::vec4(0);
+    CheckRendersAndMaterials();
+    for (const auto& each : m_renderers) {
+        if (!each) continue;
+        Material& material = each->OwnMaterial();
+        if (!material.HasProperty(enableGlow) || !material.HasProperty(engine::GlowColor)) continue;
+        if (!enable || each->Owner().Tag == "Weapon") {
+            material.DisableKeyword(GlowKeyword);
+            continue;
+        }
+        if (isZero(m_originGlowColor)) m_originGlowColor = material.Values.Vector(engine::GlowColor);
+        material.Values.Set(engine::GlowColor, isZero(wanted) ? m_originGlowColor : wanted);
+        material.EnableKeyword(GlowKeyword);
+    }
+}
+
+// --- By the effect's record
+
+void EffectController::EnterSpecialEffect(const EffectAssetData& record, EntityHandle entity, EntityHandle target,
+                                          Object* effect) {
+    switch (record.SpecialType) {
+    case EffectSpecialType::NONE:
+        return;
+    case EffectSpecialType::STEALTH:
+        return ShowPlayerModel(m_StealthAlpha);
+    case EffectSpecialType::BLINK:
+        return OnEnterBlink(BlinkColor, BlinkIntensity, BlinkTime, 3);
+    case EffectSpecialType::DISSOLVE:
+        return OnEnterDissolve();
+    case EffectSpecialType::LINK:
+        return OnEnterLink(record, target, effect);
+    case EffectSpecialType::GLOW:
+        return SetGlow(true);
+    case EffectSpecialType::DEATH:
+        return OnEnterDeath(entity, effect);
+    case EffectSpecialType::UIFOLLOW:
+        return OnEnterUIFollow(record, effect);
+    }
+}
+void EffectController::LeaveSpecialEffect(const EffectAssetData& record, EntityHandle, EntityHandle, Object* effect) {
+    switch (record.SpecialType) {
+    case EffectSpecialType::STEALTH:
+        return ShowPlayerModel(1);
+    case EffectSpecialType::DISSOLVE:
+        return OnLeaveDissolve();
+    case EffectSpecialType::LINK:
+        return OnLeaveLink(effect);
+    case EffectSpecialType::GLOW:
+        return SetGlow(false);
+    default: // the others end by themselves or with their object
+        return;
+    }
+}
+
+template <class T>
+static T& GetOrAdd(Object& object) {
+    T* found = object.Get<T>();
+    return found ? *found : object.Add<T>();
+}
+
+void EffectController::OnEnterLink(const EffectAssetData& record, EntityHandle target, Object* effect) {
+    if (!effect) return;
+    Object* self = GetMountPoint(record);
+    EntityViewBase* view = EntityViewUpdaterPool::ViewOf(target);
+    if (!view) return;
+    const auto* other = view->Owner().GetBelow<EffectController>();
+    Object* end = other ? other->GetMountPoint(record) : &view->Owner();
+    if (!self || !end) return;
+    auto& link = GetOrAdd<ElectricLink>(*effect);
+    link.m_Self = self;
+    link.m_Target = end;
+}
+void EffectController::OnLeaveLink(Object* effect) {
+    if (auto* link = effect ? effect->Get<ElectricLink>() : nullptr) link->m_Self = link->m_Target = nullptr;
+}
+
+// The one who died shows on what he leaves.
+void EffectController::OnEnterDeath(EntityHandle entity, Object* effect) {
+    static const engine::PropertyId baseMap = engine::Property("_BaseMap");
+    static std::unordered_map<int32_t, engine::TexturePtr> s_PlayerMapDict;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const auto* avatar = effect && frame ? frame->TryGet<sim::Avatar>(entity) : nullptr;
+    if (!avatar) return;
+    const int32_t key = avatar->SkinId ? avatar->SkinId : avatar->AvatarId * 100 + 1;
+    engine::TexturePtr& picture = s_PlayerMapDict[key];
+    if (!picture)
+        if (const TextureAsset& icon = SkinAssetConfig::GetSkinData(key).deadIconReference; icon.IsSet())
+            picture = {engine::TexturePtr(), const_cast<engine::Texture*>(&engine::Load<engine::Texture>(icon))};
+    if (!picture) return;
+    for (Renderer* each : effect->AllBelow<Renderer>())
+        if (each->Owner().Name == "player" && each->OwnMaterial().HasProperty(baseMap))
+            each->OwnMaterial().Values.Set(baseMap, picture);
+}
+
+void EffectController::OnEnterUIFollow(const EffectAssetData& record, Object* effect) {
+    if (!effect) return;
+    auto& follow = GetOrAdd<EffectFollow>(*effect);
+    follow.View = GetMountPoint(record);
+    follow.CheckParams();
+    if (follow.Canvas) effect->SetParent(&follow.Canvas->Owner());
+    follow.OnFrame();
+}
+
+} // namespace client

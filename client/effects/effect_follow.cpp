@@ -1,0 +1,26 @@
+#include "client/effects/effect_follow.h"
+
+#include "client/effects/visibility.h"
+#include "client/framework/manager.h"
+#include "client/framework/ui_manager.h"
+#include "engine/reflect/register.h"
+#include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
+
+namespace client {
+
+COMPONENT(EffectFollow, Component, Camera, Canvas, View)
+
+void EffectFollow::CheckParams() {
+    if (!Camera) Camera = engine::Camera::Main;
+    if (Canvas) return;
+    const Object* layer = Manager::UI().UIGameInfo50();
+    if (layer) Canvas = layer->GetAbove<engine::Canvas>();
+}
+void EffectFollow::OnFrame() {
+    if (!View) return;
+    CheckParams();
+    if (Camera && Canvas) IFollowInfo::UpdateFollowPosition(*Camera, Owner(), *Canvas, *View, glm::vec3(0), 0);
+}
+
+} // namespace client

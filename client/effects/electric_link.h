@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/reflect/class_info.h"
+#include "engine/render/material.h"
+#include "engine/scene/component.h"
+
+namespace client {
+
+using namespace engine;
+
+// Stretches its object between two others, along its X axis, for as long as both are set.
+struct ElectricLink : Component {
+    Ref<Object> m_Self, m_Target;
+    float m_PosCorrect = 0.5f; // where on the way its middle lies
+    float m_ScaleCorrect = 1;  // length for each unit of the way
+
+    void OnEnable() override;
+    void OnLateFrame() override;
+
+  private:
+    void SetElectricPos(float value); // 0: it doesn't show
+    glm::vec3 m_OriginScale{1};
+};
+
+} // namespace client

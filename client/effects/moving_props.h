@@ -1,0 +1,81 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "client/effects/effect_ctrl.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/vector.h"
+#include "sim/model/effect.h"
+
+// Things that fly through the air: what falls from the sky, and what somebody draws to himself.
+namespace engine {
+struct ParticleSystem;
+}
+namespace sim {
+class EventFallingPropItem;
+class Frame;
+struct PropDistributeData;
+} // namespace sim
+namespace client {
+
+// Beside the effect controller of the poison circle, which holds what belongs to the whole battle.
+struct FallingProp : EffectControllerInvoker {
+    void OnEnable() override;
+};
+// Beside a hero's effect controller.
+struct StealProp : EffectControllerInvoker {
+    void OnEnable() override;
+};
+
+// Base of the two effects: flies from one place to another, with a trail behind it.
+class FlyingEffect : public Component {
+  public:
+    using EndAction = std::function<void(lockstep::EntityHandle, const sim::EffectInst&)>;
+
+    std::vector<Ref<engine::ParticleSystem>> pcs;
+    float delayTime = 0.2f; // s until the trail shows
+    Ref<Object> trailNode;
+    void PlayEnd();
+    bool IsFlying() const { return m_isStart; }
+    void OnEnable() override;
+
+  protected:
+    void Start(lockstep::EntityHandle entity, const sim::EffectInst& inst, EndAction onEnd);
+    void Move(float totalTime); // a frame further
+    glm::vec3 m_startV3{0}, m_endV3{0};
+    lockstep::EntityHandle m_entityRef;
+    float m_currTime = 0;
+
+  private:
+    bool m_isStart = false;
+    EndAction m_endAc;
+    sim::EffectInst m_effectInst;
+};
+
+// Carries the prop's own model to where it lands, in step with the simulation.
+class EffectFallingProp : public FlyingEffect {
+  public:
+    void SetModel(const sim::PropDistributeData& prop);
+    Object& PropModelNode();
+    void Play(lockstep::EntityHandle entity, const sim::EventFallingPropItem& event, EndAction onEnd);
+    void OnFrame() override;
+
+  private:
+    Ref<Object> m_animTran, m_propNode;
+    int m_startNum = 0, m_time = 0; // ticks
+};
+
+// Follows the one who takes it, unless it was given a place to go to.
+class EffectStealProp : public FlyingEffect {
+  public:
+    float totalTime = 3; // s
+    void Play(sim::Frame& frame, lockstep::EntityHandle entity, const sim::EffectInst& inst,
+              lockstep::FixedVector3 targetPos, EndAction onEnd);
+    void OnFrame() override;
+
+  private:
+    void FollowEntity(sim::Frame* frame);
+    bool m_setTargetPos = false;
+};
+
+} // namespace client

@@ -1,0 +1,121 @@
+#pragma once
+#include <vector>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/framework/pool_base.h"
+#include "common/enum_names.h"
+#include "engine/animation/curve.h"
+#include "engine/reflect/class_info.h"
+#include "engine/render/material.h"
+
+// Rows of arrows on the ground that lead the followed player somewhere. A pulse runs along them, and those that he has
+// passed are hidden.
+namespace engine {
+struct Renderer;
+}
+namespace lockstep {
+struct PathfinderComponent;
+}
+namespace sim {
+class Frame;
+}
+namespace client {
+
+// Base of both: whom they lead, and the arrows' values.
+class ArrowTrail : public Component {
+  public:
+    float Speed = 1, Interval = 1; // of the pulse; how far apart its moments are
+    EntityViewBase* Self() const { return m_reference.Get(); }
+    void OnEnable() override;
+    void OnDisable() override;
+
+  protected:
+    virtual void OnUpdateCamera(sim::Frame& frame);
+    void FindReference();
+    void Pulse(Renderer& arrow, PropertyBlock& values, size_t index, size_t capacity) const;
+    // Up or down the row by one, by where the player is. False: he is where it was.
+    bool StepProgress(glm::vec3 arrow, glm::vec3 way, float projection, glm::vec3 first, glm::vec3 end, int last);
+    int m_index = 0; // the first arrow that isn't passed
+
+  private:
+    Ref<EntityViewBase> m_reference;
+};
+
+enum class PathType : int32_t { Line, Fixed, Dynamic }; // Dynamic: the way that the simulation finds
+ENUM_NAMES(PathType, Line, Fixed, Dynamic)
+
+//     PathArrowController::SetTargetPoint(safePlace);      // zero: nowhere
+class PathArrowController : public ArrowTrail {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Effect/Prefabs/PathArrowController.prefab";
+    static void Init(); // there is one for all battles
+    static void SetTargetPoint(glm::vec3 point);
+
+    Asset<Object> ArrowRef, TargetRef; // TargetRef: stands at the end; may be none
+    PathType Type = PathType::Line;
+    float ArrowInterval = 1, Range = 12; // Range: how far the player may stray before the way is laid anew
+
+    int Count() const { return m_count; }
+    struct ArrowInfo {
+        glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
+        float Projection = 0;             // how far it is along the whole way
+    };
+    const std::vector<ArrowInfo>& Arrows() const { return m_arrowInfos; }
+    void ClearArrows();
+
+    void OnFrame() override;
+    void OnDisable() override;
+
+  protected:
+    void OnUpdateCamera(sim::Frame& frame) override;
+
+  private:
+    static constexpr float CommandInterval = 0.1f;
+    using Pool = common::ObjectPoolInst<Ref<Renderer>>;
+    Ref<Renderer> CreateArrowGameObject();
+    static void SetArrowTransform(Renderer* arrow, bool show, glm::vec3 position = {}, glm::vec3 forward = {});
+    const lockstep::PathfinderComponent* Pathfinder(sim::Frame& frame) const;
+    bool CheckPathPoints(sim::Frame& frame);
+    void UpdatePath();
+    void UpdatePathPoints(sim::Frame& frame);
+    void LayStretch(glm::vec3 from, glm::vec3 to, glm::vec3 start, glm::vec3 whole);
+    void UpdateProgress();
+    void UpdateTargetPrefab();
+
+    glm::vec3 m_targetPoint{0};
+    float m_commandInterval = 0;
+    int m_count = 0;
+    bool m_repath = false;
+    std::vector<Ref<Renderer>> m_arrows = std::vector<Ref<Renderer>>(8);
+    std::vector<PropertyBlock> m_blocks = std::vector<PropertyBlock>(8);
+    std::vector<ArrowInfo> m_arrowInfos;
+    std::unique_ptr<Pool> m_arrowPool;
+    Ref<Object> m_targetPrefab;
+};
+
+// A row that a scene has from the start; its arrows may fade in one after the other.
+class ScanGlowController : public ArrowTrail {
+  public:
+    std::vector<Ref<Renderer>> ArrowArr;
+    Ref<Object> Destination; // where it ends; may be none
+    bool EnableShowAnim = false;
+    Curve ShowAnimAlpha = Curve::EaseInOut(0, 0, 1, 1);
+    float BlendTime = 0.1f;
+
+    float ShowAnimTotalTime() const;
+    void OnEnable() override;
+    void OnFrame() override;
+    void OnDisable() override;
+
+  private:
+    void UpdateVecArray();
+    void ShowAlpha();
+    bool UpdateProgress();
+    std::vector<PropertyBlock> m_blocks;
+    std::vector<glm::vec3> m_vectors;
+    std::vector<float> m_lengths;
+    float m_singleTime = 0;
+    double m_showEnd = -1;
+};
+
+} // namespace client
