@@ -133,7 +133,6 @@ void CharacterView::ShowInfo(sim::Frame& frame) {
 void CharacterView::ShowHero(sim::Frame& frame) {
     const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
     const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
-    const auto* hidden = frame.TryGet<sim::AvatarInvisible>(m_entity);
     const auto* kda = frame.TryGet<sim::KdaRecord>(m_entity);
     if (!fsm || !hands) return;
     IsFallen = fsm->State == sim::CombatState::Fall;
@@ -143,20 +142,15 @@ void CharacterView::ShowHero(sim::Frame& frame) {
     Weapon = inst.WeaponId;
     m_range = ToFloat(inst.BulletRange);
     m_shotTick = hands->LastAttackTick;
-    const bool stealth = hidden && (hidden->IsGrassInvisible || hidden->IsInvisible) && !hidden->IsManifest;
     const Side side = SideOf(frame, m_entity);
-    IsHidden = false;
-    if (stealth && side == Side::Foe)
-        if (const Pose3D* eye = frame.TryGet<Pose3D>(CameraFollow::GetEntity(false)))
-            IsHidden = Distance(eye->Position, frame.Get<Pose3D>(m_entity).Position) > hidden->DetectDistance;
+    const auto* looks = Owner().Get<EffectController>();
+    IsHidden = looks && looks->RealAlpha() <= 0;
     const char* gun = WeaponModel(Weapon);
     if (gun && weapon->model != gun) weapon->model = gun;
-    body->shown = !IsHidden && !isGone;
-    ring->shown = !IsHidden && !IsDead;
-    weapon->shown = gun && !IsFallen && !IsDead && !IsHidden;
+    body->shown = !isGone;
+    ring->shown = !IsDead;
+    weapon->shown = gun && !IsFallen && !IsDead;
     aim->shown = false;
-    body->look = weapon->look = stealth ? Look::Fading : Look::Solid;
-    body->color.A = weapon->color.A = stealth ? 110 : 255;
     ring->color = SideRings[int(side)];
     body->outline = SideOutlines[int(side)];
 }
@@ -181,6 +175,8 @@ void CharacterView::OnFrame() {
     body->Pose(m_phase, m_speed, weapon && weapon->shown, m_recoil);
     if (flash) flash->shown = halo->shown = m_flash > 0 && weapon->shown;
 }
+
+Object* CharacterView::RightMountPoint() const { return weapon ? weapon->Owner().Parent() : nullptr; }
 
 void CharacterView::OnDisable() {
     SimViewCallbacks::OnDisable();

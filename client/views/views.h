@@ -3,6 +3,7 @@
 
 #include "client/bridge/battle.h"
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/effects/effect_controller.h"
 #include "client/views/duv_entity_view.h"
 #include "client/views/entity_view_pool.h"
 #include "engine/render/pipeline.h"
@@ -14,13 +15,15 @@ using namespace engine;
 class UIOtherPlayerInfo;
 
 // Beside the entity view of a hero or monster: its model, weapon and panel.
-struct CharacterView : SimViewCallbacks {
+struct CharacterView : SimViewCallbacks, HandPoints {
     Ref<CharacterModel> body;
     Ref<ModelRenderer> weapon, flash, halo, ring, aim;
     void OnUpdateView(SimGame& game) override;
     void OnFrame() override;
     void OnDisable() override;
     static CharacterView* Of(lockstep::EntityHandle entity); // null: it has none
+    Object* LeftMountPoint() const override { return nullptr; }
+    Object* RightMountPoint() const override;
     int Weapon = 0;
     bool IsHidden = false, IsFallen = false, IsDead = false;
 
