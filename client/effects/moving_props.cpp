@@ -125,7 +125,8 @@ void EffectFallingProp::SetModel(const sim::PropDistributeData& prop) {
     int key = prop.SkinId >= 1 ? prop.SkinId : record.SkinId, level = record.Level;
     if (IsBottle(prop.PropId)) {
         level = PropAssetConfig::GetBottleVolumeLevel(prop.Value);
-        key = record.KId * 10 + level;
+        constexpr int Bottles = 100000; // from here on the pool takes keys as those of bottles
+        key = Bottles + record.KId * 10 + level;
     }
     PropModelPool& pool = PropModelPool::Instance();
     Object& node = PropModelNode();
