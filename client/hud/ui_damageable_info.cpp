@@ -10,6 +10,7 @@
 #include "client/hud/marks.h"
 #include "client/hud/ui_status_widgets.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
 #include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
@@ -142,7 +143,10 @@ void UIDamageableView::OnAwake() {
             if (dynamic_cast<IVisibility*>(component)) m_parts.push_back(component);
 }
 
-bool UIDamageableView::IsVisible() const { return IsVisibleGlobal && (!m_visibility || m_visibility->IsVisible()); }
+bool UIDamageableView::IsVisible() const {
+    return IsVisibleGlobal && (!m_visibility || m_visibility->IsVisible()) &&
+           !BuildingView::IsCovered(Owner().WorldPosition()); // by a roof
+}
 
 void UIDamageableView::OnFrame() {
     const bool isVisible = IsVisible();

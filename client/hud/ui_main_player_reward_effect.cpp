@@ -3,7 +3,6 @@
 #include "client/views/camera_follow.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
-#include "engine/render/particles.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
@@ -14,7 +13,7 @@ namespace client {
 class UIMainPlayerRewardEffect : public engine::Component {
   public:
     engine::Ref<engine::Animation> killAnimation;
-    std::vector<engine::Ref<engine::ParticleSystem>> items;
+    std::vector<engine::Ref<engine::Object>> items; // each plays whenever it is shown
 
     void OnEnable() override {
         m_score = -1;
@@ -32,10 +31,8 @@ class UIMainPlayerRewardEffect : public engine::Component {
         killAnimation->Play();
         if (items.empty()) return;
         const auto& burst = items[std::min(items.size(), size_t(m_score - before)) - 1];
-        if (!burst) return;
-        if (burst->Owner().IsActive()) burst->Stop();
+        Marks::Show(burst, false);
         Marks::Show(burst, true);
-        burst->Play();
     }
 
   private:

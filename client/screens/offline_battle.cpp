@@ -46,6 +46,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     for (int i = 0; !VorlanTools::GetFrameVerified(); ++i) {
         if (i == 100) throw common::DataError("the battle doesn't start");
         app.Frame(1 / 30.);
+        for (auto& [user, name] : BattleMatchData::LocalNameDict)
+            if (name == "Robot") name = AvatarAssetConfig::GetName();
     }
 }
 

@@ -74,6 +74,8 @@ int TakePanelPictures(const std::string& folder) {
     info.testBatteryValue = 0.7f;
     health.Armor = health.MaxArmor = 200;
     for (int buff : {201, 203, 204, 205}) sim::BuffMainSystem::AddBuff(stage.Frame(), {}, stage.Self(), buff, 300);
+    stage.Frame().Global()->TeamPlayerNum = 3;
+    info.Owner().FindBelow("Voice")->SetActive(true);
     stage.Gather();
     stage.Play(4);
     info.UpdateAirDropTip(170);
@@ -108,6 +110,8 @@ int TakePanelPictures(const std::string& folder) {
     }
     stage.Play(40);
     stage.Save("7-monster");
+    stage.Play(700); // until the battery is read again
+    stage.Save("8-watching");
     return 0;
 }
 
