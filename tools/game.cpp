@@ -44,8 +44,10 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "panels") return tools::TakePanelPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "controls")
                 return tools::TakeControlPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "effects")
+                return tools::TakeEffectPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels]\n");
+                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels|controls|effects]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

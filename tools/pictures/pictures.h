@@ -16,6 +16,8 @@ int TakeHudPictures(const std::string& folder);
 int TakePanelPictures(const std::string& folder);
 // The battle's controls at rest, held, called off and cooling down, with what they draw on the ground.
 int TakeControlPictures(const std::string& folder);
+// Every effect at three moments of its life.
+int TakeEffectPictures(const std::string& folder);
 
 void DrawInto(const std::string& folder); // without a display
 
