@@ -13,7 +13,7 @@ class GraphicsController : public Singleton<GraphicsController> {
     engine::Camera* UICamera();
     CameraRenderType RenderType() const { return m_renderType; }
     void SetRenderType(CameraRenderType type); // which cameras draw
-    float RenderScale() const;
+    float RenderScale() const { return m_renderScale; }
     void SetRenderScale(float scale);
     int MsaaSampleCount() const;
     void SetMsaaSampleCount(int count);
@@ -29,9 +29,13 @@ class GraphicsController : public Singleton<GraphicsController> {
     bool EnableToon = true, EnableOutline = true, EnableSketch = true, EnablePostProcessing = true,
          EnableToonShadowMap = true;
 
+    // On desks the picture is coarser than on phones: a level never draws fewer lines than its share of this many.
+    static constexpr float FullHeight = 1440;
+
   private:
     CameraRenderType m_renderType = CameraRenderType::All;
     int m_detail = 1;
+    float m_renderScale = 1;
 };
 
 } // namespace client

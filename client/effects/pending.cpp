@@ -12,15 +12,4 @@ namespace client {
 
 WEAK void IFollowInfo::UpdateFollowPosition(Camera&, Object&, Canvas&, const Object&, glm::vec3, float) PENDING
 
-    WEAK engine::Camera* GraphicsController::MainCamera() PENDING WEAK engine::Camera* GraphicsController::UICamera()
-        PENDING WEAK void GraphicsController::SetRenderType(CameraRenderType type) {
-    m_renderType = type;
-}
-WEAK float GraphicsController::RenderScale() const PENDING WEAK
-    void GraphicsController::SetRenderScale(float) PENDING WEAK
-    int GraphicsController::MsaaSampleCount() const PENDING WEAK
-    void GraphicsController::SetMsaaSampleCount(int) PENDING WEAK void GraphicsController::SetDetail(int) PENDING WEAK
-    bool GraphicsController::EnableFov() const PENDING WEAK void GraphicsController::SetEnableFov(bool) PENDING WEAK
-    bool GraphicsController::EnableShadows() const PENDING WEAK void GraphicsController::SetEnableShadows(bool) PENDING
-
 } // namespace client

@@ -4,24 +4,21 @@
 #include <glm/vec4.hpp>
 
 #include "engine/animation/curve.h"
-#include "engine/scene/ref.h"
 
 // How the battle is painted: fog, the ring of the poison circle, and the darkness where the followed player can't see.
-// One set for all cameras; whoever changes it changes the next picture.
-//     if (ToonRenderFeature::S_FovSetting.Enable) ...
 namespace client {
-
-class CameraFollow;
 
 struct FogSetting {
     bool Enable = false;
     float Range = 1;
     glm::vec4 Color{0.5f, 0.5f, 0.5f, 1};
     float Density = 1, FallOff = 0.01f, Height = 0;
+    RECORD(FogSetting, 0, Enable, Range, Color, Density, FallOff, Height)
 };
 struct FovSetting {
     bool Enable = false;
     glm::vec4 BlindColor{1, 0, 0, 1};
+    RECORD(FovSetting, 0, Enable, BlindColor)
 };
 struct DamageCircleSetting {
     bool Enable = true;
@@ -45,17 +42,10 @@ struct DamageCircleSetting {
         glm::vec4 Min{1, 1, 0, 0}, Max{1, 1, 0, 0};
     } BaseTiling, DistortionTiling, AlphaTiling, MaskTiling, LineTiling, LineDistortionTiling, LineAlphaTiling,
         LineMaskTiling;
+    // What content sets; the rest belongs to the circle's own material.
+    RECORD(DamageCircleSetting, 0, Enable, DamageColor, EdgeColor, GlowColor, EdgeWidth, GlowWidth, GlowPower,
+           LightingCount, LightingLiveTime, LightingSize, ScaleRange)
 };
-
-namespace ToonRenderFeature {
-
-inline FogSetting S_FogSetting;
-inline DamageCircleSetting S_DamageCircleSetting;
-inline FovSetting S_FovSetting;
-inline engine::Ref<CameraFollow> s_CameraFollow; // whose player the scene's globals tell
-void CheckCameraFollow();                        // finds it again in the next battle
-
-} // namespace ToonRenderFeature
 
 namespace ToonConstant {
 enum Stencil : int { StencilOutline, StencilSketch, StencilEffect, StencilMask };

@@ -1,5 +1,6 @@
 #include "client/screens/screen_hooks.h"
 
+#include "client/effects/runtime_info.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/screen_host.h"
 #include "client/framework/vorlan_tools.h"
@@ -50,6 +51,7 @@ void ConnectScreens() {
         if (UILobbyControl::Instance) UILobbyControl::Instance->CheckOldRoom(true, false);
         return bool(UILobbyControl::Instance);
     };
+    screens.StartRuntimeInfo = &RuntimeInfo::Start;
     screens.HideSettings = &UISet::Hide;
     screens.BlocksFriends = &UISet::BlockFriend;
     screens.BlocksTeams = &UISet::BlockTeam;

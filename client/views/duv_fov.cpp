@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "client/bridge/numbers.h"
-#include "client/effects/toon_settings.h"
+#include "client/effects/toon_render_feature.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"

@@ -4,6 +4,8 @@
 #include "client/effects/camera_cull_controller.h"
 #include "client/effects/camera_shake.h"
 #include "client/effects/graphics_controller.h"
+#include "client/effects/runtime_info.h"
+#include "client/effects/toon_render_feature.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/screen_host.h"
 #include "client/views/camera_follow.h"
@@ -62,6 +64,8 @@ void MainCameraControl::OnDestroy() {
 }
 
 void MainCameraControl::ToGame() {
+    ToonRenderFeature::Install();
+    RuntimeInfo::SetIsInGame(true);
     GraphicsController::Instance().SetRenderType(CameraRenderType::All);
     Show(otherUINode, false);
     Show(gameUINode, true);
@@ -82,6 +86,8 @@ void MainCameraControl::ToGame() {
 }
 
 void MainCameraControl::ToOther() {
+    ToonRenderFeature::Install();
+    RuntimeInfo::SetIsInGame(false);
     Show(otherUINode, true);
     Show(gameUINode, false);
     if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(true);

@@ -195,23 +195,9 @@ void BattleScene::OnAwake() {
     });
 }
 
-void BattleScene::OnUpdateView(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
-    if (frame.Number() != m_tick) m_tick = frame.Number(), Update(frame);
-}
-
 void BattleScene::OnLateFrame() {
     if (CameraFollow::Instance)
         Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + glm::vec3(0, .8f, 0));
-}
-
-void BattleScene::Update(sim::Frame& f) {
-    if (const auto* c = f.TryGet<sim::PoisonCircle>(f.Global()->PoisonCircleEntity)) {
-        static const PropertyId circle = Property("_DamageCirclePositionWS");
-        const auto* pose = f.TryGet<Pose3D>(f.Global()->PoisonCircleEntity);
-        Pipeline::Main->SetGlobal(
-            circle, glm::vec4(pose ? ToScene(pose->Position) : ToScene(c->StartPosition), ToFloat(c->CurrRadius)));
-    }
 }
 
 } // namespace client

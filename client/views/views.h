@@ -58,14 +58,9 @@ float FreeWay(glm::vec3 from, glm::vec3 way, float range);
 // What belongs to the whole battle.
 struct BattleScene : SimViewCallbacks {
     void OnAwake() override;
-    void OnUpdateView(SimGame& game) override;
     void OnLateFrame() override;
 
     static BattleScene* Instance;
-
-  private:
-    void Update(sim::Frame& frame);
-    int m_tick = 0;
 };
 
 } // namespace client

@@ -142,6 +142,9 @@ void VisibleList::DrawGroup(CommandBuffer& out, const Group& group, PassTags tag
     out.Commands.push_back(Cmd::Draw{low ? group.Geometry->Low.get() : group.Geometry, group.First, group.Count});
 }
 
+bool VisibleList::Has(PassTags tag) const {
+    return std::ranges::any_of(m_groups, [tag](const Group& group) { return group.Tags & tag; });
+}
 void VisibleList::Draw(CommandBuffer& out, const DrawFilter& filter) const {
     m_chosen.clear();
     for (const Group& group : m_groups) {

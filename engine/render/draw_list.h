@@ -2,6 +2,7 @@
 #include <glm/mat4x4.hpp>
 #include <span>
 
+#include "common/enum_names.h"
 #include "engine/render/command_buffer.h"
 
 // What is to be drawn in a frame, and what of it one camera sees.
@@ -46,6 +47,7 @@ struct Frustum {
 };
 
 enum class DrawOrder : uint8_t { Natural, BackToFront }; // Natural: solid things joined, the others from back to front
+ENUM_NAMES(DrawOrder, Natural, BackToFront)
 struct DrawFilter {
     PassTags Tag = Tags::Lit;
     int QueueFrom = 0, QueueTo = 5000; // without the last
@@ -66,6 +68,7 @@ class VisibleList {
     // Copies the instances that are seen into the buffer.
     void Fill(std::span<const DrawList* const> lists, const Settings& settings, CommandBuffer& out);
     void Draw(CommandBuffer& out, const DrawFilter& filter) const;
+    bool Has(PassTags tag) const; // something that takes part in such passes
     template <class Fn>
     void EachRenderer(const Fn& call) const {
         for (const Entry& entry : m_entries)

@@ -2,6 +2,7 @@
 #include <memory>
 #include <vector>
 
+#include "common/enum_names.h"
 #include "engine/render/draw_list.h"
 
 // How the picture is put together: features give each camera its passes, and passes record commands.
@@ -22,6 +23,7 @@ enum class Stage : uint8_t {
     AfterTransparents,
     Overlay
 };
+ENUM_NAMES(Stage, AfterShadows, BeforeOpaques, AfterOpaques, BeforeTransparents, AfterTransparents, Overlay)
 
 struct RenderView {             // what one camera draws in this frame
     const Camera* Of = nullptr; // null: a picture without a camera in the scene
@@ -71,6 +73,7 @@ struct RenderFeature {
     bool IsEnabled = true;
     virtual ~RenderFeature() = default;
     virtual void Create() {}                                 // when it is added to the pipeline
+    virtual void BeginFrame() {}                             // before anything is recorded: for global values
     virtual void AddPasses(PassQueue&, const RenderView&) {} // for every camera in every frame
     virtual void Dispose() {}
 };

@@ -49,7 +49,7 @@ Pipeline::Pipeline(std::unique_ptr<Device> device, PipelineSettings settings)
         m_detail = MakeTexture({.Width = side, .Height = side, .Repeat = true}, DetailTexture(side).data());
         m_device->Compile();
     }
-    AddFeature(MakeSceneFeature(*this));
+    AddFeature(std::make_unique<SceneFeature>(*this));
     Resize(m_width, m_height);
 }
 Pipeline::~Pipeline() {
@@ -159,6 +159,8 @@ void Pipeline::Record(double seconds) {
     ++m_frame;
     m_commands.Clear();
     m_commands.Joints = m_list.Joints;
+    for (auto& feature : m_features)
+        if (feature->IsEnabled) feature->BeginFrame();
     SendGlobals(m_commands);
     if (Light::Main) {
         m_commands.SetGlobal(GlobalIds::Sun, vec4(-Light::Main->Forward(), 0));

@@ -1,0 +1,106 @@
+#include "client/effects/poison_circle_view.h"
+
+#include <cfloat>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/toon_render_feature.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/views/camera_follow.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/random.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+#include "lockstep/session/session.h"
+#include "lockstep/session/sim_game.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/poison_circle_config.h"
+
+namespace client {
+
+COMPONENT(PoisonCircleView, SimViewCallbacks)
+
+static constexpr float TickSeconds = 1 / 30.f;
+
+void PoisonCircleView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_CurrIndex = -1;
+    m_TotalShrinkTime = 0;
+    Position = glm::vec4(0);
+}
+void PoisonCircleView::OnGameDestroyed(SimGame&) { OnEnable(); }
+
+void PoisonCircleView::OnUpdateView(SimGame&) {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    const auto* circle = frame->TryGet<sim::PoisonCircle>(frame->Global()->PoisonCircleEntity);
+    if (!circle || circle->CurrIndex < 0) return;
+    if (circle->CurrIndex != m_CurrIndex && circle->InShrink) return StartShrink(*frame, *circle);
+    if (m_CurrIndex >= 0) return; // it moves, or rests where it has come to
+    const bool isFirst = circle->CurrIndex == 0;
+    ShowStill(ToScene(circle->StartPosition),
+              ToFloat(isFirst ? sim::PoisonCircleConfig::GetFirstCircleRadius() : circle->MaxRadius));
+}
+
+void PoisonCircleView::StartShrink(const sim::Frame& frame, const sim::PoisonCircle& circle) {
+    const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
+    if (!stage) return;
+    m_CurrIndex = circle.CurrIndex;
+    // Who joins late sees it as far as it is.
+    m_StartShrinkTime = engine::Time::Now() - double(TickSeconds) * (frame.Number() - circle.StartShrinkTime);
+    m_TotalShrinkTime = TickSeconds * float(stage->ShrinkTime);
+    m_MaxRadius = ToFloat(circle.MaxRadius);
+    m_MinRadius = ToFloat(stage->MinRadius);
+    m_LastPos = ToScene(circle.StartPosition);
+    m_DestPos = ToScene(circle.EndPosition);
+}
+void PoisonCircleView::ShowStill(glm::vec3 centre, float radius) {
+    m_LastPos = m_DestPos = centre;
+    m_MinRadius = m_MaxRadius = radius;
+    m_TotalShrinkTime = FLT_MIN;
+}
+
+void PoisonCircleView::RenderPoisonEffect() {
+    if (m_TotalShrinkTime <= 0) return;
+    const float done = float(std::clamp((engine::Time::Now() - m_StartShrinkTime) / double(m_TotalShrinkTime), 0., 1.));
+    Position = glm::vec4(glm::mix(m_LastPos, m_DestPos, done), glm::mix(m_MaxRadius, m_MinRadius, done));
+}
+
+void PoisonCircleView::OnStart() {
+    const engine::Object* original = ResManager::Instance().LoadAssetSync<engine::Object>(LightingPath, this);
+    if (!original) return;
+    m_LightingInfos.resize(size_t(std::max(ToonRenderFeature::S_DamageCircleSetting.LightingCount, 0)));
+    for (LightingInfo& each : m_LightingInfos) {
+        each.Linght = &engine::Instantiate(*original, &Owner());
+        each.Linght->SetActive(false);
+    }
+}
+void PoisonCircleView::OnDestroy() { ResManager::Instance().ReleaseAsset(this); }
+
+void PoisonCircleView::OnFrame() {
+    RenderPoisonEffect();
+    for (LightingInfo& each : m_LightingInfos)
+        if (each.LiveTime > 0 && (each.LiveTime -= engine::Time::Delta()) <= 0) each.Linght->SetActive(false);
+    if ((m_nextStrike -= engine::Time::Delta()) <= 0) Strike();
+}
+
+// Where the player can see it: on the ring, in front of him.
+void PoisonCircleView::Strike() {
+    constexpr float Near = 16, Aside = 9;
+    const DamageCircleSetting& setting = ToonRenderFeature::S_DamageCircleSetting;
+    m_nextStrike = engine::Random::Range(0.3f, 1.1f);
+    if (Position.w <= 0 || !CameraFollow::Instance) return;
+    const glm::vec3 centre(Position), player = CameraFollow::Instance->PlayerPosition();
+    const glm::vec2 way(player.x - centre.x, player.z - centre.z);
+    if (std::abs(glm::length(way) - Position.w) > Near) return;
+    const auto free = std::ranges::find_if(m_LightingInfos, [](auto& each) { return each.LiveTime <= 0; });
+    if (free == m_LightingInfos.end()) return;
+    const float angle = std::atan2(way.y, way.x) + engine::Random::Range(-Aside, Aside) / std::max(Position.w, 1.f);
+    free->Linght->Position = centre + glm::vec3(std::cos(angle), 0, std::sin(angle)) * Position.w;
+    free->Linght->Scale = glm::vec3(engine::Random::Range(setting.ScaleRange.x, setting.ScaleRange.y));
+    free->LiveTime = setting.LightingLiveTime;
+    free->Linght->SetActive(true);
+}
+
+} // namespace client

@@ -1,0 +1,166 @@
+#include "client/effects/toon_render_feature.h"
+
+#include <cmath>
+
+#include "client/effects/graphics_controller.h"
+#include "client/effects/poison_circle_view.h"
+#include "client/views/camera_follow.h"
+#include "client/views/duv_fov.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/pipeline.h"
+
+namespace client {
+
+using namespace engine;
+using glm::vec4;
+
+namespace {
+
+struct ToonRenderData { // the content's
+    FogSetting fog;
+    FovSetting fov;
+    DamageCircleSetting damageCircle;
+    ToonRenderSetting mirror{Stage::AfterTransparents, 0, 5000, DrawOrder::BackToFront},
+        effect{Stage::AfterTransparents, TransparentFrom, 5000, DrawOrder::BackToFront},
+        outline{Stage::AfterOpaques, 0, TransparentFrom};
+    RECORD(ToonRenderData, 0, fog, fov, damageCircle, mirror, effect, outline)
+};
+
+void Apply(DrawPass& pass, const ToonRenderSetting& setting) {
+    pass.When = setting.renderPassEvent;
+    pass.Filter.QueueFrom = setting.queueFrom;
+    pass.Filter.QueueTo = setting.queueTo;
+    pass.Filter.Order = setting.sortingCriteria;
+}
+
+// What lies behind, shaken: "_BaseColor" tints it, its alpha is how strong.
+const char* const Haze = R"(
+uniform sampler2D _TransparentTexture;
+void main() {
+    vec2 size = vec2(textureSize(_TransparentTexture, 0)) / .6, at = gl_FragCoord.xy / size;
+    float rim = clamp(1. - dot(normalize(vNormal), normalize(_Eye.xyz - vPos)), 0., 1.);
+    vec2 bend = vec2(sin(_Time.x * 6. + vPos.y * 9.), cos(_Time.x * 5. + vPos.x * 9.)) * .012 * vTint.a * (1. - rim);
+    oColor = vec4(mix(texture(_TransparentTexture, at + bend).rgb, vTint.rgb, rim * .35 * vTint.a), 1);
+})";
+
+const PropertyId TransparentTextureId = Property("_TransparentTexture");
+constexpr const char* EffectTag = "Toon Effect";
+
+} // namespace
+
+TransparentTexturePass::TransparentTexturePass() {
+    When = Stage::AfterTransparents;
+    Name = "Transparent Texture";
+    HasOwnTarget = true;
+}
+void TransparentTexturePass::SetUp(CommandBuffer&, const RenderView& view) {
+    auto part = [](int side) { return std::max(1, int(std::nearbyint(float(side) * RenderScale))); };
+    EnsureTexture(Destination, {.Width = part(view.Begin.Width), .Height = part(view.Begin.Height), .Depth = true});
+}
+void TransparentTexturePass::Execute(CommandBuffer& out, const RenderView& view) {
+    out.Copy(view.Begin.To, Destination.get());
+}
+
+ToonEffectPass::ToonEffectPass() : DrawPass("Toon Effect", Stage::AfterTransparents, {.Tag = PassTag(EffectTag)}) {}
+void ToonEffectPass::Execute(CommandBuffer& out, const RenderView& view) {
+    if (TransparentTexturePass::Destination)
+        out.SetGlobal(TransparentTextureId, TransparentTexturePass::Destination.get());
+    DrawPass::Execute(out, view);
+}
+
+void ToonRenderFeature::Install() {
+    Pipeline* pipeline = Pipeline::Main;
+    if (!pipeline) return;
+    auto& features = pipeline->Features();
+    if (std::ranges::any_of(features, [](auto& each) { return dynamic_cast<ToonRenderFeature*>(each.get()); })) return;
+    for (auto& each : features)
+        if (dynamic_cast<SceneFeature*>(each.get())) each->IsEnabled = false;
+    pipeline->AddFeature(std::make_unique<ToonRenderFeature>(*pipeline));
+}
+
+void ToonRenderFeature::Create() {
+    if (!FindShader("Haze")) {
+        AddProgram("haze", Haze);
+        AddShader({.Name = "Haze",
+                   .Passes = {{EffectTag, "haze", {.DepthWrite = false}}},
+                   .Properties = {BaseColor},
+                   .RenderQueue = 3500});
+    }
+    ToonRenderData data;
+    if (IsAsset(Path)) data = Load<ToonRenderData>(Path);
+    S_FogSetting = data.fog;
+    S_FovSetting = data.fov;
+    S_DamageCircleSetting = data.damageCircle;
+    Apply(Outlines, data.outline);
+    Apply(m_ToonMirrorPass, data.mirror);
+    Apply(m_ToonEffectPass, data.effect);
+}
+void ToonRenderFeature::Dispose() {
+    SceneFeature::Dispose();
+    m_TransparentTexturePass.Dispose();
+}
+
+void ToonRenderFeature::CheckCameraFollow() {
+    if (!s_CameraFollow) s_CameraFollow = CameraFollow::Instance;
+}
+
+// The same for all cameras, so once a frame.
+void ToonRenderFeature::BeginFrame() {
+    static const PropertyId player = Property("_PlayerPositionWS"), fogColor = Property("_DUV_FogColor"),
+                            fogParams = Property("_DUV_FogParams"), circle = Property("_DamageCirclePositionWS"),
+                            circleColor = Property("_DamageCircleColor"), edge = Property("_DamageCircleEdgeColor"),
+                            glow = Property("_DamageCircleGlowColor"), option = Property("_DamageCircleOption"),
+                            blindColor = Property("_BlindSpotColor"), blindParam = Property("_BlindSpotParam"),
+                            blindSample = Property("_BlindSpotSample");
+    CheckCameraFollow();
+    if (s_CameraFollow) m_pipeline.SetGlobal(player, vec4(s_CameraFollow->PlayerPosition(), 0));
+
+    const FogSetting& fog = S_FogSetting;
+    m_pipeline.SetGlobalKeyword("_DUV_FOG", fog.Enable);
+    if (fog.Enable) m_pipeline.SetGlobal(fogColor, fog.Color);
+    m_pipeline.SetGlobal(fogParams, fog.Enable ? vec4(fog.Density, fog.FallOff, fog.Height, fog.Range) : vec4(0));
+
+    if (const DamageCircleSetting& ring = S_DamageCircleSetting; ring.Enable) {
+        m_pipeline.SetGlobal(circle, PoisonCircleView::Position);
+        m_pipeline.SetGlobal(circleColor, ring.DamageColor);
+        m_pipeline.SetGlobal(edge, ring.EdgeColor);
+        m_pipeline.SetGlobal(glow, ring.GlowColor);
+        m_pipeline.SetGlobal(option, vec4(ring.EdgeWidth, ring.GlowWidth, ring.GlowPower, 0));
+    }
+
+    const DuvFov* fov = s_CameraFollow && S_FovSetting.Enable ? CameraFollow::PlayerFov() : nullptr;
+    m_pipeline.SetGlobalKeyword("DUV_FOV", fov != nullptr);
+    if (!fov) return;
+    m_pipeline.SetGlobal(blindColor, S_FovSetting.BlindColor);
+    m_pipeline.SetGlobal(blindParam, vec4(fov->BlindSpotBoxCount(), fov->BlindSpotCylinderCount(), fov->FovRange(), 0));
+    m_pipeline.SetGlobal(blindSample, std::span<const float>(fov->PolarMap()));
+}
+
+void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
+    const GraphicsController& graphics = GraphicsController::Instance();
+    const bool isPortrait = !view.Of; // always whole
+    const bool hasRig = bool(ToonShadowPass::ShadowCamera);
+    Shadows.Rig.reset();
+    Shadows.Width = hasRig ? ToonShadowPass::ShadowMapWidth : 0;
+    Shadows.Height = hasRig ? ToonShadowPass::ShadowMapHeight : 0;
+    if (hasRig) Shadows.Rig = ToonShadowPass::ShadowProjMatrix * ToonShadowPass::ShadowViewMatrix;
+    if (view.ShadowDistance > 0 && (isPortrait || graphics.EnableToonShadowMap) &&
+        (hasRig || m_pipeline.Settings.MainLightShadows))
+        queue.Add(Shadows);
+    const bool isToon = isPortrait || graphics.EnableToon;
+    if (isToon) queue.Add(Still);
+    if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(Strokes);
+    if (isToon) queue.Add(Moving);
+    if (view.HasSky) queue.Add(Sky);
+    if ((isPortrait || graphics.EnableOutline) && m_pipeline.Settings.Outlines && view.HasOutlines) queue.Add(Outlines);
+    if (isToon) queue.Add(Transparent);
+    if (isToon && view.Seen->Has(m_ToonMirrorPass.Filter.Tag)) queue.Add(m_ToonMirrorPass);
+    // The copy costs as much as the picture is large: only when something shows it.
+    if (!graphics.EnablePostProcessing || !view.Seen->Has(m_ToonEffectPass.Filter.Tag)) return;
+    queue.Add(m_TransparentTexturePass);
+    queue.Add(m_ToonEffectPass);
+}
+
+} // namespace client

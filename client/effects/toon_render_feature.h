@@ -1,0 +1,71 @@
+#pragma once
+#include "client/effects/toon_settings.h"
+#include "engine/render/scene_passes.h"
+#include "engine/scene/ref.h"
+
+// Paints the battle: chooses the passes by the graphics switches, adds mirrored things and effects that bend what lies
+// behind them, and tells all shaders of fog, poison and blind spots.
+namespace engine {
+struct Camera;
+struct Light;
+} // namespace engine
+namespace client {
+
+class CameraFollow;
+
+struct ToonRenderSetting { // of one pass; queues without the last
+    engine::Stage renderPassEvent = engine::Stage::AfterOpaques;
+    int queueFrom = 0, queueTo = 5000;
+    engine::DrawOrder sortingCriteria = engine::DrawOrder::Natural;
+    RECORD(ToonRenderSetting, 0, renderPassEvent, queueFrom, queueTo, sortingCriteria)
+};
+
+// The rig whose camera sees the shadows in place of the sun. None: the sun does.
+namespace ToonShadowPass {
+inline engine::Ref<engine::Camera> ShadowCamera;
+inline engine::Ref<engine::Light> ShadowLight;
+inline glm::mat4 ShadowViewMatrix{0}, ShadowProjMatrix{0};
+constexpr int ShadowMapWidth = 1280, ShadowMapHeight = 720;
+} // namespace ToonShadowPass
+
+// A reduced copy of the picture, for effects that show what lies behind them.
+struct TransparentTexturePass : engine::RenderPass {
+    static constexpr float RenderScale = 0.6f;
+    static inline engine::TexturePtr Destination;
+    TransparentTexturePass();
+    void SetUp(engine::CommandBuffer& out, const engine::RenderView& view) override;
+    void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
+    void Dispose() override { Destination = nullptr; }
+};
+struct ToonEffectPass : engine::DrawPass {
+    ToonEffectPass();
+    void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
+};
+
+class ToonRenderFeature : public engine::SceneFeature {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Configs/ToonRenderFeature.asset";
+    static void Install(); // in the place of the engine's own; once for each pipeline
+
+    // One set for all cameras; whoever changes it changes the next picture.
+    static inline FogSetting S_FogSetting;
+    static inline DamageCircleSetting S_DamageCircleSetting;
+    static inline FovSetting S_FovSetting;
+    static inline engine::Ref<CameraFollow> s_CameraFollow; // whose player the scene's globals tell
+    static void CheckCameraFollow();                        // finds it again in the next battle
+
+    explicit ToonRenderFeature(engine::Pipeline& pipeline) : SceneFeature(pipeline), m_pipeline(pipeline) {}
+    void Create() override;
+    void BeginFrame() override;
+    void AddPasses(engine::PassQueue& queue, const engine::RenderView& view) override;
+    void Dispose() override;
+
+  private:
+    engine::Pipeline& m_pipeline;
+    engine::DrawPass m_ToonMirrorPass{
+        "Toon Mirror Pass", engine::Stage::AfterTransparents, {.Tag = engine::PassTag("ToonMirror")}};
+    TransparentTexturePass m_TransparentTexturePass;
+    ToonEffectPass m_ToonEffectPass;
+};
+
+} // namespace client

@@ -1,0 +1,78 @@
+#include <gtest/gtest.h>
+
+#include "client/effects/graphics_controller.h"
+#include "client/effects/poison_circle_view.h"
+#include "client/effects/runtime_info.h"
+#include "client/effects/toon_render_feature.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/render/pipeline.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+class Drawing : public testing::Test {
+  protected:
+    Drawing() { common::SetContentFolder(SourceContentFolder); }
+    ~Drawing() override {
+        GraphicsController& graphics = GraphicsController::Instance();
+        graphics.AutoOptimize = false;
+        graphics.OptimizeLevel = 2;
+        graphics.EnableToon = graphics.EnableOutline = graphics.EnableSketch = graphics.EnablePostProcessing = true;
+    }
+    engine::Application m_app{{.Title = "Drawing", .Headless = true}};
+};
+
+// A level holds for a thousand frames, then twenty quick or ten slow ones move it by one step.
+TEST_F(Drawing, FollowsTheFrameRate) {
+    RuntimeInfo& info = RuntimeInfo::Instance();
+    GraphicsController& graphics = GraphicsController::Instance();
+    graphics.AutoOptimize = false;
+    graphics.OptimizeLevel = 3;
+    info.Optimize();
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.85f);
+    graphics.AutoOptimize = true;
+    auto play = [&](int frames, float seconds) {
+        for (int i = 0; i < frames; ++i) info.Measure(seconds), info.Optimize();
+    };
+    play(1000, 1 / 61.f);
+    EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 31);
+    play(1, 1 / 61.f);
+    EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 30);
+    play(1001, 1 / 61.f);
+    EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 41);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.85f) << "only the step of the scale applies it";
+    play(1001, 1 / 61.f);
+    EXPECT_EQ(info.OptimizeLevel * 10 + info.OptimizeType, 40);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1);
+    play(10000, 1 / 20.f);
+    EXPECT_EQ(info.OptimizeLevel, 0);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.6f);
+    EXPECT_FALSE(graphics.EnableOutline || graphics.EnableSketch);
+}
+
+// The switches choose the passes, and the ring on the ground is the simulation's.
+TEST_F(Drawing, PaintsTheBattleAsTheSwitchesSay) {
+    OfflineBattleScene battle({.Steered = false});
+    auto draw = [&](int frames = 1) {
+        for (int i = 0; i < frames; ++i) m_app.Frame(1 / 30.);
+        return engine::Pipeline::Main->Commands().Text();
+    };
+    auto has = [](const std::string& text, const char* pass) { return text.find(pass) != text.npos; };
+    const std::string all = draw(30 * 12);
+    for (const char* pass : {"shadows", "still", "strokes", "moving", "outlines", "transparent"})
+        EXPECT_TRUE(has(all, pass)) << pass;
+    EXPECT_GT(PoisonCircleView::Position.w, 0);
+    const engine::PropertyId circle = engine::Property("_DamageCirclePositionWS");
+    EXPECT_EQ(engine::Pipeline::Main->Global(circle).w, PoisonCircleView::Position.w);
+    GraphicsController& graphics = GraphicsController::Instance();
+    graphics.EnableOutline = graphics.EnableSketch = false;
+    const std::string cheap = draw();
+    EXPECT_FALSE(has(cheap, "outlines") || has(cheap, "strokes"));
+    graphics.EnableToon = false;
+    EXPECT_FALSE(has(draw(), "moving"));
+}
+
+} // namespace client
