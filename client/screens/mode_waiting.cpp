@@ -244,6 +244,7 @@ void RewardRebirthInfo::Show() {
     if (!s_rebirthNode) s_rebirthNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
     SetShown(s_rebirthNode, true);
 }
+void RewardRebirthInfo::Hide() { SetShown(s_rebirthNode, false); }
 void RewardRebirthInfo::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (BirthConfig::GameModel1 == GameModel::Reward && frame && frame->Global()->GameEndTick == 0) {

@@ -80,6 +80,7 @@ class RewardRebirthInfo : public SimViewCallbacks { // seconds until the own her
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab";
     static void Show(); // only in the mode that has it
+    static void Hide();
     engine::Ref<engine::Text> text;
     void OnUpdateView(SimGame& game) override;
 

@@ -5,8 +5,8 @@
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/input/local_command.h"
 #include "client/input/battle_indicator.h"
+#include "client/input/local_command.h"
 #include "client/input/local_input.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
@@ -98,6 +98,7 @@ void UICombatControl::OnDestroy() {
     if (Instance != this) return;
     for (auto hide : {&PropBoxControl::Hide, &PropNodeControl::Hide, &SmokeGrassControl::Hide, &CastingControl::Hide})
         hide();
+    HidePanels(); // they outlive the scene, and not every battle ends by its end panel
     BattleIndicator::Hide();
     Instance = nullptr;
     BattleState::IsThere = BattleState::IsLoadEnd = false;
@@ -122,7 +123,12 @@ void UICombatControl::OnUpdateResult(bool isEnd) {
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo(Format("同步结算消息 {0}  {1}  {2}  {3}", result.Tick, result.IsEnd ? "True" : "False",
                                     BattleResultData::Rank, BattleResultData::TeamRank));
-    MatchUtils::SendResult(result);
+    SimLog::Info("同步结算消息 222{0}", ToText(result));
+    try {
+        MatchUtils::SendResult(result);
+    } catch (const std::exception& error) { // the next one is sent again; the record goes its own way
+        SimLog::Warn("{0}", error.what());
+    }
     if (BattleResultData::TeamRank == 0 || std::exchange(m_isSendLogData, true)) return;
     Constants::PostLogData(BattleResultData::LogData);
 }
@@ -175,7 +181,10 @@ void UICombatControl::CheckLoadingScreen() {
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     const int32_t began = frame->Global()->GameBanInteractTick;
-    if (began >= 1 && frame->Number() - began > delayHideLoadTick) LoadController::LoadGame(false);
+    if (began < 1 || frame->Number() - began <= delayHideLoadTick) return;
+    // Who returns to a running battle doesn't see it hurry to the present.
+    const SessionRunner* runner = SessionRunner::Default();
+    if (m_isLoadEnd || !runner || !runner->IsStalling()) LoadController::LoadGame(false);
 }
 
 // --- For testers

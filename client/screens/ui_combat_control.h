@@ -54,6 +54,7 @@ class UICombatControl : public SimViewCallbacks {
     void CheckLoadingScreen();
     void ShowTests();
     // ui_combat_panels.cpp
+    static void HidePanels(); // all that a battle may have shown
     void ShowStartSet();
     void ShowAliveSet();
     void ShowDeadView();

@@ -3,6 +3,7 @@
 #include "client/hud/panels.h"
 #include "client/input/battle_indicator.h"
 #include "client/net/battle_result_data.h"
+#include "client/screens/birth_map.h"
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/mode_waiting.h"
 #include "client/screens/ui_combat_control.h"
@@ -36,8 +37,17 @@ static void CheckMarks() {
     UIMapNode::CheckAllNodes();
 }
 
+void UICombatControl::HidePanels() {
+    HideAll({&Panels::Newbie, &Panels::Train, &Panels::Info, &Panels::Input, &Panels::Map, &Panels::Knapsack,
+             &Panels::PickProp, &Panels::Signal, &Panels::Kda, &Panels::MainPlayer});
+    for (auto hide :
+         {&UIWatchControl::Hide, &UIRewardWatchControl::Hide, &UIVersusWatchControl::Hide, &UIBirthInfoControl::Hide,
+          &UIBirthControl::Hide, &UIRewardLoadControl::Hide, &UIVersusLoad::Hide, &RewardRebirthInfo::Hide})
+        hide();
+}
+
 void UICombatControl::ShowStartSet() {
-    HideAll({&Panels::Newbie, &Panels::Train});
+    HidePanels();
     for (auto show : {&PropBoxControl::Show, &PropNodeControl::Show, &SmokeGrassControl::Show, &CastingControl::Show})
         show();
     ShowAliveSet();

@@ -8,6 +8,7 @@
 #include "client/screens/vorlan_constants.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
 #include "engine/scene/scene.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/network.h"
@@ -22,7 +23,7 @@ namespace client {
 
 using namespace lockstep;
 
-COMPONENT(VorlanRunnerLocal, SimViewCallbacks, robotNum, teamNum)
+COMPONENT(VorlanRunnerLocal, SimViewCallbacks, robotNum, teamNum, players, robotPools)
 
 static bool RestartsAtItsEnd(const std::string& scene) {
     return scene == "AITrainingGame" || scene == "AIGetPropGame" || scene == "AIRewardGame";
@@ -47,7 +48,11 @@ void VorlanRunnerLocal::OnAwake() {
         }
         VorlanConstants::SetEnterLocalRoomCall(int(players.size()));
     }
-    BattleMatchData::SetLocalPlayers(players, robotNum, robotPools);
+    std::vector<LocalPlayData> own;
+    std::vector<LocalRobotData> robots;
+    for (const StoredPlayer& each : players) own.push_back(each.ToPlayer());
+    for (const StoredRobot& each : robotPools) robots.push_back(each.ToRobot());
+    BattleMatchData::SetLocalPlayers(own, robotNum, robots);
 }
 
 void VorlanRunnerLocal::OnGameStart(SimGame& game) {

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/net/battle_match_data.h"
+#include "client/tables/stored_player.h"
 #include "common/event.h"
 
 namespace client {
@@ -17,8 +17,8 @@ class VorlanRunnerLocal : public SimViewCallbacks {
     // Stored.
     int32_t robotNum = 0;
     int32_t teamNum = 1;
-    std::vector<LocalPlayData> players;
-    std::vector<LocalRobotData> robotPools;
+    std::vector<StoredPlayer> players;
+    std::vector<StoredRobot> robotPools; // that robots are drawn from
 
     void RestartGame(); // with a new seed
     void SyncPlayers(); // until the simulation has taken the player list

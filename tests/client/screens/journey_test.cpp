@@ -44,6 +44,13 @@ class JourneyTest : public RunningClient {
         }
         return false;
     }
+    static std::string BattlePanels() { // that show
+        std::string names;
+        for (const char* layer : {"UIGame30", "UIGame32", "UIGame34", "UIGame35", "UIGame38", "UIGame40", "UIGame45"})
+            for (Object* panel : Any(layer)->Children())
+                if (panel->IsActive()) names += panel->Name + " ";
+        return names;
+    }
     static sim::GameStatus Status() {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame ? frame->GameStatus() : sim::GameStatus::Matching;
@@ -74,6 +81,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         EXPECT_EQ(players > 1, road.HasRobots);
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
+        Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly
+        EXPECT_EQ(BattlePanels(), "");
     }
 }
 

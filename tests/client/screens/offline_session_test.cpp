@@ -10,6 +10,8 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+#include "lockstep/assets/asset.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
@@ -37,9 +39,9 @@ class OfflineSession : public testing::Test {
         m_runner = &object;
         object.SetActive(false); // so that its players stand before it wakes
         auto& runner = object.Add<VorlanRunnerLocal>();
-        runner.players = {LocalPlayData()};
+        runner.players = {StoredPlayer()};
         runner.robotNum = 5;
-        runner.robotPools = {LocalRobotData()};
+        runner.robotPools = {StoredRobot()};
         object.SetActive(true);
     }
     void Play(int frames) {
@@ -81,6 +83,26 @@ TEST_F(OfflineSession, StartsOnceAndOnlyWithoutANetworkError) {
     EXPECT_NE(game, nullptr);
     VorlanConstants::CombatAwake();
     EXPECT_EQ(VorlanTools::GetVorlanGame(), game);
+}
+
+TEST_F(OfflineSession, TakesThePlayersThatItsSceneNames) {
+    BattleData::ResetLocal();
+    const engine::Object& scene = engine::ReadTemplate(R"({"Name": "Runner", "VorlanRunnerLocal": {
+        "players": [{}, {"roleId": 1002, "flag": 5, "v3": [1, 0, 2.5], "botType": "GOAP",
+                         "customData": {"graphId": "7", "GOAPRootGUIDs": ["AI/Hunt"]}}],
+        "robotNum": 2, "robotPools": [{"roleId": 1003}]}})",
+                                                       "scene");
+    m_runner = &engine::Instantiate(scene);
+    std::vector<sim::PlayerData> players;
+    BattleMatchData::GetPlayers(players);
+    ASSERT_EQ(players.size(), 4u);
+    EXPECT_EQ(players[0].AvatarId, 1001);
+    EXPECT_EQ(players[1].AvatarId, 1002);
+    EXPECT_EQ(players[1].Flag, 5);
+    EXPECT_EQ(players[1].V3.Z, lockstep::FixedNum(5) / 2);
+    EXPECT_EQ(players[1].GraphIDs, "7");
+    EXPECT_EQ(BattleMatchData::AIDataDict().at(players[1].UserId).RootGUIDs().at(0), lockstep::AssetIdOf("AI/Hunt"));
+    EXPECT_EQ(players[3].AvatarId, 1003);
 }
 
 } // namespace client
