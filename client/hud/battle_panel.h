@@ -1,5 +1,6 @@
 #pragma once
 #include "client/framework/object_tools.h"
+#include "engine/scene/object.h"
 
 namespace client {
 

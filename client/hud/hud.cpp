@@ -19,8 +19,7 @@ namespace client {
 using namespace lockstep;
 
 COMPONENT(DamageNumber, Component, label)
-COMPONENT(WeaponSlot, Component, mark, title, ammo, icon, fill)
-COMPONENT(BattleHud, Component, feed, weapons, world, pickBox, pick)
+COMPONENT(BattleHud, Component, world)
 
 // Texts that change often are written in place: no new memory once they have grown.
 template <class... A>
@@ -61,33 +60,6 @@ void DamageNumber::OnFrame() {
     if (Age > .95f) Owner().SetActive(false);
 }
 
-static const char* IconOf(int id) {
-    static const char* const icons[] = {"Pistol", "Shotgun", "Rifle", "Smg", "Sniper"};
-    return id / 1000 >= 12 && id / 1000 <= 16 ? icons[id / 1000 - 12] : nullptr;
-}
-void WeaponSlot::Set(int id, int bullets, int clip, bool inHand, float reload) {
-    static const char* const names[] = {"PISTOL", "SHOTGUN", "RIFLE", "SMG", "LONG RIFLE"};
-    if (id != Id) {
-        Id = id;
-        const char* sprite = IconOf(id);
-        icon->Area().Visible = sprite;
-        if (sprite) icon->sprite = sprite;
-        title->text = sprite ? names[id / 1000 - 12] : "empty";
-    }
-    if (bullets != Bullets) {
-        Bullets = bullets;
-        clip ? Write(ammo->text,
-                     bullets * 4 < clip ? "<color=#FF6A4D>%d</color><size=20><color=#A9BBDD>/%d"
-                                        : "%d<size=20><color=#A9BBDD>/%d",
-                     bullets, clip)
-             : Write(ammo->text, "");
-    }
-    fill->fillAmount = reload > 0 ? reload : clip ? float(bullets) / float(clip) : 0;
-    fill->color = reload > 0 ? Color{255, 255, 255} : Color{255, 201, 51};
-    mark->Rect->Visible = inHand;
-    Owner().Scale = glm::vec3(inHand ? 1 : .86f);
-}
-
 BattleHud* BattleHud::Instance;
 void BattleHud::OnAwake() {
     Instance = this;
@@ -101,24 +73,7 @@ void BattleHud::OnAwake() {
         if (byMe) DamageNumber::Show(e.Target, target->Owner().Position + glm::vec3(0, 2.2f, 0), -e.Val);
         if (onMe || byMe) Sounds::Play(onMe ? "HitTaken" : "HitGiven");
     });
-    SimEventDispatcher::Subscribe<sim::EventAvatarKill>(this, [this](sim::EventAvatarKill& e) {
-        Object& line = Instantiate(Template("UI/Kit|Kill"), feed.Get());
-        auto write = [&](const char* place, EntityHandle who) {
-            Text& text = *line.Find(place)->Get<Text>();
-            text.text = Battle::NameOf(who);
-            if (!*Battle::NameOf(who)) text.text = "Poison";
-            text.color = who == Battle::Own() ? Color::Parse("Own") : Color::Parse("Snow");
-        };
-        write("Killer", e.Killer), write("Victim", e.Victim);
-        const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(e.Killer);
-        const char* icon = e.HarmSource == sim::HarmSource::Weapon && hands
-                               ? IconOf((hands->CurIndex == 1   ? hands->First
-                                         : hands->CurIndex == 2 ? hands->Second
-                                                                : hands->Default)
-                                            .WeaponId)
-                               : nullptr;
-        line.Find("Weapon")->Get<Image>()->sprite = icon ? icon : "Skull";
-        if (feed->Children().size() > 4) feed->Children()[0]->Destroy();
+    SimEventDispatcher::Subscribe<sim::EventAvatarKill>(this, [](sim::EventAvatarKill& e) {
         if (e.Victim == Battle::Own())
             Sounds::Play("Defeat");
         else if (e.Killer == Battle::Own())
@@ -128,27 +83,6 @@ void BattleHud::OnAwake() {
 void BattleHud::OnDestroy() {
     Instance = nullptr;
     SimEventDispatcher::UnsubscribeAll(this);
-}
-
-void BattleHud::OnFrame() {
-    if (!VorlanTools::GetFrameVerified()) return;
-    const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(Battle::Own());
-    weapons->Rect->Visible = fsm && fsm->State != sim::CombatState::Death;
-    if (const auto* w = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own())) {
-        const sim::WeaponInst* slots[] = {&w->First, &w->Second};
-        for (size_t i = 0; i < 2; ++i) {
-            bool inHand = w->CurIndex == int(i) + 1;
-            float reload = inHand && w->ReloadTime > 0 && slots[i]->ReloadTime
-                               ? 1 - float(w->ReloadTime) / float(slots[i]->ReloadTime)
-                               : 0;
-            weapons->Children()[i]->Get<WeaponSlot>()->Set(slots[i]->WeaponId, slots[i]->BulletNum, slots[i]->ClipSize,
-                                                           inHand, reload);
-        }
-    }
-    const char* thing = Control::Reachable();
-    pickBox->Rect->Visible = thing;
-    if (thing && pick->text.find(thing) == std::string::npos)
-        pick->text = std::string("<color=#FFC933>E</color>  ") + thing;
 }
 
 } // namespace client

@@ -14,19 +14,10 @@ struct DamageNumber : Component {
     void OnFrame() override;
     float Age = 0, Drift = 0;
 };
-struct WeaponSlot : Component {
-    Ref<Object> mark;
-    Ref<Text> title, ammo;
-    Ref<Image> icon, fill;
-    void Set(int weaponId, int bullets, int clip, bool inHand, float reload);
-    int Id = -1, Bullets = -1;
-};
 struct BattleHud : Component {
-    Ref<Text> pick;
-    Ref<Object> feed, weapons, world, pickBox;
+    Ref<Object> world;
     void OnAwake() override;
     void OnDestroy() override;
-    void OnFrame() override;
     static BattleHud* Instance;
 };
 } // namespace client

@@ -4,6 +4,7 @@
 #include "client/framework/lua_manager.h"
 #include "client/framework/screen_host.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/hud/panels.h"
 #include "client/input/local_input.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
@@ -62,7 +63,11 @@ void ConnectScreens() {
     applied.Disconnect();
     applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) { UISet::InitData(); });
     selfKnown.Disconnect();
-    selfKnown = CameraFollow::OnSelfEntity.Add([](lockstep::EntityHandle) { UICombatControl::NeedLoadFinish = true; });
+    selfKnown = CameraFollow::OnSelfEntity.Add([](lockstep::EntityHandle) {
+        UICombatControl::NeedLoadFinish = true;
+        Panels::Newbie.Show();
+        Panels::Train.Show();
+    });
     // Offline battles go on by themselves; an online one advances with its connection.
     advance.Disconnect();
     if (engine::Application* app = engine::Application::Current())

@@ -1,0 +1,124 @@
+#include "client/hud/ui_kda_billboard.h"
+
+#include <algorithm>
+
+#include "client/framework/logger_manager.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/views/room_data.h"
+#include "client/widgets/duv_text.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using Marks::Show;
+
+COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText)
+COMPONENT(UIKdaBillboardItem, UIKdaBillBoardBase, killNameText, weaponImage, killTypeNode, fallTypeNode)
+COMPONENT(UIKdaBillboardPoisonItem, UIKdaBillBoardBase)
+COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime, itemContent, item, poisonItem)
+
+// --- One notice
+
+void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove,
+                               Call reachMin) {
+    Show(&Owner(), true);
+    m_remove = std::move(remove);
+    m_reachMin = std::move(reachMin);
+    m_showTime = showTime;
+    m_minShowTime = minShowTime;
+    isReachMin = false;
+    Show(killNode, !news.IsFall);
+    Show(fallNode, news.IsFall);
+    ShowName(*deathNameText, frame, news.Victim);
+}
+void UIKdaBillBoardBase::OnFrame() {
+    if (m_showTime < 0) return;
+    m_minShowTime -= engine::Time::Delta();
+    m_showTime -= engine::Time::Delta();
+    if (m_minShowTime <= 0 && !isReachMin) {
+        isReachMin = true;
+        m_reachMin(*this);
+    }
+    if (m_showTime > 0 || !Owner().IsActive()) return; // others may have taken its place
+    m_showTime = -1;
+    m_remove(*this);
+}
+void UIKdaBillBoardBase::ShowName(engine::Text& text, sim::Frame& frame, lockstep::EntityHandle who) {
+    const RoomData* data = RoomData::GetData(who);
+    const auto* avatar = frame.TryGet<sim::Avatar>(who);
+    text.text = data && !data->Name.empty() ? data->Name : avatar ? std::to_string(avatar->AvatarId) : "";
+}
+
+void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
+    const bool isWeapon = news.HarmSource == sim::HarmSource::Weapon;
+    Show(weaponImage, isWeapon);
+    Show(killTypeNode, !isWeapon && !news.IsFall);
+    Show(fallTypeNode, !isWeapon && news.IsFall);
+    if (isWeapon) {
+        const int32_t id = sim::WeaponUtils::Weapon(frame, news.Killer).WeaponId;
+        if (id != 0 && id != m_lastWeaponId) {
+            m_lastWeaponId = id;
+            SetSprite(*weaponImage, ResManager::Instance().LoadAssetSync(PropAssetConfig::GetAssetPropData(id).sprite));
+        }
+    }
+    ShowName(*killNameText, frame, news.Killer);
+}
+
+// --- All of them
+
+void UIKdaBillboard::OnAwake() {
+    constexpr int Most = 21;
+    minShowTime = std::min(minShowTime, showTime);
+    Show(item, false);
+    Show(poisonItem, false);
+    m_itemPool = std::make_unique<Marks::Pool>(item, itemContent.Get(), Most);
+    m_poisonPool = std::make_unique<Marks::Pool>(poisonItem, itemContent.Get(), Most);
+}
+void UIKdaBillboard::OnEnable() {
+    m_billboards.clear();
+    while (!m_itemList.empty()) RemoveNode(*m_itemList.back());
+    lockstep::SimEventDispatcher::Subscribe<sim::EventKdaBillboard>(
+        this, [this](sim::EventKdaBillboard& e) { OnKdaBillboardEvent(e); });
+}
+void UIKdaBillboard::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
+    if (LoggerManager::IsOpenUInfo)
+        LoggerManager::UInfo("show kda board: ", e.Killer.Index, e.Victim.Index, int(e.HarmSource), bool(e.IsFall));
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(e.Killer) || (e.IsFall && frame->TeamPlayerNum() == 1)) return;
+    m_billboards.push_back({e.Killer, e.Victim, e.HarmSource, bool(e.IsFall)});
+    ShowKadItem();
+}
+void UIKdaBillboard::ShowKadItem() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || m_billboards.empty()) return;
+    if (int32_t(m_itemList.size()) >= itemMaxCount) {
+        if (!m_itemList[0]->isReachMin) return;
+        RemoveNode(*m_itemList[0]);
+    }
+    const KdaNews news = m_billboards.front();
+    m_billboards.pop_front();
+    const bool isPoison = frame->Has<sim::PoisonCircle>(news.Killer) || frame->Has<sim::Npc>(news.Killer);
+    if (!isPoison && !frame->Has<sim::Avatar>(news.Killer)) return;
+    Object& made = (isPoison ? m_poisonPool : m_itemPool)->Take();
+    auto* notice = made.Get<UIKdaBillBoardBase>();
+    notice->Begin(
+        *frame, news, showTime, minShowTime, [this](UIKdaBillBoardBase& old) { RemoveNode(old); },
+        [this](UIKdaBillBoardBase&) { ShowKadItem(); });
+    if (!isPoison) static_cast<UIKdaBillboardItem*>(notice)->InitData(*frame, news);
+    m_itemList.push_back(notice);
+}
+void UIKdaBillboard::RemoveNode(UIKdaBillBoardBase& notice) {
+    std::erase(m_itemList, Ref<UIKdaBillBoardBase>(&notice));
+    (notice.isPoison ? m_poisonPool : m_itemPool)->Recycle(notice.Owner());
+}
+
+} // namespace client

@@ -1,0 +1,60 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+#include "client/hud/battle_panel.h"
+
+// The player's own kills: a mark with their number over who has just gone down.
+namespace engine {
+class Animation;
+struct Text;
+} // namespace engine
+namespace sim {
+class EventAvatarKill;
+class EventKdaBillboard;
+} // namespace sim
+namespace client {
+
+using engine::Object, engine::Ref, glm::vec2, glm::vec3;
+
+class UIKdaItem : public engine::Component {
+  public:
+    Ref<engine::Animation> killAn;
+    Ref<engine::Text> numText;
+    vec3 v3{0, 2, 0}; // above the ground
+    float correctRadius = 2, correctLeft = -0.5f, correctUp = -1.4f;
+    float showKillTime = 3, radio = 10, uiCorrectRadius = 100;
+
+    void UpdateData(bool isInit, vec3 point, int32_t num);
+    void OnFrame() override;
+
+  private:
+    vec2 GetLocalPosition() const;
+    vec3 m_targetPoint{0};
+    float m_showKillTime = 0;
+};
+
+class UIKdaControl : public engine::Component, public BattlePanel<UIKdaControl> {
+  public:
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/KillNode.prefab", *Layer = "UIGame30";
+    static void Show(); // above the layer's other panels
+
+    Ref<Object> showNode, fallNode;
+    Ref<UIKdaItem> kdaItem;
+    float showFallTime = 2;
+
+    void OnAvatarKillEvent(sim::EventAvatarKill& e);
+    void OnKdaBillboardEvent(sim::EventKdaBillboard& e);
+    void ShowFallNode();
+
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnFrame() override;
+
+  private:
+    void UpdateShowNode();
+    void HideFallNode();
+    float m_showFallTime = 0; // left
+};
+
+} // namespace client

@@ -1,0 +1,71 @@
+#pragma once
+#include "client/input/ui_equipment_control.h"
+#include "sim/model/weapon.h"
+
+// One of the two weapons that the followed player carries. A tap takes it in hand.
+namespace engine {
+struct Button;
+struct Image;
+struct Sprite;
+} // namespace engine
+namespace client {
+
+class DuvText;
+class ImageEffect;
+class UINodeItem;
+
+class UIWeaponItem : public engine::Component, public WeaponItemView {
+  public:
+    Ref<engine::Group> nodeCanvasGroup;
+    Ref<UINodeItem> node; // by level; the fifth for an empty slot
+    Ref<engine::Image> iconImg, bulletFillImg;
+    Ref<DuvText> nameText;
+    Ref<Object> markImg, bulletNode, scaleRect, upgradeBtnNode;
+    Ref<engine::Text> numText, totalNumText;
+    Ref<ImageEffect> switchAn;
+    engine::Color tempColor{255, 0, 0, 255}; // of the icon when few bullets are left:
+    float redBulletRadio = 0.1f;             // this part of the clip
+    int32_t redBulletNum = 1;                // or that many
+    float notMarkAlpha = 0.5f;
+    float bulletAmountRadio = 15;
+
+    void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index) override;
+    void PlaySwitchAn() override;
+    void OnClick();
+    void OnClickUpgradeBtn();
+
+    void OnAwake() override;
+    void OnLateFrame() override;
+
+  private:
+    void ShowEmpty();
+    void ShowWeapon(sim::Frame& frame);
+    void ShowBullets(sim::Frame& frame);
+    void SetMark(bool isInHand, float alpha);
+    sim::Frame* ActiveFrame() const; // null: a tap does nothing now
+
+    Ref<engine::Button> m_button;
+    int m_index = 0;
+    lockstep::EntityHandle m_entity;
+    sim::WeaponInst m_weapon;
+    bool m_isEmpty = true, m_isRed = false;
+    int32_t m_shownId = 0, m_bulletNum = -1, m_maxBulletNum = -1;
+    float m_bulletTargetFillAmount = 0;
+};
+
+// Shows a node of its own; of two partners at most one does.
+class UIToggleBackup : public engine::Component {
+  public:
+    Ref<Object> BackupNode;
+    Ref<UIToggleBackup> AnotherToggle;
+    bool isOn = false;
+
+    void OnClick();
+    void OnAwake() override;
+
+  private:
+    Ref<engine::Image> m_image;
+    const engine::Sprite *m_on = nullptr, *m_off = nullptr;
+};
+
+} // namespace client
