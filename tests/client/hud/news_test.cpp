@@ -1,0 +1,100 @@
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_kda_billboard.h"
+#include "client/hud/ui_pick_prop_control.h"
+#include "client/hud/ui_weapon_item.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/text.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+struct NewsTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(60);
+        self = CameraFollow::GetEntity(true);
+    }
+    void TearDown() override {
+        battle.reset();
+        HudTest::TearDown();
+    }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    }
+    sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
+    std::unique_ptr<OfflineBattleScene> battle;
+    lockstep::EntityHandle self;
+};
+
+static size_t ShownBelow(const Object& parent) {
+    size_t count = 0;
+    for (const Object* child : parent.Children()) count += child->IsActive();
+    return count;
+}
+
+TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
+    auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
+    feed->SetEnabled(false); // what the battle itself has told goes
+    feed->SetEnabled(true);
+    std::vector<lockstep::EntityHandle> others;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) others.push_back(entity);
+    for (size_t i = 0; i < 3; ++i) {
+        sim::EventKdaBillboard kill;
+        kill.Killer = self;
+        kill.Victim = others[i];
+        kill.HarmSource = sim::HarmSource::Weapon;
+        feed->OnKdaBillboardEvent(kill);
+    }
+    EXPECT_EQ(ShownBelow(*feed->itemContent), 2u);
+    Object* oldest = nullptr;
+    for (Object* child : feed->itemContent->Children())
+        if (child->IsActive() && !oldest) oldest = child;
+    const std::string first = oldest->Get<UIKdaBillboardItem>()->deathNameText->text;
+    for (int i = 0; i < 11; ++i) app.Frame(0.1);
+    EXPECT_EQ(ShownBelow(*feed->itemContent), 2u);
+    for (Object* child : feed->itemContent->Children())
+        if (child->IsActive()) EXPECT_NE(child->Get<UIKdaBillboardItem>()->deathNameText->text, first);
+}
+
+TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
+    auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
+    auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    const struct {
+        int32_t Bullets, Clip;
+        bool IsLow;
+    } cases[] = {{3, 30, true}, {4, 30, false}, {1, 5, true}, {2, 5, false}};
+    for (const auto& each : cases) {
+        hands.First.BulletNum = each.Bullets;
+        hands.First.ClipSize = each.Clip;
+        slot->UpdateItem(Frame(), self, 1);
+        EXPECT_EQ(slot->numText->text.starts_with("<color=#f33c0b>"), each.IsLow) << each.Bullets << "/" << each.Clip;
+    }
+    hands.First.WeaponId = 0;
+    slot->UpdateItem(Frame(), self, 1);
+    EXPECT_FALSE(slot->bulletNode->IsActive());
+    EXPECT_FALSE(slot->markImg->IsActive());
+}
+
+TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {
+    const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
+    std::vector<sim::PropInst> props;
+    for (int32_t i = 0; i < 6; ++i) props.push_back({.InstId = 9000 + i, .PropId = 14001 + i % 3, .Value = 20});
+    sim::FrameExtensions::AddPropNode(Frame(), {at.X, at.Z}, props);
+    Play(12);
+    auto* panel = UIPickPropControl::Find();
+    ASSERT_TRUE(panel);
+    EXPECT_GE(UIPickPropControl::TotalCount(), 6);
+    EXPECT_TRUE(panel->pickNode->IsActive());
+    EXPECT_EQ(panel->GetItemCount(), (UIPickPropControl::TotalCount() + 3) / 4);
+}
+
+} // namespace client
