@@ -12,6 +12,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
+#include "client/views/shoot_text.h"
 #include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
@@ -78,7 +79,8 @@ void UIDamageableInfo::InitInfo(EntityViewBase& view, bool showHealth, bool show
     Show(&Owner(), true);
     m_view = &view;
     _showHealth = showHealth;
-    _showShootText = showShootText;
+    if (auto* numbers = Owner().GetBelow<ShootTextController>(engine::Which::All))
+        numbers->SetEntityView(showShootText ? &view : nullptr);
     _healthVal = _healthTopVal = _armorVal = m_armorTopVal = -1; // another object's
 }
 

@@ -46,7 +46,7 @@ class UIDamageableInfo : public engine::Component {
     void UpdateHealth(sim::Frame& frame, lockstep::EntityHandle entity);
 
     Ref<EntityViewBase> m_view;
-    bool _showHealth = true, _showShootText = true;
+    bool _showHealth = true;
     int32_t _healthVal = -1, _healthTopVal = -1, _armorVal = -1, m_armorTopVal = -1;
     const char* m_colorName = "";
     std::shared_ptr<engine::Material> m_material;

@@ -53,10 +53,11 @@ void UIMainPlayerInfo::Hide() {
     if (Instance) Marks::Show(Instance, false);
 }
 void UIMainPlayerInfo::InitView(EntityViewBase& view) {
-    if (m_view == &view) return;
+    if (m_view == &view) return ShowNumbers();
     m_view = &view;
     m_hideTick = 0;
     Marks::Show(&Owner(), true);
+    ShowNumbers();
 }
 
 void UIMainPlayerInfo::OnAwake() {

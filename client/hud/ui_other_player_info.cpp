@@ -59,6 +59,7 @@ void UIOtherPlayerInfo::Init(EntityViewBase& view) {
     m_entity = view.EntityHandle;
     m_hideTick = 0;
     Show(&Owner(), true);
+    ShowNumbers();
 }
 
 // --- What happens to the player

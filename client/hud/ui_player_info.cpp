@@ -12,6 +12,7 @@
 #include "client/tables/emote_asset_config.h"
 #include "client/tables/fruit_asset_config.h"
 #include "client/views/room_data.h"
+#include "client/views/shoot_text.h"
 #include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
 #include "engine/animation/animation.h"
@@ -47,6 +48,10 @@ EntityViewBase* UIPlayerInfo::View() const { return m_view.Get(); }
 void UIPlayerInfo::OnAwake() {
     nameText->text.clear();
     m_widgets.Collect(Owner());
+}
+void UIPlayerInfo::ShowNumbers() {
+    if (!m_shootText) m_shootText = Owner().GetBelow<ShootTextController>(Which::All);
+    if (m_shootText && m_shootText->EntityView() != m_view.Get()) m_shootText->SetEntityView(m_view.Get());
 }
 void UIPlayerInfo::OnEnable() {
     SimViewCallbacks::OnEnable();

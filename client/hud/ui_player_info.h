@@ -20,6 +20,7 @@ struct CombatFsm;
 namespace client {
 
 class EntityViewBase;
+class ShootTextController;
 class UIHealthView;
 class UIFallHealthView;
 struct UIProgressItem;
@@ -56,6 +57,7 @@ class UIPlayerInfo : public SimViewCallbacks {
 
   protected:
     static constexpr const char* Layer = "UIGame/UIGameInfo50";
+    void ShowNumbers(); // of what happens to the view's entity
     void UpdateHero(const sim::Avatar& avatar);
     void UpdateName(const RoomData& data);
     void UpdateHealth(sim::Frame& frame, const sim::CombatFsm& fsm);
@@ -74,6 +76,7 @@ class UIPlayerInfo : public SimViewCallbacks {
     bool PointOf(glm::vec2& point) const;
 
     Ref<EntityViewBase> m_view;
+    Ref<ShootTextController> m_shootText;
     lockstep::EntityHandle m_entity;
     int32_t m_hideTick = 0; // 0: none
     glm::vec3 m_at{0};      // of the view

@@ -40,6 +40,21 @@ struct BattleSound : Component {
             for (auto&& [id, box] : Battle::Frame().Resolve(Battle::Frame().Global()->PropBoxDict))
                 if (id == e.InstId) Sounds::PlayAt("Chest", {ToFloat(box.Vector2.X), 0, ToFloat(box.Vector2.Y)}, false);
         });
+        Subscribe<sim::EventAvatarPropertyChange>(this, [](sim::EventAvatarPropertyChange& e) {
+            const bool isHarm = e.Type == sim::RecoverType::Health || e.Type == sim::RecoverType::Armor ||
+                                e.Type == sim::RecoverType::ReplyHealth;
+            if (e.Val >= 0 || !isHarm || !EntityViewUpdaterPool::ViewOf(e.Target)) return;
+            if (e.Target == Battle::Own())
+                Sounds::Play("HitTaken");
+            else if (e.Source == Battle::Own())
+                Sounds::Play("HitGiven");
+        });
+        Subscribe<sim::EventAvatarKill>(this, [](sim::EventAvatarKill& e) {
+            if (e.Victim == Battle::Own())
+                Sounds::Play("Defeat");
+            else if (e.Killer == Battle::Own())
+                Sounds::Play("Kill");
+        });
     }
     void OnDestroy() override { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 };
