@@ -62,7 +62,9 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
     for (int i = 0; i < 11; ++i) app.Frame(0.1);
     EXPECT_EQ(ShownBelow(*feed->itemContent), 2u);
     for (Object* child : feed->itemContent->Children())
-        if (child->IsActive()) EXPECT_NE(child->Get<UIKdaBillboardItem>()->deathNameText->text, first);
+        if (child->IsActive()) {
+            EXPECT_NE(child->Get<UIKdaBillboardItem>()->deathNameText->text, first);
+        }
 }
 
 TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {

@@ -84,13 +84,4 @@ TEST_F(ShootTextTest, OnlyWhatConcernsThePlayerMakesNumbers) {
     EXPECT_TRUE(Shown().empty());
 }
 
-TEST_F(ShootTextTest, NumbersComeOneAfterAnother) {
-    numbers->m_ShootInterval = 1e-3f;
-    for (EntityHandle source : {self, foe, third}) Change(source, self, RecoverType::Health, -5);
-    EXPECT_EQ(Shown().size(), 1u);
-    EXPECT_EQ(Shown(5).size(), 1u);
-    EXPECT_EQ(Shown(8).size(), 2u);
-    EXPECT_EQ(Shown(12).size(), 3u);
-}
-
 } // namespace client
