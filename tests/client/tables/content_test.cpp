@@ -5,6 +5,9 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
+#include <map>
+#include <regex>
 #include <set>
 
 #include "client/net/battle_match_data.h"
@@ -197,6 +200,22 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << mode.name;
     }
     EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, 1001);
+}
+
+// Graphs, tables and templates name effects by number.
+TEST_F(GameContent, HasEachEffectThatIsRaised) {
+    const std::regex names(R"re("(\w*[Ee]ffectI[Dd]|NoticeEffect|RunningEffect)"\s*:\s*([1-9]\d*))re");
+    std::map<int32_t, std::string> raised;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder())) {
+        if (file.path().extension() != ".json") continue;
+        std::ifstream stream(file.path());
+        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        for (std::sregex_iterator each(text.begin(), text.end(), names), end; each != end; ++each)
+            raised.emplace(std::stoi((*each)[2]), file.path().filename().string() + ", " + (*each)[1].str());
+    }
+    EXPECT_TRUE(raised.contains(5001) && raised.contains(4312)) << "the search has lost its way";
+    for (const auto& [effect, where] : raised)
+        EXPECT_NO_THROW(EffectAssetConfig::Instance().GetEffectData(effect)) << effect << " in " << where;
 }
 
 TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {

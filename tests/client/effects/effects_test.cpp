@@ -1,0 +1,86 @@
+#include "client/effects/effect_controller.h"
+#include "client/tables/effect_asset_config.h"
+#include "engine/scene/template.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+// Effects on a model of its own, without a battle.
+struct EffectsTest : HudTest {
+    static constexpr int Blast = 5001, Level = 7005; // 2 s and 1 s long
+    engine::Ref<engine::Object> Model = &engine::NewObject("Model");
+    engine::Object& Middle = engine::NewObject("Middle", Model.Get());
+    EffectController& Effects = MakeController();
+
+    EffectController& MakeController() {
+        auto& made = Model->Add<EffectController>();
+        made.m_TopMountPoint = made.m_MiddleMountPoint = made.m_BottomMountPoint = &Middle;
+        return made;
+    }
+    void TearDown() override {
+        if (Model) Model->Destroy();
+        HudTest::TearDown();
+    }
+    static sim::EffectInst Inst(int effect, int number) {
+        sim::EffectInst inst;
+        inst.EffectId = effect;
+        inst.SrcInstId = number;
+        return inst;
+    }
+    void Play(float seconds) {
+        for (int i = 0; i < int(seconds * 30 + 0.5f); ++i) app.Frame(1 / 30.);
+    }
+    int Shown() const { return int(Middle.Children().size()); }
+};
+
+TEST_F(EffectsTest, OneEndsWhileItsTwinGoesOnAndItsObjectIsUsedAgain) {
+    for (int number : {1, 2}) Effects.AddEffectAsync({}, Inst(Blast, number), 1, {});
+    Play(0.5f);
+    ASSERT_EQ(Shown(), 2);
+    const engine::Ref<engine::Object> first = Effects.GetEffectObj(Inst(Blast, 1)),
+                                      second = Effects.GetEffectObj(Inst(Blast, 2));
+    ASSERT_TRUE(first && second && first != second);
+    Effects.RemoveEffect({}, Inst(Blast, 1));
+    EXPECT_EQ(Shown(), 1);
+    EXPECT_FALSE(first->IsActiveInScene());
+    EXPECT_EQ(Effects.GetEffectObj(Inst(Blast, 2)), second.Get());
+    EXPECT_TRUE(second->IsActiveInScene());
+    Effects.AddEffectAsync({}, Inst(Blast, 3), 1, {});
+    Play(0.1f);
+    EXPECT_EQ(Effects.GetEffectObj(Inst(Blast, 3)), first.Get());
+}
+
+TEST_F(EffectsTest, WhatIsTakenAwayWhileItLoadsNeverShows) {
+    Effects.AddEffectAsync({}, Inst(4312, 1), 1, {});
+    Effects.RemoveEffect({}, Inst(4312, 1));
+    Play(0.5f);
+    EXPECT_EQ(Shown(), 0);
+}
+
+// Many callers give the same number to all their effects.
+TEST_F(EffectsTest, AnOldEffectsTimeDoesNotEndAYoungerOne) {
+    Effects.AutoEffectAsync({}, Inst(Blast, 1), 1, {});
+    Play(1.5f);
+    Effects.AutoEffectAsync({}, Inst(Blast, 1), 1, {});
+    Play(1);
+    EXPECT_EQ(Shown(), 1);
+    Play(1.5f);
+    EXPECT_EQ(Shown(), 0);
+}
+
+TEST_F(EffectsTest, AModelThatGoesWithItsEffectsLeavesThePoolWhole) {
+    Effects.AddEffectAsync({}, Inst(Level, 1), 1, {});
+    Play(0.2f);
+    ASSERT_EQ(Shown(), 1);
+    Model->Destroy();
+    app.Frame(0);
+    engine::Object& next = engine::NewObject("Next");
+    auto& effects = next.Add<EffectController>();
+    effects.m_MiddleMountPoint = &next;
+    for (int number = 1; number <= 6; ++number) effects.AddEffectAsync({}, Inst(Level, number), 1, {});
+    Play(0.2f);
+    EXPECT_EQ(next.Children().size(), 6u);
+    next.Destroy();
+}
+
+} // namespace client
