@@ -8,6 +8,7 @@
 #include "common/log.h"
 #include "engine/animation/animator_controller.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/guard.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -235,8 +236,8 @@ void Animator::TellChanges() {
     if (!m_machine || m_machine->Changes.empty()) return;
     auto changes = std::exchange(m_machine->Changes, {});
     for (auto [left, entered] : changes) {
-        StateLeft.Raise(left);
-        StateEntered.Raise(entered);
+        Guarded("An animator's state left", [&] { StateLeft.Raise(left); });
+        Guarded("An animator's state entered", [&] { StateEntered.Raise(entered); });
     }
 }
 

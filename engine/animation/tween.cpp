@@ -7,6 +7,7 @@
 
 #include "common/log.h"
 #include "engine/animation/animated_value.h"
+#include "engine/scene/guard.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/object.h"
 
@@ -79,7 +80,9 @@ void Tween::State::Seek(float time) {
     if (Updated) {
         float total = Rounds < 0 ? Length : Length * float(Rounds);
         auto call = std::move(Updated); // it may be replaced while it runs
-        call(total <= 0 || isLast ? 1 : Rounds < 0 ? moment / Length : played / total);
+        Guarded("A tween's callback", [&] {
+            call(total <= 0 || isLast ? 1 : Rounds < 0 ? moment / Length : played / total);
+        });
         if (!Updated) Updated = std::move(call);
     }
     if (isLast && !IsComplete && !IsEnded) {
@@ -122,7 +125,7 @@ void StepTweens(float seconds, float unscaledSeconds) {
             tween->IsEnded = true;
             continue;
         }
-        tween->Seek(tween->Time + (tween->IsUnscaled ? unscaledSeconds : seconds));
+        Guarded("A tween", [&] { tween->Seek(tween->Time + (tween->IsUnscaled ? unscaledSeconds : seconds)); });
         if (tween->IsComplete) tween->End(false);
     }
     std::erase_if(All, [](const auto& tween) { return tween->IsMember || tween->IsEnded; });

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -13,6 +14,7 @@
 #include "engine/app/settings.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
+#include "engine/scene/guard.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/drawer.h"
 #include "engine/ui/ui.h"
@@ -34,9 +36,22 @@ void Check(bool ok) {
     if (!ok) throw common::InvalidOperationError(SDL_GetError());
 }
 
+// The system numbers fingers as it likes; the interface counts those that are down from 0.
+int PointerOf(const Press& press) {
+    static std::vector<int64_t> held; // a free place: NoFinger
+    constexpr int64_t NoFinger = INT64_MIN;
+    if (press.Finger == MouseFinger) return int(MouseFinger);
+    auto place = std::ranges::find(held, press.Finger);
+    if (place == held.end()) place = std::ranges::find(held, NoFinger);
+    if (place == held.end()) place = held.insert(held.end(), NoFinger);
+    const bool isOver = press.Phase == PressPhase::Ended || press.Phase == PressPhase::Cancelled;
+    *place = isOver ? NoFinger : press.Finger;
+    return int(place - held.begin());
+}
+
 // Positions count from the upper left corner of the window, 0 to 1; the interface's from the lower left, in pixels.
 void TellInterface(Press& press) {
-    const int id = int(press.Finger);
+    const int id = PointerOf(press);
     const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
     switch (press.Phase) {
     case PressPhase::Began:
@@ -134,7 +149,7 @@ void Application::Run() {
         if (TargetFrameRate > 0)
             std::this_thread::sleep_until(start + std::chrono::microseconds(1000000 / TargetFrameRate));
     }
-    OnQuit.Raise();
+    Guarded("Quitting", [this] { OnQuit.Raise(); });
     Scene::Quit();
 }
 
@@ -145,7 +160,7 @@ void Application::Data::TakeEvents(Application& app) {
         if (event.type == SDL_QUIT) Quits = true;
         if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
             bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
-            app.OnPause.Raise(isPaused);
+            Guarded("Pausing", [&] { app.OnPause.Raise(isPaused); });
             Scene::Pause(isPaused);
             Audio::Pause(isPaused);
             if (isPaused) SaveAll(); // the system may end the program without a word
@@ -165,7 +180,7 @@ void Application::Frame(double seconds) {
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
     Scene::BeginFrame(float(seconds)); // the battle's views move by this frame's time, too
-    OnAdvance.Raise(seconds);
+    Guarded("Advancing", [&] { OnAdvance.Raise(seconds); });
     times.Advance = SecondsSince(mark);
     Scene::Step(float(seconds));
     times.Scene = SecondsSince(mark);

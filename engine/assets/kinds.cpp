@@ -12,6 +12,7 @@
 #include "engine/reflect/read_value.h"
 #include "engine/reflect/register.h"
 #include "engine/render/material.h"
+#include "engine/render/renderer.h"
 #include "engine/render/shader.h"
 #include "engine/ui/sprite.h"
 
@@ -107,7 +108,11 @@ std::shared_ptr<const SoundClip> Silence() {
 }
 
 [[maybe_unused]] const bool ReadsFiles = [] {
-    Sprites::ReadFile = [](std::string_view name) { return TryLoad<Sprite>(name); };
+    // Load tells the log what is wrong with a broken one.
+    Sprites::ReadFile = [](std::string_view name) { return IsAsset(name) ? &Load<Sprite>(name) : nullptr; };
+    Renderer::ReadMaterial = [](const std::string& name) {
+        return IsAsset(name) ? Borrowed(&Load<Material>(name)) : nullptr;
+    };
     return true;
 }();
 

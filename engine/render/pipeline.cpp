@@ -12,6 +12,7 @@
 #include "engine/render/renderer.h"
 #include "engine/render/scene_passes.h"
 #include "engine/render/shapes.h"
+#include "engine/scene/guard.h"
 
 namespace engine {
 using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
@@ -142,7 +143,7 @@ void Pipeline::Collect() {
     m_extra.Clear();
     for (Renderer* renderer : Renderer::Live) {
         const size_t first = m_list.Items.size();
-        renderer->Collect(m_list);
+        Guarded(renderer->Class().Name, [&] { renderer->Collect(m_list); });
         for (size_t i = first; i < m_list.Items.size(); ++i) {
             DrawItem& item = m_list.Items[i];
             item.Of = renderer;

@@ -5,6 +5,8 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"
+#include "engine/render/shader.h"
+#include "engine/scene/guard.h"
 
 namespace engine {
 using glm::mat4, glm::vec3;
@@ -40,20 +42,27 @@ void Renderer::OnDisable() { // the last one takes its place
     Live.back()->m_place = m_place;
     Live[m_place] = Live.back();
     Live.pop_back();
-    m_isVisible = false;
+    if (m_isVisible) SetVisible(false);
 }
 
 const Material& Renderer::StandardMaterial() const { return MaterialOf(Look::Plain); }
 const Material& Renderer::SharedMaterial(size_t index) const {
     if (index < m_own.size() && m_own[index]) return *m_own[index];
     if (m_shared) return *m_shared;
+    if (index < materials.size()) return const_cast<Renderer*>(this)->OwnMaterial(index);
     return StandardMaterial();
+}
+std::function<std::shared_ptr<const Material>(const std::string&)> Renderer::ReadMaterial;
+static std::unique_ptr<Material> MaterialNamed(const std::string& name) {
+    const std::shared_ptr<const Material> file =
+        !FindShader(name) && Renderer::ReadMaterial ? Renderer::ReadMaterial(name) : nullptr;
+    return file ? std::make_unique<Material>(*file) : std::make_unique<Material>(name);
 }
 Material& Renderer::OwnMaterial(size_t index) {
     if (m_own.size() <= index) m_own.resize(index + 1);
     if (!m_own[index]) {
         if (index < materials.size())
-            m_own[index] = std::make_unique<Material>(materials[index]);
+            m_own[index] = MaterialNamed(materials[index]);
         else
             m_own[index] = std::make_unique<Material>(SharedMaterial(index));
     }
@@ -75,8 +84,12 @@ void Renderer::SetSharedMaterial(const Material& material) {
 
 void Renderer::SetVisible(bool isVisible) {
     m_isVisible = isVisible;
+    std::vector<Ref<Component>> beside; // they may add and remove others
     for (Component* component : Owner().Components())
-        if (auto* listener = dynamic_cast<VisibilityListener*>(component)) listener->OnVisible(isVisible);
+        if (dynamic_cast<VisibilityListener*>(component)) beside.push_back(component);
+    for (const Ref<Component>& each : beside)
+        if (each)
+            Guarded(each->Class().Name, [&] { dynamic_cast<VisibilityListener&>(*each).OnVisible(isVisible); });
 }
 
 const Mesh* ModelRenderer::GetMesh() const {

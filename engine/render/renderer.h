@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <functional>
 #include <glm/mat4x4.hpp>
 
 #include "engine/reflect/kind.h"
@@ -29,6 +30,7 @@ struct Renderer : Component {
     bool castShadows = true;
     std::vector<std::string> materials; // names of shaders or material files; none: what the renderer's kind asks for
 
+    static std::function<std::shared_ptr<const Material>(const std::string& file)> ReadMaterial; // null: no such file
     // Its own copy, made when it is first asked for; the same ever after.
     Material& OwnMaterial(size_t index = 0);
     std::vector<Material*> OwnMaterials();

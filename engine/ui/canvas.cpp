@@ -108,7 +108,14 @@ static void Paint(Object& object, DrawState state, const Object& layer) {
             return;
         }
     }
-    for (int i = 0; i < count; ++i) graphics[i]->Enter(state);
+    auto guard = [&](void (Graphic::*step)(DrawState&)) {
+        for (int i = 0; i < count; ++i) try {
+                (graphics[i]->*step)(state);
+            } catch (const std::exception& error) {
+                Report(*graphics[i], error);
+            }
+    };
+    guard(&Graphic::Enter);
     if (state.Alpha <= 0.003f) return;
     for (int i = 0; i < count; ++i) {
         state.Paint.SetMaterial(graphics[i]->Material.get());
@@ -119,7 +126,7 @@ static void Paint(Object& object, DrawState state, const Object& layer) {
         }
     }
     state.Paint.SetMaterial(nullptr);
-    for (int i = 0; i < count; ++i) graphics[i]->Below(state);
+    guard(&Graphic::Below);
     for (Object* child : object.Children())
         if (Shows(*child)) Paint(*child, state, layer);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "engine/scene/guard.h"
 #include "engine/ui/graphic.h"
 
 // How rectangles get their places: from the outermost object inwards, each within its parent. For the room's own files.
@@ -11,7 +12,8 @@ inline bool Shows(const Object& object) { return object.IsActive() && object.Rec
 template <class Fn>
 void EachGraphic(const Object& object, Fn&& call) {
     for (Component* component : object.Components())
-        if (component->IsEnabled() && component->Class().IsA(ClassOf<Graphic>)) call(static_cast<Graphic&>(*component));
+        if (component->IsEnabled() && component->Class().IsA(ClassOf<Graphic>))
+            Guarded(component->Class().Name, [&] { call(static_cast<Graphic&>(*component)); });
 }
 
 // Its size without what its anchors add. A size of 0 means: as large as what is in it.

@@ -173,7 +173,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     MoveTo(press, screen);
     press.Data.Delta = vec2(0);
     press.Data.PressPosition = screen;
-    press.Data.PressTime = Time::Now();
+    press.Data.PressTime = Time::UnscaledNow();
     press.Data.Button = button;
     Object* over = press.Data.Over.Get();
     Object* taker = FindTaker<Pressable>(over);

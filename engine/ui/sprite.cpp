@@ -167,6 +167,7 @@ const Sprite& Sprites::Get(std::string_view name) {
 void Sprites::Add(std::string_view name, TexturePtr picture, vec4 uv) {
     LoadLook();
     Sprite& sprite = Known().Make(name);
+    if (picture && uv == vec4(0, 0, 1, 1)) sprite.Size = {picture->Width(), picture->Height()};
     sprite.Texture = std::move(picture);
     sprite.Uv = uv;
 }

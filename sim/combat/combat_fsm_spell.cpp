@@ -50,7 +50,9 @@ bool CheckPreSpell(ThreadFrameView frame, EntityHandle entity) {
 
 CombatState ToPreSpellState(Frame& frame, const CombatCharacter& c) {
     CombatState state = c.Fsm->State;
-    if (!c.Ability->InPreSpell || state == CombatState::Fall || state == CombatState::Death) return state;
+    if (!c.Ability->InPreSpell || state == CombatState::Fall || state == CombatState::Death ||
+        state == CombatState::Ghost)
+        return state;
     EndHealing(frame, c);
     if (state != CombatState::PreSpell) c.Fsm->Duration = 0;
     return CombatState::PreSpell;

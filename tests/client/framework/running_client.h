@@ -89,6 +89,9 @@ class RunningClient : public testing::Test {
     }
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
         using Clock = std::chrono::steady_clock; // the server's time is the real one
+#ifdef __SANITIZE_ADDRESS__
+        milliseconds *= 5;
+#endif
         const Clock::time_point end = Clock::now() + std::chrono::milliseconds(milliseconds);
         for (Clock::time_point last = Clock::now(), now; last < end; last = now) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
