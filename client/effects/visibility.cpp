@@ -1,12 +1,41 @@
 #include "client/effects/visibility.h"
 
+#include <glm/geometric.hpp>
+#include <glm/vec2.hpp>
+
 #include "engine/reflect/register.h"
 #include "engine/render/camera.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
 
 namespace client {
 
 COMPONENT(CameraVisibility, Component)
+COMPONENT(RendererLayerController, Component, _canvas, _renderer, _renderers)
+COMPONENT(ImageReplace, Component, _image, sprites)
+COMPONENT(PlayerGrassFOV, Component, m_Grass, m_Floor)
+
+void RendererLayerController::SetParticleLayer() {
+    if (!_canvas) _canvas = Owner().GetAbove<Canvas>();
+    if (!_canvas) return;
+    if (!_renderer) _renderer = Owner().Get<Renderer>();
+    if (_renderer) _renderer->sortingOrder = _canvas->sortingOrder;
+    if (_renderers.empty())
+        for (Renderer* each : Owner().AllBelow<Renderer>(Which::All)) _renderers.push_back(each);
+    for (const auto& each : _renderers)
+        if (each) each->sortingOrder = _canvas->sortingOrder;
+}
+
+void ImageReplace::SetSprite(int32_t index) {
+    if (sprites.empty() || index == _index) return;
+    _index = index;
+    if (_image && index >= 0 && size_t(index) < sprites.size()) _image->sprite = sprites[size_t(index)];
+}
+
+void PlayerGrassFOV::OnStart() {
+    if (m_Grass) m_GrassRenderer = m_Grass->Get<Renderer>();
+    if (m_Floor) m_FloorRenderer = m_Floor->Get<Renderer>();
+}
 
 void IFollowInfo::UpdateFollowPosition(Camera& camera, Object& view, Canvas& canvas, const Object& entity,
                                        glm::vec3 offset, float correct) {

@@ -1,5 +1,7 @@
 #pragma once
 #include <glm/vec3.hpp>
+#include <string>
+#include <vector>
 
 #include "engine/render/renderer.h"
 
@@ -7,6 +9,7 @@
 namespace engine {
 struct Camera;
 struct Canvas;
+struct Image;
 } // namespace engine
 namespace client {
 
@@ -32,9 +35,42 @@ struct IVisibility {
 };
 
 namespace IFollowInfo {
-// Puts an object of the interface over one of the scene.
+// Puts an object of the interface over one of the scene. The farther that is to the right of the camera, the more it
+// shifts to the left, by the share that is to be corrected.
 void UpdateFollowPosition(Camera& camera, Object& view, Canvas& canvas, const Object& entity, glm::vec3 offset,
                           float correct);
 } // namespace IFollowInfo
+
+// Particles and models in the interface: they are drawn in the order of their canvas.
+struct RendererLayerController : Component {
+    Ref<Canvas> _canvas;                   // none: the next one above
+    Ref<Renderer> _renderer;               // none: the one beside it
+    std::vector<Ref<Renderer>> _renderers; // none: all below
+    void SetParticleLayer();
+    void OnAwake() override { SetParticleLayer(); }
+    void OnEnable() override { SetParticleLayer(); }
+};
+
+// For animations: shows another picture by its number.
+struct ImageReplace : Component {
+    Ref<Image> _image;
+    std::vector<std::string> sprites;
+    void SetSprite(int32_t index); // one that isn't there changes nothing
+
+  private:
+    int32_t _index = -1;
+};
+
+// The grass around a player, and the ground below it.
+class PlayerGrassFOV : public Component {
+  public:
+    Ref<Object> m_Grass, m_Floor;
+    Renderer* GrassRenderer() const { return m_GrassRenderer.Get(); } // null: it has none
+    Renderer* FloorRenderer() const { return m_FloorRenderer.Get(); }
+    void OnStart() override;
+
+  private:
+    Ref<Renderer> m_GrassRenderer, m_FloorRenderer;
+};
 
 } // namespace client

@@ -1,8 +1,10 @@
 #include "client/util/sounds.h"
 
+#include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
 #include "client/util/audio_manager.h"
-#include "client/views/views.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/player_view.h"
 #include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
@@ -29,9 +31,9 @@ struct BattleSound : Component {
         };
         Subscribe<sim::EventOnAttack>(this, [at](sim::EventOnAttack& e) {
             static const char* const guns[] = {"Pistol", "Shotgun", "Rifle", "SubmachineGun", "LongRifle"};
-            auto* view = CharacterView::Of(e.Entity);
-            if (view && view->Weapon / 1000 >= 12 && view->Weapon / 1000 <= 16)
-                at(e.Entity, guns[view->Weapon / 1000 - 12]);
+            const PlayerView* view = PlayerView::GetView(e.Entity);
+            const int kind = view && view->Weapon() ? view->Weapon()->WeaponId() / 1000 : 0;
+            if (kind >= 12 && kind <= 16) at(e.Entity, guns[kind - 12]);
         });
         Subscribe<sim::EventReloadBullet>(this, [at](sim::EventReloadBullet& e) { at(e.Entity, "Reload"); });
         Subscribe<sim::EventSwitchWeapon>(this, [at](sim::EventSwitchWeapon& e) { at(e.Entity, "Switch"); });

@@ -41,8 +41,15 @@ static void SetDaylight(Pipeline& pipeline) {
     for (auto& [name, value] : values) pipeline.SetGlobal(Property(name), value);
 }
 
+// Objects may outlive a pipeline: no other one has the same version.
+static int NewMeshVersion() {
+    static int last = 0;
+    return ++last;
+}
+
 Pipeline::Pipeline(std::unique_ptr<Device> device, PipelineSettings settings)
     : Settings(settings), m_device(std::move(device)) {
+    m_meshVersion = NewMeshVersion();
     if (!Main) Main = this;
     SetDaylight(*this);
     if (m_device->Draws()) {
@@ -70,7 +77,7 @@ void Pipeline::Show(const Surroundings* around) {
     if (around) m_colors = around->Colors;
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
     m_meshes.clear(); // their colours may be the map's
-    ++m_meshVersion;
+    m_meshVersion = NewMeshVersion();
 }
 
 // --- Global values

@@ -77,11 +77,16 @@ int TakeControlPictures(const std::string& folder) {
     hands.Push(2, Prop, {50, -40});
     hands.Save("controls-5-prop");
     hands.Finger(SDL_FINGERUP, 2, Prop);
-    hands.Play(60); // until it has left the hand
+    hands.Play(8);
+    hands.Save("controls-6-throw");
+    hands.Play(8);
+    hands.Save("controls-7-flight");
+    hands.Play(40);
+    hands.Save("controls-8-landed");
     hands.Push(2, Ability, {-50, -40});
     hands.Finger(SDL_FINGERUP, 2, Ability);
     hands.Play(45);
-    hands.Save("controls-6-cooling");
+    hands.Save("controls-9-cooling");
     return 0;
 }
 

@@ -6,12 +6,16 @@
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/screens/offline_battle.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
+#include "client/views/player_view.h"
 #include "client/views/room_data.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
@@ -32,12 +36,23 @@ static void CheckViews() {
         const RoomData* data = RoomData::GetData(entity);
         ASSERT_TRUE(data);
         EXPECT_EQ(data->UserId, avatar->UserId);
+
+        // In his own skin, with what he has in his hand.
+        const PlayerView* player = PlayerView::GetView(entity);
+        ASSERT_TRUE(player && player->Model() && player->Weapon());
+        const int32_t skin = avatar->SkinId != 0 ? avatar->SkinId : avatar->AvatarId * 100 + 1;
+        EXPECT_TRUE(SkinAssetConfig::GetSkinData(skin).name.starts_with(player->Model()->body->model));
+        if (const int32_t weapon = player->Weapon()->WeaponId(); weapon != 0) {
+            EXPECT_EQ(weapon, sim::WeaponUtils::Weapon(frame.Get<sim::WeaponContainer>(entity)).WeaponId);
+            EXPECT_EQ(player->RightMountPoint()->Children().size(), 1u);
+        }
     }
     for (auto [entity, npc] : frame.All<sim::Npc>()) EXPECT_FALSE(RoomData::GetData(entity));
 }
 
 TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
     common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
     engine::ApplicationOptions options;
     options.Headless = true;
     engine::Application app(options);

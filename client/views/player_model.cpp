@@ -1,0 +1,109 @@
+#include "client/views/player_model.h"
+
+#include <glm/gtc/quaternion.hpp>
+#include <unordered_map>
+
+#include "client/effects/animation_triggers.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/tables/skin_asset_config.h"
+#include "common/pools/object_pool.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/time.h"
+
+namespace client {
+
+COMPONENT(PlayerModel, Component, invisibleTran, normalNode, personalizeNode, deathNode, body)
+
+void Walk::Step(CharacterModel& body, float speed, bool isLying, bool isArmed) {
+    const float seconds = Time::Delta();
+    body.Owner().Rotation = isLying ? glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)) : glm::quat(1, 0, 0, 0);
+    body.Owner().Position.y = isLying ? 0.25f : 0;
+    Speed += ((isLying ? 0 : std::min(speed, 7.f)) - Speed) * std::min(1.f, seconds * 18);
+    Phase += seconds * (3 + Speed * 2.1f);
+    Recoil = std::max(0.f, Recoil - seconds * 9);
+    body.Pose(Phase, Speed, isArmed, Recoil);
+}
+
+// --- Its nodes
+
+static void Show(const Ref<Object>& node, bool shown) {
+    if (node && node->IsActive() != shown) node->SetActive(shown);
+}
+
+void PlayerModel::UpdateDeath(bool isDeath) { Show(deathNode, isDeath); }
+void PlayerModel::UpdateShowInvisible(bool shown) { Show(invisibleTran, shown); }
+void PlayerModel::UpdateDisguise(bool isDisguise, bool shown) {
+    Show(personalizeNode, isDisguise && shown);
+    const bool isNormal = shown && !isDisguise;
+    if (!isNormal && normalNode && normalNode->IsActive())
+        if (auto* reset = Owner().Get<AnimatorReset>()) reset->Rebind();
+    Show(normalNode, isNormal);
+}
+void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
+    if (!isDisguise || name == m_lastModelName) return;
+    m_lastModelName = name;
+    if (m_personalizeModel) m_personalizeModel->Destroy();
+    m_personalizeModel = PropAssetConfig::GetGuiseModel(name, personalizeNode.Get());
+    if (!m_personalizeModel) return;
+    m_personalizeModel->Position = glm::vec3(0);
+    m_personalizeModel->Rotation = glm::quat(1, 0, 0, 0);
+    m_personalizeModel->Scale = glm::vec3(1);
+}
+
+// --- The pools
+
+namespace {
+
+using Pool = common::ObjectPool<Ref<Object>, int32_t>;
+constexpr int MaxModels = 42;
+
+Object& Shelf() {
+    static Ref<Object> shelf;
+    if (!shelf) {
+        shelf = &NewObject("[AvatarModelNode]");
+        shelf->SetActive(false);
+        KeepOverLoads(*shelf);
+    }
+    return *shelf;
+}
+
+common::Task<Ref<Object>> Create(int32_t skinId) {
+    Object* model = co_await SkinAssetConfig::GetBattleSkinModel(skinId, &Shelf());
+    if (model) model->SetActive(false);
+    co_return Ref<Object>(model);
+}
+
+Pool& PoolOf(int32_t skinId) {
+    static std::unordered_map<int32_t, std::unique_ptr<Pool>> pools;
+    std::unique_ptr<Pool>& pool = pools[skinId];
+    if (!pool)
+        pool = std::make_unique<Pool>(MaxModels, Pool::CtorAsync(&Create), [](Ref<Object> model) {
+            if (model) model->Destroy();
+        });
+    return *pool;
+}
+
+} // namespace
+
+common::Task<Object*> PlayerModel::GetModel(int32_t skinId, Ref<Object> parent) {
+    const Ref<Object> model = co_await PoolOf(skinId).GetAsync(skinId);
+    if (!model) co_return nullptr;
+    if (parent) {
+        model->SetParent(parent.Get());
+        model->Position = glm::vec3(0);
+        model->Rotation = glm::quat(1, 0, 0, 0);
+        model->Scale = glm::vec3(1);
+    }
+    model->SetActive(true);
+    co_return model.Get();
+}
+
+void PlayerModel::RecycleModel(int32_t skinId, Object* model) {
+    if (!model) return;
+    model->SetActive(false);
+    model->SetParent(&Shelf());
+    PoolOf(skinId).Recycle(model);
+}
+
+} // namespace client

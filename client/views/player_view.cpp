@@ -1,0 +1,255 @@
+#include "client/views/player_view.h"
+
+#include <algorithm>
+
+#include "client/bridge/battle.h"
+#include "client/bridge/numbers.h"
+#include "client/framework/logger_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_main_player_info.h"
+#include "client/hud/ui_other_player_info.h"
+#include "client/input/indicator.h"
+#include "client/input/local_command.h"
+#include "client/input/ui_attack_control.h"
+#include "client/tables/skin_asset_config.h"
+#include "client/views/building_view.h"
+#include "client/views/camera_follow.h"
+#include "client/views/duv_entity_view.h"
+#include "client/views/model_views.h"
+#include "client/views/room_data.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/runner.h"
+#include "sim/actors/transfer_utils.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using lockstep::EntityHandle;
+
+COMPONENT(PlayerView, SimViewCallbacks, yOffset, yOffset2, maxTransferHeight, deathDelayTime, deathDelayShowTime,
+          modelParent, ring, m_AimTarget)
+
+EntityHandle PlayerView::Entity() const {
+    const auto* view = Owner().Get<EntityViewBase>();
+    return view ? view->EntityHandle : EntityHandle();
+}
+PlayerView* PlayerView::GetView(EntityHandle entity) {
+    for (PlayerView* view : Views)
+        if (entity && view->Entity() == entity) return view;
+    return nullptr;
+}
+
+void PlayerView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = false;
+    m_attackTick = -1;
+    Views.push_back(this);
+}
+void PlayerView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    ++m_loading;
+    DropModel();
+    UIOtherPlayerInfo::RecycleInfo(m_playerInfo);
+    std::erase(Views, this);
+}
+
+// --- The model
+
+void PlayerView::DropModel() {
+    if (m_model) PlayerModel::RecycleModel(m_lastSkinId, m_model.Get());
+    m_model = nullptr;
+    m_playerModel = nullptr;
+    m_weapon = nullptr;
+    m_cameraVisibility = nullptr;
+    m_modelKey.clear();
+    m_lastSkinId = 0;
+}
+
+ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
+    const int loading = ++m_loading;
+    const AssetSkinData& skin = SkinAssetConfig::GetSkinData(skinId);
+    if (!m_model || m_modelKey != skin.battleModelKey) {
+        DropModel();
+        Object* model = co_await PlayerModel::GetModel(skinId, modelParent);
+        if (loading != m_loading) {
+            PlayerModel::RecycleModel(skinId, model);
+            co_return;
+        }
+        if (!model) co_return;
+        TakeModel(*model, skinId);
+    }
+    const AssetSkinData& shown = SkinAssetConfig::GetSkinData(skinId);
+    m_modelKey = shown.battleModelKey;
+    ModelSkinView::Update(*m_model, shown.battleModelLevel);
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("InitView", skinId / 100, skinId);
+    if (m_weapon) m_weapon->Entity = entity;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(entity)) co_return;
+    if (auto* effects = Owner().Get<EffectController>()) {
+        effects->IsDirty = true;
+        effects->SetTransparent(effects->RealAlpha()); // whoever had the model last may have been hidden
+        effects->OnUpdateCamera(*frame);
+    }
+    ShowSide(*frame);
+    TellInstantiated(*frame);
+}
+
+void PlayerView::TakeModel(Object& model, int32_t skinId) {
+    m_model = &model;
+    m_lastSkinId = skinId;
+    m_playerModel = model.Get<PlayerModel>();
+    m_weapon = model.Get<WeaponView>();
+    const CharacterModel* body = m_playerModel ? m_playerModel->body.Get() : nullptr;
+    if (!body) return;
+    m_cameraVisibility = body->Owner().Get<client::CameraVisibility>();
+    if (!m_cameraVisibility) m_cameraVisibility = &body->Owner().Add<client::CameraVisibility>();
+}
+
+// The simulation learns that the player sees his character, and later that nothing holds him up any more.
+void PlayerView::TellInstantiated(sim::Frame& frame) {
+    const auto* avatar = frame.TryGet<sim::Avatar>(Entity());
+    if (!avatar || avatar->IsInstantiated || !CameraFollow::IsSelf(Entity())) return;
+    LocalCommand::SendCommandEntityInstantiated();
+    m_waitsForRunner = true;
+}
+
+// --- In step with the simulation
+
+void PlayerView::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle entity = Entity();
+    if (!frame || !frame->Exists(entity)) return;
+    const auto* link = frame->TryGet<sim::InputLink>(entity);
+    if (link && bool(link->IsInit) != m_isLinkInit) {
+        m_isLinkInit = link->IsInit;
+        CameraFollow::IsSelf(entity); // looks again whose character it is
+    }
+    const auto* avatar = frame->TryGet<sim::Avatar>(entity);
+    if (!avatar) return;
+    if (!std::exchange(m_isInit, true))
+        InitView(entity, avatar->SkinId != 0 ? avatar->SkinId : avatar->AvatarId * 100 + 1);
+    ShowInfo(*frame);
+    ShowSide(*frame);
+}
+
+bool PlayerView::IsShowInfo(sim::Frame& frame) {
+    return frame.GameStatus() != sim::GameStatus::End && !UIPlayerInfo::IsWaiting(frame);
+}
+
+// The followed player has the one panel for him, all others in sight take theirs from a pool.
+void PlayerView::ShowInfo(sim::Frame& frame) {
+    const EntityHandle entity = Entity(), followed = CameraFollow::GetEntity(false);
+    const glm::vec3 at = Owner().WorldPosition();
+    const float height = yOffset + yOffset2;
+    EntityViewBase& view = *Owner().Get<EntityViewBase>();
+    if (entity == followed) {
+        UIOtherPlayerInfo::RecycleInfo(m_playerInfo);
+        UIMainPlayerInfo::Init(view);
+        if (UIMainPlayerInfo::Instance) UIMainPlayerInfo::Instance->UpdatePos(at, height);
+        return;
+    }
+    const RoomData* data = RoomData::GetData(entity);
+    if (!frame.Exists(followed) || !data || !data->InCamera || !IsShowInfo(frame) || BuildingView::IsCovered(at))
+        return UIOtherPlayerInfo::RecycleInfo(m_playerInfo);
+    if (!m_playerInfo) {
+        m_playerInfo = UIOtherPlayerInfo::GetInfo();
+        if (m_playerInfo) m_playerInfo->Init(view);
+    }
+    if (!m_playerInfo) return;
+    m_playerInfo->UpdatePos(at, height);
+    m_playerInfo->UpdateData();
+}
+
+// Whose fighter it is shows in the ring under it and in its outline, even when several stand close together.
+enum class Side { Own, Friend, Foe };
+static constexpr Color SideRings[] = {{102, 255, 102}, {77, 184, 255}, {255, 64, 51}};
+static constexpr Color SideOutlines[] = {{14, 104, 40}, {16, 72, 190}, {168, 16, 24}};
+
+void PlayerView::ShowSide(sim::Frame& frame) {
+    const EntityHandle entity = Entity();
+    const auto* squad = frame.TryGet<sim::SquadFlag>(entity);
+    const Side side = entity == CameraFollow::GetEntity(false)            ? Side::Own
+                      : squad && CameraFollow::IsFlag(squad->Flag, false) ? Side::Friend
+                                                                          : Side::Foe;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    const RoomData* data = RoomData::GetData(entity);
+    if (ring) {
+        ring->color = SideRings[int(side)];
+        ring->shown = !(fsm && fsm->State == sim::CombatState::Death) &&
+                      !(side == Side::Foe && data && data->IsDisguise); // it would give him away
+    }
+    if (m_playerModel && m_playerModel->body) m_playerModel->body->outline = SideOutlines[int(side)];
+}
+
+void PlayerView::OnFrame() {
+    if (m_waitsForRunner && lockstep::SessionRunner::Default() && !lockstep::SessionRunner::Default()->IsStalling()) {
+        m_waitsForRunner = false;
+        LocalCommand::SendLoadFinishCommand();
+    }
+    // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in
+    // the view only.
+    if (!m_isLying && Entity() && Entity() == Battle::Own() && UIAttackControl::Instance)
+        if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
+            Owner().SetForward({way.x, 0, way.y});
+    if (!m_playerModel || !m_playerModel->body) return;
+    // Legs go as fast as the eye sees it move; a correction that is eased away doesn't hurry them.
+    const auto* view = Owner().Get<DUVEntityView>();
+    m_playerModel->Walk.Step(*m_playerModel->body, view ? view->SmoothMoveSpeed : 0, m_isLying,
+                             m_weapon && m_weapon->IsArmed());
+}
+
+void PlayerView::OnLateFrame() {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle entity = Entity();
+    if (!frame || !frame->Exists(entity) || frame->GameStatus() == sim::GameStatus::End || !m_playerModel) return;
+    if (m_AimTarget) {
+        const bool isAimed = IIndicator::IsAimTarget(entity);
+        if (m_AimTarget->IsActive() != isAimed) m_AimTarget->SetActive(isAimed);
+    }
+    UpdateModel(*frame);
+}
+
+void PlayerView::UpdateModel(sim::Frame& frame) {
+    const EntityHandle entity = Entity();
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    const auto* record = frame.TryGet<sim::KdaRecord>(entity);
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
+    const RoomData* data = RoomData::GetData(entity);
+    m_isLying = fsm && (fsm->State == sim::CombatState::Fall || fsm->State == sim::CombatState::Death);
+
+    const int32_t sinceDeath = record && record->DeadTic != 0 ? frame.Number() - record->DeadTic : 0;
+    const bool isGone = sinceDeath > deathDelayTime;
+    m_playerModel->UpdateDeath(sinceDeath > deathDelayShowTime);
+    m_playerModel->UpdateShowInvisible(!isGone);
+    const bool isDisguise = !isGone && data && data->IsDisguise;
+    if (!isGone && modelParent) {
+        modelParent->Scale = glm::vec3(float(sim::ParamUtils::GetShapeState(frame, entity)) / 10 + 1);
+        m_playerModel->ShowModel(isDisguise, data ? data->PersonalizeModelName : std::string());
+    }
+    m_playerModel->UpdateDisguise(isDisguise, sim::ParamUtils::GetIsModelShow(frame, entity));
+    if (modelParent) {
+        float& height = modelParent->Position.y;
+        height = sim::TransferUtils::InTransfer(frame, entity)
+                     ? glm::mix(height, TransferHeight(frame), std::min(1.f, Time::Delta() * 30))
+                     : 0;
+    }
+    if (!hands || hands->LastAttackTick == m_attackTick) return;
+    if (m_attackTick >= 0) {
+        m_playerModel->Walk.Recoil = 1;
+        if (m_weapon) m_weapon->PlayAttack();
+    }
+    m_attackTick = hands->LastAttackTick;
+}
+
+// He flies in an arc that is highest half-way.
+float PlayerView::TransferHeight(sim::Frame& frame) const {
+    const auto* transfer = frame.TryGet<sim::Transfer>(Entity());
+    if (!transfer || transfer->Type == 0 || transfer->Total <= 0) return 0;
+    const float half = float(transfer->Total) * 0.5f, way = float(transfer->Total - transfer->Tick) - half;
+    return maxTransferHeight * (1 - way * way / (half * half));
+}
+
+} // namespace client

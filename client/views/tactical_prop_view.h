@@ -1,0 +1,60 @@
+#pragma once
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/sim_view_callbacks.h"
+#include "sim/model/enums.h"
+
+// What somebody has thrown, and models that the simulation chooses.
+namespace sim {
+class Frame;
+struct TacticalProp;
+struct TacticalPropData;
+} // namespace sim
+namespace client {
+
+// Marks the parts of a model that go while the simulation hides it.
+struct ModelHideView : Component {};
+
+// Beside or below an entity view: shows the model that the entity names.
+class UIGeneralModelView : public SimViewCallbacks {
+  public:
+    void OnUpdateView(SimGame& game) override;
+    void OnDisable() override;
+
+  private:
+    void InitModel(sim::Frame& frame, lockstep::EntityHandle entity);
+    Ref<Object> m_model;
+    std::vector<Ref<ModelHideView>> m_hideViews;
+    int32_t m_modelId = 0;
+    sim::ModelType m_type{};
+};
+
+// Below the entity view of a thrown thing, which stands where that will land. It flies there from the hand, rolls, and
+// lies; then others than the thrower's team don't see it unless it is a kind that shows.
+class TacticalPropView : public SimViewCallbacks {
+  public:
+    Ref<Object> invisibleObj, rotationNode;
+    Ref<Object> indicatorRender;                                        // how far it harms; 1 unit wide
+    float rotationAngle = 300, rotationAngle2 = 300, groundAngle = 600; // degrees a second: flying, rolling, lying
+    float groundTime = 0.5f;                                            // s that it still turns when it lies
+
+    // Where it is at a tick, as seen from where it lands; start: the hand.
+    static glm::vec3 FlightPoint(const sim::TacticalProp& prop, const sim::TacticalPropData& data, glm::vec3 start,
+                                 int32_t tick);
+
+    void OnEnable() override;
+    void OnUpdateView(SimGame& game) override;
+    void OnFrame() override;
+
+  private:
+    enum class Ground { Flying, Landed, Lying };
+    void UpdateFlight(sim::Frame& frame, const sim::TacticalProp& prop, const sim::TacticalPropData& data);
+    void UpdateConsumableIndicator(const sim::TacticalPropData& data);
+
+    int32_t m_lastNum = -1;
+    glm::vec3 m_tempPoint{0};
+    Ground m_ground = Ground::Flying;
+    float m_angle = 0, m_groundTime = 0;
+    bool m_isThrow = true;
+};
+
+} // namespace client

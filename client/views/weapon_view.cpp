@@ -1,0 +1,149 @@
+#include "client/views/weapon_view.h"
+
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/views/model_views.h"
+#include "engine/reflect/register.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/tables/prop_config.h"
+#include "sim/tables/tactical_prop_config.h"
+
+namespace client {
+
+using sim::CombatState;
+
+COMPONENT(WeaponEffect, Component, AttackEffect, flashTime)
+COMPONENT(WeaponView, SimViewCallbacks, m_LeftMountPoint, m_RightMountPoint, m_Scale, delayHideTime, delayStartHideTime)
+
+void WeaponEffect::PlayAttackEffect() {
+    m_left = flashTime;
+    if (AttackEffect) AttackEffect->SetActive(true);
+}
+void WeaponEffect::OnEnable() {
+    m_left = 0;
+    if (AttackEffect) AttackEffect->SetActive(false);
+}
+void WeaponEffect::OnFrame() {
+    if (m_left <= 0) return;
+    m_left -= Time::Delta();
+    if (m_left <= 0 && AttackEffect) AttackEffect->SetActive(false);
+}
+
+void WeaponView::OnAwake() {
+    lockstep::SimEventDispatcher::Subscribe<sim::EventTriggerThrow>(this, [this](sim::EventTriggerThrow& event) {
+        if (event.Entity != Entity) return;
+        m_delayTime = 0;
+        m_delayStartHideTime = delayStartHideTime;
+    });
+}
+void WeaponView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void WeaponView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_WeaponId = m_skinId = m_level = 0;
+    m_delayStartHideTime = m_delayTime = 0;
+    if (m_WeaponObj) m_WeaponObj->Destroy();
+    m_WeaponObj = nullptr;
+}
+
+void WeaponView::PlayAttack() {
+    if (!m_inThrowing && m_WeaponEffect) m_WeaponEffect->PlayAttackEffect();
+}
+bool WeaponView::IsArmed() const {
+    return m_WeaponObj && m_WeaponObj->IsActive() && m_WeaponObj->GetBelow<Renderer>(Which::All);
+}
+
+void WeaponView::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (frame && Entity && m_RightMountPoint) UpdateWeapon(*frame);
+}
+
+bool WeaponView::Choose(sim::Frame& frame, Held& held) {
+    m_inThrowing = false;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity);
+    const CombatState state = fsm ? fsm->State : CombatState::Idle;
+    if (state == CombatState::ReplenishBlood) {
+        m_WeaponId = 0;
+        held.Prop = held.Skin = sim::PropConfig::GetBloodBottleVolumeId();
+        return true;
+    }
+    if (state == CombatState::Throwing) {
+        m_WeaponId = 0;
+        const auto* bag = frame.TryGet<sim::Knapsack>(Entity);
+        if (!bag || bag->lastTacId == 0) return true;
+        const sim::TacticalType type = sim::TacticalPropConfig::GetData(bag->lastTacId).type;
+        m_inThrowing = type == sim::TacticalType::Throw || type == sim::TacticalType::Aim;
+        if (m_inThrowing) held = {bag->lastTacId, bag->lastTacSkinId};
+        return true;
+    }
+    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(*frame.TryGet<sim::WeaponContainer>(Entity));
+    if (weapon.WeaponId == 0) return false;
+    held = {m_WeaponId = weapon.WeaponId, weapon.SkinId};
+    return true;
+}
+
+void WeaponView::UpdateWeapon(sim::Frame& frame) {
+    if (!frame.Has<sim::WeaponContainer>(Entity)) return;
+    Held held;
+    if (!Choose(frame, held)) return;
+    const int32_t level = held.Prop == 0 ? 0 : sim::PropConfig::GetPropDataById(held.Prop).Level;
+    if (held.Skin == m_skinId && level == m_level) return;
+    if (held.Skin != m_skinId && m_WeaponObj) {
+        m_WeaponObj->Destroy();
+        m_WeaponObj = nullptr;
+    }
+    m_skinId = held.Skin;
+    m_level = level;
+    if (m_skinId == 0) return;
+    if (!m_WeaponObj) {
+        const ModelAsset& model = PropSkinAssetConfig::GetPropSkinAssetData(m_skinId).handModel;
+        if (!model.IsSet()) return;
+        m_WeaponObj = BattleAssetConfig::GetModel(model, m_RightMountPoint.Get(), false);
+        if (!m_WeaponObj) return;
+        m_WeaponObj->Position = glm::vec3(0);
+        m_WeaponObj->Rotation = glm::quat(1, 0, 0, 0);
+        m_WeaponObj->Scale = glm::vec3(m_Scale);
+    }
+    ModelSkinView::Update(*m_WeaponObj, m_level);
+    m_WeaponEffect = m_WeaponObj->GetBelow<WeaponEffect>(Which::All);
+    if (auto* effects = Owner().GetAbove<EffectController>()) {
+        effects->IsDirty = true;
+        effects->SetTransparent(effects->RealAlpha()); // as the rest of him
+        effects->OnUpdateCamera(frame);
+    }
+}
+
+// What was thrown leaves the hand a moment after the throw; the next one comes a while later.
+void WeaponView::UpdateHandModel() {
+    if (!m_inThrowing) {
+        m_delayStartHideTime = m_delayTime = 0;
+    } else {
+        if (m_delayStartHideTime > 0) {
+            m_delayStartHideTime -= Time::Delta();
+            if (m_delayStartHideTime <= 0) m_delayTime = delayHideTime;
+        }
+        if (m_delayTime > 0) {
+            m_delayTime -= Time::Delta();
+            if (m_delayTime > 0) return m_WeaponObj->SetActive(false);
+        }
+    }
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || !frame->Exists(Entity)) return;
+    const auto* hands = frame->TryGet<sim::WeaponContainer>(Entity);
+    const auto* fsm = frame->TryGet<sim::CombatFsm>(Entity);
+    const bool isLying = fsm && (fsm->State == CombatState::Fall || fsm->State == CombatState::Death);
+    const bool isShown = !isLying && !(hands && hands->WeaponNodeIsHide);
+    if (m_WeaponObj->IsActive() != isShown) m_WeaponObj->SetActive(isShown);
+}
+void WeaponView::OnFrame() {
+    if (m_WeaponObj) UpdateHandModel();
+}
+
+} // namespace client

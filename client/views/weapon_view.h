@@ -1,0 +1,56 @@
+#pragma once
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/effects/effect_controller.h"
+
+namespace client {
+
+// On the model of a weapon in somebody's hand.
+class WeaponEffect : public Component {
+  public:
+    Ref<Object> AttackEffect; // the flash of a shot
+    float flashTime = 0.06f;  // s
+    void PlayAttackEffect();
+    void OnEnable() override;
+    void OnFrame() override;
+
+  private:
+    float m_left = 0;
+};
+
+// Beside a hero's battle model: puts what he uses into his hand, in its skin: the weapon, the bottle that he drinks
+// from, or what he is about to throw.
+class WeaponView : public SimViewCallbacks, public HandPoints {
+  public:
+    Ref<Object> m_LeftMountPoint, m_RightMountPoint;
+    float m_Scale = 1;
+    float delayHideTime = 1.4f, delayStartHideTime = 0.3f; // s that the hand is empty after a throw, and until then
+
+    lockstep::EntityHandle Entity;
+    int32_t WeaponId() const { return m_WeaponId; } // 0: he holds something else
+    bool IsArmed() const;                           // something shows in the hand
+    void PlayAttack();
+
+    Object* LeftMountPoint() const override { return m_LeftMountPoint.Get(); }
+    Object* RightMountPoint() const override { return m_RightMountPoint.Get(); }
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDestroy() override;
+    void OnUpdateView(SimGame& game) override;
+    void OnFrame() override;
+
+  private:
+    struct Held {
+        int32_t Prop = 0, Skin = 0;
+    };
+    bool Choose(sim::Frame& frame, Held& held); // false: it stays as it is
+    void UpdateWeapon(sim::Frame& frame);
+    void UpdateHandModel();
+
+    Ref<Object> m_WeaponObj;
+    Ref<WeaponEffect> m_WeaponEffect;
+    int32_t m_WeaponId = 0, m_skinId = 0, m_level = 0;
+    bool m_inThrowing = false;
+    float m_delayStartHideTime = 0, m_delayTime = 0; // left
+};
+
+} // namespace client
