@@ -39,7 +39,7 @@ int32_t MaxCount() {
     return Host().InGame() ? std::min(BattleMatchData::PlayerCount, most) : most;
 }
 std::string GetNumStr(int32_t num) {
-    return num < 10 ? Format("<sprite={0}>", num) : Format("<sprite={0}><sprite={1}>", num / 10, num % 10);
+    return num < 10 ? Format("<sprite={0}>", num) : GetNumStr(num / 10) + GetNumStr(num % 10);
 }
 std::string GetRatio(float num) {
     return std::fmod(num, 10.f) == 0 ? std::to_string(int(num / 10)) : Format("{0}", num / 10);

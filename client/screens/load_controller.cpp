@@ -128,6 +128,7 @@ void LoadController::ShowLoad(bool isShow) {
     if (isShow == m_loadIsShow) return;
     m_loadIsShow = isShow;
     if (loadView && loadView->Owner().IsActive() != isShow) loadView->Owner().SetActive(isShow);
+    if (!isShow) GameEvent::DispatchEvent("HideUILoadGame");
 }
 
 void LoadController::OnFrame() {

@@ -67,6 +67,7 @@ TEST(HttpQueries, FollowTheirObject) {
 
 TEST(Constants, TellNumbersAsPlayersReadThem) {
     EXPECT_EQ(Constants::GetNumStr(7) + Constants::GetNumStr(42), "<sprite=7><sprite=4><sprite=2>");
+    EXPECT_EQ(Constants::GetNumStr(300), "<sprite=3><sprite=0><sprite=0>");
     EXPECT_EQ(Constants::ByteToMbOrKb(1048576) + " " + Constants::ByteToMbOrKb(1572864), "1024K 1.5M");
     EXPECT_EQ(Constants::GetRatio(30) + " " + Constants::GetRatio(35), "3 3.5");
     EXPECT_EQ(GameData::ParseIntArguments(" 1,,2 "), (std::vector<int32_t>{1, 2}));

@@ -1,0 +1,104 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "client/hud/battle_panel.h"
+#include "engine/animation/tween.h"
+#include "engine/scene/component_task.h"
+#include "lockstep/math/vector.h"
+
+// The lessons of a challenge. Its graphs say which controls there are, what points at them, what is to be done and how
+// far it has come; at the end it leads back to the lobby.
+namespace engine {
+struct Image;
+struct RawImage;
+struct Text;
+} // namespace engine
+namespace client {
+
+class DuvText;
+class UINewbieTextControl;
+using engine::Object, engine::Ref;
+
+class UINewbieControl : public engine::Component, public BattlePanel<UINewbieControl> {
+  public:
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/NewbieNode.prefab", *Layer = "UIGame38";
+    static constexpr const char *EdgeGreen = "ProgressEdgeGreen", *EdgeDark = "ProgressEdgeDark",
+                                *NodeGreen = "ProgressNodeGreen", *NodeYellow = "ProgressNodeYellow",
+                                *NodeDark = "ProgressNodeDark";
+    static void Show(); // in the challenge mode
+    static void Hide();
+    static void Init(); // no control and no tip
+
+    // What the graphs call things.
+    std::string moveKey = "移动摇杆", moveTipKey = "移动摇杆提示", reloadKey = "换弹按钮",
+                reloadTipKey = "换弹按钮提示", attackKey = "攻击摇杆", attackTipKey = "攻击摇杆提示",
+                switchKey = "换枪按钮", switchTipKey = "换枪按钮提示", abilityKey = "技能摇杆",
+                abilityTipKey = "技能摇杆提示", tacKey = "Tac摇杆", tacTipKey = "Tac摇杆提示", healthKey = "血条",
+                healthTipKey = "血条提示", weaponKey = "武器栏", bloodBottleKey = "血瓶",
+                bloodBottleTipKey = "血瓶提示", pickKey = "拾取", pickTipKey = "拾取提示", endKey = "新手引导结束",
+                progressFxKey = "进度特效", poisonCircleKey = "毒圈提示", jumpMapShowKey = "跳伞地图显示",
+                jumpMapClickKey = "挑战跳伞点击", ShowDemoKey = "手机显示", progressUpdateKey = "更新进度";
+
+    Ref<Object> tip2Node; // a second line
+    Ref<DuvText> tip2TextNode;
+    Ref<Object> demoNode; // a short film
+    Ref<UINewbieTextControl> tipText;
+    Ref<Object> progress, progressRect; // the steps; around them and their words
+    Ref<DuvText> progressText1, progressText3;
+    Ref<engine::Text> progressText2;
+    Ref<Object> check, progressTextFx;
+    Ref<engine::Text> title, desc, win, lose; // about the challenge
+    Ref<engine::Image> img;
+    Ref<Object> mask; // behind them
+    Ref<engine::Text> countDown;
+    Ref<Object> birthNode; // the map with the starting places
+    Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
+        bloodBottleTipNode;
+    Ref<Object> finishNode;
+    std::string newbieLogText; // empty: no log
+    float delayTime = 1;       // seconds from the end to the lobby
+
+    void OnDemoClick();
+    void OnMaskClick();
+    void EndToMain();
+    void SetLevelInfo(int32_t levelId);
+    void LogNewbieLog(const std::string& name);
+
+    void OnNewbieEvent(int32_t keyIndex, bool isOpen);
+    void OnNewbieTxtEvent(int32_t textId);
+    void OnNewbieTxt2Event(int32_t textId);
+    void OnNewbieLogEvent(int32_t val);
+    void ShowProgress(int32_t cur, int32_t total);
+    void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
+    void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
+    void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
+    engine::ComponentTask<> OnFinishChallenge(bool result);
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnFrame() override;
+
+  private:
+    void Listen();
+    bool Switch(const std::string& key, bool isOpen);
+    void ShowTips();
+    void ShowFinish();
+    void ToLobby();
+    void DrawProgress(int32_t cur, int32_t total);
+    void UpdateProgressWidth();
+    void PlayTextFx();
+    void StopCountDown();
+
+    struct Steps {
+        int32_t Cur, Total;
+    };
+    std::optional<Steps> m_nextSteps; // once the steps that are too many have gone
+    float m_delayTime = 0;            // until the lobby; 0: not on the way
+    std::vector<engine::Tween> m_countDownTween;
+};
+
+} // namespace client

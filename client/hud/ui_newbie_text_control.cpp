@@ -1,0 +1,171 @@
+#include "client/hud/ui_newbie_text_control.h"
+
+#include "client/hud/marks.h"
+#include "client/input/local_command.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/tables/newbie_asset_config.h"
+#include "client/views/view_tools.h"
+#include "client/widgets/button_ex.h"
+#include "client/widgets/duv_text.h"
+#include "engine/animation/animation.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "engine/ui/rectangle.h"
+#include "lockstep/session/runner.h"
+
+namespace client {
+
+using engine::Keep, lockstep::SessionRunner, lockstep::UpdateTimeMode;
+
+COMPONENT(UINewbieTextControl, engine::Component, title, text, bg, tipAni, tmp, highLightHand, highLight, continueTip,
+          mask, delayTime, targetOverrideSorting, Close, OnMaskClick)
+
+// --- The text
+
+void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
+    m_showTime = 0;
+    if (SessionRunner* runner = SessionRunner::Default(); runner && needPause)
+        runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
+    BattleNewbieData::DefaultTxtId = index;
+    Marks::Show(&Owner(), index > 0);
+    m_isContinueShown = false;
+    Marks::Show(continueTip, false);
+    if (index <= 0) return;
+    const AssetNewbieData& target = NewbieAssetConfig::Instance().GetTargetData(index);
+    title->SetTextKey(target.txt1Key);
+    text->SetTextKey(target.txt2Key);
+    engine::LayOut(*bg);
+    if (tipAni && !tipAni->IsPlaying()) tipAni->Play();
+}
+void UINewbieTextControl::EnableMaskClick(bool isEnabled) {
+    m_enableMaskClick = isEnabled;
+    Marks::Show(continueTip, isEnabled);
+}
+void UINewbieTextControl::Close() {
+    if (CanClose()) Marks::Show(&Owner(), false);
+}
+void UINewbieTextControl::OnMaskClick() {
+    if (m_enableMaskClick) Close();
+}
+
+// --- Its life
+
+void UINewbieTextControl::OnAwake() {
+    Instance = this;
+    m_canvas = Owner().Get<engine::Canvas>();
+}
+void UINewbieTextControl::OnEnable() { UpdateNewBieTxt(BattleNewbieData::DefaultTxtId, false); }
+void UINewbieTextControl::OnDisable() {
+    PutBack();
+    if (SessionRunner* runner = SessionRunner::Default()) runner->SetUpdateTimeMode(UpdateTimeMode::EngineTime);
+    LocalCommand::SendNewbieTipClick(BattleNewbieData::DefaultTxtId);
+}
+void UINewbieTextControl::OnDestroy() {
+    if (Instance == this) Instance = nullptr;
+}
+void UINewbieTextControl::OnFrame() {
+    if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
+    m_showTime += engine::Time::Delta();
+    if (m_isContinueShown || !CanClose()) return;
+    m_isContinueShown = true;
+    Marks::Show(continueTip, true);
+}
+
+// --- Where to look
+
+void UINewbieTextControl::Begin(bool hasHighlight, bool hasHand, bool blocks) {
+    PutBack();
+    Owner().Rect->Position = glm::vec2(0);
+    Marks::Show(highLight, hasHighlight);
+    Marks::Show(highLightHand, hasHand);
+    highLight->Owner().Get<engine::Group>()->blocksRaycasts = blocks;
+}
+void UINewbieTextControl::Lift(Object& target, Keep keep) {
+    if (Owner().IsBelow(target)) return; // it stands on it already
+    m_target = &target;
+    m_parent = target.Parent();
+    m_index = target.SiblingIndex();
+    target.SetParent(tmp.Get(), keep);
+}
+void UINewbieTextControl::PutBack() {
+    mask->onClick.Handlers.RemoveOwner(this);
+    highLight->onClick.Handlers.RemoveOwner(this);
+    highLight->onPointerDownAction = {};
+    if (m_target && m_parent) {
+        m_target->SetParent(m_parent.Get(), Keep::World);
+        m_target->SetSiblingIndex(m_index);
+    }
+    m_target = nullptr;
+}
+
+void UINewbieTextControl::ShowAt(glm::vec3 position, int32_t id) {
+    if (!Instance) return;
+    UINewbieTextControl& box = *Instance;
+    box.Begin(true, false, false);
+    box.EnableMaskClick(true);
+    box.highLight->onClick.Handlers.Add(
+        [&box] {
+            box.Close();
+            box.PutBack();
+        },
+        &box);
+    if (const auto point = UIViewTools::WordToViewPoint(position))
+        engine::SetCanvasPosition(box.highLight->Owner(), *point);
+    box.UpdateNewBieTxt(id, false);
+}
+void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight) {
+    if (!Instance) return;
+    UINewbieTextControl& box = *Instance;
+    box.Begin(highlight, false, true);
+    box.Lift(target, Keep::World);
+    box.EnableMaskClick(true);
+    box.highLight->onClick.Handlers.Add([&box] { box.mask->Click(); }, &box);
+    if (highlight) engine::SetCanvasPosition(box.highLight->Owner(), engine::CanvasPosition(target));
+    box.mask->onClick.Handlers.Add(
+        [&box, callback = std::move(callback)] {
+            if (!box.CanClose()) return;
+            const std::function<void()> call = callback; // outlives its handler
+            box.PutBack();
+            if (call) call();
+        },
+        &box);
+    box.UpdateNewBieTxt(id, false);
+}
+void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskClick) {
+    if (!Instance) return;
+    UINewbieTextControl& box = *Instance;
+    box.Begin(true, true, true);
+    box.EnableMaskClick(maskClick);
+    engine::SetCanvasPosition(box.highLight->Owner(), engine::CanvasPosition(target.Owner()));
+    box.highLight->onClick.Handlers.Add(
+        [&box, button = Ref<engine::Button>(&target)] {
+            if (!box.CanClose()) return;
+            const Ref<engine::Button> pressed = button;
+            if (pressed) pressed->Click();
+            box.Close();
+        },
+        &box);
+    box.UpdateNewBieTxt(id, false);
+}
+void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback) {
+    if (!Instance) return;
+    UINewbieTextControl& box = *Instance;
+    box.Begin(true, true, true);
+    const glm::vec2 place = engine::CanvasPosition(target);
+    box.Lift(target, Keep::Local);
+    box.EnableMaskClick(false);
+    engine::SetCanvasPosition(box.highLight->Owner(), place);
+    box.highLight->onPointerDownAction = [&box, callback = std::move(callback)](engine::Pointer&) {
+        if (!box.CanClose()) return;
+        const std::function<void()> call = callback; // this handler goes
+        UINewbieTextControl& self = box;
+        self.PutBack();
+        if (call) call();
+        self.Close();
+    };
+    box.UpdateNewBieTxt(id, true);
+}
+
+} // namespace client

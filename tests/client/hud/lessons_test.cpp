@@ -1,0 +1,122 @@
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/screens/offline_battle.h"
+#include "client/widgets/button_ex.h"
+#include "engine/ui/button.h"
+#include "engine/ui/image.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+struct HudLessonsTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Yard", .Players = 1});
+        sim::BirthConfig::GameModel1 = sim::GameModel::Challenge;
+        UINewbieControl::Show();
+        lessons = UINewbieControl::Find();
+        ASSERT_NE(lessons, nullptr);
+    }
+    void TearDown() override {
+        UINewbieControl::Hide();
+        battle.reset();
+        HudTest::TearDown();
+    }
+    std::string Steps() const { // G done, Y now, D later, with a + where a check mark shows; then the edges
+        std::string nodes, edges;
+        const auto children = lessons->progress->Children();
+        const size_t total = (children.size() + 1) / 2;
+        auto sprite = [](const Object& object) {
+            const auto& image = *object.Get<engine::Image>();
+            const std::string& name = image.OverrideSprite.empty() ? image.sprite : image.OverrideSprite;
+            return name.ends_with("Done") ? 'G' : name.ends_with("Now") ? 'Y' : 'D';
+        };
+        for (size_t i = 0; i < total; ++i) {
+            const Object& node = *children[total - 1 + i];
+            nodes += sprite(node);
+            if (node.Children().front()->IsActive()) nodes += '+';
+            if (i + 1 < total) edges += sprite(*children[total - 2 - i]);
+        }
+        return nodes + " " + edges;
+    }
+    std::unique_ptr<OfflineBattleScene> battle;
+    UINewbieControl* lessons = nullptr;
+};
+
+TEST_F(HudLessonsTest, GraphsSwitchControlsAndTheirHints) {
+    EXPECT_FALSE(BattleNewbieData::IsShowMove());
+    auto send = [&](const char* key, bool isOpen) {
+        lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), isOpen);
+        app.Frame(0);
+    };
+    send("Move hint", true);
+    EXPECT_FALSE(lessons->moveTipNode->IsActive()); // there is nothing yet to point at
+    send("Move", true);
+    EXPECT_TRUE(BattleNewbieData::IsShowMove());
+    EXPECT_TRUE(lessons->moveTipNode->IsActive());
+    send("Move hint", false);
+    EXPECT_FALSE(lessons->moveTipNode->IsActive());
+}
+
+TEST_F(HudLessonsTest, StepsGrowAndShrink) {
+    const struct {
+        int32_t Cur, Total;
+        const char* Steps;
+    } cases[] = {{0, 3, "YDD DD"}, {3, 3, "G+G+G+ GG"}, {1, 4, "G+YDD GDD"},
+                 {1, 2, "G+Y G"},  {0, 1, "Y "},        {2, 3, "G+G+Y GG"}};
+    for (const auto& each : cases) {
+        lessons->ShowProgress(each.Cur, each.Total);
+        for (int i = 0; i < 3; ++i) app.Frame(0);
+        EXPECT_EQ(Steps(), each.Steps);
+        EXPECT_EQ(lessons->progressRect->Rect->SizeDelta.x, 37 + 63 * float(each.Total - 1));
+    }
+    lessons->ShowProgress(4, 3);
+    EXPECT_EQ(Steps(), "G+G+Y GG");
+}
+
+TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
+    lessons->OnNewbieTxtEvent(2);
+    UINewbieTextControl& box = *UINewbieTextControl::Instance;
+    ASSERT_TRUE(box.Owner().IsActive());
+    app.Frame(1);
+    box.mask->Click();
+    EXPECT_TRUE(box.Owner().IsActive());
+    EXPECT_FALSE(box.continueTip->IsActive());
+    app.Frame(0.3);
+    EXPECT_TRUE(box.continueTip->IsActive());
+    box.mask->Click();
+    EXPECT_FALSE(box.Owner().IsActive());
+    EXPECT_EQ(BattleNewbieData::DefaultTxtId, 2);
+}
+
+// What is pointed at comes back to its place, and the battle goes on.
+TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
+    Object& target = *lessons->moveTipNode;
+    Object* parent = target.Parent();
+    const int index = target.SiblingIndex();
+    bool isDone = false;
+    UINewbieTextControl::ShowAt(target, 1, [&] { isDone = true; });
+    UINewbieTextControl& box = *UINewbieTextControl::Instance;
+    EXPECT_EQ(target.Parent(), box.tmp.Get());
+    app.Frame(0.1);
+    const int32_t tick = VorlanTools::GetFrame()->Number();
+    for (int i = 0; i < 20; ++i) app.Frame(0.1);
+    EXPECT_EQ(VorlanTools::GetFrame()->Number(), tick);
+    box.mask->Click();
+    EXPECT_TRUE(box.Owner().IsActive());
+    engine::Pointer finger;
+    box.highLight->onPointerDownAction(finger);
+    EXPECT_TRUE(isDone);
+    EXPECT_FALSE(box.Owner().IsActive());
+    EXPECT_EQ(target.Parent(), parent);
+    EXPECT_EQ(target.SiblingIndex(), index);
+    for (int i = 0; i < 5; ++i) app.Frame(0.1);
+    EXPECT_GT(VorlanTools::GetFrame()->Number(), tick);
+}
+
+} // namespace client
