@@ -1,0 +1,78 @@
+#include "client/framework/game_event.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_guide_tip_view.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "engine/scene/scene.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+struct HudGuideTipTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 1});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+        app.Frame(0.1);
+        tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
+        tips->poisonTipId = tips->weaponTipId = tips->bloodTipId = tips->pickWeaponTipId = 0;
+        tips->SetEnabled(false); // what has shown is forgotten
+        tips->SetEnabled(true);
+    }
+    void TearDown() override {
+        battle.reset();
+        HudTest::TearDown();
+    }
+    static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
+    int32_t After(int32_t id) { // what shows once that has been asked for
+        GameEvent::DispatchEvent("GuideTip", {id});
+        app.Frame(0);
+        return tips->CurrentId();
+    }
+    std::unique_ptr<OfflineBattleScene> battle;
+    UIGuideTipView* tips = nullptr;
+};
+
+TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
+    EXPECT_EQ(After(1), 1);
+    EXPECT_EQ(After(2), 1); // the first shall be read
+    EXPECT_EQ(After(4), 1); // there is no room for a third
+    tips->minShowTime = 0;
+    app.Frame(0);
+    EXPECT_EQ(tips->CurrentId(), 2);
+    tips->maxShowTime = 0;
+    app.Frame(0);
+    EXPECT_EQ(tips->CurrentId(), 0);
+    EXPECT_FALSE(tips->node->IsActive());
+    for (int i = 0; i < 3; ++i) { // 3 is its limit, which one more may pass
+        EXPECT_EQ(After(1), 1);
+        app.Frame(0);
+    }
+    EXPECT_EQ(After(1), 0);
+}
+
+TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
+    const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
+    auto& circle = Frame().Get<sim::PoisonCircle>(entity);
+    auto& center = Frame().Get<lockstep::Pose3D>(entity).Position;
+    const auto hero = Frame().Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position;
+    tips->minShowTime = tips->maxShowTime = 0;
+    const struct {
+        int Distance;
+        bool IsWarned;
+    } cases[] = {{3, false}, {6, true}, {9, true}, {12, false}};
+    for (const auto& each : cases) {
+        circle.CurrRadius = 10;
+        center = hero;
+        center.X += each.Distance;
+        tips->poisonTipId = 3;
+        app.Frame(0);
+        tips->poisonTipId = 0;
+        app.Frame(0);
+        EXPECT_EQ(tips->CurrentId(), each.IsWarned ? 3 : 0) << each.Distance;
+        app.Frame(0);
+    }
+}
+
+} // namespace client

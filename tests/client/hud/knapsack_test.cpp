@@ -1,0 +1,77 @@
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/knapsack_control.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "engine/ui/slider.h"
+#include "engine/ui/text.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+struct HudKnapsackTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 2});
+        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+        for (int i = 0; i < 20; ++i) app.Frame(0.1);
+        Bag().BulletBagVal = 60;
+        KnapsackControl::Open();
+        app.Frame(0.1);
+        panel = KnapsackControl::Instance.Get();
+        ASSERT_NE(panel, nullptr);
+    }
+    void TearDown() override {
+        KnapsackControl::Remove();
+        battle.reset();
+        HudTest::TearDown();
+    }
+    static sim::Knapsack& Bag() { return VorlanTools::GetFrame()->Get<sim::Knapsack>(CameraFollow::GetEntity(true)); }
+    void Pull(KnapsackItem& item, float left) { // with a finger
+        const glm::vec2 from = engine::LocalToScreen(item.Owner(), {0, 0});
+        const glm::vec2 to = engine::LocalToScreen(item.Owner(), {-left, 0});
+        engine::Pointers::Down(0, from);
+        engine::Pointers::Move(0, (from + to) / 2.f);
+        engine::Pointers::Move(0, to);
+        engine::Pointers::Up(0, to);
+    }
+    std::unique_ptr<OfflineBattleScene> battle;
+    KnapsackControl* panel = nullptr;
+};
+
+TEST_F(HudKnapsackTest, ATapTellsAboutAThingAndASecondOneEndsThat) {
+    KnapsackItem& bullets = *panel->propItems[1];
+    Object& detail = panel->knapsackDetail->Owner();
+    Pull(bullets, 0);
+    EXPECT_TRUE(detail.IsActive());
+    EXPECT_TRUE(bullets.markImage->Owner().IsActive());
+    panel->knapsackDetail->OnClickDiscard(); // of several: how many?
+    EXPECT_TRUE(panel->knapsackDiscard->Owner().IsActive());
+    panel->knapsackDiscard->OnCancel();
+    EXPECT_TRUE(detail.IsActive());
+    Pull(bullets, 0);
+    EXPECT_FALSE(detail.IsActive());
+    EXPECT_FALSE(bullets.markImage->Owner().IsActive());
+}
+
+TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {
+    KnapsackItem& bullets = *panel->propItems[1];
+    KnapsackDiscard& amount = *panel->knapsackDiscard;
+    Pull(bullets, 150);
+    EXPECT_FALSE(amount.Owner().IsActive());
+    EXPECT_EQ(bullets.dragNode->Rect->Position, glm::vec2(0));
+    Pull(bullets, 220);
+    ASSERT_TRUE(amount.Owner().IsActive());
+    amount.slider->Set(20);
+    amount.OnClickAddBtn();
+    EXPECT_EQ(amount.numText->text, "21/60");
+    amount.OnClickDiscard();
+    for (int i = 0; i < 10; ++i) app.Frame(0.1);
+    EXPECT_EQ(Bag().BulletBagVal, 39);
+    EXPECT_FALSE(amount.Owner().IsActive());
+}
+
+} // namespace client
