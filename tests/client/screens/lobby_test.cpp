@@ -2,6 +2,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/screens/screen_hooks.h"
+#include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
@@ -54,6 +55,15 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
 
     Press("Chat");
     ASSERT_TRUE(Until([&] { return Node("Words") != nullptr; })) << Log;
+    for (const char* words :
+         {"Hello", "Who comes along to the quarry? We need two more, and the evening is still young."}) {
+        Write("Words", words);
+        Press("Send");
+        ASSERT_TRUE(Until([&] {
+            return std::ranges::any_of(Node("List")->AllBelow<UIChatItemView>(),
+                                       [&](auto* item) { return item->msgText->text == words; });
+        })) << Log;
+    }
     Draw("03e-chat");
     Press("Back");
 

@@ -1,0 +1,42 @@
+#include "client/screens/ui_chat_item_view.h"
+
+#include <algorithm>
+
+#include "client/hud/marks.h"
+#include "engine/script/bind.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
+
+namespace client {
+
+using glm::vec2;
+
+COMPONENT(UIChatItemView, engine::Component, headImg, nameText, emojiImg, msgText, defaultMsgWidth, BindData)
+SCRIPT_RECORD(ChatMessage);
+
+// At the left edge, or mirrored at the right one.
+static void Place(engine::Component& part, bool isRight, float anchorY, float pivotY, vec2 position) {
+    engine::Rect& rect = *part.Owner().Rect;
+    const float side = isRight ? 1 : 0;
+    rect.AnchorMin = rect.AnchorMax = {side, anchorY};
+    rect.Pivot = {side, pivotY};
+    rect.Position = {isRight ? -position.x : position.x, position.y};
+}
+
+void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
+    Place(*headImg, isSelf, 1, 0.5f, {10, -50});
+    Place(*msgText, isSelf, 1, 1, {100, -50});
+    Place(*emojiImg, isSelf, 0.5f, 0.5f, {10, 0});
+    nameText->align = isSelf ? engine::Align::Right : engine::Align::Left;
+    nameText->text = "Sender: " + std::to_string(data.SenderId);
+
+    const bool isText = data.ContentType() == ChatContentType::Text;
+    Marks::Show(emojiImg, !isText);
+    Marks::Show(msgText, isText);
+    if (!isText) return;
+    msgText->text = data.ContentValue();
+    const float width = std::min(msgText->PreferredWidth(), float(defaultMsgWidth));
+    msgText->Owner().Rect->SizeDelta = {width, msgText->PreferredHeight(width)};
+}
+
+} // namespace client
