@@ -1,5 +1,7 @@
 #include "client/screens/offline_battle.h"
 
+#include <algorithm>
+
 #include "client/bridge/battle.h"
 #include "client/framework/game_data.h"
 #include "client/framework/start_up.h"
@@ -19,6 +21,10 @@
 #include "sim/model/frame.h"
 
 namespace client {
+
+static bool IsTaken(const std::map<int32_t, std::string>& names, const std::string& name) {
+    return std::ranges::count_if(names, [&](const auto& each) { return each.second == name; }) > 1;
+}
 
 OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     engine::Application& app = *engine::Application::Current();
@@ -46,8 +52,10 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     for (int i = 0; !VorlanTools::GetFrameVerified(); ++i) {
         if (i == 100) throw common::DataError("the battle doesn't start");
         app.Frame(1 / 30.);
-        for (auto& [user, name] : BattleMatchData::LocalNameDict)
-            if (name == "Robot") name = AvatarAssetConfig::GetName();
+        auto& names = BattleMatchData::LocalNameDict;
+        for (auto& [user, name] : names)
+            for (int tries = 0; tries < 20 && (name == "Robot" || IsTaken(names, name)); ++tries)
+                name = AvatarAssetConfig::GetName();
     }
 }
 
