@@ -17,7 +17,7 @@ namespace client {
 struct HudLessonsTest : HudTest {
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Yard", .Players = 1});
-        sim::BirthConfig::GameModel1 = sim::GameModel::Challenge;
+        mode = std::exchange(sim::BirthConfig::GameModel1, sim::GameModel::Challenge);
         UINewbieControl::Show();
         lessons = UINewbieControl::Find();
         ASSERT_NE(lessons, nullptr);
@@ -25,6 +25,7 @@ struct HudLessonsTest : HudTest {
     void TearDown() override {
         UINewbieControl::Hide();
         battle.reset();
+        sim::BirthConfig::GameModel1 = mode;
         HudTest::TearDown();
     }
     std::string Steps() const { // G done, Y now, D later, with a + where a check mark shows; then the edges
@@ -46,6 +47,7 @@ struct HudLessonsTest : HudTest {
     }
     std::unique_ptr<OfflineBattleScene> battle;
     UINewbieControl* lessons = nullptr;
+    sim::GameModel mode{};
 };
 
 TEST_F(HudLessonsTest, GraphsSwitchControlsAndTheirHints) {

@@ -47,18 +47,16 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
     std::vector<lockstep::EntityHandle> others;
     for (auto [entity, avatar] : Frame().All<sim::Avatar>())
         if (entity != self) others.push_back(entity);
+    std::string first;
     for (size_t i = 0; i < 3; ++i) {
         sim::EventKdaBillboard kill;
         kill.Killer = self;
         kill.Victim = others[i];
         kill.HarmSource = sim::HarmSource::Weapon;
         feed->OnKdaBillboardEvent(kill);
+        if (i == 0) first = feed->itemContent->GetBelow<UIKdaBillboardItem>()->deathNameText->text;
     }
     EXPECT_EQ(ShownBelow(*feed->itemContent), 2u);
-    Object* oldest = nullptr;
-    for (Object* child : feed->itemContent->Children())
-        if (child->IsActive() && !oldest) oldest = child;
-    const std::string first = oldest->Get<UIKdaBillboardItem>()->deathNameText->text;
     for (int i = 0; i < 11; ++i) app.Frame(0.1);
     EXPECT_EQ(ShownBelow(*feed->itemContent), 2u);
     for (Object* child : feed->itemContent->Children())
