@@ -10,6 +10,7 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
+#include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/client/framework/running_client.h"
@@ -26,6 +27,7 @@ class JourneyTest : public RunningClient {
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }
+    void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
     static Object* Any(const char* name) { return engine::Scene::Find(name); }
     bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
     template <class T>
