@@ -16,7 +16,7 @@
 static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
     if (address.empty()) { // nobody else is coming: bots fill the battle soon
-        server = std::make_unique<tools::GameServer>(tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000});
+        server = std::make_unique<tools::GameServer>(tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000, .StartAfter = 8000});
         server->Start();
     }
     engine::Application app({.Title = "Battle"});

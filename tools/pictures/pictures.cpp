@@ -123,7 +123,7 @@ int TakePictures(const std::string& folder) {
         bool Fighting;
         const char* Name;
     };
-    const Moment moments[] = {{6, false, "battle-1-start"},
+    const Moment moments[] = {{8, false, "battle-1-start"},
                               {12, true, "battle-2-first-shot"},
                               {20, true, "battle-3-fight"},
                               {30, true, "battle-4-later"},
