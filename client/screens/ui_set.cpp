@@ -16,6 +16,7 @@
 #include "client/tables/multilingual_asset_config.h"
 #include "client/util/audio_manager.h"
 #include "client/util/handheld_manager.h"
+#include "client/widgets/ui_reporter_control.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/of_button.h"
@@ -132,6 +133,7 @@ void UISet::InitData() {
     const bool mayTest = GameAssetConfig::apiData().openTest;
     OpenTest = mayTest && IsOn("OpenTest", false);
     OpenBot = mayTest && IsOn("OpenBot", false);
+    UIReporterControl::IsTest = [] { return OpenTest; };
     VisualsType = std::clamp(GetInt("VisualsType", 3), 0, 4);
     ApplyVisuals();
 }

@@ -138,6 +138,8 @@ Tween AnimationEffectComponent::FillImage(float to, float seconds) {
 std::vector<std::pair<int, Tween>> AnimationEffectComponent::MakeTweens(size_t index) {
     const TweenAnimationProperty& step = animationList[index];
     engine::Object& target = Target();
+    const bool isLastFill = std::none_of(animationList.begin() + ptrdiff_t(index) + 1, animationList.end(),
+                                         [](const auto& later) { return later.isImageProgress; });
     std::vector<std::pair<int, Tween>> tweens;
     auto add = [&](int kind, Tween tween, const engine::Curve& ease) {
         if (tween.IsAlive()) tweens.emplace_back(kind, tween.Ease(ease));
@@ -160,7 +162,9 @@ std::vector<std::pair<int, Tween>> AnimationEffectComponent::MakeTweens(size_t i
                       step.textJumpDuration),
             step.textJumpEaseType);
     if (step.isImageProgress)
-        add(ImageProgress, FillImage(step.imageProgressEndValue, step.imageProgressDuration),
+        add(ImageProgress,
+            FillImage(isLastFill && m_hasEndProgress ? endImageProgress : step.imageProgressEndValue,
+                      step.imageProgressDuration),
             step.imageProgressEaseType);
     return tweens;
 }
@@ -171,7 +175,8 @@ void AnimationEffectComponent::PlayAnimationAndEffect(glm::vec3 toPosition, int3
     target.SetActive(true);
     if (glm::dot(toPosition, toPosition) >= 1e-10f) endPosition = toPosition;
     if (toValue != 0) endTextValue = toValue;
-    if (std::abs(toProgress + 1) > 0.01f) endImageProgress = toProgress;
+    m_hasEndProgress = std::abs(toProgress + 1) > 0.01f;
+    if (m_hasEndProgress) endImageProgress = toProgress;
     if (isPreview) SetTargetStartValue();
     UpdateImageProgressAnimation();
 

@@ -92,6 +92,7 @@ class AnimationEffectComponent : public engine::Component {
     void OnAwake() override;
 
   private:
+    bool m_hasEndProgress = false; // the caller says how full the bar gets
     struct Effect { // of this play
         engine::Ref<ParticleController> Shown;
         bool IsPlayed = false;

@@ -30,7 +30,10 @@ void LoadingReasons::ShowDetail() {
 void LoadingReasons::AddReason(Reason detail) {
     m_details.push_back(std::move(detail));
     m_hideDelayTime = 0;
-    if (imgNode && imgNode->IsActive()) return;
+    if (imgNode && imgNode->IsActive()) {
+        if (node && !node->IsActive() && m_delayTime <= 0) m_delayTime = ShowDelay; // it was about to go
+        return;
+    }
     ShowDetail();
     m_delayTime = ShowDelay;
     SetShown(imgNode, true);

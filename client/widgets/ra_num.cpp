@@ -43,6 +43,7 @@ void RANum::Play(int32_t startNum, int32_t num, float time, Call callback) {
         LoggerManager::UError("RANum 不存在文本框：", Owner().Name);
         return CallBack(false);
     }
+    engine::KillTweens(*this); // a new roll takes the old one's place
     UpdateValue(startNum);
     const float seconds = std::max(time > 0 ? time : m_Time, Shortest);
     engine::TweenValue(
@@ -76,7 +77,8 @@ void RAFill::Play(engine::Object& target, float start, float num, float time, Ca
 void RAFill::PlayAc(float start, float val, float time, Call callback) {
     Remember(FillList, this);
     if (!m_image) m_image = Owner().Get<engine::Image>();
-    if (callback) ++m_callCount;
+    engine::KillTweens(*this);
+    m_callCount = callback ? 1 : 0;
     m_callback = std::move(callback);
     m_totalVal = val;
     m_startVal = std::clamp(start, 0.f, 1.f);

@@ -4,6 +4,7 @@
 #include "client/widgets/fly_controller.h"
 #include "client/widgets/ra_controller.h"
 #include "client/widgets/ra_num.h"
+#include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/ui_cost_item.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
@@ -11,8 +12,10 @@
 #include "client/widgets/ui_net_work_loading.h"
 #include "client/widgets/ui_tab_control.h"
 #include "client/widgets/ui_tip.h"
+#include "client/widgets/ui_video_player_item.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
+#include "engine/ui/sprite.h"
 
 namespace client {
 
@@ -54,6 +57,12 @@ static void PlayFill(Object& target, float from, float num, float time, Call don
 }
 SCRIPT_TYPE(RAFill).Function("Play", &PlayFill);
 
+static void InitProgress(Object& target, float value) { RAProgress::Init(target, value); }
+static void PlayProgress(Object& target, float value, RAProgress::Tell onUpdate, RAProgress::Tell onEnd) {
+    RAProgress::PlayWithAc(target, value, std::move(onUpdate), std::move(onEnd));
+}
+SCRIPT_TYPE(RAProgress).Function("Init", &InitProgress).Function("Play", &PlayProgress);
+
 static void PlayRewards(int32_t num, const std::string& key, glm::vec3 start, glm::vec3 target,
                         RAController::ItemCallback each, RAController::EndCallback done) {
     RAController::Play(num, key, start, target, std::move(each), std::move(done));
@@ -65,6 +74,19 @@ static common::Task<int32_t> UpdateModel(DragModelControl& control, int32_t hero
                                          bool useDelay) {
     return control.UpdateModel(hero, skin, isShow, useDelay);
 }
-SCRIPT_TYPE(DragModelControl).Function("UpdateModel", &UpdateModel);
+static common::Task<int32_t> UpdateSpecialModel(DragModelControl& control, const std::string& key, bool isShow,
+                                                bool setDamageCircle, bool useDelay) {
+    return control.UpdateSpecialModel({key}, isShow, setDamageCircle, useDelay);
+}
+SCRIPT_TYPE(DragModelControl)
+    .Function("UpdateModel", &UpdateModel)
+    .Function("UpdateSpecialModel", &UpdateSpecialModel);
+
+static void ScrollTo(ScrollRectEx& list, int32_t index) { list.ScrollTo(index); }
+SCRIPT_TYPE(ScrollRectEx).Function("ScrollTo", &ScrollTo);
+static void SetPreview(UIVideoPlayerItem& item, const std::string& sprite) {
+    item.SetPreview(&engine::Sprites::Get(sprite));
+}
+SCRIPT_TYPE(UIVideoPlayerItem).Function("SetPreview", &SetPreview);
 
 } // namespace client

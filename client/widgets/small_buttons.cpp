@@ -36,7 +36,7 @@ void LockButton::SetLocked(bool isLocked) {
 }
 void LockButton::Lock(float delay) {
     m_lockTime = m_totalTime = delay == 0 ? lockTime : delay;
-    SetLocked(true);
+    SetLocked(m_lockTime > 0);
 }
 void LockButton::OnFrame() {
     if (m_lockTime <= 0) return;

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <regex>
 #include <set>
 
 #include "client/net/battle_match_data.h"
@@ -204,14 +204,15 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
 
 // Graphs, tables and templates name effects by number.
 TEST_F(GameContent, HasEachEffectThatIsRaised) {
-    const std::regex names(R"re("(\w*[Ee]ffectI[Dd]|NoticeEffect|RunningEffect)"\s*:\s*([1-9]\d*))re");
     std::map<int32_t, std::string> raised;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder())) {
         if (file.path().extension() != ".json") continue;
         std::ifstream stream(file.path());
         const std::string text(std::istreambuf_iterator<char>(stream), {});
-        for (std::sregex_iterator each(text.begin(), text.end(), names), end; each != end; ++each)
-            raised.emplace(std::stoi((*each)[2]), file.path().filename().string() + ", " + (*each)[1].str());
+        for (const char* name : {"ffectId\": ", "ffectID\": ", "\"NoticeEffect\": ", "\"RunningEffect\": "})
+            for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
+                if (const int effect = std::atoi(&text[at + std::strlen(name)]); effect > 0)
+                    raised.emplace(effect, file.path().filename().string() + ", " + name);
     }
     EXPECT_TRUE(raised.contains(5001) && raised.contains(4312)) << "the search has lost its way";
     for (const auto& [effect, where] : raised)
