@@ -117,6 +117,8 @@ SCRIPT_NAMESPACE(EngineObjectExtend)
 // --- The session
 
 SCRIPT_NAMESPACE(GameData)
+    .Field("BattleOpenNewbieTip", &GameData::BattleOpenNewbieTip)
+    .Field("BattleOpenPoisonTip", &GameData::BattleOpenPoisonTip)
     .Function("UpdateToken", &GameData::UpdateToken)
     .Property("UserToken", &GameData::UserToken)
     .Property("NeedRefreshToken", &GameData::NeedRefreshToken)
@@ -153,7 +155,9 @@ SCRIPT_TYPE(ConfigManager)
     .Field("Skin", &ConfigManager::Skin)
     .Field("Ability", &ConfigManager::Ability)
     .Field("Chest", &ConfigManager::Chest);
-SCRIPT_NAMESPACE(Constants).Function("Logout", &Constants::Logout);
+SCRIPT_NAMESPACE(Constants)
+    .Function("Logout", &Constants::Logout)
+    .Function("GetAccountPrivacy", &Constants::GetAccountPrivacy);
 SCRIPT_NAMESPACE(StartUp).Function("CloseView", &StartUp::CloseView);
 SCRIPT_NAMESPACE(VersionInfo)
     .Property("LocalVersion", &VersionInfo::LocalVersion)

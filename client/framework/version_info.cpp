@@ -102,6 +102,9 @@ void VersionInfo::UpdateLocalVersionByDefault() {
     FileUtility::SafeWriteAllText(GameSetting::ASSETS_VERSION_INFO_LOCAL(), packagedText);
     if (!packHash.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::HashPath(), packHash);
     if (!catalog.empty()) FileUtility::SafeWriteAllText(AssetCatalogEx::CatalogPath(), catalog);
+    // What a broken update had put aside belongs to the old app: it must not come back.
+    FileUtility::SafeDeleteFile(AssetCatalogEx::HashTemp());
+    FileUtility::SafeDeleteFile(AssetCatalogEx::CatalogTemp());
     s_local = packaged;
 }
 

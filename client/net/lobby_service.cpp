@@ -50,8 +50,10 @@ common::Task<Result<CheckRoomResponse>> LobbyService::CheckRoomAsync() {
     co_return answer;
 }
 common::Task<Result<GetRoomResponse>> LobbyService::GetRoomAsync(GetRoomRequest request) {
+    if (!ServerUtils::Info) co_return CommonResult<GetRoomResponse>::Fail("No available server node");
     LoggerManager::UInfo(common::Format("GetRoom, RoomId[{0}], url: {1}", request.RoomId, LobbyUrl()));
-    return Post<GetRoomResponse>("/room/get", request);
+    auto post = Post<GetRoomResponse>("/room/get", request);
+    co_return co_await post;
 }
 
 common::Task<Result<LobbyRoom>> LobbyService::GetRecruitDataAsync(std::string roomId, Callback<LobbyRoom> cb) {

@@ -154,7 +154,8 @@ common::Task<bool> MatchService::CancelMatchAsync() {
     common::Task<bool> check = CheckTicketStatus();
     bool isWaiting = co_await check;
     if (!isWaiting || TicketId.empty()) co_return false;
-    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(TicketId, "/delete"));
+    const std::string ticket = TicketId; // the player may search anew before the answer comes
+    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(ticket, "/delete"));
     auto envelope = co_await post;
     if (envelope) common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
     Answer<TicketDeleteResponse> answer(envelope);
@@ -163,7 +164,7 @@ common::Task<bool> MatchService::CancelMatchAsync() {
         co_return false;
     }
     LoggerManager::UInfo("Ticket is successfully deleted: " + answer.Data.TicketId);
-    End();
+    if (TicketId == ticket) End();
     co_return true;
 }
 

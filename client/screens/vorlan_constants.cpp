@@ -15,6 +15,8 @@
 #include "client/net/match_network.h"
 #include "client/net/net_host.h"
 #include "client/views/room_data.h"
+#include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_net_work_loading.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/scene/random.h"
@@ -139,6 +141,8 @@ void ResetClient() {
 void ResetGame() {
     ResetClient();
     Screens().HideLoading();
+    UINetWorkLoading::Instance().HideAll();
+    UILoading::Instance().HideAll();
 }
 
 } // namespace client::VorlanConstants
