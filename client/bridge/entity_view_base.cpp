@@ -35,7 +35,10 @@ void EntityViewBase::Apply(glm::vec3 position, glm::quat rotation, glm::vec3 err
 
 void EntityViewBase::SetTargetPosition(glm::vec3 position, bool atOnce) {
     m_target = position;
-    if (atOnce) Owner().Position = position, m_from = m_to = position;
+    if (!atOnce) return;
+    Owner().Position = position;
+    m_from = m_to = position;
+    m_tick = 0; // nor does it turn from where it looked
 }
 
 } // namespace client

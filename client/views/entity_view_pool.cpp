@@ -76,6 +76,7 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
         const bool isPlaced = position && rotation;
         view->Owner().Position = isPlaced ? *position : glm::vec3(0);
         view->Owner().Rotation = isPlaced ? *rotation : glm::quat(1, 0, 0, 0);
+        view->SetTargetPosition(view->Owner().Position, true); // it doesn't come from where it last was
     }
     m_kinds[view] = kind;
     Object& object = view->Owner();

@@ -16,43 +16,7 @@ namespace client {
 using namespace lockstep;
 
 COMPONENT(MonsterView, SimViewCallbacks, body)
-COMPONENT(BulletView, EntityViewBase)
-COMPONENT(Burst, Component, time, grow)
 COMPONENT(BattleScene, SimViewCallbacks)
-
-float FreeWay(glm::vec3 from, glm::vec3 way, float range) {
-    HitRecord3D hit;
-    sim::Frame& f = Battle::Frame();
-    return f.Context().Physics().LineCastFirst(f, ToSim(from), ToSim(from + way * range), hit, -1,
-                                               QueryHitOptions::Statics)
-               ? range * ToFloat(hit.CastDistance)
-               : range;
-}
-
-void Burst::Show(const char* name, glm::vec3 at) {
-    static std::vector<Ref<Burst>> pool;
-    Burst* free = nullptr;
-    for (auto& each : pool)
-        if (each && !each->Owner().IsActive() && each->From == name) free = each.Get();
-    if (!free)
-        pool.push_back(free = Instantiate(Template(name), &BattleScene::Instance->Owner()).Get<Burst>()),
-            free->From = name;
-    free->Owner().Position = at;
-    free->Owner().SetActive(true);
-}
-void Burst::OnFrame() {
-    Age += Time::Delta();
-    Owner().Scale = glm::vec3(.5f + grow * Age / time);
-    if (Age > time) Owner().SetActive(false);
-}
-
-void BulletView::Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) {
-    const sim::Bullet* bullet = game.VerifiedFrame()->TryGet<sim::Bullet>(EntityHandle);
-    if (!bullet) return;
-    EntityViewBase::Place(game, interpolatePosition, interpolateRotation);
-    Owner().SetForward({ToFloat(bullet->MoveDirection.X), 0, ToFloat(bullet->MoveDirection.Y)});
-    if (Owner().Position.y < .5f) Owner().Position.y += .95f;
-}
 
 void MonsterView::OnUpdateView(SimGame& game) {
     auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
@@ -75,15 +39,7 @@ void MonsterView::OnDisable() {
 }
 
 BattleScene* BattleScene::Instance;
-void BattleScene::OnAwake() {
-    Instance = this;
-    SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [](sim::EventBulletEvent& e) {
-        if (e.IsAdd) return;
-        const glm::vec3 at = ToScene(e.Position);
-        if (e.Other || e.Bullet.HitWall)
-            Burst::Show(e.Other ? "UI/Battle|Hit" : "UI/Battle|Spark", {at.x, std::max(at.y, .95f), at.z});
-    });
-}
+void BattleScene::OnAwake() { Instance = this; }
 
 void BattleScene::OnLateFrame() {
     if (CameraFollow::Instance)

@@ -25,24 +25,6 @@ struct MonsterView : SimViewCallbacks {
     client::Walk m_walk;
 };
 
-// A bullet is where the tick has it: it lives too short to be smoothed.
-struct BulletView : EntityViewBase {
-    void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) override;
-};
-
-// Shows itself for a moment, then waits to be used again.
-struct Burst : Component {
-    float time = 0.15f, grow = 2;
-    static void Show(const char* name, glm::vec3 at);
-    void OnEnable() override { Age = 0; }
-    void OnFrame() override;
-    float Age = 0;
-    std::string From;
-};
-
-// How far a shot gets from there, up to the range.
-float FreeWay(glm::vec3 from, glm::vec3 way, float range);
-
 // What belongs to the whole battle.
 struct BattleScene : SimViewCallbacks {
     void OnAwake() override;

@@ -1,0 +1,69 @@
+#pragma once
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/pool_base.h"
+#include "engine/reflect/class_info.h"
+
+// What one sees of a shot: an object from a pool that follows its bullet, then flies on by itself to where the bullet
+// ended, fades and goes back.
+namespace engine {
+class Animation;
+struct ParticleSystem;
+struct TrailRenderer;
+} // namespace engine
+namespace client {
+
+using BulletPool = common::ObjectPoolInst<Ref<Object>, int32_t>; // objects of one bullet of the prop table
+
+// The parts of such an object.
+struct BulletTrail : Component {
+    Ref<Object> Bullet;
+    Ref<Object> Trail;          // none: nothing is left behind
+    float DelayActive = 0.1f;   // s from the shot until it shows
+    float DelayDeactive = 0.1f; // s that the trail needs to fade
+    Ref<engine::Animation> Animation;
+
+    void ClearTrails();
+    void ClearBulletTrails();
+};
+
+class BulletView : public SimViewCallbacks {
+  public:
+    static constexpr float InvisibleTime = 0.04f; // s from the end of its way until it is hidden
+
+    int32_t BulletId = 0;
+    float BulletSpeed = 0; // units a second
+    glm::vec3 FinalPos{0};
+    BulletPool::ItemRef BulletItemRef;
+    Ref<client::BulletTrail> BulletTrail;
+
+    EntityViewBase* EntityView() const { return m_EntityView.Get(); } // null: it flies by itself
+    void SetEntityView(EntityViewBase* view);
+    void CopyEntityView();
+    void Init();
+    void ResolveBulletFinalPos(); // from where it is now
+    void OnArrivedFinalPos();
+    void PlayParticles();
+    void StopParticles();
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnFrame() override;
+    void OnGameDestroyed(SimGame& game) override;
+
+  private:
+    void SyncBulletView();
+    void CheckBulletInvisible();
+    void CheckRecycleItemRef();
+    void CheckDeactiveItemRef();
+
+    Ref<EntityViewBase> m_EntityView;
+    glm::vec3 m_StartPos{0};
+    float m_TotalTime = 0, m_CurTime = 0;
+    float m_DelayInvisible = 0, m_DelayRecycle = 0; // s
+    int m_DelayDeactive = 0;                        // frames
+    std::vector<Ref<engine::ParticleSystem>> m_ParticleSystems;
+};
+
+} // namespace client

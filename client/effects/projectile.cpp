@@ -1,0 +1,270 @@
+#include "client/effects/projectile.h"
+
+#include <charconv>
+#include <cmath>
+
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/numbers.h"
+#include "client/effects/hit_effect.h"
+#include "client/effects/particle_controller.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/prop_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/util/preload_controller.h"
+#include "client/views/entity_view_pool.h"
+#include "engine/animation/animation.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/maths.h"
+#include "engine/scene/time.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using common::ObjectPoolItemType, common::Task;
+
+COMPONENT(Projectile, SimViewCallbacks, factor)
+
+static constexpr int MaxBullets = 16; // of one kind that wait or fly
+static constexpr int TicksPerSecond = 30;
+static constexpr int32_t LoadLease = 10000; // ms
+static constexpr double Soonest = 1e-9;     // a moment that has been reached
+
+static const bool IsPreloaded = [] {
+    PreloadController::Pools().PreloadBullet = [](int32_t id, int32_t count) {
+        Projectile::PreloadBulletAsync(id, count);
+    };
+    return true;
+}();
+
+// --- The pools
+
+static int32_t ReadNumber(std::string_view text) {
+    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+    int32_t value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (error != std::errc() || end != text.data() + text.size())
+        throw common::FormatError("\"" + std::string(text) + "\" in a bullet's aimInfo isn't a number.");
+    return value;
+}
+
+// "10,2001,20,2002": from an aim time of 10 on it is 2001, from 20 on 2002.
+int32_t Projectile::GetBulletId(const sim::Bullet& bullet) {
+    int32_t id = bullet.BulletId;
+    if (!bullet.IsNodeCreate) id = PropSkinAssetConfig::GetPropSkinAssetData(id).bulletId;
+    const std::string& info = PropAssetConfig::Instance().GetAssetBulletData(id).aimInfo;
+    if (info.find_first_not_of(' ') == std::string::npos) return id;
+    std::vector<std::string_view> parts;
+    for (size_t from = 0; from <= info.size();) {
+        const size_t to = std::min(info.find(',', from), info.size());
+        parts.push_back(std::string_view(info).substr(from, to - from));
+        from = to + 1;
+    }
+    if (parts.size() % 2) return id;
+    for (size_t i = 0; i < parts.size() && bullet.AimTime >= ReadNumber(parts[i]); i += 2)
+        id = ReadNumber(parts[i + 1]);
+    return id;
+}
+
+Object& Projectile::BulletObjCache() {
+    static Ref<Object> cache;
+    if (!cache) cache = &PoolRoot("ObjBulletCaches");
+    return *cache;
+}
+
+BulletPool& Projectile::GetBulletPool(int32_t bulletId) {
+    static std::map<int32_t, std::unique_ptr<BulletPool>> pools;
+    std::unique_ptr<BulletPool>& pool = pools[bulletId];
+    if (!pool) {
+        pool = std::make_unique<BulletPool>(-1, 2);
+        pool->SetMaxCount(MaxBullets).SetAsyncCtor(&CreateBullet).SetDispose(&DestoryBullet);
+    }
+    return *pool;
+}
+
+Task<const Object*> Projectile::GetBulletPrefabAsync(int32_t bulletId) {
+    static std::map<int32_t, AssetHandle> prefabs;
+    AssetHandle& stored = prefabs[bulletId];
+    if (!stored.IsValid()) {
+        const ModelAsset& asset = PropAssetConfig::Instance().GetAssetBulletData(bulletId).bulletEffect;
+        if (!asset.IsSet()) co_return nullptr;
+        stored = StartLoad<Object>(asset.Path);
+    }
+    const AssetHandle prefab = stored;
+    if (!prefab.IsDone()) co_await prefab.GetTask();
+    co_return prefab.Get<Object>();
+}
+
+Task<Ref<Object>> Projectile::CreateBullet(int32_t bulletId) {
+    const Object* prefab = co_await GetBulletPrefabAsync(bulletId);
+    if (!prefab) co_return Ref<Object>();
+    Object& made = Instantiate(*prefab, &BulletObjCache());
+    made.SetActive(false);
+    co_return &made;
+}
+void Projectile::DestoryBullet(const Ref<Object>& object, int32_t) {
+    if (object) object->Destroy();
+}
+
+Task<> Projectile::PreloadBulletAsync(int32_t bulletId, int32_t count) {
+    BulletPool& pool = GetBulletPool(bulletId);
+    for (int32_t i = 0; i < count; ++i) {
+        const Ref<Object> made = co_await CreateBullet(bulletId);
+        if (!made) co_return;
+        if (pool.TryRecycleOutRangeItem(std::make_shared<BulletPool::ObjectPoolItemRef>(-1, BulletPool::REF_IDLE, made,
+                                                                                        ObjectPoolItemType::Temporary)))
+            continue;
+        made->Destroy(); // there are enough
+        break;
+    }
+}
+
+int32_t Projectile::GetBulletLiveTime(const sim::Bullet& bullet, const BulletTrail* trail) {
+    const float speed = ToFloat(bullet.Speed);
+    const float flight = speed > 0 ? ToFloat(bullet.Range) / speed / TicksPerSecond * 1000 : 20;
+    float delay = BattleAssetConfig::Instance().bulletDelayTime;
+    if (trail && trail->Trail) delay = std::max(trail->DelayDeactive, delay) + trail->DelayActive;
+    return int32_t(std::ceil(flight + (delay + BulletView::InvisibleTime) * 1000)) + 300;
+}
+
+void Projectile::RecycleBulletImmediate(int32_t bulletId, const BulletPool::ItemRef& item, int32_t delay) {
+    if (bulletId && item) GetBulletPool(bulletId).RecycleItem(item, bulletId, ObjectPoolItemType::Temporary, delay);
+}
+Task<> Projectile::RecycleBulletAsync(int32_t bulletId, BulletPool::ItemRef item, int32_t delay) {
+    co_await common::Delay(delay);
+    RecycleBulletImmediate(bulletId, item, BulletPool::REF_IDLE);
+}
+
+// --- One bullet
+
+void Projectile::OnAwake() {
+    _mEntityView = Owner().GetAbove<EntityViewBase>();
+    lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
+        this, [this](sim::EventBulletEvent& event) { OnEntityEvent(event); });
+}
+void Projectile::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    CheckEntity();
+}
+void Projectile::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    LetGo();
+    m_entity = {};
+}
+void Projectile::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+
+void Projectile::OnUpdateView(SimGame&) {
+    CheckEntity();
+    if (m_BulletView && m_BulletView->EntityView() == _mEntityView.Get()) m_BulletView->CopyEntityView();
+    CheckPlayEffect();
+}
+
+// The view comes from a pool and shows one bullet after another; it is given to them after their first event.
+void Projectile::CheckEntity() {
+    if (!_mEntityView || _mEntityView->EntityHandle == m_entity) return;
+    LetGo();
+    m_entity = _mEntityView->EntityHandle;
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (const auto* bullet = frame ? frame->TryGet<sim::Bullet>(m_entity) : nullptr) OnEntityAdd(*bullet);
+}
+
+void Projectile::OnEntityEvent(const sim::EventBulletEvent& event) {
+    if (!m_entity || event.Entity != m_entity) return;
+    if (event.IsAdd)
+        OnEntityAdd(event.Bullet);
+    else
+        OnEntityRemove(event);
+}
+
+ComponentTask<> Projectile::OnEntityAdd(sim::Bullet bullet) {
+    if (!_mCurBulletId) {
+        const int32_t id = _mCurBulletId = GetBulletId(bullet);
+        const lockstep::EntityHandle entity = m_entity;
+        const BulletPool::ItemRef item =
+            co_await GetBulletPool(id).GetItemRefAsync(id, ObjectPoolItemType::Temporary, LoadLease);
+        if (m_entity != entity || _mCurBulletId != id) { // it ended meanwhile
+            RecycleBulletImmediate(id, item, BulletPool::REF_IDLE);
+            co_return;
+        }
+        _mCurBulletEffectRef = item;
+        _mCurBulletEffect = item->Item;
+    }
+    if (_mCurBulletEffect) {
+        Object& effect = *_mCurBulletEffect;
+        effect.SetActive(false);
+        _mCurBulletTrail = effect.Get<BulletTrail>();
+        _mCurBulletEffectRef->UpdateValid(GetBulletLiveTime(bullet, _mCurBulletTrail.Get()));
+        m_BulletView = effect.Get<BulletView>();
+        if (!m_BulletView) m_BulletView = &effect.Add<BulletView>();
+        m_BulletView->BulletId = _mCurBulletId;
+        m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * TicksPerSecond;
+        m_BulletView->BulletItemRef = _mCurBulletEffectRef;
+        m_BulletView->BulletTrail = _mCurBulletTrail;
+        m_BulletView->SetEntityView(_mEntityView.Get());
+        m_BulletView->PlayParticles();
+    }
+    if (_mCurBulletTrail) _mCurBulletTrail->ClearTrails();
+    _mCurEffectTime = std::max(Soonest, Time::Now() + (_mCurBulletTrail ? _mCurBulletTrail->DelayActive : 0));
+}
+
+void Projectile::CheckPlayEffect() {
+    if (_mCurEffectTime <= 0 || Time::Now() < _mCurEffectTime || !_mCurBulletEffect) return;
+    _mCurEffectTime = 0;
+    if (_mCurBulletTrail) {
+        if (_mCurBulletTrail->Bullet) _mCurBulletTrail->Bullet->Scale = glm::vec3(1);
+        if (_mCurBulletTrail->Animation) _mCurBulletTrail->Animation->SetEnabled(true);
+    }
+    _mCurBulletEffect->Scale = glm::vec3(1);
+    _mCurBulletEffect->SetActive(true);
+    for (ParticleController* controller : Owner().AllBelow<ParticleController>(Which::All)) controller->PlayOnce();
+}
+
+void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
+    const sim::Bullet& bullet = event.Bullet;
+    glm::vec3 end = ToScene(event.Position);
+    const EntityViewBase* other = event.Other ? EntityViewUpdaterPool::ViewOf(event.Other) : nullptr;
+    if (other) {
+        const glm::vec3 at = other->Owner().WorldPosition();
+        end = Lerp(end, {at.x, end.y, at.z}, factor);
+    }
+    _mEntityView->Owner().SetWorldPosition(end);
+    const glm::vec2 way = ToScene(bullet.MoveDirection);
+    HitEffect::Create(GetBulletId(bullet), end, bullet.RemoveType == sim::ProjectileRemoveType::Hit,
+                      Normalized(glm::vec3(way.x, 0, way.y)));
+    if (!m_BulletView) return;
+    m_BulletView->FinalPos = end;
+    m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * TicksPerSecond;
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    if (!frame || !frame->Exists(m_entity)) LetGo(); // else it was only foreseen
+}
+
+void Projectile::LetGo() {
+    const Ref<BulletView> view = m_BulletView;
+    const bool isOurs = view && view->EntityView() && view->EntityView() == _mEntityView.Get();
+    if (isOurs) {
+        const glm::vec3 end = view->FinalPos == glm::vec3(0) ? view->Owner().WorldPosition() : view->FinalPos;
+        if (_mCurEffectTime > 0) { // it is over before it showed
+            _mCurEffectTime = Soonest;
+            CheckPlayEffect();
+        }
+        view->FinalPos = end;
+        view->SetEntityView(nullptr);
+        view->ResolveBulletFinalPos();
+    }
+    Forget();
+}
+void Projectile::Forget() {
+    _mCurBulletId = 0;
+    _mCurBulletEffectRef = nullptr;
+    _mCurBulletEffect = nullptr;
+    _mCurBulletTrail = nullptr;
+    m_BulletView = nullptr;
+    _mCurEffectTime = 0;
+}
+
+} // namespace client

@@ -1,0 +1,57 @@
+#pragma once
+#include "client/effects/bullet_view.h"
+#include "common/task.h"
+#include "engine/scene/component_task.h"
+#include "lockstep/frame/handles.h"
+
+// Below the view of a bullet: takes the object that shows it from a pool, and plays the hit where it ends. Which object
+// that is tells the prop table, by the skin of the weapon and by how long was aimed.
+namespace sim {
+struct Bullet;
+class EventBulletEvent;
+} // namespace sim
+namespace client {
+
+struct AssetBulletData;
+
+class Projectile : public SimViewCallbacks {
+  public:
+    float factor = 0.25f; // how far a hit is moved towards the one who was hit
+
+    static int32_t GetBulletId(const sim::Bullet& bullet);
+    static BulletPool& GetBulletPool(int32_t bulletId);
+    static common::Task<const Object*> GetBulletPrefabAsync(int32_t bulletId); // null: it has none
+    static common::Task<Ref<Object>> CreateBullet(int32_t bulletId);
+    static void DestoryBullet(const Ref<Object>& object, int32_t bulletId);
+    static common::Task<> PreloadBulletAsync(int32_t bulletId, int32_t count);
+    static int32_t GetBulletLiveTime(const sim::Bullet& bullet, const BulletTrail* trail); // ms
+    static void RecycleBulletImmediate(int32_t bulletId, const BulletPool::ItemRef& item, int32_t delay);
+    static common::Task<> RecycleBulletAsync(int32_t bulletId, BulletPool::ItemRef item, int32_t delay); // ms
+    static Object& BulletObjCache();
+
+    void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void CheckEntity();
+    void OnEntityEvent(const sim::EventBulletEvent& event);
+    ComponentTask<> OnEntityAdd(sim::Bullet bullet);
+    void OnEntityRemove(const sim::EventBulletEvent& event);
+    void CheckPlayEffect();
+    void LetGo(); // it flies on by itself
+    void Forget();
+
+    Ref<EntityViewBase> _mEntityView;
+    lockstep::EntityHandle m_entity; // whose bullet is shown
+    Ref<BulletView> m_BulletView;
+    BulletPool::ItemRef _mCurBulletEffectRef;
+    Ref<Object> _mCurBulletEffect;
+    Ref<BulletTrail> _mCurBulletTrail;
+    double _mCurEffectTime = 0; // when it starts to play; 0: not waiting
+    int32_t _mCurBulletId = 0;  // 0: none
+};
+
+} // namespace client

@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/projectile.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle.h"
+#include "client/tables/prop_asset_config.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+struct BulletsTest : testing::Test {
+    void TearDown() override { PropAssetConfig::Clear(); }
+    int32_t IdAt(int32_t aimTime, const std::string& aimInfo) {
+        PropAssetConfig table;
+        table.bullets.resize(1);
+        table.bullets[0].id = 7;
+        table.bullets[0].aimInfo = aimInfo;
+        PropAssetConfig::SetInstance(std::move(table));
+        sim::Bullet bullet;
+        bullet.BulletId = 7;
+        bullet.IsNodeCreate = true;
+        bullet.AimTime = aimTime;
+        return Projectile::GetBulletId(bullet);
+    }
+};
+
+TEST_F(BulletsTest, LongerAimingChangesTheLook) {
+    const std::string info = " 10,2001, 20,2002 ";
+    EXPECT_EQ(IdAt(5, info), 7);
+    EXPECT_EQ(IdAt(10, info), 2001);
+    EXPECT_EQ(IdAt(25, info), 2002);
+    EXPECT_EQ(IdAt(25, "10,2001,20"), 7);
+    EXPECT_EQ(IdAt(25, ""), 7);
+    EXPECT_THROW(IdAt(25, "soon,2001"), common::FormatError);
+}
+
+static int Flying() { // objects that are out
+    int count = 0;
+    for (const Object* each : Projectile::BulletObjCache().Children()) count += each->IsActive();
+    return count;
+}
+static bool IsShown(glm::vec3 at) {
+    for (const Object* each : Projectile::BulletObjCache().Children())
+        if (each->IsActive() && glm::distance(each->Position, at) < 5) return true;
+    return false;
+}
+
+TEST_F(BulletsTest, EveryShotIsSeenAndItsObjectComesBack) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    int shots = 0, seen = 0;
+    {
+        OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
+        for (int i = 0; i < 30 * 60; ++i) {
+            app.Frame(1 / 30.);
+            for (auto [entity, bullet] : VorlanTools::GetFrameVerified()->All<sim::Bullet>()) {
+                if (bullet->IsBeingDeleted || bullet->Speed <= 0) continue;
+                ++shots;
+                seen += IsShown(ToScene(VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(entity).Position));
+            }
+        }
+        EXPECT_LT(Flying(), 5 * 16);
+    }
+    app.Frame(1 / 30.);
+    EXPECT_GT(shots, 300);
+    EXPECT_GT(seen, shots * 9 / 10);
+    EXPECT_EQ(Flying(), 0);
+}
+
+} // namespace client
