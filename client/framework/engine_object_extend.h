@@ -14,6 +14,17 @@ T& GetOrAddComponent(Object& object) {
     T* found = object.Get<T>();
     return found ? *found : object.Add<T>();
 }
+// Nobody hears of what stands so already; a part that a template leaves out is none.
+inline void SetShown(Object* object, bool isShown) {
+    if (object && object->IsActive() != isShown) object->SetActive(isShown);
+}
+template <class T> // an object, or a component of it
+void SetShown(const engine::Ref<T>& part, bool isShown) {
+    if constexpr (std::is_same_v<T, Object>)
+        SetShown(part.Get(), isShown);
+    else
+        SetShown(part ? &part->Owner() : nullptr, isShown);
+}
 // Shows or hides it with its own animation, where it has one. The action runs when that is done.
 void SetActiveAnim(Object& object, bool value, std::function<void()> action = {});
 void Hide(Object& object, std::function<void()> call = {}); // plays a panel's closing animation

@@ -111,7 +111,7 @@ void KnapsackPropItem::UpdateItem(sim::Frame& frame, EntityHandle entity) {
         m_propId = bag.TacId;
         m_value = 1;
     }
-    Marks::Show(&Owner(), m_propId != 0);
+    SetShown(&Owner(), m_propId != 0);
     if (m_propId == 0) return;
     if (propType != PropType::TacVolume) limit = PropConfig::GetPropDataById(m_propId).TopLimit;
     ShowProp(PropAssetConfig::GetAssetPropData(m_propId));
@@ -133,13 +133,13 @@ void KnapsackDetail::UpdatePanel(int32_t propId, int32_t slot, int32_t value) {
     m_propId = propId;
     m_index = slot;
     m_value = value;
-    Marks::Show(&Owner(), true);
+    SetShown(&Owner(), true);
     const AssetPropData& data = PropAssetConfig::GetAssetPropData(propId);
     const bool isWeapon = PropConfig::GetPropDataById(propId).PropType == PropType::Weapon;
     nameText->SetTextKey(data.nameKey);
     detailsText->SetTextKey(data.describeKey);
-    Marks::Show(weaponImage, isWeapon);
-    Marks::Show(propImage, !isWeapon);
+    SetShown(weaponImage, isWeapon);
+    SetShown(propImage, !isWeapon);
     ShowSprite(isWeapon ? *weaponImage : *propImage, data.sprite);
     discardImage->color = blue;
     discardText->color = blueTextColor;
@@ -159,7 +159,7 @@ void KnapsackDetail::OnClickDiscard() {
 void KnapsackDiscard::UpdatePanel(int32_t propId, int32_t maximum) {
     m_propId = propId;
     m_maxVal = std::max(maximum, 1);
-    Marks::Show(&Owner(), true);
+    SetShown(&Owner(), true);
     slider->minValue = 1;
     slider->maxValue = float(m_maxVal);
     Choose(m_tempVal);
@@ -167,8 +167,8 @@ void KnapsackDiscard::UpdatePanel(int32_t propId, int32_t maximum) {
 void KnapsackDiscard::Choose(int32_t amount) {
     m_tempVal = std::clamp(amount, 1, m_maxVal);
     slider->Set(float(m_tempVal), false);
-    Marks::Show(reduceBtn, m_tempVal > 1);
-    Marks::Show(addBtn, m_tempVal < m_maxVal);
+    SetShown(reduceBtn, m_tempVal > 1);
+    SetShown(addBtn, m_tempVal < m_maxVal);
     numText->text = common::Format("{0}/{1}", m_tempVal, m_maxVal);
 }
 void KnapsackDiscard::OnSliderChange() { Choose(int32_t(slider->value)); }
@@ -215,15 +215,15 @@ void KnapsackControl::ClickAction(int32_t propId, int32_t slot, int32_t value, c
     const bool wasMarked = mark->Owner().IsActive();
     DiscardAction(true);
     if (propId <= 0 || wasMarked) return;
-    Marks::Show(mark, true);
+    SetShown(mark, true);
     knapsackDetail->UpdatePanel(propId, slot, value);
 }
 void KnapsackControl::DiscardAction(bool withDetail) {
-    Marks::Show(knapsackDiscard, false);
+    SetShown(knapsackDiscard, false);
     if (!withDetail) return;
-    Marks::Show(knapsackDetail, false);
-    for (const auto& item : weaponItems) Marks::Show(item->markImage, false);
-    for (const auto& item : propItems) Marks::Show(item->markImage, false);
+    SetShown(knapsackDetail, false);
+    for (const auto& item : weaponItems) SetShown(item->markImage, false);
+    for (const auto& item : propItems) SetShown(item->markImage, false);
 }
 void KnapsackControl::SplitAction(int32_t propId, int32_t amount) { knapsackDiscard->UpdatePanel(propId, amount); }
 void KnapsackControl::UpdateDrag(PropType kind) {
@@ -239,8 +239,8 @@ void KnapsackButton::OnClick() {
 }
 void KnapsackButton::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    Marks::Show(node, frame && frame->GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
-                          BattleNewbieData::IsShowWeapon());
+    SetShown(node, frame && frame->GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
+                       BattleNewbieData::IsShowWeapon());
 }
 
 } // namespace client

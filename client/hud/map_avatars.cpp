@@ -1,6 +1,7 @@
 #include "client/hud/map_avatars.h"
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map.h"
@@ -78,7 +79,7 @@ void UIMapAvatarControl::UpdateSquad(sim::Frame& frame, bool onlyMarks) {
             UpdateMember(frame, m_slots[i], i, onlyMarks);
         else
             for (const auto* marks : {&iconsRect, &deathsRect, &marksRect, &helpsRect, &warnsRect, &ressRect})
-                Marks::Show((*marks)[i], false);
+                SetShown((*marks)[i], false);
 }
 
 void UIMapAvatarControl::UpdateMember(sim::Frame& frame, EntityHandle member, size_t slot, bool onlyMarks) {
@@ -87,14 +88,14 @@ void UIMapAvatarControl::UpdateMember(sim::Frame& frame, EntityHandle member, si
     const vec3 at = ToScene(data->Point);
     const bool isDead = data->State == sim::CombatState::Death;
     if (CameraFollow::IsFollow(member)) SetSelfPoint(ToMap({at.x, at.z}));
-    Marks::Show(iconsRect[slot], !onlyMarks && !isDead);
-    Marks::Show(deathsRect[slot], !onlyMarks && isDead);
+    SetShown(iconsRect[slot], !onlyMarks && !isDead);
+    SetShown(deathsRect[slot], !onlyMarks && isDead);
     Place(*iconsRect[slot], {at.x, at.z}, Kind::Member);
     Place(*deathsRect[slot], {at.x, at.z}, Kind::Member);
 
     const auto& flag = frame.Get<sim::SquadFlag>(member);
     const bool isMarked = flag.showMark && !isDead;
-    Marks::Show(marksRect[slot], isMarked);
+    SetShown(marksRect[slot], isMarked);
     if (isMarked) Place(*marksRect[slot], {ToFloat(flag.MarkPoint.X), ToFloat(flag.MarkPoint.Z)}, Kind::Mark);
 
     struct Cue {
@@ -105,7 +106,7 @@ void UIMapAvatarControl::UpdateMember(sim::Frame& frame, EntityHandle member, si
         {*helpsRect[slot], flag.HelpPoint}, {*warnsRect[slot], flag.WarnPoint}, {*ressRect[slot], flag.ResPoint}};
     for (int type = 0; type < 3; ++type) {
         const bool isShown = sim::CommandCue::CheckShowCue(frame, member, type);
-        Marks::Show(&cues[type].Icon, isShown);
+        SetShown(&cues[type].Icon, isShown);
         if (isShown) Place(cues[type].Icon, ToScene(cues[type].Point), Kind::Cue);
     }
 }
@@ -136,7 +137,7 @@ void UIMapAvatarControl::UpdateMarkLine(sim::Frame& frame) {
     const auto* flag = frame.TryGet<sim::SquadFlag>(followed);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(followed);
     const bool isDead = fsm && fsm->State == sim::CombatState::Death;
-    if (!ShowsLine(frame) || isDead || !data || !flag || !flag->showMark) return Marks::Show(markLine, false);
+    if (!ShowsLine(frame) || isDead || !data || !flag || !flag->showMark) return SetShown(markLine, false);
     const vec2 from = LineEnd(ToMap({ToFloat(data->Point.X), ToFloat(data->Point.Z)}));
     const vec2 to = LineEnd(ToMap({ToFloat(flag->MarkPoint.X), ToFloat(flag->MarkPoint.Z)}));
     MapPicture::ShowDottedLine(*markLine, m_mDottedLine, from, to, {markLength, markInterval, markColor});

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/hud/marks.h"
 #include "client/views/camera_follow.h"
@@ -124,7 +125,7 @@ bool FindSafeWay(sim::Frame& frame, SafeWay& way) {
 void ShowSafeLine(engine::Object& line, vec2 from, vec2 to, float toEdge) {
     float length = std::min(toEdge, glm::distance(from, to));
     length -= std::fmod(length, 5.f);
-    Marks::Show(&line, length > 0);
+    SetShown(&line, length > 0);
     if (length <= 0) return;
     line.Rect->Pivot = vec2(0.5f, 0); // it begins at the player
     line.Rect->Position = from;
@@ -147,7 +148,7 @@ void ShowDottedLine(engine::Image& line, engine::MaterialPtr& material, vec2 a, 
     object.Rect->Position = a;
     object.Rect->SizeDelta.x = length;
     Marks::Turn(object, Marks::Angle(b - a));
-    Marks::Show(&object, true);
+    SetShown(&object, true);
 }
 
 } // namespace client::MapPicture

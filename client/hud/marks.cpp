@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glm/gtc/quaternion.hpp>
 
+#include "client/framework/engine_object_extend.h"
 #include "engine/scene/time.h"
 
 namespace client::Marks {
@@ -28,7 +29,7 @@ Pool::Pool(const Ref<Object>& original, Object* parent, int most)
           }) {}
 
 void Pool::Recycle(Object& mark) {
-    Show(&mark, false);
+    SetShown(&mark, false);
     m_pool.Recycle(Ref<Object>(&mark), 0);
 }
 

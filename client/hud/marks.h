@@ -10,17 +10,6 @@ namespace client::Marks {
 
 using engine::Object, engine::Ref, glm::vec2;
 
-inline void Show(Object* mark, bool isShown) {
-    if (mark && mark->IsActive() != isShown) mark->SetActive(isShown);
-}
-template <class T>
-void Show(const Ref<T>& mark, bool isShown) {
-    if constexpr (std::is_same_v<T, Object>)
-        Show(mark.Get(), isShown);
-    else
-        Show(mark ? &mark->Owner() : nullptr, isShown);
-}
-
 inline vec2 Unit(vec2 way) { // of next to nothing: no direction
     const float length = glm::length(way);
     return length > 1e-5f ? way / length : vec2(0);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/tables/avatar_asset_config.h"
@@ -40,7 +41,7 @@ static void Point(const Ref<Object>& arrow, float angle) {
     if (arrow) Marks::Turn(*arrow, angle - 45);
 }
 
-void SignalItem::UpdateArrow(bool show) { Marks::Show(arrowTrans, show); }
+void SignalItem::UpdateArrow(bool show) { SetShown(arrowTrans, show); }
 void SignalItem::UpdateData(bool isInit, vec2 target, float angle) {
     m_targetLocalPosition = target;
     if (isInit) Owner().Rect->Position = target;
@@ -100,7 +101,7 @@ vec2 UIGunSoundItem::FindLocalPosition() {
 void UIGunSoundItem::OnLateFrame() {
     Marks::Ease(Owner(), FindLocalPosition(), radio);
     Point(arrowTrans, Marks::Angle(Owner().Rect->Position));
-    Marks::Show(arrowTrans, m_isCorrected);
+    SetShown(arrowTrans, m_isCorrected);
     sim::Frame* frame = VorlanTools::GetFrame();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     lockstep::FixedVector3 sound;
@@ -123,8 +124,8 @@ void UIFootItem::OnFrame() {
     const auto* kda = frame->TryGet<sim::KdaRecord>(EntityRef);
     const bool hasBounty =
         sim::BirthConfig::GameModel1 == sim::GameModel::Reward && kda && kda->CurrData.IsBountyTarget;
-    Marks::Show(arrow1Node, !hasBounty);
-    Marks::Show(arrow2Node, hasBounty);
+    SetShown(arrow1Node, !hasBounty);
+    SetShown(arrow2Node, hasBounty);
 }
 
 void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
@@ -138,7 +139,7 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
 void UITeamFootItem::OnFrame() {
     if (!VorlanTools::GetFrame()) return;
     const RoomData* data = RoomData::GetData(m_entityRef);
-    Marks::Show(fallNode, data && data->State == sim::CombatState::Fall);
+    SetShown(fallNode, data && data->State == sim::CombatState::Fall);
 }
 
 void UIPoisonItem::UpdateData(bool isInit, vec2 target, float distance, float angle) {

@@ -2,6 +2,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/effects/path_arrows.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_signal_control.h"
@@ -144,7 +145,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
 
     const bool isPointedAt = found != 0 && distance >= boxMinDistance;
     if (found != 0) BoxShowState = isPointedAt ? 2 : 1;
-    Marks::Show(boxItem, isPointedAt);
+    SetShown(boxItem, isPointedAt);
     if (isPointedAt) {
         const vec2 box = GetPos(m_boxV3), own = GetPos(GroundOf(*data)), way = box - own;
         const vec2 at = glm::length(way) > boxRadius ? own + Marks::Unit(way) * boxRadius : box;
@@ -195,7 +196,7 @@ void UISignalControl::UpdatePoison(sim::Frame& frame) {
     }
     constexpr float OverGround = 0.01f;
     PathArrowController::SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
-    Marks::Show(poisonItem, false); // the arrows on the ground do
+    SetShown(poisonItem, false); // the arrows on the ground do
 }
 
 } // namespace client

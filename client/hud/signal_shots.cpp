@@ -1,7 +1,8 @@
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
+#include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/hud/battle_layer.h"
 #include "client/hud/panels.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map_shot_control.h"
@@ -34,10 +35,10 @@ COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, s
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
 
 void UISignalControl::Show() {
-    if (!s_node) s_node = AddToBattleLayer(ResManager::Instance().LoadAssetSync<Object>(Path), "UIGame34");
-    Marks::Show(s_node, true);
+    if (!s_node) s_node = ObjectTools::AddUIGameObject(Path, "UIGame34");
+    SetShown(s_node, true);
 }
-void UISignalControl::Hide() { Marks::Show(s_node, false); }
+void UISignalControl::Hide() { SetShown(s_node, false); }
 
 void UISignalControl::OnAwake() {
     constexpr int Parked = 21;
@@ -69,7 +70,7 @@ void UISignalControl::OnFrame() {
     const bool waits = frame && frame->GameStatus() == sim::GameStatus::BanInteracting &&
                        frame->Number() - frame->Global()->GameBanInteractTick < sim::BirthConfig::BanWaitTime1;
     const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // nothing lies over the big map
-    Marks::Show(showNode, frame && !waits && !isCovered);
+    SetShown(showNode, frame && !waits && !isCovered);
 }
 
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -17,8 +18,6 @@
 
 namespace client {
 
-using Marks::Show;
-
 COMPONENT(UIBuffIconItem, engine::Component, img, timeNode, timeImg, numNode, numText, descriptionNone, descriptionText,
           nameText, OnLongPressEvent, OnReleaseEvent)
 COMPONENT(UIBuffIconControl, SimViewCallbacks, itemContent, buffItem)
@@ -26,26 +25,26 @@ COMPONENT(UIBuffIconControl, SimViewCallbacks, itemContent, buffItem)
 // --- One icon
 
 void UIBuffIconItem::UpdateIcon(const sim::Frame& frame, const sim::BuffInst& buff, const AssetBuffData& data) {
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     if (buff.BuffId != m_buffId) {
         m_buffId = buff.BuffId;
         SetSprite(*img, ResManager::Instance().LoadAssetSync(data.sprite));
         nameText->SetTextKey(data.nameKey);
         descriptionText->SetTextKey(data.describeKey);
-        Show(numNode, sim::BuffConfig::GetBuffDataById(m_buffId).MaxLayerVal > 1);
+        SetShown(numNode, sim::BuffConfig::GetBuffDataById(m_buffId).MaxLayerVal > 1);
     }
     const int32_t left = buff.RefreshTick + buff.Duration - frame.Number();
     const bool runs = buff.Duration != 0 && left >= 0;
-    Show(timeNode, runs);
+    SetShown(timeNode, runs);
     if (runs) timeImg->fillAmount = float(left) / float(buff.Duration);
     if (numNode->IsActive() && buff.LayerVal != m_layers) numText->text = std::to_string(m_layers = buff.LayerVal);
 }
-void UIBuffIconItem::OnLongPressEvent() { Show(descriptionNone, true); }
-void UIBuffIconItem::OnReleaseEvent(bool, bool) { Show(descriptionNone, false); }
+void UIBuffIconItem::OnLongPressEvent() { SetShown(descriptionNone, true); }
+void UIBuffIconItem::OnReleaseEvent(bool, bool) { SetShown(descriptionNone, false); }
 
 // --- All of them
 
-void UIBuffIconControl::OnAwake() { Show(buffItem, false); }
+void UIBuffIconControl::OnAwake() { SetShown(buffItem, false); }
 
 void UIBuffIconControl::OnUpdateView(SimGame&) {
     if (sim::Frame* frame = VorlanTools::GetFrame()) UpdateItems(*frame, CameraFollow::GetEntity(false));
@@ -64,7 +63,7 @@ UIBuffIconControl::Pool& UIBuffIconControl::PoolOf(int32_t buffId) {
 }
 void UIBuffIconControl::RecycleItem(Item item) {
     if (!item) return;
-    Show(item, false);
+    SetShown(item, false);
     PoolOf(item->BuffId()).Recycle(item, 0);
 }
 

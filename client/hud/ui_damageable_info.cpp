@@ -4,6 +4,7 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/effects/visibility.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
@@ -25,8 +26,6 @@
 #include "sim/model/frame.h"
 
 namespace client {
-
-using Marks::Show;
 
 COMPONENT(UIDamageableInfo, engine::Component, healthNode, healthFillImage, healthText, armorNode, armorFillImage,
           armorText, timeProgressItem)
@@ -65,7 +64,7 @@ void UIDamageableInfo::DestroyInfo(Item info) {
 void UIDamageableInfo::RecycleInfo(Item& info) {
     const Item old = std::exchange(info, nullptr);
     if (!old) return;
-    Show(old, false);
+    SetShown(old, false);
     old->m_view = nullptr;
     InfoPool().Recycle(old, 0);
 }
@@ -76,7 +75,7 @@ EntityViewBase* UIDamageableInfo::View() const { return m_view.Get(); }
 void UIDamageableInfo::OnAwake() { m_widgets.Collect(Owner()); }
 
 void UIDamageableInfo::InitInfo(EntityViewBase& view, bool showHealth, bool showShootText) {
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     m_view = &view;
     _showHealth = showHealth;
     if (auto* numbers = Owner().GetBelow<ShootTextController>(engine::Which::All))
@@ -91,8 +90,8 @@ void UIDamageableInfo::UpdateInfo(sim::Frame& frame, lockstep::EntityHandle enti
     const auto* health = frame.TryGet<sim::Damageable>(entity);
     if (!health) return;
     if (_showHealth) UpdateHealth(frame, entity);
-    Show(healthNode, _showHealth);
-    Show(armorNode, _showHealth && health->MaxArmor != 0);
+    SetShown(healthNode, _showHealth);
+    SetShown(armorNode, _showHealth && health->MaxArmor != 0);
     if (timeProgressItem) timeProgressItem->UpdateData(frame, entity);
     m_widgets.SetE(entity);
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -19,7 +20,6 @@
 
 namespace client {
 
-using Marks::Show;
 using sim::CombatState;
 
 COMPONENT(UIEmoteItem, engine::Component, bg1Node, bg2Node, lockNode, iconImg, startAngle, endAngle)
@@ -32,15 +32,15 @@ void UIEmoteItem::InitItem(int32_t id) {
     if (id == m_id) return;
     m_id = id;
     SetSprite(*iconImg, ResManager::Instance().LoadAssetSync(EmoteAssetConfig::GetEmote(id).optSprite));
-    Show(lockNode, false);
-    Show(bg1Node, true);
-    Show(bg2Node, false);
-    Show(iconImg, true);
+    SetShown(lockNode, false);
+    SetShown(bg1Node, true);
+    SetShown(bg2Node, false);
+    SetShown(iconImg, true);
 }
 bool UIEmoteItem::UpdateAngle(float angle) {
     const bool isIn = angle > std::min(startAngle, endAngle) && angle < std::max(startAngle, endAngle);
-    Show(bg1Node, !isIn);
-    Show(bg2Node, isIn);
+    SetShown(bg1Node, !isIn);
+    SetShown(bg2Node, isIn);
     return isIn;
 }
 
@@ -72,9 +72,9 @@ void UIEmoteControl::OnEnable() {
 void UIEmoteControl::OnTouchBegin(vec2 at, vec2 axis) {
     constexpr int Last = 1 << 20;
     Owner().SetSiblingIndex(Last);
-    Show(backNode, true);
-    Show(cancelNode, true);
-    Show(thumbNode, false);
+    SetShown(backNode, true);
+    SetShown(cancelNode, true);
+    SetShown(thumbNode, false);
     thumbNode->Rect->Position = at;
     m_start = axis;
     for (const auto& item : emoteItems) item->UpdateAngle(0);
@@ -89,9 +89,9 @@ void UIEmoteControl::OnTouchEnd(vec2 axis, bool isCancel) {
 }
 void UIEmoteControl::Reset() {
     thumbNode->Rect->Position = vec2(0);
-    Show(backNode, false);
-    Show(cancelNode, false);
-    Show(thumbNode, true);
+    SetShown(backNode, false);
+    SetShown(cancelNode, false);
+    SetShown(thumbNode, true);
 }
 
 void UIEmoteControl::UpdateItems(vec2 value, bool isEnd) {
@@ -109,7 +109,7 @@ void UIEmoteControl::Wait() {
     m_limitTime = limitTime;
     joystick->SetEnabled(false);
     progressImg->fillAmount = 1;
-    Show(progressImg, true);
+    SetShown(progressImg, true);
 }
 
 void UIEmoteControl::OnLateFrame() {
@@ -124,7 +124,7 @@ void UIEmoteControl::OnLateFrame() {
     progressImg->fillAmount = m_limitTime / limitTime;
     if (m_limitTime > 0) return;
     joystick->SetEnabled(true);
-    Show(progressImg, false);
+    SetShown(progressImg, false);
 }
 
 } // namespace client

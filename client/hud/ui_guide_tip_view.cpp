@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
@@ -58,8 +59,8 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
-    Marks::Show(node, false);
-    Marks::Show(textNode, false);
+    SetShown(node, false);
+    SetShown(textNode, false);
 }
 
 // --- One after the other
@@ -81,8 +82,8 @@ void UIGuideTipView::OnFrame() {
     if (!m_cacheIds.empty()) {
         if (m_currentId == 0 || passed >= minShowTime) ShowNext();
     } else if (m_currentId != 0 && passed >= maxShowTime) {
-        Marks::Show(textNode, false);
-        Marks::Show(node, false);
+        SetShown(textNode, false);
+        SetShown(node, false);
         m_currentId = 0;
         m_currentStartTime = 0;
     }
@@ -93,9 +94,9 @@ void UIGuideTipView::ShowNext() {
     m_cacheIds.erase(m_cacheIds.begin());
     m_currentStartTime = TimeUtils::NowLongTimeStamp();
     ++m_maxDict[m_currentId];
-    Marks::Show(textNode, false); // its animation begins anew
-    Marks::Show(node, true);
-    Marks::Show(textNode, true);
+    SetShown(textNode, false); // its animation begins anew
+    SetShown(node, true);
+    SetShown(textNode, true);
     text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/util/animation_extend.h"
@@ -20,7 +21,6 @@
 
 namespace client {
 
-using Marks::Show;
 using sim::CombatState;
 
 COMPONENT(HealthMarks, Graphic, step, skew, color)
@@ -60,7 +60,7 @@ void HealthMarks::Draw(DrawState& state) {
 
 void UIHealthShowHarmView::ShowHarmBar(float targetValue, float value, float total) {
     if (total <= 0) return;
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     Owner().Rect->Position.x = harmBarLength * targetValue / total;
     const float width = std::clamp(harmBarLength * value / total, showHarmBarMinLength, showHarmBarMaxLength);
     engine::SetWidth(*showHarmBarImg, width);
@@ -71,7 +71,7 @@ void UIHealthShowHarmView::ShowHarmBar(float targetValue, float value, float tot
 }
 void UIHealthShowHarmView::HideHarmBar() {
     if (!std::exchange(m_isShown, false)) return;
-    Show(&Owner(), false);
+    SetShown(&Owner(), false);
     if (m_callback) m_callback();
 }
 
@@ -141,7 +141,7 @@ void UIHealthView::Draw() {
     const RoomData* data = RoomData::GetData(m_entity);
     const bool isUp = data && data->State != CombatState::Fall && data->State != CombatState::Death &&
                       data->State != CombatState::Ghost;
-    Show(lowHealthEffectNode, isUp && (m_current.Health + m_current.Reply) / total < lowHealthEffectValue);
+    SetShown(lowHealthEffectNode, isUp && (m_current.Health + m_current.Reply) / total < lowHealthEffectValue);
 }
 
 void UIHealthView::ShowHarmBar(float before) {
@@ -162,7 +162,7 @@ void UIHealthView::ShowHarmBar(float before) {
     piece->ShowHarmBar(m_harmTarget, std::abs(lost), m_total);
 }
 void UIHealthView::HideAllHarmBar() {
-    if (showHarmView) Show(&showHarmView->Owner(), false);
+    if (showHarmView) SetShown(&showHarmView->Owner(), false);
     for (size_t i = _showHarmViews.size(); i-- > 0;)
         if (_showHarmViews[i]) _showHarmViews[i]->HideHarmBar();
 }

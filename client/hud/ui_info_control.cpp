@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/map_airdrops.h"
 #include "client/hud/marks.h"
@@ -62,10 +63,10 @@ static bool IsChallenge() { return sim::BirthConfig::GameModel1 == GameModel::Ch
 void UIInfoControl::Show() {
     if (!Instance)
         if (Object* made = ObjectTools::AddUIGameObject(Path, "UIGame45")) Instance = made->Get<UIInfoControl>();
-    if (Instance) Marks::Show(Instance, true);
+    if (Instance) SetShown(Instance, true);
 }
 void UIInfoControl::Hide() {
-    if (Instance) Marks::Show(Instance, false);
+    if (Instance) SetShown(Instance, false);
 }
 
 void UIInfoControl::OnAwake() {
@@ -89,11 +90,11 @@ void UIInfoControl::OnDestroy() {
 }
 void UIInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Marks::Show(airDropNode, false);
+    SetShown(airDropNode, false);
     m_causeHarmTime = 0;
-    Marks::Show(causeHarmNode, false);
+    SetShown(causeHarmNode, false);
     m_splashScreenTime = m_splashScreenMaxTime = m_splashScreenAlpha = 0;
-    Marks::Show(splashScreenImage, false);
+    SetShown(splashScreenImage, false);
     UpdateMap();
     UpdateVoice();
 }
@@ -106,7 +107,7 @@ void UIInfoControl::Listen() {
     Subscribe<sim::EventCauseHarm>(listener, [this](sim::EventCauseHarm& e) {
         if (e.Entity != CameraFollow::GetEntity(true)) return;
         m_causeHarmTime = causeHarmDelayTime;
-        Marks::Show(causeHarmNode, true);
+        SetShown(causeHarmNode, true);
     });
     Subscribe<sim::EventSplashScreen>(listener, [this](sim::EventSplashScreen& e) {
         constexpr float TicksPerSecond = 30;
@@ -123,7 +124,7 @@ void UIInfoControl::Listen() {
     });
 }
 void UIInfoControl::ShowTip(int32_t textId) {
-    Marks::Show(tip, textId > 0);
+    SetShown(tip, textId > 0);
     if (textId > 0) tip->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
 }
 
@@ -135,8 +136,8 @@ void UIInfoControl::OnUpdateView(SimGame&) {
     if (!frame) return;
     UpdateRank();
     UpdateEffect(*frame);
-    Marks::Show(teamEmoteNode, CameraFollow::IsFollowSelf() && frame->GameStatus() == sim::GameStatus::Gaming &&
-                                   frame->Global()->TeamPlayerNum > 1);
+    SetShown(teamEmoteNode, CameraFollow::IsFollowSelf() && frame->GameStatus() == sim::GameStatus::Gaming &&
+                                frame->Global()->TeamPlayerNum > 1);
     if (rewardInfoControl) rewardInfoControl->UpdateRewardInfo(*frame);
     if (versusInfo) versusInfo->OnUpdate(*frame);
 }
@@ -149,13 +150,13 @@ void UIInfoControl::UpdateShowNode(const sim::Frame* frame) {
     UpdateMap();
     UpdateVoice();
 }
-void UIInfoControl::UpdateMap() { Marks::Show(mapNode, MapAssetConfig::MapData().HasMin()); }
+void UIInfoControl::UpdateMap() { SetShown(mapNode, MapAssetConfig::MapData().HasMin()); }
 
 void UIInfoControl::UpdateRank() {
     using namespace BattleResultData;
     const bool isShown = !CameraFollow::IsFollowSelf() && sim::BirthConfig::GameModel1 == GameModel::Battle &&
                          TeamRank != 0 && CameraFollow::IsWatchOther;
-    Marks::Show(rankNode, isShown);
+    SetShown(rankNode, isShown);
     if (!isShown || (m_rank == TeamRank && m_totalRank == TotalTeamCount)) return;
     m_rank = TeamRank;
     m_totalRank = TotalTeamCount;
@@ -176,10 +177,10 @@ void UIInfoControl::UpdateAirDropTip(int32_t ticks) {
     constexpr float Whole = 300;
     const bool isShown = ticks >= Least && !BattleResultData::IsEnd;
     if (isShown && !airDropNode->IsActive() && airdropAudio) AudioManager::Instance().PlaySound(*airdropAudio);
-    Marks::Show(airDropNode, isShown);
+    SetShown(airDropNode, isShown);
     if (!isShown) return;
     airdropImage->fillAmount = float(ticks) / Whole;
-    Marks::Show(airdropTipNode, CameraFollow::OpenNewbieTip());
+    SetShown(airdropTipNode, CameraFollow::OpenNewbieTip());
     const int32_t seconds = ticks / sim::PrototypeConfig::UpdateFPS() + 1;
     if (seconds == m_lastNum) return;
     m_lastNum = seconds;
@@ -203,12 +204,12 @@ void UIInfoControl::OnFrame() {
 
 void UIInfoControl::UpdateHarm() {
     if (m_causeHarmTime > 0) m_causeHarmTime -= Time::Delta();
-    Marks::Show(causeHarmNode, m_causeHarmTime > 0);
+    SetShown(causeHarmNode, m_causeHarmTime > 0);
 }
 void UIInfoControl::UpdateSplash() {
     if (m_splashScreenTime > 0) m_splashScreenTime -= Time::Delta();
     const bool isShown = m_splashScreenTime > 0;
-    Marks::Show(splashScreenImage, isShown);
+    SetShown(splashScreenImage, isShown);
     if (isShown)
         splashScreenImage->color.A =
             uint8_t(std::clamp(m_splashScreenAlpha * m_splashScreenTime / m_splashScreenMaxTime, 0.f, 1.f) * 255);
@@ -217,14 +218,14 @@ void UIInfoControl::UpdateSplash() {
 void UIInfoControl::UpdateWifi() {
     const int32_t ping = VorlanConstants::Ping();
     const auto runner = lockstep::SessionRunner::Default();
-    Marks::Show(networkTipNode, ping > (runner && runner->IsStalling() ? chaseFrameLag : normalLag));
-    Marks::Show(wifiNode, !IsChallenge());
+    SetShown(networkTipNode, ping > (runner && runner->IsStalling() ? chaseFrameLag : normalLag));
+    SetShown(wifiNode, !IsChallenge());
     if (IsChallenge() || (m_wifiTime += Time::UnscaledDelta()) < wifiInterval) return;
     m_wifiTime = 0;
     const bool isGood = ping<wifiMin, isBad = ping> wifiMax;
-    Marks::Show(wifi1Node, isGood);
-    Marks::Show(wifi2Node, !isGood && !isBad);
-    Marks::Show(wifi3Node, isBad);
+    SetShown(wifi1Node, isGood);
+    SetShown(wifi2Node, !isGood && !isBad);
+    SetShown(wifi3Node, isBad);
     constexpr const char *Wifi1Format = "<color=#2ADF2E>{0} <size=14>ms</color>",
                          *Wifi2Format = "<color=#FF8400>{0} <size=14>ms</color>",
                          *Wifi3Format = "<color=#CD2B00>{0} <size=14>ms</color>";
@@ -233,7 +234,7 @@ void UIInfoControl::UpdateWifi() {
 
 float UIInfoControl::BatteryLevel() { return engine::Device::Battery(); }
 void UIInfoControl::UpdateBattery() {
-    Marks::Show(batteryNode, !IsChallenge());
+    SetShown(batteryNode, !IsChallenge());
     if (IsChallenge() || !battery1Node) return;
     if (m_batteryTime > 0) {
         m_batteryTime -= Time::UnscaledDelta();
@@ -242,8 +243,8 @@ void UIInfoControl::UpdateBattery() {
     m_batteryTime = batteryInterval;
     float level = std::min(BatteryLevel(), 1.f);
     if (level < 0) level = testBatteryValue;
-    Marks::Show(battery1Node, level >= 0 && level <= battery1Top);
-    Marks::Show(battery2Node, level > battery1Top);
+    SetShown(battery1Node, level >= 0 && level <= battery1Top);
+    SetShown(battery2Node, level > battery1Top);
     if (level >= 0) battery1Img->fillAmount = battery2Img->fillAmount = level;
 }
 
@@ -275,10 +276,10 @@ void UIInfoControl::UpdateVoice() {
     const bool isOn = VoiceChatUtil::OpenGameVoice(), isThere = isOn && VoiceChatUtil::InRoom();
     voice1Btn->SetForbidden(!isThere);
     chat1Btn->SetForbidden(!isThere);
-    Marks::Show(voice1BlackNode, !isThere);
-    Marks::Show(chat1BlackNode, !isThere);
-    Marks::Show(voice1LimitNode, isOn && !UISet::OpenMic());
-    Marks::Show(chat1LimitNode, isOn && !UISet::OpenEar());
+    SetShown(voice1BlackNode, !isThere);
+    SetShown(chat1BlackNode, !isThere);
+    SetShown(voice1LimitNode, isOn && !UISet::OpenMic());
+    SetShown(chat1LimitNode, isOn && !UISet::OpenEar());
 }
 void UIInfoControl::OnClickVoice() {
     if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) UISet::UpdateMic(true);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
@@ -17,8 +18,6 @@
 
 namespace client {
 
-using Marks::Show;
-
 COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText)
 COMPONENT(UIKdaBillboardItem, UIKdaBillBoardBase, killNameText, weaponImage, killTypeNode, fallTypeNode)
 COMPONENT(UIKdaBillboardPoisonItem, UIKdaBillBoardBase)
@@ -28,14 +27,14 @@ COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime
 
 void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float showTime, float minShowTime, Call remove,
                                Call reachMin) {
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     m_remove = std::move(remove);
     m_reachMin = std::move(reachMin);
     m_showTime = showTime;
     m_minShowTime = minShowTime;
     isReachMin = false;
-    Show(killNode, !news.IsFall);
-    Show(fallNode, news.IsFall);
+    SetShown(killNode, !news.IsFall);
+    SetShown(fallNode, news.IsFall);
     ShowName(*deathNameText, frame, news.Victim);
 }
 void UIKdaBillBoardBase::OnFrame() {
@@ -58,9 +57,9 @@ void UIKdaBillBoardBase::ShowName(engine::Text& text, sim::Frame& frame, lockste
 
 void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
     const bool isWeapon = news.HarmSource == sim::HarmSource::Weapon;
-    Show(weaponImage, isWeapon);
-    Show(killTypeNode, !isWeapon && !news.IsFall);
-    Show(fallTypeNode, !isWeapon && news.IsFall);
+    SetShown(weaponImage, isWeapon);
+    SetShown(killTypeNode, !isWeapon && !news.IsFall);
+    SetShown(fallTypeNode, !isWeapon && news.IsFall);
     if (isWeapon) {
         const int32_t id = sim::WeaponUtils::Weapon(frame, news.Killer).WeaponId;
         if (id != 0 && id != m_lastWeaponId) {
@@ -76,8 +75,8 @@ void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
 void UIKdaBillboard::OnAwake() {
     constexpr int Most = 21;
     minShowTime = std::min(minShowTime, showTime);
-    Show(item, false);
-    Show(poisonItem, false);
+    SetShown(item, false);
+    SetShown(poisonItem, false);
     m_itemPool = std::make_unique<Marks::Pool>(item, itemContent.Get(), Most);
     m_poisonPool = std::make_unique<Marks::Pool>(poisonItem, itemContent.Get(), Most);
 }

@@ -40,7 +40,7 @@ static vec3 OnGround(const RoomData& data) {
 // --- The mark
 
 void UIKdaItem::UpdateData(bool isInit, vec3 point, int32_t num) {
-    Marks::Show(&Owner(), true);
+    SetShown(&Owner(), true);
     m_targetPoint = point + v3;
     if (const RoomData* own = RoomData::GetData(-1)) {
         const vec3 way = OnGround(*own) - m_targetPoint;
@@ -76,7 +76,7 @@ void UIKdaControl::OnEnable() {
     using lockstep::SimEventDispatcher::Subscribe;
     Subscribe<sim::EventAvatarKill>(this, [this](sim::EventAvatarKill& e) { OnAvatarKillEvent(e); });
     Subscribe<sim::EventKdaBillboard>(this, [this](sim::EventKdaBillboard& e) { OnKdaBillboardEvent(e); });
-    Marks::Show(kdaItem, false);
+    SetShown(kdaItem, false);
     HideFallNode();
 }
 void UIKdaControl::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
@@ -99,11 +99,11 @@ void UIKdaControl::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
 }
 void UIKdaControl::ShowFallNode() {
     if (kdaItem->Owner().IsActive()) return;
-    Marks::Show(fallNode, true);
+    SetShown(fallNode, true);
     m_showFallTime = showFallTime;
 }
 void UIKdaControl::HideFallNode() {
-    Marks::Show(fallNode, false);
+    SetShown(fallNode, false);
     m_showFallTime = 0;
 }
 
@@ -113,9 +113,9 @@ void UIKdaControl::OnFrame() {
 }
 void UIKdaControl::UpdateShowNode() {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    Marks::Show(showNode,
-                frame && (frame->GameStatus() != sim::GameStatus::BanInteracting ||
-                          frame->Number() - frame->Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1));
+    SetShown(showNode,
+             frame && (frame->GameStatus() != sim::GameStatus::BanInteracting ||
+                       frame->Number() - frame->Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1));
 }
 
 } // namespace client

@@ -5,6 +5,7 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/hud/ui_main_player_info.h"
@@ -46,23 +47,23 @@ FixedVector2 UIMainPlayerInfo::AimDirection(sim::Frame& frame, EntityHandle enti
 void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
     needShowReloadBulletTip = false;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
-    if (!hands) return Marks::Show(bulletNode, false);
+    if (!hands) return SetShown(bulletNode, false);
     const sim::WeaponInst weapon = sim::WeaponUtils::Weapon(*hands);
     if (hands->ReloadTime != 0) {
-        Marks::Show(bulletNode, true);
-        Marks::Show(reloadNode, true);
-        Marks::Show(bulletValNode, false);
-        Marks::Show(bulletTipNode, false);
+        SetShown(bulletNode, true);
+        SetShown(reloadNode, true);
+        SetShown(bulletValNode, false);
+        SetShown(bulletTipNode, false);
         ShowReload(hands->ReloadTime, weapon.ReloadTime);
         m_bulletNum = -1;
         return;
     }
     const BulletMark mark = ChooseBulletMark(frame);
-    Marks::Show(bulletNode, mark.ShowsNode);
+    SetShown(bulletNode, mark.ShowsNode);
     if (!mark.ShowsNode) return;
-    Marks::Show(reloadNode, false);
-    Marks::Show(bulletValNode, mark.ShowsValue);
-    Marks::Show(bulletTipNode, needShowReloadBulletTip);
+    SetShown(reloadNode, false);
+    SetShown(bulletValNode, mark.ShowsValue);
+    SetShown(bulletTipNode, needShowReloadBulletTip);
     if (!mark.ShowsValue) return RestBullet();
     if (weapon.BulletNum != m_bulletNum) bulletValText->text = std::to_string(m_bulletNum = weapon.BulletNum);
     const float shown = mark.Replenish > 0 ? mark.Replenish : float(m_bulletNum);

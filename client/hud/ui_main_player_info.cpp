@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 
 #include "client/bridge/entity_view_base.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -47,16 +48,16 @@ void UIMainPlayerInfo::Init(EntityViewBase& view) {
 void UIMainPlayerInfo::Show() {
     if (!Instance)
         if (Object* made = ObjectTools::AddUIGameObject(Path, Layer)) Instance = made->Get<UIMainPlayerInfo>();
-    if (Instance) Marks::Show(Instance, true);
+    if (Instance) SetShown(Instance, true);
 }
 void UIMainPlayerInfo::Hide() {
-    if (Instance) Marks::Show(Instance, false);
+    if (Instance) SetShown(Instance, false);
 }
 void UIMainPlayerInfo::InitView(EntityViewBase& view) {
     if (m_view == &view) return ShowNumbers();
     m_view = &view;
     m_hideTick = 0;
-    Marks::Show(&Owner(), true);
+    SetShown(&Owner(), true);
     ShowNumbers();
 }
 
@@ -103,7 +104,7 @@ void UIMainPlayerInfo::Listen() {
         const auto* health = frame ? frame->TryGet<sim::Damageable>(m_entity) : nullptr;
         if (health && health->Armor == 0) { // the last of it
             m_armorTipTime = armorTipShowTime;
-            Marks::Show(armorTipNode, true);
+            SetShown(armorTipNode, true);
         }
     });
     Subscribe<sim::EventReloadBullet>(this, [this](sim::EventReloadBullet& e) {
@@ -136,11 +137,11 @@ void UIMainPlayerInfo::FlashFruit() {
 
 void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    Marks::Show(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
+    SetShown(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
     m_entity = CameraFollow::GetEntity(false);
     if (!frame || !frame->Exists(m_entity)) return;
     const bool isShown = IsBodyShown(*frame);
-    Marks::Show(node, isShown);
+    SetShown(node, isShown);
     const auto* avatar = frame->TryGet<sim::Avatar>(m_entity);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(m_entity);
     const RoomData* data = RoomData::GetData(m_entity);
@@ -157,7 +158,7 @@ void UIMainPlayerInfo::OnUpdateView(SimGame&) {
 }
 
 void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm) {
-    Marks::Show(battleNode, fsm.InBattle);
+    SetShown(battleNode, fsm.InBattle);
     if (!frame.Has<sim::WeaponContainer>(m_entity)) return;
     if (const RoomData* data = RoomData::GetData(m_entity)) {
         const bool hides = data->InvisibleType == InvisibleType::TeamVisible;
@@ -165,8 +166,8 @@ void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm
     }
     UpdateScores(frame);
     const bool isSwitching = fsm.State == CombatState::Switch;
-    Marks::Show(switchNode, isSwitching);
-    if (isSwitching) Marks::Show(bulletNode, false);
+    SetShown(switchNode, isSwitching);
+    if (isSwitching) SetShown(bulletNode, false);
 }
 
 // What he picks up shows how far that has come.
@@ -204,7 +205,7 @@ void UIMainPlayerInfo::OnLateFrame() {
     if (m_armorTipTime > 0)
         m_armorTipTime -= engine::Time::Delta();
     else
-        Marks::Show(armorTipNode, false);
+        SetShown(armorTipNode, false);
     UpdateBulletNum();
 }
 

@@ -1,3 +1,4 @@
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/views/camera_follow.h"
@@ -31,8 +32,8 @@ class UIMainPlayerRewardEffect : public engine::Component {
         killAnimation->Play();
         if (items.empty()) return;
         const auto& burst = items[std::min(items.size(), size_t(m_score - before)) - 1];
-        Marks::Show(burst, false);
-        Marks::Show(burst, true);
+        SetShown(burst, false);
+        SetShown(burst, true);
     }
 
   private:

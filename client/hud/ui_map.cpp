@@ -5,7 +5,6 @@
 #include "client/framework/object_tools.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/hud/battle_layer.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/marks.h"
 #include "client/hud/panels.h"
@@ -33,7 +32,7 @@ void UIMap::Show() {
     }
     s_mapAssetData = map;
     if (!map.HasBig() || (s_bigMapNode && s_bigMapNode->IsActive())) return;
-    if (!s_bigMapNode) s_bigMapNode = AddToBattleLayer(ResManager::Instance().LoadAssetSync(map.bigNode), "UIGame32");
+    if (!s_bigMapNode) s_bigMapNode = ObjectTools::AddUIGameObject(map.bigNode.Path, "UIGame32");
     if (!s_bigMapNode) return;
     s_bigMapNode->SetActive(true);
     s_bigMapNode->SetSiblingIndex(INT32_MAX);
@@ -69,7 +68,7 @@ void UIMap::OnUpdateView(SimGame& game) {
     if (MapPicture::FindSafeWay(frame, way))
         MapPicture::ShowSafeLine(*safeLine, way.From * MapScale, way.Middle * MapScale, GetLocalDistance(way.ToEdge));
     else
-        Marks::Show(safeLine, false);
+        SetShown(safeLine, false);
 }
 
 void UIMap::UpdateViewLocalPosition(Object& view) {

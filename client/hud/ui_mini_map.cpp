@@ -1,6 +1,7 @@
 #include "client/hud/ui_mini_map.h"
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/marks.h"
@@ -96,7 +97,7 @@ void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
         MapPicture::ShowSafeLine(*safeLine, GetPos(way.From * MapScale, 0), GetPos(way.Middle * MapScale, 0),
                                  GetLocalDistance(way.ToEdge));
     else
-        Marks::Show(safeLine, false);
+        SetShown(safeLine, false);
 }
 
 void UIMiniMap::UpdateFading() {
@@ -116,7 +117,7 @@ void UIMiniMap::UpdateTip(sim::Frame& frame) {
         if (const int since = frame.Number() - circle->CreateTime; since == 1 || since == 2)
             m_mapTipShowTime = mapTipShowTime;
     if (m_mapTipShowTime > 0) m_mapTipShowTime = std::max(0.f, m_mapTipShowTime - engine::Time::Delta());
-    Marks::Show(mapTipNode, m_mapTipShowTime > 0);
+    SetShown(mapTipNode, m_mapTipShowTime > 0);
 }
 
 void UIMiniMap::OnClickOpenBigMap() {

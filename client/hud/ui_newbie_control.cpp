@@ -6,6 +6,7 @@
 #include "client/framework/analytics_manager.h"
 #include "client/framework/constants.h"
 #include "client/framework/duv_scene_manager.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/http_manager.h"
 #include "client/framework/res_manager.h"
@@ -71,7 +72,7 @@ void UINewbieControl::OnEnable() {
     tipText->targetOverrideSorting = false;
     GameEvent::RegEvent("HideUILoadGame", this,
                         [this](const GameEvent::Args&) { tipText->targetOverrideSorting = true; });
-    for (const auto& node : {finishNode, progress, progressRect, mask}) Marks::Show(node, false);
+    for (const auto& node : {finishNode, progress, progressRect, mask}) SetShown(node, false);
     LogTutorial("tutorial_start");
     Init();
     if (auto* runner = lockstep::SessionRunner::Default(); runner && IsChallenge())
@@ -121,13 +122,13 @@ void UINewbieControl::OnFrame() {
 }
 void UINewbieControl::ShowTips() {
     using namespace BattleNewbieData;
-    Marks::Show(moveTipNode, IsShowMoveTip());
-    Marks::Show(reloadTipNode, IsShowReloadTip());
-    Marks::Show(attackTipNode, IsShowAttackTip());
-    Marks::Show(switchTipNode, IsShowSwitchTip());
-    Marks::Show(abilityTipNode, IsShowAbilityTip());
-    Marks::Show(tacTipNode, IsShowTacTip());
-    Marks::Show(bloodBottleTipNode, IsShowBloodBottleTip());
+    SetShown(moveTipNode, IsShowMoveTip());
+    SetShown(reloadTipNode, IsShowReloadTip());
+    SetShown(attackTipNode, IsShowAttackTip());
+    SetShown(switchTipNode, IsShowSwitchTip());
+    SetShown(abilityTipNode, IsShowAbilityTip());
+    SetShown(tacTipNode, IsShowTacTip());
+    SetShown(bloodBottleTipNode, IsShowBloodBottleTip());
 }
 
 // --- What the graphs switch
@@ -171,19 +172,19 @@ void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
     if (key == endKey) return ShowFinish();
     if (key == progressFxKey) return PlayTextFx();
     if (key == jumpMapShowKey) {
-        Marks::Show(birthNode, isOpen);
+        SetShown(birthNode, isOpen);
         isOpen ? Panels::Signal.Hide() : Panels::Signal.Show();
     } else if (key == ShowDemoKey) {
-        Marks::Show(demoNode, isOpen);
+        SetShown(demoNode, isOpen);
     } else if (key == progressUpdateKey) {
-        Marks::Show(check, isOpen);
+        SetShown(check, isOpen);
     } else {
         common::SimLog::Error("UINewbieControl.OnNewbieEvent: key not found: " + key);
     }
 }
 void UINewbieControl::OnNewbieTxtEvent(int32_t textId) { UINewbieTextControl::ShowAt(Owner(), textId, {}, false); }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
-    Marks::Show(tip2Node, textId > 0);
+    SetShown(tip2Node, textId > 0);
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
@@ -224,15 +225,15 @@ void UINewbieControl::DrawProgress(int32_t cur, int32_t total) {
         Object& node = *progress->Children()[size_t(total - 1 + i)];
         Object* mark = node.Children().front();
         SetSprite(*node.Get<engine::Image>(), table.GetSprite(i < cur ? NodeGreen : i == cur ? NodeYellow : NodeDark));
-        Marks::Show(mark, i < cur);
+        SetShown(mark, i < cur);
         if (i == cur - 1)
             if (auto* animation = mark->Get<engine::Animation>()) animation->Rewind(), animation->Play();
         if (i == total - 1) continue;
         Object& edge = *progress->Children()[size_t(total - 2 - i)];
         SetSprite(*edge.Get<engine::Image>(), table.GetSprite(i < cur ? EdgeGreen : EdgeDark));
     }
-    Marks::Show(progress, true);
-    Marks::Show(progressRect, true);
+    SetShown(progress, true);
+    SetShown(progressRect, true);
     UpdateProgressWidth();
 }
 void UINewbieControl::UpdateProgressWidth() {
@@ -240,12 +241,12 @@ void UINewbieControl::UpdateProgressWidth() {
     engine::SetWidth(*progressRect, progress->IsActive() ? progress->Children().back()->Rect->Position.x + End : 0);
 }
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
-    if (textId == 0) return Marks::Show(progressRect, false);
+    if (textId == 0) return SetShown(progressRect, false);
     const NewbieAssetConfig& table = NewbieAssetConfig::Instance();
     progressText1->SetTextKey(table.GetTargetData(textId).txt2Key);
     progressText3->SetTextKey(table.GetTargetData(mainId).txt2Key);
     progressText2->text = common::Format("({0}/{1})", param1, param2);
-    Marks::Show(progressRect, true);
+    SetShown(progressRect, true);
     UpdateProgressWidth();
 }
 void UINewbieControl::PlayTextFx() {
@@ -261,7 +262,7 @@ void UINewbieControl::PlayTextFx() {
 void UINewbieControl::StopCountDown() {
     for (engine::Tween& tween : std::exchange(m_countDownTween, {})) tween.Kill();
     if (!countDown) return;
-    Marks::Show(countDown, false);
+    SetShown(countDown, false);
     countDown->Owner().Scale = glm::vec3(1);
 }
 void UINewbieControl::OnNewBieCountDownEvent(int32_t time, bool animation) {
@@ -270,7 +271,7 @@ void UINewbieControl::OnNewBieCountDownEvent(int32_t time, bool animation) {
     const float seconds = float(time) / float(sim::PrototypeConfig::UpdateFPS());
     auto count = [this](float value) { countDown->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
     count(seconds);
-    Marks::Show(countDown, true);
+    SetShown(countDown, true);
     if (animation)
         m_countDownTween.push_back(
             TweenScale(countDown->Owner(), glm::vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1));
@@ -285,7 +286,7 @@ void UINewbieControl::OnNewBieCountDownEvent(int32_t time, bool animation) {
 void UINewbieControl::OnDemoClick() {
     const auto* animation = demoNode->GetBelow<engine::Animation>();
     if (animation && animation->IsPlaying()) return;
-    Marks::Show(demoNode, false);
+    SetShown(demoNode, false);
     LocalCommand::SendGameEventCommand(ShowDemoKey, true);
 }
 void UINewbieControl::SetLevelInfo(int32_t levelId) {
@@ -296,9 +297,9 @@ void UINewbieControl::SetLevelInfo(int32_t levelId) {
     SetSprite(*img, ResManager::Instance().LoadAssetSync(level.imageInside));
     win->text = level.winCondition;
     lose->text = level.loseCondition;
-    Marks::Show(mask, true);
+    SetShown(mask, true);
 }
-void UINewbieControl::OnMaskClick() { Marks::Show(mask, false); }
+void UINewbieControl::OnMaskClick() { SetShown(mask, false); }
 
 // --- The end
 
@@ -315,7 +316,7 @@ engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
 }
 void UINewbieControl::ShowFinish() {
     m_delayTime = delayTime;
-    Marks::Show(finishNode, true);
+    SetShown(finishNode, true);
 }
 void UINewbieControl::EndToMain() {
     LogTutorial("tutorial_complete");

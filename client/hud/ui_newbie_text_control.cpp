@@ -1,5 +1,6 @@
 #include "client/hud/ui_newbie_text_control.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/hud/marks.h"
 #include "client/input/local_command.h"
 #include "client/net/battle_newbie_data.h"
@@ -29,9 +30,9 @@ void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
     if (SessionRunner* runner = SessionRunner::Default(); runner && needPause)
         runner->SetUpdateTimeMode(UpdateTimeMode::Paused);
     BattleNewbieData::DefaultTxtId = index;
-    Marks::Show(&Owner(), index > 0);
+    SetShown(&Owner(), index > 0);
     m_isContinueShown = false;
-    Marks::Show(continueTip, false);
+    SetShown(continueTip, false);
     if (index <= 0) return;
     const AssetNewbieData& target = NewbieAssetConfig::Instance().GetTargetData(index);
     title->SetTextKey(target.txt1Key);
@@ -41,10 +42,10 @@ void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
 }
 void UINewbieTextControl::EnableMaskClick(bool isEnabled) {
     m_enableMaskClick = isEnabled;
-    Marks::Show(continueTip, isEnabled);
+    SetShown(continueTip, isEnabled);
 }
 void UINewbieTextControl::Close() {
-    if (CanClose()) Marks::Show(&Owner(), false);
+    if (CanClose()) SetShown(&Owner(), false);
 }
 void UINewbieTextControl::OnMaskClick() {
     if (m_enableMaskClick) Close();
@@ -70,7 +71,7 @@ void UINewbieTextControl::OnFrame() {
     m_showTime += engine::Time::Delta();
     if (m_isContinueShown || !CanClose()) return;
     m_isContinueShown = true;
-    Marks::Show(continueTip, true);
+    SetShown(continueTip, true);
 }
 
 // --- Where to look
@@ -78,8 +79,8 @@ void UINewbieTextControl::OnFrame() {
 void UINewbieTextControl::Begin(bool hasHighlight, bool hasHand, bool blocks) {
     PutBack();
     Owner().Rect->Position = glm::vec2(0);
-    Marks::Show(highLight, hasHighlight);
-    Marks::Show(highLightHand, hasHand);
+    SetShown(highLight, hasHighlight);
+    SetShown(highLightHand, hasHand);
     highLight->Owner().Get<engine::Group>()->blocksRaycasts = blocks;
 }
 void UINewbieTextControl::Lift(Object& target, Keep keep) {

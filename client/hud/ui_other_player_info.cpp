@@ -1,6 +1,7 @@
 #include "client/hud/ui_other_player_info.h"
 
 #include "client/bridge/entity_view_base.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -22,7 +23,6 @@
 
 namespace client {
 
-using Marks::Show;
 using sim::CombatState;
 
 COMPONENT(UIOtherPlayerInfo, UIPlayerInfo, assistNode, aimNode, teamColor, enemyColor)
@@ -49,7 +49,7 @@ void UIOtherPlayerInfo::DestroyInfo(Item info) {
 void UIOtherPlayerInfo::RecycleInfo(Item& info) {
     const Item old = std::exchange(info, nullptr);
     if (!old) return;
-    Show(old, false);
+    SetShown(old, false);
     old->m_view = nullptr;
     InfoPool().Recycle(old, 0);
 }
@@ -58,7 +58,7 @@ void UIOtherPlayerInfo::Init(EntityViewBase& view) {
     m_view = &view;
     m_entity = view.EntityHandle;
     m_hideTick = 0;
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     ShowNumbers();
 }
 
@@ -112,13 +112,13 @@ bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* dat
 
 void UIOtherPlayerInfo::UpdateData() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    Show(showNode, frame && !IsWaiting(*frame));
+    SetShown(showNode, frame && !IsWaiting(*frame));
     if (!frame || !m_view) return;
     m_entity = m_view->EntityHandle;
     if (!m_entity) return;
     const RoomData* data = RoomData::GetData(m_entity);
     const bool isShown = IsBodyShown(*frame, data);
-    Show(node, isShown);
+    SetShown(node, isShown);
     const auto* avatar = frame->TryGet<sim::Avatar>(m_entity);
     const auto* squad = frame->TryGet<sim::SquadFlag>(m_entity);
     if (!isShown || !avatar || !squad) return;
@@ -154,7 +154,7 @@ bool UIOtherPlayerInfo::IsAssisted(sim::Frame& frame) const {
 }
 
 void UIOtherPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm) {
-    Show(assistNode, IsAssisted(frame));
+    SetShown(assistNode, IsAssisted(frame));
     if (const RoomData* data = RoomData::GetData(m_entity)) {
         const bool hides = data->InvisibleType == InvisibleType::TeamVisible;
         if (CameraFollow::IsFlag(data->Flag, false))
@@ -166,8 +166,8 @@ void UIOtherPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fs
     const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
     const bool isSwitching = fsm.State == CombatState::Switch;
     const bool isReloading = !isSwitching && hands && hands->ReloadTime != 0;
-    Show(switchNode, isSwitching);
-    Show(reloadNode, isReloading);
+    SetShown(switchNode, isSwitching);
+    SetShown(reloadNode, isReloading);
     if (isReloading) ShowReload(hands->ReloadTime, sim::WeaponUtils::Weapon(*hands).ReloadTime);
 }
 
@@ -189,12 +189,12 @@ void UIOtherPlayerInfo::OnLateFrame() {
         const bool isOver = frame->GameStatus() == sim::GameStatus::End;
         m_hideTick = kda && kda->DeadTic ? kda->DeadTic : isOver ? frame->Global()->GameEndTick : 0;
     } else {
-        Show(node, false);
+        SetShown(node, false);
         m_hideTick = 0;
     }
     if (!node->IsActive()) return HideEmote();
     UpdatePos(m_at, m_height);
-    Show(aimNode, IIndicator::IsAimTarget(entity));
+    SetShown(aimNode, IIndicator::IsAimTarget(entity));
     CountEmote();
 }
 

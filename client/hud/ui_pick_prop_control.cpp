@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -35,7 +36,6 @@
 namespace client {
 
 using lockstep::EntityHandle;
-using Marks::Show;
 using sim::CombatState, sim::GameStatus, sim::PropType;
 
 COMPONENT(UIPickItem, engine::Component, bgItem, qualityItem, weaponImage, propImage, numText, pickNode, xImg,
@@ -48,7 +48,7 @@ COMPONENT(UIPickPropControl, SimViewCallbacks, pickNode, pickTipNode, nodeCanvas
 // --- One thing
 
 void UIPickItem::InitData(EntityHandle player, const sim::AutoPickPropData& data, bool canPick) {
-    Show(&Owner(), true);
+    SetShown(&Owner(), true);
     canvasGroup->alpha = canPick ? 1 : 0.3f;
     if (auto* button = Owner().Get<engine::Button>()) button->interactable = canPick;
     m_player = player;
@@ -59,7 +59,7 @@ void UIPickItem::UpdateData(EntityHandle player) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(player) || !m_data.PropData) return;
     ShowProgress(*frame);
-    Show(pickNode, false);
+    SetShown(pickNode, false);
     ShowProp(PropAssetConfig::GetAssetPropData(m_data.Prop.PropId));
 }
 void UIPickItem::ShowProgress(sim::Frame& frame) {
@@ -73,7 +73,7 @@ void UIPickItem::ShowProgress(sim::Frame& frame) {
         progressImg->fillAmount = progress;
         return;
     }
-    Show(imageEffect, isPicking);
+    SetShown(imageEffect, isPicking);
     if (imageEffect->IsEnabled() != isPicking) imageEffect->SetEnabled(isPicking);
     progressImg->fillAmount = 0;
 }
@@ -83,8 +83,8 @@ void UIPickItem::ShowProp(const AssetPropData& data) {
     const PropType type = m_data.PropData->PropType;
     const bool isWeapon = type == PropType::Weapon;
     if (isNew) SetSprite(*xImg, ResManager::Instance().LoadAssetSync(data.pickSmallSprite));
-    Show(weaponImage, isWeapon);
-    Show(propImage, !isWeapon);
+    SetShown(weaponImage, isWeapon);
+    SetShown(propImage, !isWeapon);
     int32_t quality = data.quality;
     const SpriteAsset* sprite = &data.sprite;
     bool hasNumber = type == PropType::TacVolume;
@@ -98,7 +98,7 @@ void UIPickItem::ShowProp(const AssetPropData& data) {
     } else if (isWeapon) {
         hasNumber = sim::WeaponConfig::GetData(id).ConsumeBulletNum != 0;
     }
-    Show(numText, hasNumber);
+    SetShown(numText, hasNumber);
     if (isChanged) {
         numText->text = number.empty() ? std::to_string(val) : number;
         SetSprite(isWeapon ? *weaponImage : *propImage, ResManager::Instance().LoadAssetSync(*sprite));
@@ -177,7 +177,7 @@ void UIPickPropControl::Layout(bool isBusy) {
     sreImgRect->Rect->SizeDelta.x = Width * float(std::min(4, TotalCount()));
 }
 void UIPickPropControl::ShowList(bool isShown, bool hasTip) {
-    Marks::Show(pickTipNode, hasTip);
+    SetShown(pickTipNode, hasTip);
     if (pickNode->IsActive() == isShown) return;
     pickNode->SetActive(isShown);
     if (isShown) scrollRectEx->SetOffset(0);
@@ -198,13 +198,13 @@ void UIPickPropControl::UpdateProps(sim::Frame& frame, EntityHandle player) {
     scrollRectEx->UpdateData(false, true);
 }
 void UIPickPropControl::UpdateScrollRectItem(int32_t row, Object* rect) {
-    Marks::Show(rect, true);
+    SetShown(rect, true);
     for (int32_t slot = 0; slot < 4; ++slot) {
         Object* place = rect->Find(common::Format("Item{0}", slot));
         const size_t index = size_t(row * 4 + slot);
         const bool canPick = index < PickList.size();
         if (index >= size_t(TotalCount())) {
-            Marks::Show(place, false);
+            SetShown(place, false);
             continue;
         }
         place->Get<UIPickItem>()->InitData(CameraFollow::GetEntity(true),

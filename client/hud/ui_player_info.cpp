@@ -4,6 +4,7 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/hud/marks.h"
 #include "client/hud/ui_health_view.h"
@@ -29,7 +30,6 @@
 
 namespace client {
 
-using Marks::Show;
 using sim::CombatState, sim::GameModel;
 
 COMPONENT(UIPlayerInfo, SimViewCallbacks, showEmoteTime, delayHideTick, foundDis, showNode, node, offsetRect, nameText,
@@ -56,8 +56,8 @@ void UIPlayerInfo::ShowNumbers() {
 void UIPlayerInfo::OnEnable() {
     SimViewCallbacks::OnEnable();
     HideEmote();
-    Show(rewardScore, sim::BirthConfig::GameModel1 == GameModel::Reward);
-    Show(versusStock, sim::BirthConfig::GameModel1 == GameModel::Versus);
+    SetShown(rewardScore, sim::BirthConfig::GameModel1 == GameModel::Reward);
+    SetShown(versusStock, sim::BirthConfig::GameModel1 == GameModel::Versus);
 }
 void UIPlayerInfo::OnDisable() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
@@ -87,16 +87,16 @@ void UIPlayerInfo::UpdateHealth(sim::Frame& frame, const sim::CombatFsm& fsm) {
     const bool isDown = fsm.State == CombatState::Fall;
     const auto* rescue = frame.TryGet<sim::AvatarBeTreated>(m_entity);
     const bool showsFall = isDown && (!rescue || rescue->CurrTreatedTick < 1);
-    Show(healthView, !isDown);
+    SetShown(healthView, !isDown);
     if (!isDown) healthView->InitEntity(m_entity, false);
-    Show(fallHealthView, showsFall);
+    SetShown(fallHealthView, showsFall);
     if (showsFall) fallHealthView->InitEntity(m_entity, false);
 }
 
 void UIPlayerInfo::ShowEyes(bool isHidden, bool isSeen) {
-    Show(eye1Node, isHidden);
-    Show(eye2Node, isSeen);
-    Show(eyes, isHidden || isSeen);
+    SetShown(eye1Node, isHidden);
+    SetShown(eye2Node, isSeen);
+    SetShown(eyes, isHidden || isSeen);
 }
 
 void UIPlayerInfo::UpdateScores(sim::Frame& frame) {
@@ -124,7 +124,7 @@ void UIPlayerInfo::UpdateStock(sim::Frame& frame) {
         m_counts[i] = count;
         Object* child = versusStock->Children()[i];
         child->GetBelow<engine::Text>(Which::All)->text = std::to_string(count);
-        Show(child, count > 0);
+        SetShown(child, count > 0);
     }
 }
 
@@ -137,11 +137,11 @@ void UIPlayerInfo::ShowReload(int32_t ticksLeft, int32_t total) {
 void UIPlayerInfo::UpdateFind1002() {
     const RoomData* own = RoomData::GetData(m_entity);
     const lockstep::FixedNum reach = FromFloat(foundDis);
-    Show(find1002Node, own && std::ranges::any_of(RoomData::BeFoundList, [&](lockstep::EntityHandle each) {
-                           const RoomData* data = RoomData::GetData(each);
-                           return data && data->Flag != own->Flag &&
-                                  Distance(data->Point.XZ(), own->Point.XZ()) < reach;
-                       }));
+    SetShown(find1002Node, own && std::ranges::any_of(RoomData::BeFoundList, [&](lockstep::EntityHandle each) {
+                               const RoomData* data = RoomData::GetData(each);
+                               return data && data->Flag != own->Flag &&
+                                      Distance(data->Point.XZ(), own->Point.XZ()) < reach;
+                           }));
 }
 
 void UIPlayerInfo::PlayInjured() {
@@ -150,7 +150,7 @@ void UIPlayerInfo::PlayInjured() {
 
 void UIPlayerInfo::ShowEmote(int32_t id) {
     const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(id);
-    Show(emoteImg, true);
+    SetShown(emoteImg, true);
     if (auto* animation = emoteImg->Owner().Get<engine::Animation>()) {
         animation->Rewind();
         animation->Play();
@@ -161,6 +161,6 @@ void UIPlayerInfo::ShowEmote(int32_t id) {
 void UIPlayerInfo::CountEmote() {
     if (m_emoteTime > 0 && (m_emoteTime -= engine::Time::Delta()) <= 0) HideEmote();
 }
-void UIPlayerInfo::HideEmote() { Show(emoteImg, false); }
+void UIPlayerInfo::HideEmote() { SetShown(emoteImg, false); }
 
 } // namespace client

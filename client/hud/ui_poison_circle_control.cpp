@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/hud/marks.h"
 #include "client/net/battle_result_data.h"
 #include "client/util/audio_manager.h"
@@ -23,13 +24,12 @@ COMPONENT(UIPoisonCircleControl, SimViewCallbacks, tipNode, waitNode, waitFillIm
           maxFillValue, timeNode, timeImg, timeText, timeAudio, timeAn, timeAns, warnNode, warnAudio, warnAn,
           sliderNode, fillNode, progressText, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3)
 
-using Marks::Show;
 constexpr int TicksPerSecond = 30;
 
 static bool IsShown(const Ref<Object>& node) { return node && node->IsActive(); }
 static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& sound) {
     if (IsShown(node)) return;
-    Show(node, true);
+    SetShown(node, true);
     if (sound) AudioManager::Instance().PlaySound(*sound);
 }
 static float Share(int rest, int whole) { return whole > 0 ? float(rest) / float(whole) : 0; }
@@ -42,7 +42,7 @@ void UIPoisonCircleControl::OnFrame() {
 void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
     if (m_isTest) return;
     if (BattleResultData::IsEnd) {
-        for (const auto* node : {&timeNode, &tipNode, &warnNode}) Show(*node, false);
+        for (const auto* node : {&timeNode, &tipNode, &warnNode}) SetShown(*node, false);
         return;
     }
     auto& frame = static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
@@ -50,8 +50,8 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
     if (!circle) return;
     const int now = frame.Number(), created = circle->CreateTime;
     const bool isFirst = circle->CurrIndex == 0;
-    Show(tipNode, frame.GameStatus() == sim::GameStatus::Gaming && isFirst && created < now &&
-                      now < created + showTimer3 * TicksPerSecond);
+    SetShown(tipNode, frame.GameStatus() == sim::GameStatus::Gaming && isFirst && created < now &&
+                          now < created + showTimer3 * TicksPerSecond);
 
     int rest = 0;
     const sim::PoisonCircleData* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle->CurrIndex);
@@ -60,30 +60,30 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
         rest = created + waits - now;
         const bool isWaiting = rest > 0, isShrinking = !isWaiting && rest + shrinks > 0;
         if (isWaiting || isShrinking) {
-            Show(waitFillImg, isWaiting);
-            Show(waitNode, isWaiting);
-            Show(shrinkFill1Img, isShrinking);
-            Show(shrinkNode, isShrinking);
+            SetShown(waitFillImg, isWaiting);
+            SetShown(waitNode, isWaiting);
+            SetShown(shrinkFill1Img, isShrinking);
+            SetShown(shrinkNode, isShrinking);
         }
         if (isWaiting)
             UpdateWaiting(rest, waits);
         else {
             rest = isShrinking ? rest + shrinks : 0;
             if (isShrinking) shrinkFill1Img->fillAmount = Share(rest, shrinks) * maxFillValue;
-            Show(warnNode, false);
-            Show(timeNode, false);
+            SetShown(warnNode, false);
+            SetShown(timeNode, false);
         }
     }
-    Show(sliderNode, rest > 0);
-    Show(fillNode, rest > 0);
+    SetShown(sliderNode, rest > 0);
+    SetShown(fillNode, rest > 0);
     if (rest > 0)
         UpdateTime(rest);
     else {
-        Show(warnNode, false);
-        Show(timeNode, false);
+        SetShown(warnNode, false);
+        SetShown(timeNode, false);
     }
-    if (IsShown(timeNode)) Show(timeTipNode, isFirst && CameraFollow::OpenNewbieTip());
-    if (IsShown(fillNode)) Show(sliderTipNode, circle->InShrink && isFirst && CameraFollow::OpenNewbieTip());
+    if (IsShown(timeNode)) SetShown(timeTipNode, isFirst && CameraFollow::OpenNewbieTip());
+    if (IsShown(fillNode)) SetShown(sliderTipNode, circle->InShrink && isFirst && CameraFollow::OpenNewbieTip());
 }
 
 void UIPoisonCircleControl::UpdateWaiting(int rest, int length) {
@@ -97,12 +97,12 @@ void UIPoisonCircleControl::UpdateWaiting(int rest, int length) {
             if (timeAn && std::find(timeAns.begin(), timeAns.end(), second) != timeAns.end()) timeAn->Play();
         }
     } else
-        Show(timeNode, false);
+        SetShown(timeNode, false);
     if (rest < showTimer2 * TicksPerSecond) {
         ShowWithSound(warnNode, warnAudio);
         if (warnAn && !warnAn->IsPlaying()) warnAn->Play();
     } else
-        Show(warnNode, false);
+        SetShown(warnNode, false);
 }
 
 void UIPoisonCircleControl::UpdateTime(int rest) {

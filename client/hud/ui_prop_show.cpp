@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/views/camera_follow.h"
@@ -23,7 +24,7 @@ void UIPropShowItem::InitData(const AssetPropData& data, std::function<void(UIPr
     isWeapon = weapon;
     m_remove = std::move(remove);
     m_delayTimer = showTime;
-    Marks::Show(&Owner(), true);
+    SetShown(&Owner(), true);
     SetSprite(*iconImg, ResManager::Instance().LoadAssetSync(data.sprite));
     descText->SetTextKey(data.nameKey);
     bgItem->SetNode(data.quality);
@@ -36,8 +37,8 @@ void UIPropShowItem::OnFrame() {
 
 void UIPropShow::OnAwake() {
     constexpr int Most = 15;
-    Marks::Show(propItem, false);
-    Marks::Show(weaponItem, false);
+    SetShown(propItem, false);
+    SetShown(weaponItem, false);
     m_propPool = std::make_unique<Marks::Pool>(propItem, itemContent.Get(), Most);
     m_weaponPool = std::make_unique<Marks::Pool>(weaponItem, itemContent.Get(), Most);
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/hud/marks.h"
 #include "client/tables/battle_asset_config.h"
@@ -24,7 +25,7 @@
 
 namespace client {
 
-using glm::vec3, Marks::Show;
+using glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
 COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
@@ -38,12 +39,12 @@ static const Sprite* RankSprite(int32_t rank) {
 
 void RewardScoreItem::init(const std::string& playerName) { name->text = playerName; }
 void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
-void RewardScoreItem::OnEnable() { Show(scoreEffect, false); }
+void RewardScoreItem::OnEnable() { SetShown(scoreEffect, false); }
 
 bool RewardScoreItem::RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning) {
     if (points != m_score) score->text = std::to_string(m_score = points);
-    Show(boost, isBoost);
-    if (isWinning) Show(scoreEffect, true);
+    SetShown(boost, isBoost);
+    if (isWinning) SetShown(scoreEffect, true);
     if (m_isSelf != int(isSelf)) {
         m_isSelf = isSelf;
         SetColor(isSelf ? SelfCol : engine::Color());
@@ -81,20 +82,20 @@ void UIRewardInfoControl::OnEnable() {
     scoreDict.clear();
     StopAlarm(m_endGameTween1);
     StopAlarm(m_endGameTween2);
-    Show(RewardTime, true); // the last battle's end has hidden it
-    Show(endCountingText, false);
+    SetShown(RewardTime, true); // the last battle's end has hidden it
+    SetShown(endCountingText, false);
 }
 
 void UIRewardInfoControl::ShowFor(const Ref<Object>& banner, float seconds) {
-    Show(banner, true);
-    ObjectTools::AwaitForMs(int32_t(seconds * 1000), [banner] { Show(banner, false); });
+    SetShown(banner, true);
+    ObjectTools::AwaitForMs(int32_t(seconds * 1000), [banner] { SetShown(banner, false); });
 }
 
 void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     const bool isReward = sim::BirthConfig::GameModel1 == sim::GameModel::Reward;
-    Show(&Owner(), isReward);
-    Show(RewardInfo, isReward);
-    Show(countDown, isReward);
+    SetShown(&Owner(), isReward);
+    SetShown(RewardInfo, isReward);
+    SetShown(countDown, isReward);
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
     if (!info) return;
     if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
@@ -116,13 +117,13 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
     if (left > 30 || frame.GameStatus() != sim::GameStatus::Gaming) return;
     if (m_endGameTween1.empty() && m_endGameTween2.empty()) Alarm(m_endGameTween1, {255, 235, 4, 255});
     if (left > 10 || !m_endGameTween2.empty()) return;
-    Show(endCountingText, true);
+    SetShown(endCountingText, true);
     StopAlarm(m_endGameTween1);
     Alarm(m_endGameTween2, {255, 0, 0, 255});
     auto count = [this](float value) { endCountingText->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
     m_endGameTween2.push_back(TweenValue(10, 0, 10, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
-        Show(RewardTime, false);
-        Show(endCountingText, false);
+        SetShown(RewardTime, false);
+        SetShown(endCountingText, false);
     }));
 }
 
@@ -179,7 +180,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
             row->tween.Kill();
             row->tween = TweenPosition(row->Owner(), vec3(scoreBoardItemPos[size_t(rank)], 0), tweenTime);
         }
-        Show(&row->Owner(), true);
+        SetShown(&row->Owner(), true);
     }
 }
 

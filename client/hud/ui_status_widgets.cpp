@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/net/battle_match_data.h"
@@ -17,23 +18,21 @@
 
 namespace client {
 
-using Marks::Show;
-
 COMPONENT(UIOnlineView, Component, node)
 COMPONENT(UIPlayerNumInfo, SimViewCallbacks, node, killNumText, liveNumText)
 COMPONENT(UIProgressItem, Component, fillImg)
 
-void UIOnlineView::OnEnable() { Show(node, !BattleMatchData::IsLocal()); }
+void UIOnlineView::OnEnable() { SetShown(node, !BattleMatchData::IsLocal()); }
 
 void UIPlayerNumInfo::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Show(node, false);
+    SetShown(node, false);
 }
 void UIPlayerNumInfo::OnUpdateView(SimGame&) {
     const sim::GameModel mode = sim::BirthConfig::GameModel1;
     const bool isShown =
         mode == sim::GameModel::Battle || (mode == sim::GameModel::Challenge && sim::ChallengeConfig::ShowKillNum);
-    Show(node, isShown);
+    SetShown(node, isShown);
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!isShown || !frame) return;
     int32_t alive = 0;
@@ -51,7 +50,7 @@ void UIProgressItem::UpdateData(sim::Frame& frame, lockstep::EntityHandle entity
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     int32_t total = 0, value = 0;
     const bool isRunning = !(fsm && fsm->IsDeath) && sim::ParamUtils::GetTime(frame, entity, total, value);
-    Show(&Owner(), isRunning);
+    SetShown(&Owner(), isRunning);
     if (isRunning && total > 0) fillImg->fillAmount = std::clamp(float(value) / float(total), 0.f, 1.f);
 }
 

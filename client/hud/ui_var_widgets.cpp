@@ -1,6 +1,7 @@
 #include "client/hud/ui_var_widgets.h"
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/views/room_data.h"
@@ -12,8 +13,6 @@
 #include "sim/model/frame.h"
 
 namespace client {
-
-using Marks::Show;
 
 COMPONENT(EntityWidget, SimViewCallbacks)
 COMPONENT(UIVarNode, EntityWidget, keyName, node, nodes, SetNode)
@@ -35,27 +34,27 @@ int32_t NodeVariable::Read(sim::Frame& frame, lockstep::EntityHandle entity) con
 
 void UIVarNode::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Show(node, false);
+    SetShown(node, false);
 }
 void UIVarNode::Refresh(sim::Frame* frame) {
     const bool isKnown = frame && m_key.Find(keyName);
-    Show(node, isKnown);
+    SetShown(node, isKnown);
     SetNode(isKnown ? m_key.Read(*frame, _entityRef) : 0);
 }
 void UIVarNode::SetNode(int32_t index) {
     if (nodes.empty() || index == m_lastIndex) return;
     m_lastIndex = index;
-    for (size_t i = 0; i < nodes.size(); ++i) Show(nodes[i], int32_t(i) == index);
+    for (size_t i = 0; i < nodes.size(); ++i) SetShown(nodes[i], int32_t(i) == index);
 }
 
 void UIVarImg::OnEnable() {
     SimViewCallbacks::OnEnable();
-    Show(node, false);
+    SetShown(node, false);
     m_preVal = m_index = -1;
 }
 void UIVarImg::Refresh(sim::Frame* frame) {
     const int32_t value = frame && m_key.Find(keyName) ? m_key.Read(*frame, _entityRef) : 0;
-    Show(node, value >= 1);
+    SetShown(node, value >= 1);
     if (value < 1) return;
     if (value != m_preVal) {
         m_preVal = value;
@@ -75,7 +74,7 @@ void UIPoisonView::Refresh(sim::Frame* frame) {
     const auto* circle = data ? frame->TryGet<sim::PoisonCircle>(at) : nullptr;
     const auto* pose = circle ? frame->TryGet<lockstep::Pose3D>(at) : nullptr;
     const bool isOutside = pose && Distance(data->Point.XZ(), pose->Position.XZ()) > circle->CurrRadius;
-    for (const UIPoisonViewData& each : nodes) Show(each.node, pose && each.inPoison == isOutside);
+    for (const UIPoisonViewData& each : nodes) SetShown(each.node, pose && each.inPoison == isOutside);
 }
 
 void EntityWidgets::Collect(const Object& panel) {

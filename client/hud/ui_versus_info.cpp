@@ -5,6 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/effects/particle_controller.h"
 #include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
@@ -34,7 +35,7 @@
 
 namespace client {
 
-using glm::vec2, glm::vec3, Marks::Show;
+using glm::vec2, glm::vec3;
 
 COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, BlueScore, RedScore, BlueProgress, RedProgress,
           blueProgressHead, redProgressHead, blueFx, redFx, fxBaseScale, blueBlast, blueFull, redBlast, redFull,
@@ -72,13 +73,13 @@ void UIVersusInfo::OnDisable() {
 
 void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
-    Show(&Owner(), isVersus);
+    SetShown(&Owner(), isVersus);
     if (!isVersus) return;
     if (m_updatePrice) UpdatePrice(frame);
     const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
     const int32_t target = sim::VersusGameConfig::TargetScore;
-    Show(progressHeadEffectBlue, blue != 0);
-    Show(progressHeadEffectRed, red != 0);
+    SetShown(progressHeadEffectBlue, blue != 0);
+    SetShown(progressHeadEffectRed, red != 0);
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
     if (blue != m_blue) BlueScore->text = std::to_string(m_blue = blue);
     if (red != m_red) RedScore->text = std::to_string(m_red = red);
@@ -114,7 +115,7 @@ void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
         auto& item = *slot.GetBelow<UiFruitPriceItem>(Which::All);
         if (isNew || item.TargetPrice != price) item.price->text = std::to_string(price);
         item.TargetPrice = price;
-        Show(&slot, true);
+        SetShown(&slot, true);
     }
     for (size_t i = 0; i < fruits.size(); ++i) {
         Text& text = *priceboard->Children()[i]->GetBelow<UiFruitPriceItem>(Which::All)->price;
@@ -130,13 +131,13 @@ void UIVersusInfo::RollPrices(sim::Frame& frame) {
     const auto slots = priceboard->Children();
     for (size_t i = 0; i < slots.size(); ++i) {
         auto& item = *slots[i]->GetBelow<UiFruitPriceItem>(Which::All);
-        Show(item.container, true);
+        SetShown(item.container, true);
         item.price->SetEnabled(false);
         const float duration = 5.5f - 0.5f * float(slots.size() - 1 - i);
         item.PlaySlots(duration, [it = Ref<UiFruitPriceItem>(&item)] {
             if (!it) return;
             it->price->SetEnabled(true);
-            Show(it->container, false);
+            SetShown(it->container, false);
         });
     }
 }
@@ -147,13 +148,13 @@ void UIVersusInfo::StopCountDown() {
     for (Tween& tween : m_countDownTween) tween.Kill();
     m_countDownTween.clear();
     countDown->Owner().Scale = vec3(1);
-    Show(countDown, false);
+    SetShown(countDown, false);
 }
 void UIVersusInfo::CountDown(int32_t ticks, bool pulses) {
     StopCountDown();
     const float seconds = float(ticks) / float(sim::PrototypeConfig::UpdateFPS());
     auto count = [this](float value) { countDown->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
-    Show(countDown, true);
+    SetShown(countDown, true);
     if (pulses)
         m_countDownTween.push_back(TweenScale(countDown->Owner(), vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1));
     m_countDownTween.push_back(

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
@@ -26,7 +27,6 @@
 
 namespace client {
 
-using Marks::Show;
 using sim::CombatState;
 
 COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulletFillImg, nameText, markImg, bulletNode,
@@ -48,19 +48,19 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
         ShowWeapon(frame);
     const bool canUse = !m_isEmpty && CameraFollow::IsFollowSelf();
     if (m_button) m_button->interactable = canUse;
-    Show(upgradeBtnNode, canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0));
+    SetShown(upgradeBtnNode, canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0));
 }
 
 void UIWeaponItem::SetMark(bool isInHand, float alpha) {
-    Show(markImg, isInHand);
+    SetShown(markImg, isInHand);
     nodeCanvasGroup->alpha = alpha;
     scaleRect->Scale = glm::vec3(isInHand ? 1 : 0.8f);
 }
 void UIWeaponItem::ShowEmpty() {
     constexpr int32_t EmptyNode = 4;
     node->SetNode(EmptyNode);
-    Show(iconImg, false);
-    Show(bulletNode, false);
+    SetShown(iconImg, false);
+    SetShown(bulletNode, false);
     SetMark(false, 1);
 }
 void UIWeaponItem::ShowWeapon(sim::Frame& frame) {
@@ -74,13 +74,13 @@ void UIWeaponItem::ShowWeapon(sim::Frame& frame) {
         nameText->SetTextKey(data.nameKey);
     }
     node->SetNode(sim::WeaponConfig::GetData(m_weapon.WeaponId).KLevel - 1);
-    Show(iconImg, true);
+    SetShown(iconImg, true);
     ShowBullets(frame);
 }
 
 void UIWeaponItem::ShowBullets(sim::Frame& frame) {
     const bool usesBullets = m_weapon.ConsumeBulletNum >= 1;
-    Show(bulletNode, usesBullets);
+    SetShown(bulletNode, usesBullets);
     if (!usesBullets) {
         if (m_isRed) iconImg->color = {};
         m_isRed = false;
@@ -145,7 +145,7 @@ void UIToggleBackup::OnAwake() {
 void UIToggleBackup::OnClick() {
     if (!isOn && AnotherToggle && AnotherToggle->isOn) AnotherToggle->OnClick();
     isOn = !isOn;
-    Show(BackupNode, isOn);
+    SetShown(BackupNode, isOn);
     SetSprite(*m_image, isOn ? m_on : m_off);
 }
 

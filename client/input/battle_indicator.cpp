@@ -6,6 +6,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
 #include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
@@ -39,10 +40,6 @@ using sim::RenderType;
 COMPONENT(BattleIndicator, engine::Component, universal, enemy, self, selfArrow, teammate, range, circle, rect, anchor,
           locus, angle)
 
-template <class T>
-static void Show(const engine::Ref<T>& part, bool isShown) {
-    if (part && part->Owner().IsActive() != isShown) part->Owner().SetActive(isShown);
-}
 static bool Shows(const engine::Component* part) { return part && part->Owner().IsActive(); }
 static vec3 Flat(vec2 way) { return {way.x, 0, way.y}; }
 
@@ -179,8 +176,9 @@ void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing) {
 // --- What is shown of it
 
 void BattleIndicator::HideAim() {
-    Show(range, false), Show(circle, false), Show(rect, false), Show(locus, false), Show(anchor, false);
-    Show(angle, false);
+    SetShown(range, false), SetShown(circle, false), SetShown(rect, false), SetShown(locus, false),
+        SetShown(anchor, false);
+    SetShown(angle, false);
     SetShown(m_CurRenderModel, false);
     m_CurRenderModel = nullptr;
     m_Effect = nullptr;
@@ -194,16 +192,16 @@ void BattleIndicator::Refresh(sim::Frame& frame) {
     RefreshEffect(frame);
     const float height = ToFloat(m_CurIndicatorData.GetLocusHeight(frame, Entity()));
     const float speed = ToFloat(m_CurIndicatorData.GetLocusVelocity(frame, Entity()));
-    Show(locus, height > 0 && speed > 0);
+    SetShown(locus, height > 0 && speed > 0);
     if (locus) locus->Height = height, locus->Velocity = speed;
-    Show(anchor, !m_CurIndicatorData.AnchorEnable.empty() && !m_CurIndicatorData.AnchorDisable.empty());
+    SetShown(anchor, !m_CurIndicatorData.AnchorEnable.empty() && !m_CurIndicatorData.AnchorDisable.empty());
     if (anchor) anchor->Offset = {0, ToFloat(m_CurIndicatorData.IndicatorHeight) + AnchorHeight, 0};
     m_refresh = true;
 }
 
 void BattleIndicator::RefreshRange(sim::Frame& frame) {
     const float reach = ToFloat(m_CurIndicatorData.GetCastRange(frame, Entity()));
-    Show(range, reach > 0);
+    SetShown(range, reach > 0);
     range->Scale = {reach * 2, reach * 2, 1};
     range->Offset = {0, ToFloat(m_CurIndicatorData.IndicatorHeight), 0};
     range->SetPos(universal->WorldPosition());
@@ -223,10 +221,10 @@ void BattleIndicator::RefreshEffect(sim::Frame& frame) {
     case RenderType::None:
         break;
     }
-    if (m_Effect && m_Effect != effect) Show(m_Effect, false);
+    if (m_Effect && m_Effect != effect) SetShown(m_Effect, false);
     m_Effect = effect;
     if (!effect) return;
-    Show(m_Effect, true);
+    SetShown(m_Effect, true);
     effect->Offset = ToScene(m_CurIndicatorData.GetOffset(frame, Entity()));
     effect->Display = ToScene(m_CurIndicatorData.GetDisplay()) + vec3(0, .1f, 0);
     effect->AimCount = m_CurIndicatorData.AimCount;
@@ -290,7 +288,7 @@ void BattleIndicator::ShowSpread(sim::Frame& frame) {
     if (!angle) return;
     const bool isAttacking = m_Effect && m_Category == Category::Weapon && m_ID != 0;
     const float now = isAttacking ? ToFloat(sim::WeaponUtils::GetOffsetAngle(frame, Entity(), true)) : 0;
-    Show(angle, now > 0);
+    SetShown(angle, now > 0);
     if (now <= 0) return;
     angle->MaxAngle = ToFloat(sim::WeaponUtils::GetMaxOffsetAngle(frame, Entity(), true));
     angle->Angle = now;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/stick_control.h"
 #include "client/views/camera_follow.h"

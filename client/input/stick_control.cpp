@@ -68,9 +68,6 @@ int StickControl::Slot(sim::Frame& frame) const {
     return link ? link->Player.Index() : -1;
 }
 
-void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 void SetAlpha(const Ref<engine::Group>& group, float alpha) {
     if (group) group->alpha = alpha;
 }

@@ -37,8 +37,6 @@ class StickControl : public SimViewCallbacks {
     vec2 m_targetPos{0};
 };
 
-// Changes only what differs.
-void SetShown(const Ref<Object>& object, bool isShown);
 void SetAlpha(const Ref<engine::Group>& group, float alpha);
 glm::vec2 Normalized(glm::vec2 v);       // zero when it is too short to point anywhere
 constexpr float DeadZone = 65.f / 65536; // the simulation's

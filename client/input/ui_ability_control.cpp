@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"
 #include "client/input/local_input.h"

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_main_player_info.h"

@@ -1,5 +1,6 @@
 #include "client/input/ui_equipment_control.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"
 #include "client/input/stick_control.h"

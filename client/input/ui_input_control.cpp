@@ -1,5 +1,6 @@
 #include "client/input/ui_input_control.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"

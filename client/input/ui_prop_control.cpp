@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"
 #include "client/input/local_input.h"
@@ -29,10 +30,6 @@ using sim::CombatState;
 
 COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, valNode, iconImg, defaultIconImg,
           progressImg, numText, an, canvasGroup, canvasAlpha)
-
-static void SetShown(const Ref<engine::Image>& image, bool isShown) {
-    if (image && image->Owner().IsActive() != isShown) image->Owner().SetActive(isShown);
-}
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
 vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normalized(axis) : axis; }

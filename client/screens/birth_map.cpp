@@ -39,11 +39,6 @@ COMPONENT(UIBirthControl, SimViewCallbacks, node, otherItem, selfItem, mapImage,
 COMPONENT(UIBirthItem, SimViewCallbacks, singleNode, teamNode)
 COMPONENT(UIBanTime, engine::Component, node, timeText)
 
-static void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
-static int32_t BanTicks(const sim::Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
-
 // --- The panel
 
 static Ref<Object> s_infoNode;
@@ -70,7 +65,7 @@ void UIBirthInfoControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     using namespace sim::FrameExtensions;
-    const bool isEarly = InBanInteracting(*frame) && BanTicks(*frame) < BirthConfig::BanWaitTime1;
+    const bool isEarly = InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
     if (!InMatching(*frame) && !InWaiting(*frame) && !isEarly) {
         Hide();
         return UIBirthControl::Hide();
@@ -117,7 +112,7 @@ void UIBirthControl::OnEnable() {
 void UIBirthControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    if (sim::FrameExtensions::InBanInteracting(*frame) && BanTicks(*frame) < showMapTick) {
+    if (sim::FrameExtensions::InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < showMapTick) {
         SetShown(node, true);
         return PlaceMarkers(*frame);
     }
@@ -198,7 +193,7 @@ void UIBanTime::OnFrame() {
     SetShown(node, isDue);
     if (!isDue) return;
     const int32_t perSecond = std::max(sim::PrototypeConfig::UpdateFPS(), 1);
-    const int32_t left = std::max(0, BirthConfig::BanInteractTime1 - BanTicks(*frame));
+    const int32_t left = std::max(0, BirthConfig::BanInteractTime1 - sim::FrameExtensions::BanTicks(*frame));
     const int32_t seconds = (left + perSecond - 1) / perSecond;
     if (seconds == m_time) return;
     m_time = seconds;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glm/common.hpp>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/manager.h"
 #include "client/framework/res_manager.h"
 #include "client/tables/chest_asset_config.h"
@@ -65,10 +66,6 @@ const engine::Sprite* ChestController::GetCardBackground(int32_t rarity) const {
 }
 
 // --- The chest
-
-static void SetShown(const engine::Ref<engine::Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 void ChestOpenController::OnAwake() {
     Prepare();

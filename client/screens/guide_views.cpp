@@ -21,9 +21,6 @@ COMPONENT(UIGuideDialogueView, engine::Component, nextIsEnd, lastShowIsEnd, blac
           OnClickAvatarUpgrade)
 COMPONENT(UIGuideFindPointView, engine::Component, target, targetParent, targetName)
 
-static void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 static std::vector<std::string> Split(const std::string& steps) {
     std::vector<std::string> list;
     for (size_t at = 0; !steps.empty() && at <= steps.size();) {

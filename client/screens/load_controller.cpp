@@ -24,10 +24,6 @@ COMPONENT(UIRuleView, engine::Component, node, tab, text)
 COMPONENT(UILoadView, SimViewCallbacks, testText)
 COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView)
 
-static void SetShown(engine::Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
-
 // --- Waiting for a match
 
 void UIMatchView::Show(bool isShow) {

@@ -4,6 +4,7 @@
 
 #include "client/framework/constants.h"
 #include "client/framework/duv_scene_manager.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/panels.h"
@@ -42,10 +43,6 @@ COMPONENT(UIVersusResult, engine::Component, blueTeam, redTeam, blueProgress, re
           redAnimation, blueCurve, redCurve, draw, winAnimation, loseAnimation, progressBaseHeight, maxAnimationTime,
           ShowStatistics)
 COMPONENT(UIVersusWatchControl, ModeEndPanel, drawNode, lobbyBtn, versusResult)
-
-static void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 // --- Both
 

@@ -5,6 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/effects/camera_animation.h"
 #include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/screens/birth_map.h"
@@ -42,16 +43,11 @@ COMPONENT(RewardRebirthInfo, SimViewCallbacks, text)
 
 static constexpr engine::Color OwnColor{0, 255, 79, 255};
 
-static void SetShown(const Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
-static int32_t BanTicks(const sim::Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
-static bool IsBan(const sim::Frame& frame) { return frame.GameStatus() == sim::GameStatus::BanInteracting; }
-
 void UIWaitControl::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    const bool isEarly = IsBan(*frame) && BanTicks(*frame) < BirthConfig::BanWaitTime1;
+    const bool isEarly = sim::FrameExtensions::InBanInteracting(*frame) &&
+                         sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
     const sim::GameStatus status = frame->GameStatus();
     switch (BirthConfig::GameModel1) {
     case GameModel::Battle:
@@ -168,7 +164,7 @@ void UIRewardLoadControl::OnUpdateView(SimGame&) {
     if (!frame || !Owner().IsActive()) return;
     if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
     if (m_needUpdateAvatar) FillCards(*frame);
-    if (IsBan(*frame) && BanTicks(*frame) < showAvatarTick) {
+    if (sim::FrameExtensions::InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < showAvatarTick) {
         SetShown(avatarNode, true);
         return PinCamera();
     }
@@ -203,7 +199,8 @@ void UIVersusLoad::OnEnable() {
     for (const auto& team : {blueTeam, redTeam})
         for (Object* card : team->Children()) card->SetActive(false);
     SetShown(node, true);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && IsBan(*frame)) FillTeams(*frame);
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && sim::FrameExtensions::InBanInteracting(*frame))
+        FillTeams(*frame);
 }
 
 void UIVersusLoad::FillTeams(sim::Frame& frame) {
@@ -228,7 +225,8 @@ void UIVersusLoad::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
-    if (float(BanTicks(*frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) < nodeShowTime)
+    if (float(sim::FrameExtensions::BanTicks(*frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) <
+        nodeShowTime)
         return HoldCamera(Side(*frame));
     if (!node->IsActive()) return;
     node->SetActive(false);

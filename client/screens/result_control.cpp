@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/object_tools.h"
@@ -24,10 +25,6 @@ using engine::Object;
 COMPONENT(UIResultControl, engine::Component, resultStatisticsNode, statisticsBtn, lobbyBtn, openChestBtn, roleControl,
           rankControl, chestControl, passControl, masteryControl, taskControl, OnClickStatisticsBtn,
           HideResultStatisticsNode, OnClickLobbyBtn)
-
-static void SetShown(const engine::Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 void UIResultControl::OnEnable() { SetShown(statisticsBtn, sim::BirthConfig::GameModel1 != sim::GameModel::Reward); }
 void UIResultControl::OnStart() {

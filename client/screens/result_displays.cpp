@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
@@ -24,10 +25,6 @@ COMPONENT(UIResultAnimationRank, engine::Component, rankText, rankNo1, rankDefea
 COMPONENT(UIResultAnimationPass, engine::Component, isPass, node, bgNode, passTextNode, addText, expNode)
 COMPONENT(UIResultAnimationMastery, engine::Component, node, masteryAnimationTime, masteryLevelText, masteryLevelIcon,
           masteryProgressImage, masteryProgressText, masteryMaxText, fillNode, masteryAddText)
-
-static void SetShown(const engine::Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 // --- The place
 

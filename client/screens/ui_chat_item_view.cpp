@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/hud/marks.h"
 #include "engine/script/bind.h"
 #include "engine/ui/image.h"
@@ -31,8 +32,8 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     nameText->text = "Sender: " + std::to_string(data.SenderId);
 
     const bool isText = data.ContentType() == ChatContentType::Text;
-    Marks::Show(emojiImg, !isText);
-    Marks::Show(msgText, isText);
+    SetShown(emojiImg, !isText);
+    SetShown(msgText, isText);
     if (!isText) return;
     msgText->text = data.ContentValue();
     const float width = std::min(msgText->PreferredWidth(), float(defaultMsgWidth));

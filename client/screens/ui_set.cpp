@@ -16,12 +16,12 @@
 #include "client/tables/multilingual_asset_config.h"
 #include "client/util/audio_manager.h"
 #include "client/util/handheld_manager.h"
-#include "client/widgets/ui_reporter_control.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/of_button.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_node_item.h"
+#include "client/widgets/ui_reporter_control.h"
 #include "common/format.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -45,10 +45,6 @@ COMPONENT(UISet, engine::Component, mic, ear, sound, music, handledBtn, frameBtn
           OnClickCloseLanguage, OnLogOut, OnDeleteAccount, OnLeaveRoom, OnClickClose)
 
 static engine::Ref<UISet> s_instance;
-
-static void SetShown(const engine::Ref<Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 // --- What is kept
 

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "client/framework/duv_scene_manager.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/panels.h"
@@ -40,17 +41,6 @@ COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, fa
 
 static Ref<UIWatchControl> s_instance;
 static std::map<int32_t, Constants::PlayerValues> s_dict; // the players' profiles
-
-template <class T>
-static void SetShown(const Ref<T>& node, bool isShown) {
-    if (!node) return;
-    Object* object;
-    if constexpr (std::is_same_v<T, Object>)
-        object = node.Get();
-    else
-        object = &node->Owner();
-    if (object->IsActive() != isShown) object->SetActive(isShown);
-}
 
 // --- Showing it
 

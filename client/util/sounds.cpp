@@ -20,7 +20,6 @@ void Sounds::PlayAt(const char* name, glm::vec3 at, bool own) {
     else
         engine::Audio::PlayAt(name, at);
 }
-void Sounds::Listen(glm::vec3 at) { engine::Audio::SetEars(at, {1, 0, 0}); }
 
 struct BattleSound : Component {
     void OnAwake() override {

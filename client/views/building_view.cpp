@@ -4,6 +4,7 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "engine/reflect/register.h"
@@ -26,8 +27,7 @@ COMPONENT(RoundBuildingView, FadingBuilding, inRadius, outRadius)
 static constexpr int Turns = 10; // ticks until a building's turn comes again
 
 static void Show(const std::vector<Ref<Object>>& parts, bool isShown) {
-    for (const Ref<Object>& part : parts)
-        if (part && part->IsActive() != isShown) part->SetActive(isShown);
+    for (const Ref<Object>& part : parts) SetShown(part, isShown);
 }
 
 void FadingBuilding::OnAwake() {

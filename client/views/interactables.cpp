@@ -3,7 +3,6 @@
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/util/audio_manager.h"
-#include "client/views/looks.h"
 #include "client/views/room_data.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
@@ -17,6 +16,9 @@
 #include "sim/tables/interaction_config.h"
 
 namespace client {
+
+// By what it does: heal, look for people, hold the poison back.
+static const char* MachineModel(int graph) { return graph == 421 ? "Bell post" : graph == 422 ? "Pump" : "Well"; }
 
 using lockstep::SimEventDispatcher::Subscribe;
 namespace FrameExtensions = sim::FrameExtensions;

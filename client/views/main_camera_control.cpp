@@ -6,6 +6,7 @@
 #include "client/effects/graphics_controller.h"
 #include "client/effects/runtime_info.h"
 #include "client/effects/toon_render_feature.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/screen_host.h"
 #include "client/views/camera_follow.h"
@@ -23,10 +24,6 @@ COMPONENT(MainCameraControl, Component, mPosition, mAngles, mScale, otherUINode,
 
 Camera* MainCameraControl::MainCamera() { return Instance ? Instance->m_mainCamera.Get() : nullptr; }
 glm::vec2 MainCameraControl::UISize() { return Instance->otherUINode->Rect->Size; }
-
-static void Show(const Ref<Object>& node, bool isShown) {
-    if (node && node->IsActive() != isShown) node->SetActive(isShown);
-}
 
 // Tells once which sizes the players' screens have.
 static void ReportResolution(glm::vec2 size) {
@@ -67,8 +64,8 @@ void MainCameraControl::ToGame() {
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(true);
     GraphicsController::Instance().SetRenderType(CameraRenderType::All);
-    Show(otherUINode, false);
-    Show(gameUINode, true);
+    SetShown(otherUINode, false);
+    SetShown(gameUINode, true);
     if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(false); // the follow camera's hear
     if (!m_gameNode) {
         m_gameNode = ObjectTools::AddGameObject(GameControlPath, &Owner());
@@ -88,10 +85,10 @@ void MainCameraControl::ToGame() {
 void MainCameraControl::ToOther() {
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(false);
-    Show(otherUINode, true);
-    Show(gameUINode, false);
+    SetShown(otherUINode, true);
+    SetShown(gameUINode, false);
     if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(true);
-    Show(m_gameNode, false);
+    SetShown(m_gameNode, false);
     Owner().SetWorldPosition(mPosition);
     Owner().SetAngles(mAngles);
     Owner().Scale = mScale;

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "client/effects/animation_triggers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "common/pools/object_pool.h"
@@ -27,18 +28,14 @@ void Walk::Step(CharacterModel& body, float speed, bool isLying, bool isArmed) {
 
 // --- Its nodes
 
-static void Show(const Ref<Object>& node, bool shown) {
-    if (node && node->IsActive() != shown) node->SetActive(shown);
-}
-
-void PlayerModel::UpdateDeath(bool isDeath) { Show(deathNode, isDeath); }
-void PlayerModel::UpdateShowInvisible(bool shown) { Show(invisibleTran, shown); }
+void PlayerModel::UpdateDeath(bool isDeath) { SetShown(deathNode, isDeath); }
+void PlayerModel::UpdateShowInvisible(bool shown) { SetShown(invisibleTran, shown); }
 void PlayerModel::UpdateDisguise(bool isDisguise, bool shown) {
-    Show(personalizeNode, isDisguise && shown);
+    SetShown(personalizeNode, isDisguise && shown);
     const bool isNormal = shown && !isDisguise;
     if (!isNormal && normalNode && normalNode->IsActive())
         if (auto* reset = Owner().Get<AnimatorReset>()) reset->Rebind();
-    Show(normalNode, isNormal);
+    SetShown(normalNode, isNormal);
 }
 void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
     if (!isDisguise || name == m_lastModelName) return;

@@ -8,6 +8,7 @@
 #include <random>
 
 #include "client/bridge/entity_view_base.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
@@ -45,7 +46,7 @@ void ShootText::OnAwake() {
 void ShootText::SetInfo(const ShootTextInfo& info) {
     m_Text->text = info.Content;
     m_Text->color = info.Color;
-    Marks::Show(m_Extra, info.IsExtra);
+    SetShown(m_Extra, info.IsExtra);
 }
 void ShootText::SetAlpha(float alpha) {
     if (m_CanvasGroup) m_CanvasGroup->alpha = alpha;

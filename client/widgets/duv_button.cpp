@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
 #include "client/util/audio_source_info.h"
 #include "client/widgets/animation_controller.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/button.h"

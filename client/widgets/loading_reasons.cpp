@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/overlay.h"
 #include "client/widgets/ui_dialog_controller.h"

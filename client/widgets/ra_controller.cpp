@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/widgets/node_pools.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/ra_an.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"

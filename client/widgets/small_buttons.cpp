@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/button_ex.h"
 #include "client/widgets/cc_button.h"
 #include "client/widgets/lock_button.h"

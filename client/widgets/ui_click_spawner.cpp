@@ -1,5 +1,6 @@
 #include "client/widgets/ui_click_spawner.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
 #include "client/views/ui_camera_control.h"

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/tables/lobby_asset_config.h"
 #include "client/tables/store_asset_config.h"
 #include "client/widgets/duv_text.h"

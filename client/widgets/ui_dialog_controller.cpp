@@ -1,5 +1,6 @@
 #include "client/widgets/ui_dialog_controller.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/overlay.h"

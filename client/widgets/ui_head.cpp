@@ -1,5 +1,6 @@
 #include "client/widgets/ui_head.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/tables/item_config.h"
 #include "client/widgets/duv_button.h"
 #include "client/widgets/duv_text.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/http_manager.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"

@@ -1,5 +1,6 @@
 #include "client/widgets/ui_reporter_control.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/animation/tween.h"

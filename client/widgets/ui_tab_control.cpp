@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"

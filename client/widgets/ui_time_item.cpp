@@ -1,5 +1,6 @@
 #include "client/widgets/ui_time_item.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"

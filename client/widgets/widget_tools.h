@@ -8,11 +8,6 @@
 // Small helpers that all widgets share.
 namespace client {
 
-// Callbacks run only when something changes.
-inline void SetShown(const engine::Ref<engine::Object>& object, bool isShown) {
-    if (object && object->IsActive() != isShown) object->SetActive(isShown);
-}
-
 // The picture of a sprite, for materials; for lack of one the other.
 engine::TexturePtr PictureOf(const std::string& sprite, const engine::TexturePtr& otherwise);
 

@@ -9,6 +9,8 @@ inline bool UnInit(ThreadFrameView frame) { return frame->GameStatus() == GameSt
 inline bool InMatching(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Matching; }
 inline bool InWaiting(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Waiting; }
 inline bool InBanInteracting(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::BanInteracting; }
+// Since the players may look around.
+inline int32_t BanTicks(const Frame& frame) { return frame.Number() - frame.Global()->GameBanInteractTick; }
 inline bool InGaming(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::Gaming; }
 inline bool InEnd(ThreadFrameView frame) { return frame->GameStatus() == GameStatus::End; }
 

@@ -1,22 +1,16 @@
-#include "client/views/views.h"
+#include "client/views/monster_view.h"
 
-#include "client/bridge/numbers.h"
-#include "client/views/camera_follow.h"
+#include "client/views/duv_entity_view.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
-#include "engine/scene/template.h"
-#include "lockstep/physics/physics.h"
-#include "lockstep/session/dispatcher.h"
 #include "lockstep/session/sim_game.h"
 #include "sim/model/components.h"
-#include "sim/model/events.h"
 #include "sim/model/frame.h"
 
 namespace client {
 using namespace lockstep;
 
 COMPONENT(MonsterView, SimViewCallbacks, body)
-COMPONENT(BattleScene, SimViewCallbacks)
 
 void MonsterView::OnUpdateView(SimGame& game) {
     auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
@@ -36,14 +30,6 @@ void MonsterView::OnFrame() {
 void MonsterView::OnDisable() {
     SimViewCallbacks::OnDisable();
     m_entity = {};
-}
-
-BattleScene* BattleScene::Instance;
-void BattleScene::OnAwake() { Instance = this; }
-
-void BattleScene::OnLateFrame() {
-    if (CameraFollow::Instance)
-        Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + glm::vec3(0, .8f, 0));
 }
 
 } // namespace client
