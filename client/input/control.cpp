@@ -1,5 +1,4 @@
-#include "client/input/control.h"
-
+// Mouse and keys of a desk, as other hands on the controls of the touch screen.
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
@@ -11,6 +10,7 @@
 #include "client/views/entity_view_pool.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
+#include "engine/render/camera.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
 #include "sim/model/components.h"
@@ -23,13 +23,8 @@ using namespace lockstep;
 static glm::vec2 s_pointer{0.5f};
 constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have it
 
-static bool s_hasMouse = true;
-bool HasMouse() { return s_hasMouse; }
-
-glm::vec2 Pointer(const engine::Canvas& canvas) { return canvas.ToCanvas(s_pointer); }
-
 // From the character to where the mouse points, at the height of its gun.
-glm::vec2 AimWay() {
+static glm::vec2 AimWay() {
     auto* me = EntityViewUpdaterPool::ViewOf(Battle::Own());
     if (!me || !engine::Camera::Main) return glm::vec2(0);
     glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection());
@@ -61,12 +56,6 @@ static Prop Nearest() {
     }
     return best;
 }
-const char* Reachable() {
-    static const char* const guns[] = {"Pistol", "Shotgun", "Rifle", "Submachine gun", "Long rifle"};
-    int kind = Nearest().Id / 1000;
-    return kind >= 12 && kind <= 16 ? guns[kind - 12] : kind == 32 ? "Healing brew" : kind ? "Supplies" : nullptr;
-}
-
 static void Switch(int slot) {
     // The simulation takes a second press as "put it away", and fists have no slot in the display.
     const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
@@ -91,9 +80,7 @@ static void Aim() {
 }
 
 static void Update() {
-    if (engine::Input::Mouse() != s_pointer) s_hasMouse = true;
     s_pointer = engine::Input::Mouse();
-    for (const engine::Press& press : engine::Input::Presses()) s_hasMouse = press.Finger == engine::MouseFinger;
     Aim();
     if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
     if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);

@@ -7,7 +7,6 @@
 #include "client/bridge/battle.h"
 #include "client/screens/offline_battle.h"
 #include "engine/app/application.h"
-#include "engine/render/picture.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
 
@@ -40,12 +39,7 @@ struct Hands {
     void Save(const char* name) {
         App.DrawsPixels = true;
         Play(3);
-        engine::Picture picture;
-        picture.Width = int(App.WindowSize().x), picture.Height = int(App.WindowSize().y);
-        picture.Pixels = App.Picture();
-        const std::string file = (Folder / (std::string(name) + ".png")).string();
-        engine::SavePicture(file, picture);
-        std::printf("%s\n", file.c_str());
+        tools::Save(App, Folder / (std::string(name) + ".png"));
         App.DrawsPixels = false;
     }
 };

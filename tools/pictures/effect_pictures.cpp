@@ -6,7 +6,6 @@
 #include "client/views/camera_follow.h"
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
-#include "engine/render/picture.h"
 #include "tools/pictures/pictures.h"
 
 namespace tools {
@@ -39,11 +38,7 @@ int TakeEffectPictures(const std::string& folder) {
                 app.DrawsPixels = frame + 2 >= frames;
                 app.Frame(1 / 30.);
             }
-            engine::Picture picture;
-            picture.Width = int(app.WindowSize().x), picture.Height = int(app.WindowSize().y);
-            picture.Pixels = app.Picture();
-            const std::string name = "effects-" + std::to_string(sheet) + moment + ".png";
-            engine::SavePicture((std::filesystem::path(folder) / name).string(), picture);
+            Save(app, std::filesystem::path(folder) / ("effects-" + std::to_string(sheet) + moment + ".png"));
         }
         for (engine::Object* each : made) each->Destroy();
         made.clear();

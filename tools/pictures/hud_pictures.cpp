@@ -6,7 +6,6 @@
 #include "client/screens/offline_battle.h"
 #include "client/views/room_data.h"
 #include "engine/app/application.h"
-#include "engine/render/picture.h"
 #include "tools/pictures/pictures.h"
 
 namespace tools {
@@ -45,12 +44,7 @@ void Take(const std::string& folder, const Screen& screen) {
             }
             app.Frame(Step);
         }
-        engine::Picture picture;
-        picture.Width = int(app.WindowSize().x), picture.Height = int(app.WindowSize().y);
-        picture.Pixels = app.Picture();
-        const std::string file = folder + "/hud-" + view.Name + "-" + screen.Name + ".png";
-        engine::SavePicture(file, picture);
-        std::printf("%s\n", file.c_str());
+        Save(app, folder + "/hud-" + view.Name + "-" + screen.Name + ".png");
         client::UIMap::Hide();
     }
     app.Frame(0);

@@ -11,7 +11,6 @@
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
 #include "engine/app/application.h"
-#include "engine/render/picture.h"
 #include "engine/scene/scene.h"
 #include "sim/combat/buff_main_system.h"
 #include "sim/model/components.h"
@@ -36,12 +35,7 @@ struct Stage {
     void Save(const char* name) {
         App.DrawsPixels = true;
         for (int i = 0; i < 3; ++i) App.Frame(0.001); // without a tick
-        engine::Picture picture;
-        picture.Width = int(App.WindowSize().x), picture.Height = int(App.WindowSize().y);
-        picture.Pixels = App.Picture();
-        const std::string file = Folder + "/panels-" + name + ".png";
-        engine::SavePicture(file, picture);
-        std::printf("%s\n", file.c_str());
+        tools::Save(App, Folder + "/panels-" + name + ".png");
         App.DrawsPixels = false;
     }
     // All others stand around the own hero.

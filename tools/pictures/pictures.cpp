@@ -81,6 +81,8 @@ struct Figures {
     }
 };
 
+} // namespace
+
 void Save(engine::Application& app, const std::filesystem::path& file) {
     engine::Picture picture;
     picture.Width = int(app.WindowSize().x), picture.Height = int(app.WindowSize().y);
@@ -88,8 +90,6 @@ void Save(engine::Application& app, const std::filesystem::path& file) {
     engine::SavePicture(file.string(), picture);
     std::printf("%s\n", file.c_str());
 }
-
-} // namespace
 
 void DrawInto(const std::string& folder) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);

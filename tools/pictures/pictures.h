@@ -1,5 +1,10 @@
 #pragma once
+#include <filesystem>
 #include <string>
+
+namespace engine {
+class Application;
+}
 
 namespace tools {
 
@@ -19,6 +24,7 @@ int TakeControlPictures(const std::string& folder);
 // Every effect at three moments of its life.
 int TakeEffectPictures(const std::string& folder);
 
-void DrawInto(const std::string& folder); // without a display
+void DrawInto(const std::string& folder);                               // without a display
+void Save(engine::Application& app, const std::filesystem::path& file); // what the window shows now
 
 } // namespace tools

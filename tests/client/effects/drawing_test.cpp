@@ -3,12 +3,14 @@
 #include "client/effects/graphics_controller.h"
 #include "client/effects/poison_circle_view.h"
 #include "client/effects/runtime_info.h"
+#include "client/effects/shadow_map.h"
 #include "client/effects/toon_render_feature.h"
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/pipeline.h"
+#include "engine/scene/scene.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -73,6 +75,24 @@ TEST_F(Drawing, PaintsTheBattleAsTheSwitchesSay) {
     EXPECT_FALSE(has(cheap, "outlines") || has(cheap, "strokes"));
     graphics.EnableToon = false;
     EXPECT_FALSE(has(draw(), "moving"));
+}
+
+// Shadows are seen from the rig enabled last, until none is left.
+TEST_F(Drawing, FollowsTheShadowRig) {
+    engine::Object* rigs[2];
+    for (engine::Object*& rig : rigs) {
+        rig = &engine::NewObject("Rig");
+        rig->Add<engine::Camera>();
+        rig->Add<ShadowMap>();
+    }
+    const engine::Camera* last = rigs[1]->Get<engine::Camera>();
+    EXPECT_EQ(ToonShadowPass::ShadowCamera, last);
+    m_app.Frame(1 / 30.);
+    EXPECT_EQ(ToonShadowPass::ShadowViewMatrix, last->View());
+    rigs[1]->SetActive(false);
+    EXPECT_EQ(ToonShadowPass::ShadowCamera, last);
+    rigs[0]->SetActive(false);
+    EXPECT_FALSE(ToonShadowPass::ShadowCamera);
 }
 
 } // namespace client

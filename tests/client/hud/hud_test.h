@@ -3,8 +3,12 @@
 
 #include <memory>
 
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "sim/model/frame.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -21,6 +25,26 @@ struct HudTest : testing::Test {
     void TearDown() override { App->Frame(0); } // what the battle has left goes
     static inline std::unique_ptr<engine::Application> App;
     engine::Application& app = *App;
+};
+
+// The same with a battle of six that has just begun.
+struct BattleTest : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(60);
+        self = CameraFollow::GetEntity(true);
+    }
+    void TearDown() override {
+        battle.reset();
+        HudTest::TearDown();
+    }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    }
+    static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
+    std::unique_ptr<OfflineBattleScene> battle;
+    lockstep::EntityHandle self;
 };
 
 } // namespace client

@@ -15,24 +15,7 @@
 
 namespace client {
 
-struct NewsTest : HudTest {
-    void SetUp() override {
-        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
-        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
-        Play(60);
-        self = CameraFollow::GetEntity(true);
-    }
-    void TearDown() override {
-        battle.reset();
-        HudTest::TearDown();
-    }
-    void Play(int frames) {
-        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
-    }
-    sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
-    std::unique_ptr<OfflineBattleScene> battle;
-    lockstep::EntityHandle self;
-};
+using NewsTest = BattleTest;
 
 static size_t ShownBelow(const Object& parent) {
     size_t count = 0;

@@ -36,24 +36,8 @@ using lockstep::EntityHandle;
 using sim::CombatState, sim::GameStatus;
 
 // A battle in which nothing happens by itself between two frames, so that a test can change what the display reads.
-struct PanelTest : HudTest {
-    void SetUp() override {
-        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
-        while (Frame().GameStatus() != GameStatus::Gaming) Play(1);
-        Play(60);
-        self = CameraFollow::GetEntity(true);
-    }
-    void TearDown() override {
-        battle.reset();
-        HudTest::TearDown();
-    }
-    void Play(int frames) {
-        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
-    }
+struct PanelTest : BattleTest {
     void Look(double seconds = 1e-4) { app.Frame(seconds); } // without a tick
-    sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
-    std::unique_ptr<OfflineBattleScene> battle;
-    EntityHandle self;
 };
 
 static bool IsShown(const Ref<Object>& object) { return object && object->IsActive(); }

@@ -18,12 +18,9 @@ using lockstep::EntityHandle;
 using sim::RecoverType;
 
 // Between two looks no time passes in the battle: only what a test raises makes numbers.
-struct ShootTextTest : HudTest {
+struct ShootTextTest : BattleTest {
     void SetUp() override {
-        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
-        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
-        for (int i = 0; i < 60; ++i) app.Frame(1 / 30.);
-        self = CameraFollow::GetEntity(true);
+        BattleTest::SetUp();
         for (auto [entity, avatar] : VorlanTools::GetFrame()->All<sim::Avatar>())
             if (entity != self) (foe ? third : foe) = entity;
         numbers = UIMainPlayerInfo::Instance->Owner().GetBelow<ShootTextController>();
@@ -31,10 +28,6 @@ struct ShootTextTest : HudTest {
         numbers->m_CacheDamageInterval = numbers->m_ShootInterval = 0;
         for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
         numbers->HideAllText();
-    }
-    void TearDown() override {
-        battle.reset();
-        HudTest::TearDown();
     }
     void Change(EntityHandle source, EntityHandle target, RecoverType type, int32_t value, bool isExtra = false,
                 sim::HarmSource harm = sim::HarmSource::Weapon) {
@@ -50,9 +43,8 @@ struct ShootTextTest : HudTest {
         return texts;
     }
     using Texts = std::vector<std::string>;
-    std::unique_ptr<OfflineBattleScene> battle;
     Ref<ShootTextController> numbers;
-    EntityHandle self, foe, third;
+    EntityHandle foe, third;
 };
 
 TEST_F(ShootTextTest, HitsFromOneAttackerAddUpAndExtraDamageStandsApart) {
