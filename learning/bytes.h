@@ -1,0 +1,84 @@
+#pragma once
+#include <cstring>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "learning/spaces.h"
+
+// Numbers as trainers, policies and demonstrations hold them: 4 bytes each, in the machine's order.
+namespace learning {
+
+class ByteWriter {
+  public:
+    template <class T>
+    void Add(T value) {
+        static_assert(sizeof(T) == 4);
+        AddList(std::span(&value, 1));
+    }
+    template <class List>
+    void AddList(const List& values) {
+        m_bytes.append(reinterpret_cast<const char*>(std::data(values)), std::size(values) * sizeof *std::data(values));
+    }
+    void Text(std::string_view text) { m_bytes += text; }
+    void AddNamed(std::string_view text) { // with its length before it
+        Add(int32_t(text.size()));
+        m_bytes += text;
+    }
+    void Add(const ActionSpec& spec) {
+        Add(spec.Continuous);
+        Add(int32_t(spec.Branches.size()));
+        AddList(spec.Branches);
+    }
+    const char* Data() const { return m_bytes.data(); }
+    size_t Size() const { return m_bytes.size(); }
+    void Clear() { m_bytes.clear(); }
+
+  private:
+    std::string m_bytes;
+};
+
+// DataError when there is less than is asked for, or a count beyond its bounds.
+class ByteReader {
+  public:
+    ByteReader(std::string bytes, std::string name) : m_bytes(std::move(bytes)), m_name(std::move(name)) {}
+    bool IsAtEnd() const { return m_at == m_bytes.size(); }
+    template <class T>
+    T Take() {
+        T value;
+        TakeList(std::span(&value, 1));
+        return value;
+    }
+    template <class T>
+    void TakeList(std::span<T> to) {
+        static_assert(sizeof(T) == 4);
+        std::memcpy(to.data(), Bytes(to.size_bytes()).data(), to.size_bytes());
+    }
+    int TakeCount(int most) {
+        const int32_t count = Take<int32_t>();
+        if (count < 0 || count > most) Fail("has a wrong count");
+        return count;
+    }
+    std::string TakeNamed() { return std::string(Bytes(size_t(TakeCount(1000)))); }
+    ActionSpec TakeSpec() {
+        ActionSpec spec{TakeCount(1000), std::vector<int>(size_t(TakeCount(1000)))};
+        for (int& size : spec.Branches) size = TakeCount(10000);
+        return spec;
+    }
+    void Expect(std::string_view text) {
+        if (m_bytes.compare(m_at, text.size(), text) != 0) Fail("is of another kind");
+        m_at += text.size();
+    }
+    [[noreturn]] void Fail(std::string_view what) const { throw common::DataError(m_name + " " + std::string(what)); }
+
+  private:
+    std::string_view Bytes(size_t count) {
+        if (count > m_bytes.size() - m_at) Fail("is cut off");
+        m_at += count;
+        return std::string_view(m_bytes).substr(m_at - count, count);
+    }
+    std::string m_bytes, m_name;
+    size_t m_at = 0;
+};
+
+} // namespace learning

@@ -1,0 +1,322 @@
+#include <gtest/gtest.h>
+
+#include <arpa/inet.h>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+
+#include "learning/bytes.h"
+#include "learning/demonstration.h"
+#include "learning/stored_policy.h"
+#include "learning/trainer_link.h"
+
+namespace learning {
+namespace {
+
+// Sees its place on a line, and walks to one side or the other.
+class Walker : public Agent {
+  public:
+    explicit Walker(Behaviour& behaviour) : Agent(behaviour) {}
+    std::string Log; // what was called, in order
+    float Place = 0, Aim = 0;
+    int Episodes = 0, Width = 2;
+
+  protected:
+    struct Eye : Sensor {
+        Walker& Of;
+        explicit Eye(Walker& of) : Of(of) {}
+        int Size() const override { return Of.Width; }
+        void Update() override { Of.Log += "u"; }
+        int Write(ObservationWriter& writer) override {
+            std::vector<float> seen(size_t(Of.Width), Of.Place);
+            return writer.AddList(seen), Of.Width;
+        }
+        std::string_view Name() const override { return "Eye"; }
+    };
+    struct Legs : Actuator {
+        Walker& Of;
+        ActionSpec Does{1, {3}};
+        explicit Legs(Walker& of) : Of(of) {}
+        const ActionSpec& Spec() const override { return Does; }
+        std::string_view Name() const override { return "Legs"; }
+        void WriteMask(ActionMask& mask) override {
+            Of.Log += "m";
+            mask.Set(0, 0, false); // it never stands still
+        }
+        void Heuristic(const Actions& actions) override {
+            Of.Log += "h";
+            actions.Continuous[0] = -1.4f, actions.Discrete[0] = 2;
+        }
+        void Receive(const Actions& actions) override {
+            Of.Log += "a";
+            Of.Place += float(actions.Discrete[0] * 2 - 3);
+            Of.Aim = actions.Continuous[0];
+        }
+    };
+    void Initialize() override { Log += "I"; }
+    std::vector<std::unique_ptr<Sensor>> CreateSensors() override {
+        Log += "S";
+        std::vector<std::unique_ptr<Sensor>> all;
+        all.push_back(std::make_unique<Eye>(*this));
+        return all;
+    }
+    std::vector<std::unique_ptr<Actuator>> CreateActuators() override {
+        Log += "A";
+        std::vector<std::unique_ptr<Actuator>> all;
+        all.push_back(std::make_unique<Legs>(*this));
+        return all;
+    }
+    void OnEpisodeBegin() override { Log += "E", ++Episodes, Place = 0; }
+};
+
+// Keeps what it was shown and takes the first action that the mask allows.
+struct Watcher : Decider {
+    Table Last;
+    bool Decide(const std::string&, Table& table) override {
+        Last = table;
+        for (int row = 0; row < table.Rows; ++row)
+            if (table.Asks[size_t(row)]) table.ActionsOf(row).Discrete[0] = 1;
+        return true;
+    }
+};
+
+TEST(Learning, AnAgentIsMadeOnceAndDecidesOnlyWhenItAsks) {
+    Behaviour behaviour("Walker");
+    Walker agent(behaviour);
+    agent.Enable();
+    EXPECT_EQ(agent.Log, "ISAE");
+    agent.Log.clear();
+    EXPECT_FALSE(behaviour.Step());
+    EXPECT_EQ(agent.Log, "");
+    agent.RequestDecision(), agent.RequestDecision();
+    EXPECT_TRUE(behaviour.Step());
+    EXPECT_FALSE(behaviour.Step());
+    EXPECT_EQ(agent.Log, "umha");
+    EXPECT_EQ(agent.Place, 1);
+    EXPECT_FLOAT_EQ(agent.Aim, -1.4f) << "a heuristic's values aren't cut";
+    agent.Disable();
+    agent.RequestDecision();
+    EXPECT_FALSE(behaviour.Step());
+    agent.Log.clear();
+    agent.Enable();
+    EXPECT_EQ(agent.Log, "E");
+}
+
+TEST(Learning, RewardsBelongToTheDecisionBeforeThem) {
+    Behaviour behaviour("Walker");
+    auto watcher = std::make_shared<Watcher>();
+    behaviour.SetDecider(watcher);
+    Walker one(behaviour), other(behaviour);
+    one.Enable(), other.Enable();
+    auto ask = [&] {
+        one.RequestDecision();
+        behaviour.Step();
+    };
+    ask();
+    EXPECT_EQ(watcher->Last.Rows, 2);
+    EXPECT_EQ(watcher->Last.Asks, (std::vector{1, 0}));
+    EXPECT_EQ(watcher->Last.Mask, (std::vector<uint8_t>{0, 1, 1, 0, 0, 0}));
+    one.AddReward(2), one.AddReward(1);
+    ask();
+    EXPECT_EQ(watcher->Last.Reward[0], 3);
+    one.AddReward(5);
+    one.EndEpisode();
+    one.AddReward(-1);
+    one.EpisodeInterrupted(); // once more in the same breath
+    one.AddReward(100);       // before the new episode's first decision
+    ask();
+    EXPECT_EQ(watcher->Last.Reward[0], 4);
+    EXPECT_EQ(watcher->Last.End[0], int32_t(Ending::Ended));
+    EXPECT_EQ(watcher->Last.FinalOf(0)[0], -2) << "two steps to the left";
+    EXPECT_EQ(watcher->Last.SeenBy(0)[0], 0);
+    ask();
+    EXPECT_EQ(watcher->Last.End[0], 0);
+    EXPECT_EQ(watcher->Last.Reward[0], 0);
+
+    one.Width = 5; // its sensor changes
+    ask();
+    EXPECT_EQ(watcher->Last.Observations, 5);
+    EXPECT_EQ(watcher->Last.SeenBy(0)[4], -2);
+
+    AgentGroup group;
+    group.Register(one), group.Register(other);
+    group.AddReward(7);
+    group.EndEpisode();
+    ask();
+    EXPECT_EQ(watcher->Last.Reward, (std::vector{7.0f, 7.0f}));
+    one.MaxStep = 2;
+    const int episodes = one.Episodes;
+    for (int i = 0; i < 5; ++i) one.CountStep();
+    EXPECT_EQ(one.Episodes, episodes + 2);
+}
+
+TEST(Learning, AStackKeepsTheLastViews) {
+    struct Clock : Sensor {
+        float Now = 0;
+        int Size() const override { return 1; }
+        int Write(ObservationWriter& writer) override { return writer.AddList(std::vector{++Now}), 1; }
+        std::string_view Name() const override { return "Clock"; }
+    };
+    StackingSensor stack(std::make_unique<Clock>(), 3);
+    std::vector<float> seen(3);
+    auto look = [&] {
+        ObservationWriter writer(seen);
+        EXPECT_EQ(stack.Write(writer), 3);
+        return seen;
+    };
+    EXPECT_EQ(look(), (std::vector<float>{0, 0, 1}));
+    look();
+    EXPECT_EQ(look(), (std::vector<float>{1, 2, 3}));
+    stack.Reset();
+    EXPECT_EQ(look(), (std::vector<float>{0, 0, 4}));
+}
+
+std::string TempFile(const std::string& name) {
+    return (std::filesystem::temp_directory_path() / (name + std::to_string(getpid()))).string();
+}
+
+// Two inputs, a hidden layer of two and the outputs: the second choice wins for what is above 0, the third below.
+ByteWriter SmallPolicy(int hidden = 2) {
+    ByteWriter out;
+    out.Text("PLCY");
+    out.Add(1);
+    out.AddNamed("Walker");
+    out.Add(2);
+    out.Add(ActionSpec{1, {3}});
+    out.Add(2);
+    out.Add(2), out.Add(2);
+    out.AddList(std::vector<float>{1, 0, /**/ -1, 0, /**/ 0, 0});
+    out.Add(hidden), out.Add(4);
+    out.AddList(std::vector<float>{3, 0, /**/ 9, 9, /**/ 1, 0, /**/ 0, 1, /**/ 0.5f, 9, 0, 0});
+    return out;
+}
+
+TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
+    const std::string path = TempFile("policy");
+    auto write = [&](const ByteWriter& bytes, size_t less) {
+        std::ofstream(path, std::ios::binary).write(bytes.Data(), std::streamsize(bytes.Size() - less));
+    };
+    write(SmallPolicy(), 0);
+    StoredPolicy policy(path);
+    const std::vector<uint8_t> mask{0, 1, 1}; // the best one is forbidden
+    struct Case {
+        float Seen, Continuous;
+        int Choice;
+    };
+    for (const Case& c : {Case{0.1f, 0.8f, 1}, Case{-2, 0.5f, 2}, Case{7, 1, 1}}) {
+        float continuous = 0;
+        int32_t choice = 0;
+        policy.DecideOne(std::vector{c.Seen, 5.0f}, mask, {{&continuous, 1}, {&choice, 1}});
+        EXPECT_FLOAT_EQ(continuous, c.Continuous) << c.Seen;
+        EXPECT_EQ(choice, c.Choice) << c.Seen;
+    }
+    Table table;
+    table.Resize(1, 3, policy.Spec());
+    EXPECT_THROW(policy.Decide("Walker", table), common::DataError);
+
+    write(SmallPolicy(3), 0);
+    EXPECT_THROW(StoredPolicy{path}, common::DataError) << "layers that don't fit";
+    for (size_t less : {1, 20, 60, 100}) {
+        write(SmallPolicy(), less);
+        EXPECT_THROW(StoredPolicy{path}, common::DataError) << less;
+    }
+    std::filesystem::remove(path);
+    EXPECT_THROW(StoredPolicy{path}, common::DataError);
+}
+
+TEST(Learning, ADemonstrationTellsWhatWasSeenDoneAndEarned) {
+    Behaviour behaviour("Walker");
+    Walker agent(behaviour);
+    auto stream = std::make_unique<std::ostringstream>();
+    std::ostringstream& file = *stream;
+    DemonstrationWriter writer(std::move(stream), "Left");
+    agent.Enable();
+    writer.Initialize(agent.ObservationCount(), agent.Spec());
+    agent.DemonstrationWriters.insert(&writer);
+    for (float reward : {1.0f, 2.0f}) {
+        agent.RequestDecision();
+        behaviour.Step();
+        agent.AddReward(reward);
+    }
+    agent.EndEpisode();
+    EXPECT_EQ(writer.Steps(), 2);
+    ByteReader in(file.str(), "it");
+    in.Expect("DEMO");
+    EXPECT_EQ(in.Take<int32_t>(), 1);
+    EXPECT_EQ(in.TakeNamed(), "Left");
+    EXPECT_EQ(in.TakeCount(9), 2);
+    EXPECT_EQ(in.TakeSpec(), agent.Spec());
+    for (int i = 0; i < 2; ++i) {
+        for (int k = 0; k < 2; ++k) EXPECT_EQ(in.Take<float>(), float(i)); // seen
+        EXPECT_EQ(in.Take<float>(), -1.4f);
+        EXPECT_EQ(in.Take<int32_t>(), 2);
+        EXPECT_EQ(in.Take<float>(), float(i + 1)); // earned
+        EXPECT_EQ(in.Take<int32_t>(), i);          // it ended
+    }
+    EXPECT_TRUE(in.IsAtEnd());
+}
+
+// Plays a trainer that answers each message as told.
+class Trainer {
+  public:
+    Trainer() {
+        m_listener = socket(AF_INET, SOCK_STREAM, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        bind(m_listener, reinterpret_cast<sockaddr*>(&address), size);
+        listen(m_listener, 1);
+        getsockname(m_listener, reinterpret_cast<sockaddr*>(&address), &size);
+        Port = ntohs(address.sin_port);
+    }
+    ~Trainer() { close(m_peer), close(m_listener); }
+    void Answer(const std::vector<int32_t>& words) {
+        if (m_peer < 0) m_peer = accept(m_listener, nullptr, nullptr);
+        EXPECT_EQ(write(m_peer, words.data(), words.size() * 4), ssize_t(words.size() * 4));
+    }
+    void Leave() { close(std::exchange(m_peer, -1)); }
+    int Port = 0;
+
+  private:
+    int m_listener, m_peer = -1;
+};
+
+TEST(Learning, ATrainerDecidesUntilItGoes) {
+    auto trainer = std::make_unique<Trainer>();
+    std::shared_ptr<TrainerLink> link = TrainerLink::Connect(trainer->Port);
+    ASSERT_TRUE(link);
+    Behaviour behaviour("Walker");
+    behaviour.SetDecider(link);
+    Walker agent(behaviour);
+    agent.Enable();
+    EXPECT_TRUE(behaviour.HasTrainer());
+
+    trainer->Answer({2, 77}); // begin anew
+    agent.RequestDecision();
+    EXPECT_FALSE(behaviour.Step());
+    EXPECT_TRUE(agent.IsAsking());
+    EXPECT_EQ(link->TakeRestart(), 77);
+    EXPECT_FALSE(link->TakeRestart());
+
+    trainer->Answer({1, 0x3f000000, 1}); // 0.5, to the left
+    EXPECT_TRUE(behaviour.Step());
+    EXPECT_EQ(agent.Aim, 0.5f);
+    EXPECT_EQ(agent.Place, -1);
+
+    trainer->Answer({1, 0, 3}); // there is no fourth way: the heuristic goes on alone
+    agent.RequestDecision();
+    EXPECT_TRUE(behaviour.Step());
+    EXPECT_EQ(agent.Place, 0);
+    EXPECT_FALSE(behaviour.HasTrainer());
+    const int port = trainer->Port;
+    trainer.reset();
+    EXPECT_FALSE(TrainerLink::Connect(port)) << "nobody listens";
+}
+
+} // namespace
+} // namespace learning
