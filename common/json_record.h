@@ -8,14 +8,15 @@
 #include <type_traits>
 #include <vector>
 
+#include "common/enum_names.h"
 #include "common/json.h"
 #include "common/record.h"
 
 // Records as JSON messages, by their RECORD line:
 //     std::string text = ToJson(request);   auto answer = FromJson<Answer>(body);
-// Members are named as the fields, or as R::JsonName(field) says; enumerations are numbers; an std::optional without a
-// value is null. Reading ignores letter case, skips members that it doesn't know and keeps a field whose member is
-// missing or null.
+// Members are named as the fields, or as R::JsonName(field) says; enumerations are numbers, and are read by name too; an
+// std::optional without a value is null. Reading ignores letter case, skips members that it doesn't know and keeps a
+// field whose member is missing or null.
 namespace common {
 
 // JSON that is passed on as it is.
@@ -89,6 +90,11 @@ void ReadJson(const JsonValue& in, T& value) {
         value = in.AsBool();
     } else if constexpr (std::is_enum_v<T>) {
         using Number = std::underlying_type_t<T>;
+        if constexpr (requires { EnumNames(value); }) {
+            int64_t number = 0;
+            if (in.IsText() && !EnumFromText(EnumNames(value), in.Text(), &number)) in.Fail("no such value");
+            if (in.IsText()) return void(value = T(number));
+        }
         value = T(in.AsInt(std::numeric_limits<Number>::min(), std::numeric_limits<Number>::max()));
     } else if constexpr (std::integral<T>) {
         value = T(in.AsInt(std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));

@@ -6,8 +6,8 @@
 
 #include "learning/spaces.h"
 
-// Characters that learn. An agent asks for a decision; its behaviour's next Step lets its sensors look, chooses, and lets
-// its actuators act. Nothing here knows a scene, a battle or a clock.
+// Characters that learn. An agent asks for a decision; its behaviour's next Step lets its sensors look, chooses, and
+// lets its actuators act. Nothing here knows a scene, a battle or a clock.
 namespace learning {
 
 class Behaviour;
@@ -16,7 +16,7 @@ class DemonstrationWriter;
 class Sensor {
   public:
     virtual ~Sensor() = default;
-    virtual int Size() const = 0; // floats; may change between two decisions
+    virtual int Size() const = 0;                     // floats; may change between two decisions
     virtual int Write(ObservationWriter& writer) = 0; // returns how many
     virtual void Update() {}                          // before each decision
     virtual void Reset() {}                           // after each episode

@@ -7,8 +7,8 @@
 
 // Writes down what somebody saw and did, for a trainer to learn from. In the file, each number in 4 bytes:
 //     "DEMO", 1, length of the name, the name, observations, continuous actions, branches, the size of each branch;
-//     then for each decision: what was seen, the continuous and the discrete actions, the reward until the next one, and
-//     whether the episode ended on it (Ending).
+//     then for each decision: what was seen, the continuous and the discrete actions, the reward until the next one,
+//     and whether the episode ended on it (Ending).
 namespace learning {
 
 enum class Ending : int32_t;

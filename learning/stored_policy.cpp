@@ -42,7 +42,8 @@ StoredPolicy::StoredPolicy(const std::string& path) {
 
 bool StoredPolicy::Decide(const std::string& behaviour, Table& table) {
     if (behaviour != m_name || table.Observations != m_observations || table.Spec != m_spec)
-        throw common::DataError("the policy of " + m_name + " can't play " + behaviour + ", which sees or does other things");
+        throw common::DataError("the policy of " + m_name + " can't play " + behaviour +
+                                ", which sees or does other things");
     for (int row = 0; row < table.Rows; ++row)
         if (table.Asks[size_t(row)]) DecideOne(table.SeenBy(row), table.MaskOf(row), table.ActionsOf(row));
     return true;

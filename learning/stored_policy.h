@@ -11,7 +11,8 @@ namespace learning {
 class StoredPolicy : public Decider {
   public:
     explicit StoredPolicy(const std::string& path); // DataError for a file that is none
-    bool Decide(const std::string& behaviour, Table& table) override; // DataError for agents that see or do other things
+    bool Decide(const std::string& behaviour,
+                Table& table) override; // DataError for agents that see or do other things
     void DecideOne(std::span<const float> seen, std::span<const uint8_t> mask, const Actions& actions);
 
     const std::string& BehaviourName() const { return m_name; }

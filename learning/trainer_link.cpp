@@ -1,10 +1,11 @@
 #include "learning/trainer_link.h"
 
 #include <arpa/inet.h>
-#include <cmath>
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 #include <unistd.h>
+
+#include <cmath>
 
 #include "common/log.h"
 #include "learning/bytes.h"

@@ -83,7 +83,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
             player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id; // throws when it is missing
         player.SkinId = player.AvatarId * 100 + 1;
         player.Flag = i / options.Team + 1;
-        player.Bot = i < options.People ? BotType::None : BotType::GOAP;
+        player.Bot = i >= options.People ? BotType::GOAP : options.AreAgents ? BotType::Training : BotType::None;
         player.BotStrength = LevelOf(player.UserId);
         player.Level = 1;
         players.push_back(player);

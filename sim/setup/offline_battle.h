@@ -18,6 +18,7 @@ struct BattleOptions {
     int Players = 22;
     int Team = 1;                  // players in a team
     int People = 0;                // the first players, whom somebody steers; the rest are bots
+    bool AreAgents = false;        // they learn to play
     std::vector<int> Heroes;       // of the first players; 0 or none: dealt in turn
     std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;

@@ -1,0 +1,112 @@
+"""The trainer's end of the way to programs in which agents play: many agents, stepped at once, as gymnasium's vector
+environments are. It needs only numpy.
+
+    env = AgentEnv(programs=2)                     # waits until so many have connected to env.port
+    observations, info = env.reset(seed=1)
+    observations, rewards, terminated, truncated, info = env.step(actions)
+
+Actions are one small integer for each of env.branches (a MultiDiscrete space), [agents, branches]; where agents take
+continuous values too (env.continuous > 0), step(actions, continuous) wants those as well, in -1 to 1.
+info["action_mask"] tells which choices are allowed, branch after branch, and info["asks"] whose actions count: an agent
+that is out of the game waits for the next one. An ended episode begins anew within the same step;
+info["final_observation"] then holds its last view.
+"""
+import socket
+import struct
+
+import numpy as np
+
+SPACES, ASK = 1, 2  # from the game
+ACT, RESTART = 1, 2  # to it
+
+
+class Link:
+    """One program: the arrays that it sends before each decision."""
+
+    def __init__(self, connection):
+        connection.setsockopt(socket.IPPROTO_TCP, socket.TCP_NODELAY, 1)
+        self.connection = connection
+
+    def _read(self, size):
+        buffer = bytearray(size)
+        view = memoryview(buffer)
+        while view:
+            count = self.connection.recv_into(view)
+            if not count:
+                raise ConnectionError("the game has gone")
+            view = view[count:]
+        return buffer
+
+    def _ints(self, count):
+        return struct.unpack(f"<{count}i", self._read(4 * count))
+
+    def receive(self):
+        (kind,) = self._ints(1)
+        if kind == SPACES:
+            self.name = self._read(self._ints(1)[0]).decode()
+            self.agents, self.observations, self.continuous, branches = self._ints(4)
+            self.branches = self._ints(branches)
+            n, seen, choices = self.agents, self.observations, sum(self.branches)
+            self.shapes = [("seen", "f4", (n, seen)), ("final", "f4", (n, seen)), ("reward", "f4", (n,)),
+                           ("end", "i4", (n,)), ("asks", "i4", (n,)), ("mask", "u1", (n, choices))]
+            (kind,) = self._ints(1)
+        if kind != ASK:
+            raise ConnectionError("the game says something unknown")
+        for name, form, shape in self.shapes:
+            count = int(np.prod(shape))
+            setattr(self, name, np.frombuffer(self._read(count * int(form[1])), form).reshape(shape))
+
+    def act(self, discrete, continuous):
+        self.connection.sendall(struct.pack("<i", ACT) + np.ascontiguousarray(continuous, "<f4").tobytes()
+                                + np.ascontiguousarray(discrete, "<i4").tobytes())
+
+    def restart(self, seed):
+        self.connection.sendall(struct.pack("<2i", RESTART, seed))
+
+
+class AgentEnv:
+    def __init__(self, programs=1, port=5004, start=lambda port: None):
+        """start is called when the port is open (0: any free one), to start the programs."""
+        with socket.create_server(("127.0.0.1", port)) as server:
+            self.port = server.getsockname()[1]
+            start(self.port)
+            server.settimeout(120)
+            self.links = [Link(server.accept()[0]) for _ in range(programs)]
+        for link in self.links:
+            link.connection.settimeout(None)
+            link.receive()
+        first = self.links[0]
+        self.name, self.observations, self.branches = first.name, first.observations, list(first.branches)
+        self.continuous = first.continuous
+        self.agents = sum(link.agents for link in self.links)
+
+    def _joined(self, name):
+        return np.concatenate([getattr(link, name) for link in self.links])
+
+    def _info(self):
+        return {"action_mask": self._joined("mask"), "asks": self._joined("asks") > 0}
+
+    def reset(self, seed=None):
+        seed = int(np.random.randint(2**30)) if seed is None else seed
+        for i, link in enumerate(self.links):
+            link.restart(seed + i * 1000)
+        for link in self.links:
+            link.receive()
+        return self._joined("seen"), self._info()
+
+    def step(self, actions, continuous=None):
+        first = 0
+        for link in self.links:
+            rows = slice(first, first + link.agents)
+            link.act(actions[rows], [] if continuous is None else continuous[rows])
+            first += link.agents
+        for link in self.links:
+            link.receive()
+        end = self._joined("end")
+        info = self._info()
+        info["final_observation"] = self._joined("final")
+        return self._joined("seen"), self._joined("reward"), end == 1, end == 2, info
+
+    def close(self):
+        for link in self.links:
+            link.connection.close()

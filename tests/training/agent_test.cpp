@@ -1,0 +1,136 @@
+#include <gtest/gtest.h>
+
+#include "tests/training/fighter.h"
+#include "tools/training/env_scene_controller.h"
+#include "tools/training/perspective.h"
+
+namespace training::tests {
+namespace {
+
+TEST(TrainingAgent, DecidesAtItsPace) {
+    AgentSettings settings;
+    settings.DecisionsInterval = 0.045f; // steps take 0.02
+    Fighter f(settings);
+    std::string asked;
+    for (int i = 0; i < 10; ++i) {
+        f.Agent->Step();
+        asked += f.Agent->IsAsking() ? "x" : ".";
+        f.Behaviour.Step();
+    }
+    EXPECT_EQ(asked, "...x..x..x") << "what was over is kept";
+}
+
+TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
+    Fighter f;
+    f.Decide();
+    EventAvatarKill kill;
+    kill.Killer = f.Self, kill.Victim = f.Enemy;
+    f.Agent->Hear(kill);
+    f.Agent->Hear(kill);
+    EXPECT_EQ(f.TakeReward(), 5 + 10);
+    std::swap(kill.Killer, kill.Victim);
+    f.Agent->Hear(kill);
+    EXPECT_EQ(f.TakeReward(), -5);
+    kill.Killer = kill.Victim = f.Enemy;
+    f.Agent->Hear(kill);
+    EXPECT_EQ(f.TakeReward(), 0);
+
+    EventCauseHarm harm;
+    harm.Entity = f.Enemy, harm.HarmInfo.SourceEntity = f.Self, harm.HarmInfo.Val = 200;
+    f.Agent->Hear(harm);
+    EXPECT_FLOAT_EQ(f.TakeReward(), 0.2f);
+    EventAvatarPropertyChange health;
+    health.Target = f.Self, health.Val = -30;
+    f.Agent->Hear(health);
+    EXPECT_FLOAT_EQ(f.TakeReward(), -0.3f);
+
+    // Of each shot the first bullet is judged: the enemy stands at +x.
+    f.Agent->AttackTarget.Entity = f.Enemy;
+    EventBulletEvent bullet;
+    bullet.IsAdd = true, bullet.Initiator = f.Self, bullet.Bullet.WeaponDirection = {1, 0};
+    f.Agent->Hear(bullet);
+    f.Agent->Hear(bullet);
+    EXPECT_FLOAT_EQ(f.TakeReward(), 0.5f);
+    EventConsumeBullet consumed;
+    consumed.Entity = f.Self;
+    f.Agent->Hear(consumed);
+    bullet.Bullet.WeaponDirection = {0, 1};
+    f.Agent->Hear(bullet);
+    EXPECT_FLOAT_EQ(f.TakeReward(), -0.1f);
+}
+
+TEST(TrainingAgent, AnEpisodeOfAttackOutlastsTheDeathALittle) {
+    AgentSettings settings;
+    settings.agentMode = AgentMode::Attack;
+    Fighter f(settings);
+    EventAvatarKill kill;
+    kill.Killer = f.Enemy, kill.Victim = f.Self;
+    f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Death;
+    auto stepsToTheEnd = [&] {
+        int steps = 0;
+        while (steps < 30 && f.Behaviour.Rows().End[0] == 0) f.Agent->Step(), ++steps;
+        f.Decide();
+        return steps;
+    };
+    EXPECT_EQ(stepsToTheEnd(), 30) << "nobody killed it";
+    f.Agent->Hear(kill);
+    EXPECT_EQ(stepsToTheEnd(), 11);
+    EXPECT_EQ(stepsToTheEnd(), 30) << "the next episode begins afresh";
+}
+
+TEST(TrainingAgent, ARoundIsWonAndLostByTeams) {
+    struct Case {
+        int Code, Score1, Score2;
+        float Reward; // of the agent in team 1
+        int32_t End;  // interrupted: nobody won
+    };
+    for (const Case& c : {Case{1, 3, 0, 20, 1}, Case{1, 0, 0, -10, 1}, Case{2, 5, 6, -10, 1}, Case{0, 4, 3, 20, 1},
+                          Case{0, 3, 4, -10, 2}, Case{9, 1, 1, -10, 1}}) {
+        EnvSceneController scene;
+        Fighter f({}, {0, 0, -10}, &scene);
+        f.Agent->UpdateTeam();
+        EXPECT_EQ(f.Agent->TeamId(), 1);
+        f.Decide();
+        scene.UpdateTeamScore(1, c.Score1), scene.UpdateTeamScore(2, c.Score2);
+        f.Fight.Frame.Get<Damageable>(f.Self).Health = 1;
+        scene.OnTrainReset(f.Fight.Frame, c.Code);
+        scene.OnTrainReset(f.Fight.Frame, 2); // told twice in one tick
+        EXPECT_EQ(f.Behaviour.Rows().End[0], c.End) << c.Code;
+        EXPECT_EQ(f.TakeReward(), c.Reward) << c.Code;
+        EXPECT_EQ(scene.Teams()[0].Score, 0);
+        EXPECT_EQ(f.Fight.Frame.Get<Damageable>(f.Self).Health, 1000);
+    }
+}
+
+// Turned by quarters, the fight is the same for whoever decides, and so are the answers.
+TEST(TrainingAgent, ToldFromItsSideEveryDirectionIsAlike) {
+    Fighter f;
+    f.Decide(), f.Run(3), f.Decide();
+    Perspective perspective(*f.Agent, nullptr);
+    std::vector<float> seen(f.Orders->Told.SeenBy(0).begin(), f.Orders->Told.SeenBy(0).end());
+    std::vector<float> first;
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        std::vector<float> told(size_t(perspective.Observations()));
+        perspective.Tell(seen, {}, told, {});
+        told[10] = told[11] = 0; // where on the map it is heading
+        if (first.empty()) first = told;
+        for (size_t i = 0; i < told.size(); ++i) EXPECT_NEAR(told[i], first[i], 1e-4f) << quarter << " " << i;
+
+        for (int way = 0; way < kd_MoveState_Count; ++way) {
+            const std::vector<int32_t> answer{1, way, way % 7};
+            std::vector<float> continuous(4);
+            std::vector<int32_t> discrete(4), again(3);
+            perspective.Answer(seen, {}, answer, {continuous, discrete});
+            perspective.Recognise(seen, {continuous, discrete}, again);
+            EXPECT_EQ(again, answer);
+        }
+        for (size_t record = 0; record < 75; record += 15)
+            for (size_t pair : {3, 5, 7}) { // x, z -> -z, x
+                float &x = seen[record + pair], &z = seen[record + pair + 1];
+                x = std::exchange(z, x) * -1;
+            }
+    }
+}
+
+} // namespace
+} // namespace training::tests

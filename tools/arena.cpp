@@ -1,0 +1,175 @@
+#include "tools/training/arena.h"
+
+#include <chrono>
+#include <cstdio>
+#include <fstream>
+#include <map>
+
+#include "common/log.h"
+#include "learning/bytes.h"
+#include "learning/demonstration.h"
+#include "learning/stored_policy.h"
+#include "learning/trainer_link.h"
+#include "tools/training/perspective.h"
+
+// Battles for those who train agents.
+//   arena trainer PORT    steps battles for the trainer that listens there; ends with it
+//   arena play POLICY     plays with a stored policy, and tells how it fares
+//   arena record FILE     writes down what bots see and do
+//   arena tell FILE OUT   a recording as a trainer takes it that is told all from the agent's side
+using namespace training;
+
+namespace {
+
+constexpr const char* Help =
+    "arena trainer PORT | play POLICY | record FILE | tell FILE OUT   [--OPTION VALUE ...]\n"
+    "  --battles 16      at once, each with its own seed\n"
+    "  --episodes 1000   to play or to record\n"
+    "  --plain 0         1: what sensors write and actuators take, as it is; else told from the agent's side\n"
+    "  --map Drill  --players 2  --agents 1  --team 1  --level 1  --seconds 30  --seed 1  --agent Training/Fighter\n";
+
+struct Options {
+    std::map<std::string, std::string> Texts{{"battles", "16"}, {"episodes", "1000"}, {"plain", "0"}};
+    int Number(const std::string& name, int otherwise = 0) const {
+        const auto found = Texts.find(name);
+        return found == Texts.end() ? otherwise : std::stoi(found->second);
+    }
+    ArenaOptions Arena() const {
+        ArenaOptions arena;
+        if (Texts.contains("map")) arena.Map = Texts.at("map");
+        if (Texts.contains("agent")) arena.Agent = Texts.at("agent");
+        arena.Players = Number("players", arena.Players);
+        arena.Agents = Number("agents", arena.Agents);
+        arena.Team = Number("team", arena.Team);
+        arena.Level = Number("level", arena.Level);
+        arena.Seconds = float(Number("seconds", int(arena.Seconds)));
+        arena.Seed = Number("seed", arena.Seed);
+        return arena;
+    }
+};
+
+// Battles that think alike.
+struct Hall {
+    learning::Behaviour Behaviour{"Fighter"};
+    std::vector<std::unique_ptr<Arena>> Arenas;
+
+    Hall(ArenaOptions options, int battles) {
+        for (int i = 0; i < battles; ++i, ++options.Seed) Arenas.push_back(std::make_unique<Arena>(Behaviour, options));
+    }
+    // isPlain: the decider is told what the sensors write.
+    void SetDecider(std::shared_ptr<learning::Decider> decider, bool isPlain) {
+        if (!isPlain) decider = std::make_shared<Perspective>(Arenas[0]->Agent(0), std::move(decider));
+        Behaviour.SetDecider(std::move(decider));
+    }
+    void Advance() {
+        for (auto& arena : Arenas) arena->Advance();
+    }
+};
+
+int Train(const std::string& port, const Options& options) {
+    const auto link = learning::TrainerLink::Connect(std::stoi(port));
+    if (!link) throw common::DataError("no trainer listens on port " + port);
+    Hall hall(options.Arena(), options.Number("battles"));
+    hall.SetDecider(link, options.Number("plain"));
+    while (link->IsOpen()) {
+        hall.Advance();
+        if (hall.Behaviour.Step()) continue;
+        if (const auto seed = link->TakeRestart())
+            for (size_t i = 0; i < hall.Arenas.size(); ++i) {
+                hall.Arenas[i]->SetSeed(*seed + int32_t(i));
+                hall.Arenas[i]->Restart();
+            }
+    }
+    return 0;
+}
+
+int Play(const std::string& file, const Options& options) {
+    const auto policy = std::make_shared<learning::StoredPolicy>(file);
+    Hall hall(options.Arena(), options.Number("battles"));
+    hall.SetDecider(policy, policy->BehaviourName() == hall.Behaviour.Name());
+    int ends[3] = {}, episodes = options.Number("episodes");
+    for (auto& arena : hall.Arenas) arena->OnEnd = [&](int, Outcome outcome) { ++ends[int(outcome)]; };
+    while (ends[0] + ends[1] + ends[2] < episodes) {
+        hall.Advance();
+        hall.Behaviour.Step();
+    }
+    std::printf("%d episodes: won %d, lost %d, cut off %d\n", ends[0] + ends[1] + ends[2], ends[0], ends[1], ends[2]);
+    return 0;
+}
+
+int Record(const std::string& file, const Options& options) {
+    ArenaOptions arena = options.Arena();
+    arena.Watches = true;
+    Hall hall(arena, 1);
+    learning::DemonstrationWriter writer(std::make_unique<std::ofstream>(file, std::ios::binary),
+                                         hall.Behaviour.Name());
+    DUVAgent& agent = hall.Arenas[0]->Agent(0);
+    writer.Initialize(agent.ObservationCount(), agent.Spec());
+    agent.DemonstrationWriters.insert(&writer);
+    int episodes = 0;
+    hall.Arenas[0]->OnEnd = [&](int index, Outcome) { episodes += index == 0; };
+    while (episodes < options.Number("episodes")) {
+        hall.Advance();
+        hall.Behaviour.Step();
+    }
+    std::printf("%d decisions of %d episodes\n", writer.Steps(), episodes);
+    return 0;
+}
+
+int Tell(const std::string& file, const std::string& out, const Options& options) {
+    std::ifstream stream(file, std::ios::binary);
+    if (!stream) throw common::DataError(file + " can't be read");
+    learning::ByteReader in({std::istreambuf_iterator<char>(stream), {}}, file);
+    in.Expect("DEMO");
+    if (in.Take<int32_t>() != 1) in.Fail("is of another version");
+    const std::string name = in.TakeNamed();
+    std::vector<float> seen(size_t(in.TakeCount(100000)));
+    const learning::ActionSpec spec = in.TakeSpec();
+    Hall hall(options.Arena(), 1); // whose agent knows which sensor wrote what
+    DUVAgent& agent = hall.Arenas[0]->Agent(0);
+    if (int(seen.size()) != agent.ObservationCount() || spec != agent.Spec())
+        in.Fail("is of an agent that sees or does other things");
+    Perspective perspective(agent, nullptr);
+    learning::DemonstrationWriter writer(std::make_unique<std::ofstream>(out, std::ios::binary),
+                                         Perspective::NameOf(name));
+    writer.Initialize(perspective.Observations(), Perspective::Spec());
+    std::vector<float> continuous(size_t(spec.Continuous)), told(size_t(perspective.Observations()));
+    std::vector<int32_t> discrete(spec.Branches.size()), answer(Perspective::Spec().Branches.size());
+    while (!in.IsAtEnd()) {
+        in.TakeList(std::span(seen)), in.TakeList(std::span(continuous)), in.TakeList(std::span(discrete));
+        std::fill(told.begin(), told.end(), 0.0f);
+        perspective.Tell(seen, {}, told, {});
+        perspective.Recognise(seen, {continuous, discrete}, answer);
+        writer.Decision(told, {{}, answer});
+        const float reward = in.Take<float>();
+        const auto end = learning::Ending(in.Take<int32_t>());
+        end == learning::Ending::None ? writer.Reward(reward) : writer.End(reward, end);
+    }
+    std::printf("%d decisions\n", writer.Steps());
+    return 0;
+}
+
+} // namespace
+
+int main(int count, char** texts) {
+    std::vector<std::string> words;
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string text = texts[i];
+        if (text.starts_with("--") && i + 1 < count)
+            options.Texts[text.substr(2)] = texts[++i];
+        else
+            words.push_back(text);
+    }
+    try {
+        if (words.size() == 2 && words[0] == "trainer") return Train(words[1], options);
+        if (words.size() == 2 && words[0] == "play") return Play(words[1], options);
+        if (words.size() == 2 && words[0] == "record") return Record(words[1], options);
+        if (words.size() == 3 && words[0] == "tell") return Tell(words[1], words[2], options);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
+    }
+    std::fputs(Help, stderr);
+    return 2;
+}

@@ -1,0 +1,212 @@
+#include "tools/training/arena.h"
+
+#include <cmath>
+
+#include "lockstep/assets/map.h"
+#include "lockstep/physics/physics.h"
+#include "lockstep/session/protocol.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/avatar.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/commands.h"
+#include "sim/model/input_link.h"
+#include "sim/model/movable.h"
+#include "sim/model/qrandom.h"
+
+namespace training {
+
+using namespace sim;
+using lockstep::FromFloat, lockstep::ToFloat;
+
+// A character with its agent.
+class Arena::Player : public Body {
+  public:
+    Player(Arena& arena, int index, learning::Behaviour& behaviour, const AgentSettings& settings)
+        : m_arena(arena), m_index(index), Mind(behaviour, *this, settings) {}
+
+    sim::Frame* Frame() const override { return &m_arena.m_battle->Frame(); }
+    EntityHandle Entity() const override { return m_arena.m_characters[size_t(m_index)]; }
+    void Hold(const Sticks& sticks) override { m_held = {sticks.Type, ToSim(sticks.Attack), ToSim(sticks.Move)}; }
+    bool Send(CommandBase& command) override {
+        CommandBase* const list[] = {&command};
+        const std::vector<std::byte> bytes = m_arena.m_battle->Context().Commands().Encode(list);
+        if (m_commands.size() + bytes.size() > lockstep::MaxTickData) return false;
+        m_commands.insert(m_commands.end(), bytes.begin(), bytes.end());
+        return true;
+    }
+    // What the bot does that it looks at.
+    Controls Pressed() const override {
+        Controls pressed;
+        const Movable* movable = Frame()->TryGet<Movable>(Entity());
+        const Avatar* avatar = Frame()->TryGet<Avatar>(Entity());
+        const InputLink* link = Frame()->TryGet<InputLink>(Entity());
+        if (!m_arena.m_options.Watches || !movable || !avatar || !link) return pressed;
+        auto toFloats = [](FixedVector2 v) { return Vec2{ToFloat(v.X), ToFloat(v.Y)}; };
+        pressed.Move = toFloats(movable->Move);
+        (link->Type == InputType::Ability ? pressed.Spell
+         : link->Type == InputType::Prop  ? pressed.Throw
+                                          : pressed.Attack) = toFloats(avatar->Act);
+        return pressed;
+    }
+    void Restart() override { m_arena.m_wantsRestart = true; }
+    double Now() const override { return m_arena.m_now; }
+    float StepSeconds() const override { return ToFloat(Frame()->DeltaTime()); }
+    float Random() override { return std::uniform_real_distribution<float>()(m_arena.m_random); }
+
+    void AddTo(PlayerTickInput& input) {
+        if (!m_arena.m_options.Watches) input.Input = m_held.ToByteArray();
+        if (m_commands.empty()) return;
+        input.Data.insert(input.Data.end(), m_commands.begin(), m_commands.end());
+        input.Flags = input.Flags | TickInputFlags::Command;
+        m_commands.clear();
+    }
+    void Begin() {
+        m_held = {};
+        m_commands.clear();
+        Mind.Forget();
+        IsIn = true;
+    }
+    bool IsIn = true; // its episode runs
+
+  private:
+    Arena& m_arena;
+    const int m_index;
+    Input m_held;
+    std::vector<std::byte> m_commands; // for the next tick
+
+  public:
+    DUVAgent Mind;
+};
+
+Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
+    : m_options(options), m_random(uint32_t(options.Seed)) {
+    if (options.Agents < 1 || options.Agents > options.Players)
+        throw common::ArgumentError("of the players, one or more are agents");
+    tools::BattleOptions battle;
+    battle.Map = options.Map;
+    battle.Players = options.Players;
+    battle.Team = options.Team;
+    battle.People = options.Watches ? 0 : options.Agents;
+    battle.AreAgents = true;
+    battle.Levels = {options.Level};
+    battle.Seed = options.Seed;
+    m_battle = std::make_unique<tools::LocalBattle>(battle);
+    sim::Frame& frame = m_battle->Frame();
+    constexpr int Patience = 10000; // ticks
+    while (frame.GameStatus() != GameStatus::Gaming) {
+        if (frame.Number() > Patience) throw common::DataError("the battle on " + options.Map + " doesn't begin");
+        m_battle->Tick();
+    }
+    // Bots leave others alone in the first minute, and seek them from the second on.
+    frame.Core().Number += 2 * 60 * frame.UpdateRate();
+    for (int i = 0; i < options.Players; ++i) m_characters.push_back(m_battle->AvatarOf(i));
+
+    m_battle->Steer = [this](TickInputs& inputs) {
+        for (size_t i = 0; i < m_players.size(); ++i) m_players[i]->AddTo(inputs.Players[i]);
+    };
+    const AgentSettings settings = AgentSettings::Load(options.Agent);
+    for (int i = 0; i < options.Agents; ++i) {
+        m_players.push_back(std::make_unique<Player>(*this, i, behaviour, settings));
+        m_players.back()->Mind.Enable();
+        m_players.back()->Mind.AskForRays(); // once: the first frame remembers it
+    }
+    for (int i = 0; i < 3; ++i)
+        m_battle->Tick([this](SimEventBase& event) {
+            for (auto& player : m_players) player->Mind.Hear(event);
+        });
+    m_start = m_battle->NewFrame();
+    m_start->CopyFrom(frame);
+    Restart();
+}
+Arena::~Arena() = default;
+
+DUVAgent& Arena::Agent(int index) { return m_players.at(size_t(index))->Mind; }
+
+void Arena::Restart() {
+    sim::Frame& frame = m_battle->Frame();
+    frame.CopyFrom(*m_start);
+    frame.Rng() = SessionRandom::FromSeed(int32_t(m_random()));
+    for (auto [entity, random] : frame.All<QRandom>()) random->Init(int32_t(m_random()));
+    Scatter();
+    for (auto& player : m_players) player->Begin();
+    m_ticks = 0, m_now = 0;
+    m_wantsRestart = false;
+}
+
+void Arena::Scatter() {
+    sim::Frame& frame = m_battle->Frame();
+    const SimMap& map = *frame.Map();
+    const int walls = map.LayerMask("Fov") | map.LayerMask("Obstacle");
+    constexpr float Nearest = 5, Farthest = 12, Margin = 3;
+    auto draw = [&](float from, float to) { return std::uniform_real_distribution<float>(from, to)(m_random); };
+    auto isFree = [&](Vec2 at) {
+        if (at.X < ToFloat(map.Min.X) + Margin || at.X > ToFloat(map.Max.X) - Margin ||
+            at.Y < ToFloat(map.Min.Z) + Margin || at.Y > ToFloat(map.Max.Z) - Margin)
+            return false;
+        HitList3D hits;
+        frame.Context().Physics().Overlap(frame, Shape3D::Sphere(FromFloat(0.7f)), FromXZ(ToSim(at), 1),
+                                          FixedQuaternion{}, hits, walls, QueryHitOptions::Statics);
+        return hits.Count() == 0;
+    };
+    std::vector<Vec2> places;
+    while (places.size() < m_characters.size()) {
+        Vec2 at{draw(ToFloat(map.Min.X), ToFloat(map.Max.X)), draw(ToFloat(map.Min.Z), ToFloat(map.Max.Z))};
+        if (!places.empty()) { // near one of the others
+            const Vec2 from = places[size_t(draw(0, float(places.size()) - 0.01f))];
+            const float angle = draw(0, 6.2831853f), distance = draw(Nearest, Farthest);
+            at = {from.X + distance * std::cos(angle), from.Y + distance * std::sin(angle)};
+        }
+        if (isFree(at)) places.push_back(at);
+    }
+    for (size_t i = 0; i < places.size(); ++i)
+        if (Pose3D* pose = frame.TryGet<Pose3D>(m_characters[i]))
+            pose->Position = FromXZ(ToSim(places[i]), pose->Position.Y);
+}
+
+void Arena::Tick() {
+    m_battle->Tick([this](SimEventBase& event) {
+        for (auto& player : m_players)
+            if (player->IsIn) player->Mind.Hear(event);
+    });
+    ++m_ticks;
+    m_now += ToFloat(m_battle->Frame().DeltaTime());
+    CheckEnds();
+    for (auto& player : m_players)
+        if (player->IsIn) player->Mind.Step();
+}
+
+void Arena::CheckEnds() {
+    sim::Frame& frame = m_battle->Frame();
+    auto isDown = [&](EntityHandle character) {
+        const CombatFsm* fsm = frame.TryGet<CombatFsm>(character);
+        return !fsm || fsm->State == CombatState::Death || fsm->State == CombatState::Fall;
+    };
+    const bool isOver = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
+    bool isAnyIn = false;
+    for (size_t i = 0; i < m_players.size(); ++i) {
+        Player& player = *m_players[i];
+        if (!player.IsIn) continue;
+        const int side = SquadUtils::Flag(frame, player.Entity());
+        const bool isAlone = std::none_of(m_characters.begin(), m_characters.end(), [&](EntityHandle other) {
+            return SquadUtils::Flag(frame, other) != side && !isDown(other);
+        });
+        const bool isLost = isDown(player.Entity());
+        player.IsIn = !isLost && !isAlone && !isOver;
+        isAnyIn = isAnyIn || player.IsIn;
+        if (player.IsIn) continue;
+        if (OnEnd) OnEnd(int(i), isLost ? Outcome::Lost : isAlone ? Outcome::Won : Outcome::Cut);
+        isLost || isAlone ? player.Mind.EndEpisode() : player.Mind.EpisodeInterrupted();
+    }
+    if (!isAnyIn) Restart();
+}
+
+void Arena::Advance() {
+    auto mustGoOn = [this] {
+        return std::any_of(m_players.begin(), m_players.end(),
+                           [](const auto& player) { return player->IsIn && !player->Mind.IsAsking(); });
+    };
+    do Tick();
+    while (mustGoOn());
+}
+
+} // namespace training

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+
+#include "common/record.h"
+
+namespace training {
+
+// The sensors that the actuator reads, by name, and its thresholds. Times in seconds.
+struct BattleActuatorComponent {
+    std::string m_ActuatorName = "BattleActuator", m_SelfSensor = "SelfSensor", m_EnemySensor = "EnemySensor",
+                m_NpcSensor = "NpcSensor", m_DamageableSensor = "DamageableSensor", m_MoveSensor = "MoveSensor",
+                m_PropSensor = "PropSensor";
+    float m_MoveDisableThreshold = 0.55f;                 // nearer walls bar the way
+    float m_SniperAimDuration = 2, m_GatlingDuration = 1; // the most that such weapons aim longer than they need
+    float m_SwitchTargetInterval = 5;                     // a target stays chosen
+    float m_MinReloadInterval = 30, m_MinSwitchInterval = 30;
+    RECORD(BattleActuatorComponent, 0, m_ActuatorName, m_SelfSensor, m_EnemySensor, m_NpcSensor, m_DamageableSensor,
+           m_MoveSensor, m_PropSensor, m_MoveDisableThreshold, m_SniperAimDuration, m_GatlingDuration,
+           m_SwitchTargetInterval, m_MinReloadInterval, m_MinSwitchInterval)
+};
+
+} // namespace training

@@ -1,0 +1,32 @@
+"""Battles for a trainer, each agent a fighter of the game.
+
+    from tools.training.battle_env import BattleEnv
+    env = BattleEnv(workers=2, battles=16, level=3)       # 32 duels against bots of level 3
+    observations, info = env.reset(seed=1)
+    observations, rewards, terminated, truncated, info = env.step(actions)
+
+See learning/trainer.py for what these are. The options are those of build/arena: map, players, agents, team, level,
+seconds, agent, and plain=1 for what the sensors write and the actuators take, without the agent's own point of view.
+"""
+import pathlib
+import subprocess
+
+from learning.trainer import AgentEnv
+
+ARENA = pathlib.Path(__file__).resolve().parents[2] / "build" / "arena"
+
+
+class BattleEnv(AgentEnv):
+    def __init__(self, workers=2, battles=16, seed=1, program=ARENA, **options):
+        texts = [str(text) for name, value in options.items() for text in (f"--{name}", value)]
+
+        def start(port):
+            self.workers = [subprocess.Popen([program, "trainer", str(port), "--battles", str(battles), "--seed",
+                                              str(seed + i * battles), *texts]) for i in range(workers)]
+
+        super().__init__(workers, 0, start)
+
+    def close(self):
+        super().close()
+        for worker in self.workers:
+            worker.wait()

@@ -1,0 +1,68 @@
+#pragma once
+#include "sim/match/env_info_system.h"
+#include "tools/training/battle_sensor.h"
+#include "tools/training/sensor_entity.h"
+
+namespace training {
+
+enum class EnvInfoType : int32_t { Simple, Normal, Full }; // 5, 10 or 15 numbers for each entity
+ENUM_NAMES(EnvInfoType, Simple, Normal, Full)
+
+struct EntitySensorComponent {
+    std::string m_SensorName = "EntitySensor";
+    int32_t m_ObservationStacks = 1;
+    int32_t m_SensorRange = 10;
+    sim::EnvEntityType m_EntityType{};
+    EnvInfoType m_InfoType{};
+    sim::StealthType m_StealthType{};
+    sim::PeculiarType m_PeculiarType{};
+    RECORD(EntitySensorComponent, 0, m_SensorName, m_ObservationStacks, m_SensorRange, m_EntityType, m_InfoType,
+           m_StealthType, m_PeculiarType)
+    int Count() const { return m_EntityType == sim::EnvEntityType::Enemy ? 4 : 2; }
+};
+
+// The nearest enemies, teammates, monsters or breakable things, as the simulation last perceived them. An answer that
+// is missing or old is asked for by a command; until it comes the old one serves.
+class EntitySensor : public BattleSensor {
+  public:
+    EntitySensor(DUVAgent& agent, const EntitySensorComponent& settings);
+    void Set(const EntitySensorComponent& settings); // at any time; the numbers written may become more or fewer
+    const EntitySensorComponent& Settings() const { return m_settings; }
+
+    std::span<const SensorEntity> SensorEntities() const { return m_entities; } // with empty ones
+    int Count() const { return m_count; }                                       // that the last look found
+
+    void Update() override { m_count = Fill(); }
+    void Forget() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
+    int Write(learning::ObservationWriter& writer) override;
+
+  protected:
+    EntitySensor(DUVAgent& agent, std::string name, EnvInfoType info, int count);
+    virtual int Fill();
+    std::vector<SensorEntity> m_entities;
+
+  private:
+    void Fit(EnvInfoType info, int count);
+    EntitySensorComponent m_settings;
+    std::vector<sim::EnvEntity> m_found;
+    int m_count = 0;
+};
+
+struct SelfSensorComponent {
+    std::string m_SensorName = "SelfSensor";
+    int32_t m_ObservationStacks = 1;
+    EnvInfoType m_InfoType = EnvInfoType::Full;
+    RECORD(SelfSensorComponent, 0, m_SensorName, m_ObservationStacks, m_InfoType)
+};
+
+// The agent's own character, as one such record.
+class SelfSensor : public EntitySensor {
+  public:
+    SelfSensor(DUVAgent& agent, const SelfSensorComponent& settings)
+        : EntitySensor(agent, settings.m_SensorName, settings.m_InfoType, 1) {}
+
+  protected:
+    int Fill() override;
+};
+
+} // namespace training

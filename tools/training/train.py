@@ -1,0 +1,107 @@
+"""./play train: learns to win duels, and stores the policy."""
+import argparse
+import csv
+import pathlib
+import subprocess
+import time
+
+import numpy as np
+
+from learning.ppo import Ppo
+from tools.training.battle_env import ARENA, BattleEnv
+
+ROOT = ARENA.parents[1]
+
+
+def draw(path, rows, title):
+    """The share of fights won, over the decisions taken: a curve without a library."""
+    width, height, left, bottom = 800, 420, 60, 50
+    most = max(rows[-1][0], 1)
+
+    def place(x, y):
+        return f"{left + x / most * (width - left - 20):.1f},{height - bottom - y * (height - bottom - 40):.1f}"
+
+    smooth, points = rows[0][1], []
+    for decisions, won in rows:
+        smooth += 0.2 * (won - smooth)
+        points.append(place(decisions, smooth))
+    lines = [f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {width} {height}" font-family="sans-serif" '
+             f'font-size="14"><rect width="100%" height="100%" fill="white"/>',
+             f'<text x="{width / 2}" y="24" text-anchor="middle" font-size="17">{title}</text>']
+    for share in range(0, 101, 25):
+        x, y = place(0, share / 100).split(",")
+        lines.append(f'<path d="M{x} {y}H{width - 20}" stroke="#ddd"/>'
+                     f'<text x="{left - 8}" y="{float(y) + 5}" text-anchor="end">{share}%</text>')
+    for part in range(5):
+        x, y = place(most * part / 4, 0).split(",")
+        lines.append(f'<text x="{x}" y="{float(y) + 20}" text-anchor="middle">{most * part / 4e6:.1f} M</text>')
+    lines.append(f'<polyline points="{" ".join(points)}" fill="none" stroke="#1f6fb4" stroke-width="2.5"/>')
+    lines.append(f'<text x="{width / 2}" y="{height - 8}" text-anchor="middle">decisions</text></svg>')
+    path.write_text("\n".join(lines))
+
+
+def read_demonstration(path):
+    """What somebody saw and did; learning/demonstration.h tells the file."""
+    data = path.read_bytes()
+    name = int(np.frombuffer(data, "<i4", 1, 8)[0])
+    seen, continuous, count = np.frombuffer(data, "<i4", 3, 12 + name)
+    start, words = 12 + name + 4 * (3 + count), seen + continuous + count + 2
+    rows = np.frombuffer(data[start:start + (len(data) - start) // (4 * words) * 4 * words], "<i4").reshape(-1, words)
+    floats = rows.view("<f4")
+    return floats[:, :seen], rows[:, seen + continuous:seen + continuous + count], floats[:, seen:seen + continuous]
+
+
+def main():
+    p = argparse.ArgumentParser(prog="./play train", formatter_class=argparse.ArgumentDefaultsHelpFormatter)
+    p.add_argument("--minutes", type=float, default=10, help="of training")
+    p.add_argument("--decisions", type=float, default=0, help="millions of them instead of the minutes")
+    p.add_argument("--out", default=str(ROOT / "build" / "training" / "fighter"), help="policy, log and curve, without their endings")
+    p.add_argument("--workers", type=int, default=2, help="programs that play; learning takes a core of its own")
+    p.add_argument("--battles", type=int, default=32, help="in each of them")
+    p.add_argument("--level", type=int, default=1, help="the bots' strength")
+    p.add_argument("--players", type=int, default=2)
+    p.add_argument("--agents", type=int, default=1, help="how many of the players learn")
+    p.add_argument("--team", type=int, default=1, help="players in a team")
+    p.add_argument("--map", default="Drill")
+    p.add_argument("--agent", default="Training/Fighter", help="what it sees and does, a file of the content")
+    p.add_argument("--plain", type=int, default=0, help="1: learn from what the sensors write, with the map's directions")
+    p.add_argument("--demonstration", help="a recording to copy first")
+    p.add_argument("--seed", type=int, default=1)
+    a = p.parse_args()
+
+    options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "agent", "plain")}
+    env = BattleEnv(a.workers, a.battles, a.seed * 100000, **options)
+    ppo = Ppo(env, normalize=bool(a.plain), seed=a.seed)
+    out = pathlib.Path(a.out)
+    out.parent.mkdir(parents=True, exist_ok=True)
+    if a.demonstration:
+        file = pathlib.Path(a.demonstration)
+        if not a.plain:
+            file = out.with_suffix(".told")
+            subprocess.run([ARENA, "tell", a.demonstration, file, "--agent", a.agent], check=True)
+        ppo.copy(*read_demonstration(file))
+        print("It has learned to do the same.", flush=True)
+    begin, rows, shown = time.time(), [], 0
+    with open(out.with_suffix(".csv"), "w", buffering=1) as file:
+        log = None
+        while (ppo.decisions < a.decisions * 1e6) if a.decisions else (time.time() - begin < a.minutes * 60):
+            told = {**ppo.update(), "seconds": time.time() - begin}
+            log = log or csv.writer(file)
+            if not rows:
+                log.writerow(told)
+            log.writerow([round(value, 3) for value in told.values()])
+            rows.append((told["decisions"], told["won"]))
+            if time.time() - shown > 10:
+                shown = time.time()
+                won = np.mean([won for _, won in rows[-10:]])
+                print(f"{told['seconds']:5.0f} s  {told['decisions'] / 1e6:5.2f} million decisions  "
+                      f"won {won:4.0%} {'#' * int(won * 40)}", flush=True)
+                ppo.policy.store(out.with_suffix(".policy"), env.name)
+    ppo.policy.store(out.with_suffix(".policy"), env.name)
+    draw(out.with_suffix(".svg"), rows, f"Fights won against bots of level {a.level}")
+    env.close()
+    print(f"The policy is {out.with_suffix('.policy')}, the curve {out.with_suffix('.svg')}.")
+
+
+if __name__ == "__main__":
+    main()
