@@ -2,6 +2,7 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/effects/projectile.h"
+#include "client/framework/vorlan_tools.h"
 #include "client/tables/battle_asset_config.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
@@ -89,6 +90,7 @@ void BulletView::OnArrivedFinalPos() {
 }
 
 void BulletView::OnFrame() {
+    if (!VorlanTools::GetVorlanGame()) return End(); // it was shown while the battle ended
     SyncBulletView();
     CheckBulletInvisible();
     CheckRecycleItemRef();
@@ -126,8 +128,9 @@ void BulletView::CheckDeactiveItemRef() {
 }
 
 // Nothing flies on into the next battle.
-void BulletView::OnGameDestroyed(SimGame&) {
-    Projectile::RecycleBulletImmediate(BulletId, BulletItemRef, BulletPool::REF_IDLE);
+void BulletView::OnGameDestroyed(SimGame&) { End(); }
+void BulletView::End() {
+    if (m_DelayDeactive < 1) Projectile::RecycleBulletImmediate(BulletId, BulletItemRef, BulletPool::REF_IDLE);
     m_EntityView = nullptr;
     Owner().SetActive(false);
 }

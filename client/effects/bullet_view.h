@@ -53,6 +53,7 @@ class BulletView : public SimViewCallbacks {
     void OnGameDestroyed(SimGame& game) override;
 
   private:
+    void End(); // at once, with the battle
     void SyncBulletView();
     void CheckBulletInvisible();
     void CheckRecycleItemRef();

@@ -72,6 +72,12 @@ void EffectCtrl::OnFrame() {
     if (EnableAnim) UpdateAnim();
     if (IsEnabled()) ApplyProperties();
 }
+void EffectCtrl::OnDisable() {
+    SetEffectCtrlEnable(false);
+    if (!m_EffectCtrl) return;
+    for (const auto& each : m_Renderers) // values of its own would keep it from being drawn together with others
+        if (each) each->SetPropertyBlock(m_EffectCtrl->Properties());
+}
 void EffectCtrl::OnDestroy() {
     for (const auto& each : m_Renderers)
         if (each) each->ClearPropertyBlock();
@@ -84,7 +90,9 @@ void EffectCtrl::SetKeyword(const char* keyword, bool enable, int queue) {
         if (!m_Renderers[i]) continue;
         Material& material = m_Renderers[i]->OwnMaterial();
         enable ? material.EnableKeyword(keyword) : material.DisableKeyword(keyword);
-        if (queue > 0) material.RenderQueue = enable ? queue : m_originalRenderQueues[i];
+        // What can be seen through stays so, and what has become so meanwhile, too.
+        if (queue > 0 && enable && material.RenderQueue < TransparentFrom) material.RenderQueue = queue;
+        if (queue > 0 && !enable && material.RenderQueue == queue) material.RenderQueue = m_originalRenderQueues[i];
     }
 }
 

@@ -53,7 +53,7 @@ class EffectCtrl : public Component {
 
     void OnEnable() override;
     void OnFrame() override;
-    void OnDisable() override { SetEffectCtrlEnable(false); }
+    void OnDisable() override;
     void OnDestroy() override;
 
   protected:

@@ -1,6 +1,7 @@
 #include "client/effects/surface_effects.h"
 
 #include "client/effects/effect_controller.h"
+#include "client/framework/vorlan_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/time.h"
@@ -34,7 +35,11 @@ void BlinkController::UpdateAnim() {
 // --- Glow
 
 static const PropertyId GlowPower = Property("_GlowPower");
-void GlowController::SetEffectCtrlEnable(bool enable) { SetKeyword("ENABLE_GLOW", enable, SurfaceQueue); }
+void GlowController::SetEffectCtrlEnable(bool enable) {
+    SetKeyword("ENABLE_GLOW", enable, SurfaceQueue);
+    sim::Frame* frame = enable || !m_EffectCtrl ? nullptr : VorlanTools::GetFrame();
+    if (frame) m_EffectCtrl->OnUpdateCamera(*frame); // the glow that tells its side comes back
+}
 void GlowController::UpdateProperties() {
     m_Properties.Set(engine::GlowColor, GlowColor);
     m_Properties.Set(GlowPower, GlowIntensity);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "client/effects/effect_controller.h"
+#include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "common/log.h"
 #include "common/pools/leased_pool.h"
@@ -75,6 +76,9 @@ void PreloadController::PreloadEffect() {
         for (size_t i = 2; i < row.size(); i += 2)
             request(row[0], row[i], i + 1 < row.size() ? row[i + 1] : UsualCount);
     }
+    // The others may come at any time: then nothing has to be read.
+    for (const EffectAssetData& each : EffectAssetConfig::Instance().effects)
+        if (!each.NoModel()) EffectInstPools::GetEffectPrefabAsync(each);
     Info("Preload Effect {0} asset cost {1} ms", requests, MillisecondsSince(start));
 }
 

@@ -1,13 +1,12 @@
 #include "client/views/player_model.h"
 
 #include <glm/gtc/quaternion.hpp>
-#include <unordered_map>
 
 #include "client/effects/animation_triggers.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/skin_asset_config.h"
-#include "common/pools/object_pool.h"
+#include "client/views/model_pools.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
@@ -50,57 +49,13 @@ void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
 
 // --- The pools
 
-namespace {
+static constexpr int MaxModels = 42;
 
-using Pool = common::ObjectPool<Ref<Object>, int32_t>;
-constexpr int MaxModels = 42;
-
-Object& Shelf() {
-    static Ref<Object> shelf;
-    if (!shelf) {
-        shelf = &NewObject("[AvatarModelNode]");
-        shelf->SetActive(false);
-        KeepOverLoads(*shelf);
-    }
-    return *shelf;
+static ModelPools& Pools() {
+    static ModelPools pools("[AvatarModelNode]", MaxModels, &SkinAssetConfig::GetBattleSkinModel);
+    return pools;
 }
-
-common::Task<Ref<Object>> Create(int32_t skinId) {
-    Object* model = co_await SkinAssetConfig::GetBattleSkinModel(skinId, &Shelf());
-    if (model) model->SetActive(false);
-    co_return Ref<Object>(model);
-}
-
-Pool& PoolOf(int32_t skinId) {
-    static std::unordered_map<int32_t, std::unique_ptr<Pool>> pools;
-    std::unique_ptr<Pool>& pool = pools[skinId];
-    if (!pool)
-        pool = std::make_unique<Pool>(MaxModels, Pool::CtorAsync(&Create), [](Ref<Object> model) {
-            if (model) model->Destroy();
-        });
-    return *pool;
-}
-
-} // namespace
-
-common::Task<Object*> PlayerModel::GetModel(int32_t skinId, Ref<Object> parent) {
-    const Ref<Object> model = co_await PoolOf(skinId).GetAsync(skinId);
-    if (!model) co_return nullptr;
-    if (parent) {
-        model->SetParent(parent.Get());
-        model->Position = glm::vec3(0);
-        model->Rotation = glm::quat(1, 0, 0, 0);
-        model->Scale = glm::vec3(1);
-    }
-    model->SetActive(true);
-    co_return model.Get();
-}
-
-void PlayerModel::RecycleModel(int32_t skinId, Object* model) {
-    if (!model) return;
-    model->SetActive(false);
-    model->SetParent(&Shelf());
-    PoolOf(skinId).Recycle(model);
-}
+common::Task<Object*> PlayerModel::GetModel(int32_t skinId, Ref<Object> parent) { return Pools().Get(skinId, parent); }
+void PlayerModel::RecycleModel(int32_t skinId, Object* model) { Pools().Recycle(skinId, model); }
 
 } // namespace client

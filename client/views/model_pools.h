@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+#include <unordered_map>
+
+#include "common/pools/object_pool.h"
+#include "common/task.h"
+#include "engine/scene/object.h"
+
+// Models that views borrow, in one pool for each id. Idle ones wait below one object, also over the end of a battle.
+//     Object* model = co_await pools.Get(skinId, &parent);      pools.Recycle(skinId, model);
+namespace client {
+using namespace engine;
+
+class ModelPools {
+  public:
+    using Make = common::Task<Object*> (*)(int32_t id, Object* parent);
+    ModelPools(std::string name, int most, Make make) : m_name(std::move(name)), m_most(most), m_make(make) {}
+
+    common::Task<Object*> Get(int32_t id, Ref<Object> parent); // null: there is no such model
+    void Recycle(int32_t id, Object* model);                   // none: nothing happens
+
+  private:
+    using Pool = common::ObjectPool<Ref<Object>, int32_t>;
+    Pool& PoolOf(int32_t id);
+    Object& Shelf();
+
+    std::string m_name;
+    int m_most;
+    Make m_make;
+    Ref<Object> m_shelf;
+    std::unordered_map<int32_t, std::unique_ptr<Pool>> m_pools;
+};
+
+} // namespace client

@@ -1,0 +1,178 @@
+#include "client/views/npc_view.h"
+
+#include "client/bridge/entity_view_base.h"
+#include "client/effects/animation_triggers.h"
+#include "client/effects/effect_controller.h"
+#include "client/effects/effect_trigger.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/logger_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/input/indicator.h"
+#include "client/input/ui_attack_control.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/views/building_view.h"
+#include "client/views/main_camera_control.h"
+#include "client/views/model_pools.h"
+#include "client/views/shoot_text.h"
+#include "engine/animation/animator.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "sim/actors/npc_thread_update_system.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+
+namespace client {
+
+using lockstep::EntityHandle;
+
+COMPONENT(NpcView, SimViewCallbacks, _offset, modelParent, m_AimTarget)
+
+// --- The model
+
+static ModelPools& Pools() {
+    constexpr int MostParked = 10;
+    static ModelPools pools("ModelCaches", MostParked, [](int32_t npcId, Object* parent) {
+        return BattleAssetConfig::GetModelAsync(BattleAssetConfig::Instance().GetNpcModel(npcId), parent, false);
+    });
+    return pools;
+}
+
+void NpcView::DropModel() {
+    if (m_model) Pools().Recycle(m_npcId, m_model.Get());
+    m_model = nullptr;
+    m_effects = nullptr;
+    m_visibility = nullptr;
+    m_parts.clear();
+    m_npcId = 0;
+}
+
+ComponentTask<> NpcView::Bind(EntityHandle entity, int32_t npcId) {
+    const int binding = ++m_binding;
+    m_entity = entity;
+    if (npcId != m_npcId || !m_model) {
+        DropModel();
+        Object* model = co_await Pools().Get(npcId, modelParent);
+        if (binding != m_binding) {
+            Pools().Recycle(npcId, model);
+            co_return;
+        }
+        if (!model) co_return;
+        m_model = model;
+        m_npcId = npcId;
+    } else { // as it was made
+        m_model->SetActive(false);
+        m_model->SetActive(true);
+    }
+    m_model->Scale = glm::vec3(1);
+    m_isModelShow = true;
+    m_effects = m_model->GetBelow<EffectController>(Which::All);
+    m_parts.clear();
+    for (const Object* each : m_model->AllObjects())
+        for (Component* part : each->Components()) {
+            if (part->Class().IsA(ClassOf<Animator>)) static_cast<Animator*>(part)->Rebind();
+            if (part->Class().IsA(ClassOf<AnimatorTrigger>) || part->Class().IsA(ClassOf<EffectTrigger>) ||
+                dynamic_cast<IVisibility*>(part))
+                m_parts.push_back(part);
+        }
+    const CameraVisibility* visible = Visible();
+    ShowNpcInfo(!visible || visible->IsVisible());
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Create Npc", npcId, " OK!");
+}
+
+void NpcView::Unbind() {
+    ++m_binding;
+    m_entity = {};
+    m_isInfoShown = false;
+    NpcInfo::Recycle(m_npcInfo);
+    m_spells.Clear();
+}
+void NpcView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    Unbind();
+    DropModel();
+}
+
+CameraVisibility* NpcView::Visible() {
+    if (m_visibility || !m_model) return m_visibility.Get();
+    m_visibility = m_model->GetBelow<CameraVisibility>(Which::All);
+    if (!m_visibility)
+        if (auto* renderer = m_model->GetBelow<Renderer>(Which::All))
+            m_visibility = &renderer->Owner().Add<CameraVisibility>();
+    return m_visibility.Get();
+}
+
+// --- In step with the simulation
+
+void NpcView::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
+    const sim::Npc* npc = frame && frame->Exists(entity) ? frame->TryGet<sim::Npc>(entity) : nullptr;
+    if (!npc) {
+        if (m_entity) Unbind();
+        return;
+    }
+    if (entity != m_entity) Bind(entity, npc->Id);
+    if (sim::NpcThreadUpdateSystem::GetNpcState(*frame, entity, false) != sim::NpcState::Remove) {
+        if (m_npcInfo && frame->Has<sim::Damageable>(entity)) m_npcInfo->SetEntity(*frame, entity);
+        if (const auto* elite = frame->TryGet<sim::NpcElite>(entity)) m_spells.Update(npc->Id, elite->SpellInfo);
+    }
+    if (m_npcInfo)
+        m_npcInfo->ShowAssistNode(UIAttackControl::Instance &&
+                                  UIAttackControl::Instance->LastAutoAimTarget() == entity);
+    UpdateModelShowState(*frame);
+}
+
+void NpcView::UpdateModelShowState(sim::Frame& frame) {
+    const bool isShown = sim::ParamUtils::GetIsModelShow(frame, m_entity);
+    if (!m_model || isShown == m_isModelShow) return;
+    m_isModelShow = isShown;
+    m_model->Scale = glm::vec3(isShown ? 1 : 0);
+    SetShown(m_npcInfo, isShown);
+}
+
+// --- The panel
+
+void NpcView::ShowNpcInfo(bool isShown) {
+    m_isInfoShown = isShown;
+    if (!isShown) {
+        NpcInfo::Recycle(m_npcInfo);
+    } else if (!m_npcInfo && (m_npcInfo = NpcInfo::Get())) {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        const auto* npc = frame && frame->Exists(m_entity) ? frame->TryGet<sim::Npc>(m_entity) : nullptr;
+        m_npcInfo->SetIsElite(npc && npc->IsElite);
+        if (npc) m_npcInfo->SetEntity(*frame, m_entity);
+        if (!m_isModelShow) SetShown(m_npcInfo, false);
+        if (m_effects) m_effects->Init(m_entity, m_npcInfo->Owner().Get<Group>());
+        if (auto* numbers = m_npcInfo->Owner().GetBelow<ShootTextController>(Which::All))
+            numbers->SetEntityView(Owner().Get<EntityViewBase>());
+    }
+    for (const auto& part : m_parts)
+        if (part && part->IsEnabled() != isShown && !dynamic_cast<IVisibility*>(part.Get())) part->SetEnabled(isShown);
+}
+
+void NpcView::OnFrame() {
+    const CameraVisibility* visible = Visible();
+    for (const auto& part : m_parts)
+        if (auto* resting = dynamic_cast<IVisibility*>(part.Get()); resting && visible)
+            resting->UpdateVisibility(visible->IsVisible(), false);
+}
+
+void NpcView::OnLateFrame() {
+    if (!m_model || !m_entity) return;
+    const CameraVisibility* visible = Visible();
+    const bool isShown = (!visible || visible->IsVisible()) && !BuildingView::IsCovered(Owner().WorldPosition());
+    if (isShown != m_isInfoShown) ShowNpcInfo(isShown);
+    Camera* camera = MainCameraControl::MainCamera();
+    if (m_npcInfo && camera) {
+        const Object* top = m_effects ? m_effects->GetMountPoint(EffectMountPoint::Top) : nullptr;
+        if (Canvas* canvas = m_npcInfo->Owner().GetAbove<Canvas>())
+            IFollowInfo::UpdateFollowPosition(*camera, m_npcInfo->Owner(), *canvas, top ? *top : *m_model, _offset,
+                                              0.5f);
+    }
+    SetShown(m_AimTarget, IIndicator::IsAimTarget(m_entity));
+}
+
+} // namespace client

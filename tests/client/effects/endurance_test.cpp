@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <set>
+
+#include "client/bridge/numbers.h"
+#include "client/effects/effect_controller.h"
+#include "client/effects/projectile.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle.h"
+#include "client/tables/effect_asset_config.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/player_view.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/render/pipeline.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+#include "tools/pictures/allocations.h"
+
+// What effects cost over long times. BATTLES=50 plays so many in a row.
+namespace client {
+
+struct EffectEndurance : testing::Test {
+    EffectEndurance() {
+        common::SetContentFolder(SourceContentFolder);
+        PropSkinAssetConfig::Clear(); // other tests have small ones of their own
+        EffectAssetConfig::Clear();
+    }
+    ~EffectEndurance() override { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+    void Play(float seconds) {
+        for (int i = 0; i < int(seconds * 30); ++i) app.Frame(1 / 30.);
+    }
+    static size_t Standing(const Object& cache) { // what still shows below it
+        size_t count = 0;
+        for (const Object* each : cache.Children()) count += each->IsActive();
+        return count;
+    }
+    engine::Application app{{.Title = "Effects", .Headless = true}};
+};
+
+TEST_F(EffectEndurance, BattlesInARowLeaveNothingBehind) {
+    std::set<int32_t> raised;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventEffectEvent>(
+        this, [&](sim::EventEffectEvent& event) { raised.insert(event.EffectInst.EffectId); });
+    lockstep::SimEventDispatcher::Subscribe<sim::EventWarnEffect>(
+        this, [&](sim::EventWarnEffect& event) { raised.insert(event.EffectInst.EffectId); });
+    const char* wanted = std::getenv("BATTLES");
+    const int battles = wanted ? std::atoi(wanted) : 4;
+    const char* const maps[] = {"Harbour", "Quarry"};
+    const size_t renderers = engine::Renderer::Live.size();
+    for (int i = 0; i < battles; ++i) {
+        {
+            OfflineBattleScene battle({.Map = maps[i % 2], .Seed = 100 + i, .Steered = false});
+            Play(30);
+        }
+        app.Frame(1 / 30.);
+        ASSERT_EQ(Standing(EffectController::ObjCache()), 0u) << "after battle " << i;
+        ASSERT_EQ(Standing(Projectile::BulletObjCache()), 0u) << "after battle " << i;
+        ASSERT_EQ(engine::Renderer::Live.size(), renderers) << "after battle " << i;
+    }
+    EXPECT_GT(raised.size(), 3u);
+    for (const int32_t effect : raised) EXPECT_NO_THROW(EffectAssetConfig::GetEffect(effect, 0)) << effect;
+}
+
+TEST_F(EffectEndurance, ASteadyBattleReadsNoFiles) {
+    const auto bytesRead = [] { // by this process, of any file
+        std::ifstream figures("/proc/self/io");
+        std::string name;
+        long bytes = 0;
+        figures >> name >> bytes;
+        return bytes;
+    };
+    OfflineBattleScene battle({.Seed = 5, .Steered = false});
+    Play(10);
+    const long first = bytesRead(), before = bytesRead();
+    Play(40);
+    EXPECT_LE(bytesRead() - before, before - first + 10) << "more than asking takes";
+}
+
+TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
+    OfflineBattleScene battle({.Seed = 5, .Steered = false});
+    Play(14);
+    const PlayerView* view = PlayerView::GetView(CameraFollow::GetEntity(false));
+    ASSERT_TRUE(view);
+    auto& effects = *view->Owner().Get<EffectController>();
+    const glm::vec3 middle = CameraFollow::Instance->PlayerPosition();
+    int shown = 0;
+    for (int round = 0; shown < 200; ++round)
+        for (const EffectAssetData& each : EffectAssetConfig::Instance().effects) {
+            if (each.NoModel() || each.SpecialType == EffectSpecialType::UIFOLLOW || shown >= 200) continue;
+            sim::EffectInst inst;
+            inst.EffectId = each.Id;
+            inst.SrcInstId = 100000 + shown;
+            inst.Position = ToSim(
+                middle + glm::vec3(shown % 20 - 10, each.Position == EffectMountPoint::Bottom ? 0 : 1, shown / 20 - 4));
+            effects.AddEffectSync(CameraFollow::GetEntity(false), inst, 0, {});
+            ++shown;
+        }
+    int most = 0;
+    for (int i = 0; i < 10; ++i) {
+        app.Frame(1 / 30.);
+        const std::string commands = engine::Pipeline::Main->Commands().Text();
+        int draws = 0;
+        for (size_t at = commands.find("draw "); at != commands.npos; at = commands.find("draw ", at + 1)) ++draws;
+        most = std::max(most, draws);
+    }
+    EXPECT_GT(most, 20);
+    EXPECT_LT(most, 200);
+}
+
+TEST_F(EffectEndurance, LeasesTakeNoMemory) {
+    const EffectAssetData& record = EffectAssetConfig::GetEffect(1001, 0);
+    sim::EffectInst inst;
+    inst.EffectId = 1001;
+    auto lend = [&] {
+        EffectInstRef taken;
+        taken.Inst = inst;
+        taken.Ref = EffectInstPools::GetEffectPoolItemRefSync(record, inst);
+        taken.Obj = taken.Ref->Item;
+        EffectInstPools::RecycleEffectInstRef(record, taken);
+    };
+    for (int i = 0; i < 10; ++i) lend();
+    const uint64_t before = tools::AllocationsOfThisThread();
+    for (int i = 0; i < 1000; ++i) lend();
+    EXPECT_EQ(tools::AllocationsOfThisThread(), before);
+}
+
+} // namespace client

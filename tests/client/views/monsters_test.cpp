@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "client/effects/effect_instances.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/npc_view.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/render/renderer.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+// Each monster has the model of its kind, and a panel while it is in the picture.
+TEST(Monsters, ShowWhatTheyAreAndDo) {
+    common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
+    engine::Application app({.Title = "Monsters", .Headless = true});
+    const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
+    std::set<int32_t> seen;
+    int panels = 0;
+    for (const int seed : {1, 2, 3, 7}) {
+        OfflineBattleScene battle({.Seed = seed, .Steered = false});
+        for (int i = 0; i < 30 * 130 && VorlanTools::GetFrameVerified(); ++i) {
+            app.Frame(1 / 30.);
+            if (i % 5) continue;
+            for (auto [entity, npc] : VorlanTools::GetFrameVerified()->All<sim::Npc>()) {
+                const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
+                ASSERT_TRUE(view);
+                auto* shown = view->Owner().Get<NpcView>();
+                ASSERT_TRUE(shown && shown->Model());
+                EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(Which::All)->model, models.at(npc->Id));
+                EXPECT_TRUE(!shown->Info() || shown->Visible()->IsVisible());
+                seen.insert(npc->Id);
+                panels += bool(shown->Info());
+            }
+        }
+    }
+    EXPECT_EQ(seen.size(), 3u);
+    EXPECT_GT(panels, 0);
+}
+
+// The boss swings its anchor above itself, it flies to where it strikes, and all goes back.
+TEST(Monsters, ShowEachStepOfASpell) {
+    common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear();
+    engine::Application app({.Title = "Monsters", .Headless = true});
+    OfflineBattleScene battle({.Players = 2, .Steered = false});
+    const auto shown = [] { // of all spells
+        std::vector<std::string> names;
+        for (const Object* each : EffectInstPools::GetEffectCacheObj().Children())
+            if (each->IsActive() && each->Name.starts_with("Anchor")) names.push_back(each->Name);
+        return names;
+    };
+    NpcSpells spells;
+    sim::SpellInfo info;
+    info.Count = 2;
+    for (int i = 0; i < 2; ++i) {
+        info.SpellObjs[size_t(i)].InstId = i + 1;
+        info.SpellObjs[size_t(i)].SpellId = 1;
+    }
+    const std::pair<sim::SpellStatus, const char*> steps[] = {{sim::SpellStatus::Notice, "Anchor lifted"},
+                                                              {sim::SpellStatus::Running, "Anchor thrown"},
+                                                              {sim::SpellStatus::Effect, "Anchor strikes"}};
+    for (const auto& [status, name] : steps) {
+        info.SpellObjs[0].Status = status;
+        spells.Update(8, info);
+        EXPECT_EQ(shown(), std::vector<std::string>{name});
+    }
+    std::swap(info.SpellObjs[0], info.SpellObjs[1]); // as the simulation takes one out
+    info.Count = 1;
+    spells.Update(8, info);
+    EXPECT_EQ(spells.Count(), 1);
+    EXPECT_TRUE(shown().empty());
+}
+
+} // namespace client
