@@ -1,4 +1,5 @@
 #include "client/effects/effect_controller.h"
+#include "client/effects/electric_link.h"
 #include "client/tables/effect_asset_config.h"
 #include "engine/scene/template.h"
 #include "tests/client/hud/hud_test.h"
@@ -81,6 +82,24 @@ TEST_F(EffectsTest, AModelThatGoesWithItsEffectsLeavesThePoolWhole) {
     Play(0.2f);
     EXPECT_EQ(next.Children().size(), 6u);
     next.Destroy();
+}
+
+// A unit long along its X axis, it reaches from one to the other.
+TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
+    engine::Object& other = engine::NewObject("Other");
+    engine::Object& beam = engine::NewObject("Beam");
+    Model->Position = {1, 0, 2};
+    other.Position = {4, 1, -5};
+    auto& link = beam.Add<ElectricLink>();
+    link.m_Self = Model;
+    link.m_Target = &other;
+    app.Frame(1 / 30.);
+    glm::vec3 ends[] = {beam.ToWorld({-0.5f, 0, 0}), beam.ToWorld({0.5f, 0, 0})};
+    if (glm::distance(ends[0], other.Position) < 1) std::swap(ends[0], ends[1]);
+    EXPECT_LT(glm::distance(ends[0], Model->Position), 1e-3f);
+    EXPECT_LT(glm::distance(ends[1], other.Position), 1e-3f);
+    other.Destroy();
+    beam.Destroy();
 }
 
 } // namespace client

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <fstream>
 #include <set>
 
@@ -23,7 +22,7 @@
 #include "tests/content_folder.h"
 #include "tools/pictures/allocations.h"
 
-// What effects cost over long times. BATTLES=50 plays so many in a row.
+// What effects cost over long times.
 namespace client {
 
 struct EffectEndurance : testing::Test {
@@ -50,8 +49,7 @@ TEST_F(EffectEndurance, BattlesInARowLeaveNothingBehind) {
         this, [&](sim::EventEffectEvent& event) { raised.insert(event.EffectInst.EffectId); });
     lockstep::SimEventDispatcher::Subscribe<sim::EventWarnEffect>(
         this, [&](sim::EventWarnEffect& event) { raised.insert(event.EffectInst.EffectId); });
-    const char* wanted = std::getenv("BATTLES");
-    const int battles = wanted ? std::atoi(wanted) : 4;
+    constexpr int battles = 50;
     const char* const maps[] = {"Harbour", "Quarry"};
     const size_t renderers = engine::Renderer::Live.size();
     for (int i = 0; i < battles; ++i) {

@@ -1,0 +1,55 @@
+#pragma once
+#include <vector>
+
+#include "client/bridge/entity_view_base.h"
+#include "engine/reflect/class_info.h"
+
+// Below the model of a weapon in somebody's hand: lightning from there to whom a graph says that he strikes, and sparks
+// where it ends.
+namespace client {
+
+class AudioSourceInfo;
+class ParticleController;
+
+class ElectricArcWeapon : public Component {
+  public:
+    // Of the template. Each arc is stretched along its X axis.
+    std::vector<Ref<Object>> m_ElectricArcs;
+    Ref<Object> m_ElectricHit;
+    Ref<AudioSourceInfo> m_ElectricHitAudio;
+    bool m_UsePos = false; // it always ends at m_TargetPos
+    glm::vec3 m_TargetPos{0}, m_OffsetPos{0};
+    bool m_NoTargetRandom = false; // without a target it goes anywhere ahead
+    float m_ElectricArcTime = 0.5f;
+    float m_PosCorrect = 0.5f;   // where on the way an arc's middle lies
+    float m_ScaleCorrect = 0.5f; // its length for each unit of the way
+
+    void Fire(lockstep::EntityHandle target);
+    bool IsShown() const { return m_startTime > 0; }
+
+    void OnStart() override;
+    void OnEnable() override;
+    void OnDisable() override { Show(false); }
+    void OnDestroy() override;
+    void OnLateFrame() override;
+    static constexpr int LateOrder = 5; // when the hand is where it belongs
+
+  private:
+    struct Arc {
+        Ref<Object> Place;
+        glm::vec3 Scale;
+        Ref<ParticleController> Particles;
+    };
+    lockstep::EntityHandle Holder() const;
+    glm::vec3 TargetPos(lockstep::EntityHandle target) const; // zero: there is none
+    void Hit();
+    void Show(bool isShown);
+
+    std::vector<Arc> m_arcs;
+    lockstep::EntityHandle m_target;
+    glm::vec3 m_jitter{0};
+    float m_randomAngle = 0, m_randomLength = 5;
+    double m_startTime = 0; // 0: no arc
+};
+
+} // namespace client
