@@ -53,7 +53,9 @@ void EffectCtrl::OnEnable() {
     for (size_t i = 0; i < m_Renderers.size(); ++i)
         if (m_Renderers[i]) m_originalRenderQueues[i] = m_Renderers[i]->OwnMaterial().RenderQueue;
     SetEffectCtrlEnable(true);
+    GetValidProperties();
     UpdateProperties();
+    ApplyProperties();
     m_AnimEnd = Time::Now() + AnimTime;
     InvokeEffectStart();
 }

@@ -40,24 +40,28 @@ int TakeEffectPictures(const std::string& folder) {
     const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition();
     const auto& effects = client::EffectAssetConfig::Instance().effects;
     constexpr int Columns = 4, Rows = 3;
-    int sheet = 0, shown = 0;
     std::vector<Object*> made;
+    for (int i = 0; i < Columns * Rows; ++i)
+        made.push_back(
+            &MakeHero(middle + glm::vec3((float(i % Columns) - 1.5f) * 3.6f, 0, (1.1f - float(i / Columns)) * 3.f), i));
+    int sheet = 0;
+    size_t shown = 0;
     for (size_t i = 0; i < effects.size(); ++i) {
+        if (shown == 0)
+            for (int frame = 0; frame < 10; ++frame) app.Frame(1 / 30.); // the last ones have gone
         if (effects[i].SpecialType != client::EffectSpecialType::UIFOLLOW) {
-            const int column = shown % Columns, row = shown / Columns;
-            made.push_back(
-                &MakeHero(middle + glm::vec3((float(column) - 1.5f) * 3.6f, 0, (1.1f - float(row)) * 3.f), shown));
             sim::EffectInst inst;
             inst.EffectId = effects[i].Id;
-            auto& controller = *made.back()->Get<client::EffectController>();
+            auto& controller = *made[shown]->Get<client::EffectController>();
             controller.AddEffectAsync({}, inst, 1, {});
             app.Frame(0);
             Object* effect = effects[i].NoModel() ? nullptr : controller.GetEffectObj(inst);
             if (auto* warning = effect ? effect->Get<client::EffectWarn>() : nullptr) warning->SetDuration(1);
-            std::printf("sheet %d, %d-%d: %s\n", sheet + 1, row + 1, column + 1, effects[i].Name.c_str());
+            std::printf("sheet %d, %d-%d: %s\n", sheet + 1, int(shown) / Columns + 1, int(shown) % Columns + 1,
+                        effects[i].Name.c_str());
             ++shown;
         }
-        if (shown < Columns * Rows && i + 1 < effects.size()) continue;
+        if (shown < made.size() && i + 1 < effects.size()) continue;
         ++sheet;
         for (const auto& [moment, frames] : {std::pair{"a", 3}, {"b", 7}, {"c", 12}}) {
             for (int frame = 0; frame < frames; ++frame) {
@@ -66,13 +70,16 @@ int TakeEffectPictures(const std::string& folder) {
             }
             Save(app, std::filesystem::path(folder) / ("effects-" + std::to_string(sheet) + moment + ".png"));
         }
+        app.DrawsPixels = false;
         for (Object* each : made) {
-            each->Get<client::EffectController>()->ResetEffects();
-            each->Destroy();
+            auto& controller = *each->Get<client::EffectController>();
+            controller.ResetEffects();
+            controller.ShowPlayerModel(1);
+            controller.OnLeaveDissolve();
         }
-        made.clear();
         shown = 0;
     }
+    for (Object* each : made) each->Destroy();
     // Each kind of monster, at rest and in the midst of what it does.
     const char* const states[] = {"Idle", "Attack", "Alarm", "Spell", "Death"};
     float z = 3.2f;
@@ -81,7 +88,6 @@ int TakeEffectPictures(const std::string& folder) {
             Object& monster = engine::Instantiate(engine::Load<Object>(kind.model));
             monster.Position = middle + glm::vec3((float(i) - 2) * 3.1f, 0, z);
             monster.SetAngles({0, 150, 0});
-            made.push_back(&monster);
             app.Frame(0);
             monster.GetBelow<engine::Animator>(engine::Which::All)->Play(states[i], 0, i == 4 ? 0.9f : 0.4f);
         }
