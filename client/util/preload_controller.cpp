@@ -3,10 +3,13 @@
 #include <utility>
 
 #include "client/effects/effect_controller.h"
+#include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "common/log.h"
 #include "common/pools/leased_pool.h"
+#include "engine/animation/animator_controller.h"
+#include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
@@ -48,8 +51,9 @@ PreloadController::BulletPools& PreloadController::Pools() {
 void PreloadController::PreloadAll() {
     DumpCacheCounts();
     if (std::exchange(_isLoaded, true)) return;
-    for (auto step : {&PreloadController::PreloadEffect, &PreloadController::PreloadBullet,
-                      &PreloadController::PreloadSdGraphs, &PreloadController::PreloadAIAssetSync})
+    for (auto step :
+         {&PreloadController::PreloadEffect, &PreloadController::PreloadBullet, &PreloadController::PreloadViews,
+          &PreloadController::PreloadSdGraphs, &PreloadController::PreloadAIAssetSync})
         try {
             (this->*step)();
         } catch (const std::exception& error) { // a battle also starts without it
@@ -98,6 +102,24 @@ void PreloadController::PreloadBullet() {
         request(bullet.outEffect, Pools().PreloadOutEffect, bullet.id);
     }
     Info("Preload Bullet {0} asset cost {1} ms", count, MillisecondsSince(start));
+}
+
+// What a battle first shows when it has long begun.
+void PreloadController::PreloadViews() {
+    const auto warm = [](const std::string& path) {
+        const engine::Object* read = engine::TryLoad<engine::Object>(path);
+        if (!read) return;
+        for (const engine::Animator* each : read->AllBelow<engine::Animator>(engine::Which::All))
+            engine::FindController(each->controller.Path);
+    };
+    for (const char* path :
+         {"Views/Bullet", "Views/Npc", "Views/Thrown", "Views/Barrel", "Prefabs/ShootText/ShootText",
+          "Packages/Prefabs/UI/Game/Info/NpcInfo", "Packages/Prefabs/UI/Game/Info/OtherPlayerInfo",
+          "Packages/Prefabs/UI/Game/Info/DamageableInfo", "Packages/Prefabs/UI/Game/Info/PropBoxInfo"})
+        warm(path);
+    for (const AssetGameModel& kind : BattleAssetConfig::Instance().NpcModels) warm(kind.model.Path);
+    engine::FindClip("Animations/Effects|Turns"); // and all others of that file
+    engine::TryLoad<engine::Material>("Prefabs/Battle/HealthPoint");
 }
 
 // --- Graphs and bots. Their files are read here, on the thread that runs the battles.

@@ -34,6 +34,7 @@ class PreloadController : public UGlobalSingleton<PreloadController> {
     void DumpCacheCounts();
     void PreloadEffect();
     void PreloadBullet();
+    void PreloadViews();
     void PreloadSdGraphs();
 
     bool _isLoaded = false;
