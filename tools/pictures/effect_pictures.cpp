@@ -7,6 +7,7 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/views/camera_follow.h"
+#include "client/views/weapon_view.h"
 #include "engine/animation/animator.h"
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
@@ -80,6 +81,21 @@ int TakeEffectPictures(const std::string& folder) {
         shown = 0;
     }
     for (Object* each : made) each->Destroy();
+    // The flash of each gun.
+    std::vector<Object*> guns;
+    for (const char* name : {"Pistol", "Shotgun", "Rifle", "Smg", "LongRifle"}) {
+        Object& gun = engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Hands|") + name));
+        gun.Position = middle + glm::vec3(float(guns.size()) * 2.4f - 4.2f, 1, 0.5f);
+        gun.Scale = glm::vec3(1.6f);
+        app.Frame(0);
+        if (auto* flash = gun.Get<client::WeaponEffect>()) flash->PlayAttackEffect();
+        guns.push_back(&gun);
+    }
+    app.DrawsPixels = true;
+    app.Frame(0.001);
+    Save(app, std::filesystem::path(folder) / "flashes.png");
+    for (Object* each : guns) each->Destroy();
+
     // Each kind of monster, at rest and in the midst of what it does.
     const char* const states[] = {"Idle", "Attack", "Alarm", "Spell", "Death"};
     float z = 3.2f;
