@@ -5,7 +5,7 @@
 #include "common/content.h"
 #include "sim/model/physics_query.h"
 #include "tests/content_folder.h"
-#include "tools/training/arena.h"
+#include "tools/arena/arena.h"
 #include "tools/training/perspective.h"
 
 // What it costs to train on duels: a decision with all that it needs, beside the bare ticks that pass in it; and a new

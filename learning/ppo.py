@@ -153,11 +153,12 @@ class Ppo:
             torch.set_num_threads(self.threads)
             worth, following = self.value(seen)[..., 0], self.value(self.now)[:, 0]
             gain, advantages = torch.zeros(N), torch.zeros(T, N)
-            for t in reversed(range(T)):  # whoever didn't decide passes on what comes after
+            for t in reversed(range(T)):
                 on = 1 - over[t]
                 better = rewards[t] + self.gamma * following * on - worth[t] + self.gamma * self.smooth * on * gain
-                gain = torch.where(asks[t], better, gain)
-                following = torch.where(asks[t], worth[t], following)
+                # Whoever didn't decide, the dead for example, hands what comes to the last decision.
+                gain = torch.where(asks[t], better, gain * on)
+                following = torch.where(asks[t], worth[t], rewards[t] / self.gamma + following * on)
                 advantages[t] = gain
         rows = asks.flatten()
         flat = [x.flatten(0, 1)[rows] for x in (seen, torch.stack(masks), picks, values, old, advantages,

@@ -11,12 +11,15 @@
 #include "engine/app/application.h"
 #include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
+#include "tools/training/scene/agent_components.h"
+#include "tools/training/scene/training_scene.h"
 
 // The whole game, from its first screen on. Without a server's "ADDRESS:PORT" one of our own runs as long as it.
 static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
     if (address.empty()) { // nobody else is coming: bots fill the battle soon
-        server = std::make_unique<tools::GameServer>(tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000, .StartAfter = 8000});
+        server = std::make_unique<tools::GameServer>(
+            tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000, .StartAfter = 8000});
         server->Start();
     }
     engine::Application app({.Title = "Battle"});
@@ -30,6 +33,14 @@ static void Play(const std::string& address) {
 static void Fight(const std::string& map) {
     engine::Application app({.Title = "Battle"});
     client::OfflineBattleScene battle({.Map = map});
+    app.Run();
+}
+
+// Agents play, by a stored policy or a trainer's word; without both a person steers them, which can be recorded.
+static void Train(const std::string& policy, const std::string& recordings) {
+    engine::Application app({.Title = "Battle"});
+    training::BattleDemoRecorder::Folder = recordings;
+    training::OpenTrainingScene("AITrainingGame", policy);
     app.Run();
 }
 
@@ -54,6 +65,8 @@ int main(int count, char** arguments) {
         }
         if (count > 1 && std::string_view(arguments[1]) == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour");
+        else if (count > 1 && std::string_view(arguments[1]) == "train")
+            Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "");
         else
             Play(count > 1 ? arguments[1] : "");
     } catch (const std::exception& error) {

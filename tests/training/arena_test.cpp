@@ -1,4 +1,4 @@
-#include "tools/training/arena.h"
+#include "tools/arena/arena.h"
 
 #include <gtest/gtest.h>
 

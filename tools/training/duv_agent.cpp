@@ -153,6 +153,11 @@ void DUVAgent::AskForRays() {
     m_body.Send(question);
 }
 
+const std::vector<int> DUVAgent::HeardEvents = {
+    EventRaycastResult::ID,        EventBulletEvent::ID, EventConsumeBullet::ID, EventCauseHarm::ID,
+    EventAvatarPropertyChange::ID, EventAvatarKill::ID,  EventOnBoxOpen::ID,     EventSelectProp::ID,
+    EventPropChange::ID,           EventAddFruit::ID,    EventSettleFruits::ID};
+
 void DUVAgent::Hear(const SimEventBase& event) {
     if (!m_body.Frame() || !IsEnabled()) return;
     const EntityHandle self = m_body.Entity();

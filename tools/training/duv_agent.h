@@ -38,9 +38,10 @@ class DUVAgent : public learning::Agent {
 
     void Step(); // at the pace of Body::StepSeconds, between two ticks
     void Hear(const lockstep::SimEventBase& event);
-    void Forget();                 // another battle has begun for it: nothing of the last one counts
-    void OnTrainReset();           // the battle is about to begin anew
-    bool CheckEntityValid() const; // the character isn't dead
+    static const std::vector<int> HeardEvents; // the classes that mean something to it
+    void Forget();                             // another battle has begun for it: nothing of the last one counts
+    void OnTrainReset();                       // the battle is about to begin anew
+    bool CheckEntityValid() const;             // the character isn't dead
 
     // Sensors by name; the last one of a name counts.
     void AddSensor(BattleSensor& sensor) { m_lookupSensors[std::string(sensor.Name())] = &sensor; }

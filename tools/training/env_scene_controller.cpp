@@ -79,7 +79,10 @@ void EnvSceneController::OnTrainReset(sim::Frame& frame, int code) {
     frame.GameStart(true);
     for (auto [id, scout] : frame.Resolve(frame.Global()->ScoutDict))
         common::SimLog::Info("Redundant Scout:{0}", scout.Id);
+    EndRound(code);
+}
 
+void EnvSceneController::EndRound(int code) {
     // The winner leads; without one the highest score, of equal ones the later team.
     TeamData *lead = nullptr, *second = nullptr;
     for (TeamData& team : m_teams) {

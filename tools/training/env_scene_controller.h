@@ -27,6 +27,7 @@ class EnvSceneController {
 
     void Step() { ++RunStep; }                      // as the agents
     void OnTrainReset(sim::Frame& frame, int code); // code: the team that has won; 0: time ran out
+    void EndRound(int code);                        // only what it means to the agents
 
     void RegisterAgent(sim::Frame& frame, DUVAgent& agent, int teamId);
     void UnregisterAgent(DUVAgent& agent, int teamId);

@@ -53,7 +53,7 @@ def read_demonstration(path):
 
 def main():
     p = argparse.ArgumentParser(prog="./play train", formatter_class=argparse.ArgumentDefaultsHelpFormatter)
-    p.add_argument("--minutes", type=float, default=10, help="of training")
+    p.add_argument("--minutes", type=float, default=3, help="of training")
     p.add_argument("--decisions", type=float, default=0, help="millions of them instead of the minutes")
     p.add_argument("--out", default=str(ROOT / "build" / "training" / "fighter"), help="policy, log and curve, without their endings")
     p.add_argument("--workers", type=int, default=2, help="programs that play; learning takes a core of its own")

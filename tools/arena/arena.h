@@ -5,6 +5,7 @@
 #include "learning/behaviour.h"
 #include "tools/battle/local_battle.h"
 #include "tools/training/duv_agent.h"
+#include "tools/training/env_scene_controller.h"
 
 // A battle for agents, without pictures and as fast as it goes. It is built once: a new episode takes a copy of its
 // first frame, other seeds and other places. As many as wished fit in one program, stepped in turn:
@@ -21,6 +22,7 @@ struct ArenaOptions {
     int32_t Seed = 1;
 };
 
+// How a battle ended for an agent: its side was left alone, another one or none of the agents was, or time ran out.
 enum class Outcome { Won, Lost, Cut };
 
 class Arena {
@@ -39,17 +41,19 @@ class Arena {
   private:
     class Player;
     void Tick();
-    void CheckEnds();
+    bool IsOver(); // and tells everybody what it was worth
+    bool IsDown(EntityHandle character) const;
     void Scatter(); // all characters, near enough to meet soon
 
     const ArenaOptions m_options;
     std::unique_ptr<tools::LocalBattle> m_battle;
     std::unique_ptr<sim::Frame> m_start;
-    std::vector<std::unique_ptr<Player>> m_players; // the agents' ones
-    std::vector<EntityHandle> m_characters;         // of all players
+    std::vector<EntityHandle> m_characters; // of all players
     std::mt19937 m_random;
     double m_now = 0; // seconds of this episode
     int m_ticks = 0;
+    EnvSceneController m_scene;                     // gives the teams what a round is worth
+    std::vector<std::unique_ptr<Player>> m_players; // the agents' ones
     bool m_wantsRestart = false;
 };
 

@@ -1,4 +1,4 @@
-#include "tools/training/arena.h"
+#include "tools/arena/arena.h"
 
 #include <cmath>
 
@@ -22,7 +22,7 @@ using lockstep::FromFloat, lockstep::ToFloat;
 class Arena::Player : public Body {
   public:
     Player(Arena& arena, int index, learning::Behaviour& behaviour, const AgentSettings& settings)
-        : m_arena(arena), m_index(index), Mind(behaviour, *this, settings) {}
+        : m_arena(arena), m_index(index), Mind(behaviour, *this, settings, &arena.m_scene) {}
 
     sim::Frame* Frame() const override { return &m_arena.m_battle->Frame(); }
     EntityHandle Entity() const override { return m_arena.m_characters[size_t(m_index)]; }
@@ -64,9 +64,7 @@ class Arena::Player : public Body {
         m_held = {};
         m_commands.clear();
         Mind.Forget();
-        IsIn = true;
     }
-    bool IsIn = true; // its episode runs
 
   private:
     Arena& m_arena;
@@ -107,6 +105,7 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     const AgentSettings settings = AgentSettings::Load(options.Agent);
     for (int i = 0; i < options.Agents; ++i) {
         m_players.push_back(std::make_unique<Player>(*this, i, behaviour, settings));
+        m_players.back()->Mind.UpdateTeam();
         m_players.back()->Mind.Enable();
         m_players.back()->Mind.AskForRays(); // once: the first frame remembers it
     }
@@ -165,45 +164,44 @@ void Arena::Scatter() {
 
 void Arena::Tick() {
     m_battle->Tick([this](SimEventBase& event) {
-        for (auto& player : m_players)
-            if (player->IsIn) player->Mind.Hear(event);
+        for (auto& player : m_players) player->Mind.Hear(event);
     });
     ++m_ticks;
     m_now += ToFloat(m_battle->Frame().DeltaTime());
-    CheckEnds();
-    for (auto& player : m_players)
-        if (player->IsIn) player->Mind.Step();
+    m_scene.Step();
+    if (IsOver()) return Restart();
+    for (auto& player : m_players) player->Mind.Step();
 }
 
-void Arena::CheckEnds() {
+bool Arena::IsDown(EntityHandle character) const {
+    const CombatFsm* fsm = m_battle->Frame().TryGet<CombatFsm>(character);
+    return !fsm || fsm->State == CombatState::Death || fsm->State == CombatState::Fall;
+}
+
+// The dead wait for the others: what their side makes of it counts for them too.
+bool Arena::IsOver() {
     sim::Frame& frame = m_battle->Frame();
-    auto isDown = [&](EntityHandle character) {
-        const CombatFsm* fsm = frame.TryGet<CombatFsm>(character);
-        return !fsm || fsm->State == CombatState::Death || fsm->State == CombatState::Fall;
-    };
-    const bool isOver = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
-    bool isAnyIn = false;
-    for (size_t i = 0; i < m_players.size(); ++i) {
-        Player& player = *m_players[i];
-        if (!player.IsIn) continue;
-        const int side = SquadUtils::Flag(frame, player.Entity());
-        const bool isAlone = std::none_of(m_characters.begin(), m_characters.end(), [&](EntityHandle other) {
-            return SquadUtils::Flag(frame, other) != side && !isDown(other);
-        });
-        const bool isLost = isDown(player.Entity());
-        player.IsIn = !isLost && !isAlone && !isOver;
-        isAnyIn = isAnyIn || player.IsIn;
-        if (player.IsIn) continue;
-        if (OnEnd) OnEnd(int(i), isLost ? Outcome::Lost : isAlone ? Outcome::Won : Outcome::Cut);
-        isLost || isAlone ? player.Mind.EndEpisode() : player.Mind.EpisodeInterrupted();
-    }
-    if (!isAnyIn) Restart();
+    int left = 0; // the side that is left; -1: there are several
+    for (EntityHandle character : m_characters)
+        if (const int side = SquadUtils::Flag(frame, character); !IsDown(character) && side != left)
+            left = left ? -1 : side;
+    const bool isLate = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
+    const bool hasAgent =
+        std::any_of(m_players.begin(), m_players.end(), [&](const auto& player) { return !IsDown(player->Entity()); });
+    if (left < 0 && hasAgent && !isLate) return false;
+    const bool isCut = left < 0 && hasAgent;
+    for (size_t i = 0; OnEnd && i < m_players.size(); ++i)
+        OnEnd(int(i), isCut ? Outcome::Cut : m_players[i]->Mind.TeamId() == left ? Outcome::Won : Outcome::Lost);
+    m_scene.UpdateTeamScore(left, 1);
+    m_scene.EndRound(isCut ? 0 : left ? left : -1);
+    return true;
 }
 
 void Arena::Advance() {
     auto mustGoOn = [this] {
-        return std::any_of(m_players.begin(), m_players.end(),
-                           [](const auto& player) { return player->IsIn && !player->Mind.IsAsking(); });
+        return std::any_of(m_players.begin(), m_players.end(), [this](const auto& player) {
+            return !IsDown(player->Entity()) && !player->Mind.IsAsking();
+        });
     };
     do Tick();
     while (mustGoOn());

@@ -1,0 +1,115 @@
+#include "tools/training/scene/training_scene.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "client/framework/vorlan_tools.h"
+#include "client/input/local_input.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/ui_combat_control.h"
+#include "client/screens/vorlan_constants.h"
+#include "common/content.h"
+#include "engine/app/application.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
+#include "learning/bytes.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+#include "tools/training/battle_actuator.h"
+#include "tools/training/scene/agent_components.h"
+
+namespace training {
+namespace {
+
+// The scene in which agents play, without a picture.
+struct TrainingScenes : testing::Test {
+    static void SetUpTestSuite() {
+        common::SetContentFolder(SourceContentFolder);
+        engine::ApplicationOptions options;
+        options.Headless = true;
+        App = std::make_unique<engine::Application>(options);
+    }
+    static void TearDownTestSuite() { App.reset(); }
+    void SetUp() override { std::filesystem::create_directories(Folder); }
+    void TearDown() override {
+        client::UICombatControl::Remove();
+        client::VorlanConstants::ResetClient();
+        client::LoadController::LoadGame(false);
+        engine::Scene::Load("Empty");
+        Play(3);
+        BattleDemoRecorder::Folder.clear();
+        std::filesystem::remove_all(Folder);
+    }
+    static void Play(int frames) {
+        for (; frames > 0; --frames) App->Frame(1 / 30.);
+    }
+    DUVAgentComponent& Open(const std::string& policy) {
+        OpenTrainingScene("AITrainingGame", policy);
+        DUVAgentComponent* player = nullptr;
+        for (int i = 0; i < 100 && !(player && player->Agent()); ++i) {
+            Play(1);
+            player = engine::Scene::Find<DUVAgentComponent>();
+        }
+        if (!player || !player->Agent()) throw std::runtime_error("no agent came");
+        return *player;
+    }
+    const std::string Folder =
+        (std::filesystem::temp_directory_path() / ("demonstrations" + std::to_string(getpid()))).string();
+    static inline std::unique_ptr<engine::Application> App;
+};
+
+// A policy that always goes the same way.
+std::string WriteWalker(const std::string& folder, int sector) {
+    const learning::ActionSpec& spec = BattleActuator::ActionSpec();
+    const int seen = 15 + 4 * 15 + 10, outputs = spec.Continuous + spec.Choices();
+    std::vector<float> biases(static_cast<size_t>(outputs));
+    biases[size_t(kc_Count + kd_FsmState_Count + kd_AimState_Count + 1 + sector)] = 1;
+    learning::ByteWriter out;
+    out.Text("PLCY");
+    out.Add(1), out.AddNamed("Fighter"), out.Add(seen), out.Add(spec), out.Add(1), out.Add(seen), out.Add(outputs);
+    out.AddList(std::vector<float>(static_cast<size_t>(seen * outputs)));
+    out.AddList(biases);
+    const std::string path = folder + "/walker.policy";
+    std::ofstream(path, std::ios::binary).write(out.Data(), std::streamsize(out.Size()));
+    return path;
+}
+
+TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
+    EXPECT_THROW(OpenTrainingScene("AITrainingGame", Folder + "/none"), common::DataError);
+    DUVAgentComponent& player = Open(WriteWalker(Folder, 0)); // towards -z
+    Play(90);
+    const glm::vec2 way = client::LocalInput::GetMoveAxis(player.Slot());
+    EXPECT_LT(way.y, -0.9f) << "it has turned, sector by sector";
+    const sim::Movable& movable = player.Frame()->Get<sim::Movable>(player.Entity());
+    EXPECT_LT(movable.Move.Y, 0);
+    EXPECT_GT(player.Agent()->GetSensor<RaycastSensor>("MoveSensor")->RayOutputs().size(), 0u);
+}
+
+TEST_F(TrainingScenes, WithoutOneAPersonPlaysAndIsRecorded) {
+    BattleDemoRecorder::Folder = Folder;
+    DUVAgentComponent& player = Open("");
+    EXPECT_FALSE(player.Agent()->OwnBehaviour().HasTrainer());
+    client::LocalInput::SetReload(player.Slot(), true);
+    Play(60);
+    EXPECT_FALSE(client::LocalInput::GetReload(player.Slot())) << "it was carried out";
+    const int steps = player.Owner().Get<BattleDemoRecorder>()->Steps();
+    EXPECT_GT(steps, 5);
+    EXPECT_TRUE(std::filesystem::exists(Folder + "/Fighter.demo"));
+}
+
+TEST_F(TrainingScenes, RecordingsNeverReplaceOthers) {
+    EXPECT_EQ(BattleDemoRecorder::SanitizeName("Bot#1 (test)/a", 16), "Bot1 testa");
+    EXPECT_EQ(BattleDemoRecorder::SanitizeName("A name that is too long", 16), "A name that is t");
+    for (const char* name : {"Demo.demo", "Demo_0.demo", "Demo_1.demo"}) {
+        const std::string path = BattleDemoRecorder::MakeDemonstrationFilePath(Folder + "/new", "Demo");
+        EXPECT_EQ(std::filesystem::path(path).filename(), name);
+        std::ofstream{path};
+    }
+}
+
+} // namespace
+} // namespace training
