@@ -19,7 +19,7 @@ def draw(path, rows, title):
     most = max(rows[-1][0], 1)
 
     def place(x, y):
-        return f"{left + x / most * (width - left - 20):.1f},{height - bottom - y * (height - bottom - 40):.1f}"
+        return f"{left + x / most * (width - left - 40):.1f},{height - bottom - y * (height - bottom - 40):.1f}"
 
     smooth, points = rows[0][1], []
     for decisions, won in rows:
@@ -30,12 +30,12 @@ def draw(path, rows, title):
              f'<text x="{width / 2}" y="24" text-anchor="middle" font-size="17">{title}</text>']
     for share in range(0, 101, 25):
         x, y = place(0, share / 100).split(",")
-        lines.append(f'<path d="M{x} {y}H{width - 20}" stroke="#ddd"/>'
+        lines.append(f'<path d="M{x} {y}H{width - 40}" stroke="#ddd"/>'
                      f'<text x="{left - 8}" y="{float(y) + 5}" text-anchor="end">{share}%</text>')
     for part in range(5):
         x, y = place(most * part / 4, 0).split(",")
         lines.append(f'<text x="{x}" y="{float(y) + 20}" text-anchor="middle">{most * part / 4e6:.1f} M</text>')
-    lines.append(f'<polyline points="{" ".join(points)}" fill="none" stroke="#1f6fb4" stroke-width="2.5"/>')
+    lines.append(f'<path d="M{" L".join(points)}" fill="none" stroke="#1f6fb4" stroke-width="2.5"/>')
     lines.append(f'<text x="{width / 2}" y="{height - 8}" text-anchor="middle">decisions</text></svg>')
     path.write_text("\n".join(lines))
 

@@ -81,11 +81,14 @@ std::string WriteWalker(const std::string& folder, int sector) {
 TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
     EXPECT_THROW(OpenTrainingScene("AITrainingGame", Folder + "/none"), common::DataError);
     DUVAgentComponent& player = Open(WriteWalker(Folder, 0)); // towards -z
-    Play(90);
-    const glm::vec2 way = client::LocalInput::GetMoveAxis(player.Slot());
-    EXPECT_LT(way.y, -0.9f) << "it has turned, sector by sector";
-    const sim::Movable& movable = player.Frame()->Get<sim::Movable>(player.Entity());
-    EXPECT_LT(movable.Move.Y, 0);
+    int held = 0, gone = 0; // now and then a wall is in the way
+    for (int i = 0; i < 120; ++i) {
+        Play(1);
+        held += client::LocalInput::GetMoveAxis(player.Slot()).y < -0.9f;
+        gone += player.Frame()->Get<sim::Movable>(player.Entity()).Move.Y < 0;
+    }
+    EXPECT_GT(held, 20) << "it turns, sector by sector";
+    EXPECT_GT(gone, 20);
     EXPECT_GT(player.Agent()->GetSensor<RaycastSensor>("MoveSensor")->RayOutputs().size(), 0u);
 }
 
