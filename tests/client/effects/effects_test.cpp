@@ -1,4 +1,5 @@
 #include "client/effects/effect_controller.h"
+#include "client/effects/electric_arc_weapon.h"
 #include "client/effects/electric_link.h"
 #include "client/tables/effect_asset_config.h"
 #include "engine/scene/template.h"
@@ -100,6 +101,28 @@ TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
     EXPECT_LT(glm::distance(ends[1], other.Position), 1e-3f);
     other.Destroy();
     beam.Destroy();
+}
+
+// Lightning reaches its end, and leaves sparks there.
+TEST_F(EffectsTest, AnArcReachesWhatItStrikes) {
+    engine::Object& weapon = engine::NewObject("Weapon");
+    engine::Object &bolt = engine::NewObject("Bolt", &weapon), &hit = engine::NewObject("Hit", &weapon);
+    auto& arc = weapon.Add<ElectricArcWeapon>();
+    arc.m_ElectricArcs = {&bolt};
+    arc.m_ElectricHit = &hit;
+    arc.m_UsePos = arc.m_NoTargetRandom = true;
+    arc.m_TargetPos = {3, 1, 6};
+    arc.m_ScaleCorrect = 1;
+    app.Frame(1 / 30.);
+    arc.Fire({});
+    app.Frame(1 / 30.);
+    EXPECT_LT(glm::distance(bolt.ToWorld({0.5f, 0, 0}), arc.m_TargetPos), 1e-3f);
+    EXPECT_LT(glm::distance(bolt.ToWorld({-0.5f, 0, 0}), weapon.Position), 1e-3f);
+    Play(0.6f);
+    EXPECT_FALSE(arc.IsShown() || bolt.IsActive());
+    EXPECT_TRUE(hit.IsActive());
+    EXPECT_LT(glm::distance(hit.WorldPosition(), arc.m_TargetPos), 1e-3f);
+    weapon.Destroy();
 }
 
 } // namespace client
