@@ -3,6 +3,7 @@
 
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_warn.h"
+#include "client/effects/electric_arc_weapon.h"
 #include "client/screens/offline_battle.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
@@ -81,7 +82,7 @@ int TakeEffectPictures(const std::string& folder) {
         shown = 0;
     }
     for (Object* each : made) each->Destroy();
-    // The flash of each gun.
+    // The flash of each gun, and the finest pistol's lightning.
     std::vector<Object*> guns;
     for (const char* name : {"Pistol", "Shotgun", "Rifle", "Smg", "LongRifle"}) {
         Object& gun = engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Hands|") + name));
@@ -89,6 +90,10 @@ int TakeEffectPictures(const std::string& folder) {
         gun.Scale = glm::vec3(1.6f);
         app.Frame(0);
         if (auto* flash = gun.Get<client::WeaponEffect>()) flash->PlayAttackEffect();
+        if (auto* arc = gun.GetBelow<client::ElectricArcWeapon>()) {
+            arc->m_NoTargetRandom = true;
+            arc->Fire({});
+        }
         guns.push_back(&gun);
     }
     app.DrawsPixels = true;

@@ -1,0 +1,50 @@
+#pragma once
+#include "common/enum_names.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/mask.h"
+
+// Effects in panels that masks cut. The manager on a panel numbers its masks by how deep they lie; masks and effects
+// hand their number to their materials.
+namespace client {
+using namespace engine;
+
+enum class UIMaskType : int32_t { Image, Mask };
+ENUM_NAMES(UIMaskType, Image, Mask)
+// Where an effect shows: inside its mask, outside it, or only there where no deeper one lies.
+enum class UIParticlesType : int32_t { Front, Back, Mask };
+ENUM_NAMES(UIParticlesType, Front, Back, Mask)
+
+struct UIParticlesManager : Component {
+    int32_t StencilID = 1; // of the first level
+    static void UpdateUIParticlesMask(const Object& parent, int32_t stencil);
+    void OnEnable() override { UpdateUIParticlesMask(Owner(), StencilID); }
+};
+
+class UIParticlesMask : public engine::Mask {
+  public:
+    static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_ParticlesMask.mat";
+
+    int32_t StencilID = 0; // given by the manager
+    bool ForceRefresh = false;
+    UIMaskType m_RenderType = UIMaskType::Image;
+    bool EnableAlphaClip = true;
+    float AlphaClip = 0;
+
+    void UpdateStencilID();
+    const engine::Material* OwnMaterial() const { return m_material.get(); } // null: not enabled yet
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+
+  private:
+    engine::MaterialPtr m_material;
+};
+
+struct UIParticlesController : Component {
+    Ref<UIParticlesMask> m_ParticlesMask;
+    UIParticlesType m_RenderType = UIParticlesType::Front;
+    void UpdateUIParticlesRenderer();
+    void OnEnable() override { UpdateUIParticlesRenderer(); }
+};
+
+} // namespace client
