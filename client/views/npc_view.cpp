@@ -19,9 +19,11 @@
 #include "engine/reflect/vectors.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 
 namespace client {
@@ -105,6 +107,16 @@ CameraVisibility* NpcView::Visible() {
 }
 
 // --- In step with the simulation
+
+void NpcView::OnAwake() {
+    lockstep::SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(
+        this, [this](sim::EventAvatarPropertyChange& event) {
+            if (event.Val >= 0 || !m_entity || event.Target != m_entity || !m_effects) return;
+            constexpr float Strength = 1, Seconds = 0.1f;
+            m_effects->OnEnterBlink({255, 255, 255}, Strength, Seconds, 2);
+        });
+}
+void NpcView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
 void NpcView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();

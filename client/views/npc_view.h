@@ -28,7 +28,9 @@ class NpcView : public SimViewCallbacks {
     CameraVisibility* Visible(); // of the model; null: it has nothing to see
     int SpellCount() const { return m_spells.Count(); }
 
+    void OnAwake() override;
     void OnDisable() override;
+    void OnDestroy() override;
     void OnUpdateView(SimGame& game) override;
     void OnFrame() override;
     void OnLateFrame() override;
