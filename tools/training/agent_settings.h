@@ -26,9 +26,10 @@ struct AgentSettings {
     bool EnableDecisionsInterval = false; // at that pace also when a trainer is there, which else decides every tick
     float DecisionsInterval = 0.2f;       // seconds
     int32_t MaxStep = 0;                  // of an episode; 0: no limit
+    float HealthReward = 0.01f; // for each point gained or lost; much of it makes cowards
     bool m_ShowAttackLog = false, m_ShowMoveLog = false;
     std::string m_MoveSensorName = "MoveSensor", m_SelfSensorName = "SelfSensor", m_EnemySensorName = "EnemySensor";
-    RECORD(AgentSettings, 0, agentMode, EnableDecisionsInterval, DecisionsInterval, MaxStep, m_ShowAttackLog,
+    RECORD(AgentSettings, 0, agentMode, EnableDecisionsInterval, DecisionsInterval, MaxStep, HealthReward, m_ShowAttackLog,
            m_ShowMoveLog, m_MoveSensorName, m_SelfSensorName, m_EnemySensorName)
 
     std::vector<SensorComponent> Sensors;

@@ -184,7 +184,7 @@ void DUVAgent::Hear(const SimEventBase& event) {
     }
     case EventAvatarPropertyChange::ID: {
         const auto& e = static_cast<const EventAvatarPropertyChange&>(event);
-        if (e.Target == self) AddReward(float(e.Val) * 0.01f);
+        if (e.Target == self) AddReward(float(e.Val) * m_settings.HealthReward);
         return;
     }
     case EventAvatarKill::ID: {

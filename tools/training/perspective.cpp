@@ -18,17 +18,11 @@ enum { Ray, Health, Armor, X, Z, ForwardX, ForwardZ, VelocityX, VelocityZ, Range
 struct Deed {
     int State, Aim; // Aim -1: any that is allowed
 };
-constexpr Deed Deeds[] = {{kd_FsmState_Idle, kd_AimState_Invalid},
-                          {kd_FsmState_Aim, kd_AimState_Weapon},
-                          {kd_FsmState_Attack, kd_AimState_Weapon},
-                          {kd_FsmState_Aim, kd_AimState_Throw},
-                          {kd_FsmState_Throw, kd_AimState_Throw},
-                          {kd_FsmState_Aim, kd_AimState_Spell},
-                          {kd_FsmState_Spell, kd_AimState_Spell},
-                          {kd_FsmState_Reload, -1},
-                          {kd_FsmState_Switch, -1},
-                          {kd_FsmState_Cure, -1},
-                          {kd_FsmState_Pick, -1}};
+// It keeps the weapon in its hand: the masks forbid to switch back for minutes, and nobody learns anything with fists.
+constexpr Deed Deeds[] = {{kd_FsmState_Idle, kd_AimState_Invalid},  {kd_FsmState_Aim, kd_AimState_Weapon},
+                          {kd_FsmState_Attack, kd_AimState_Weapon}, {kd_FsmState_Aim, kd_AimState_Throw},
+                          {kd_FsmState_Throw, kd_AimState_Throw},   {kd_FsmState_Aim, kd_AimState_Spell},
+                          {kd_FsmState_Spell, kd_AimState_Spell},   {kd_FsmState_Pick, -1}};
 constexpr int DeedCount = int(std::size(Deeds));
 // Beside the enemy, where it may be hit on its way.
 constexpr float Offsets[] = {-16, -9, -4, 0, 4, 9, 16};
