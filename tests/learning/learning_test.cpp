@@ -218,6 +218,15 @@ TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
     table.Resize(1, 3, policy.Spec());
     EXPECT_THROW(policy.Decide("Walker", table), common::DataError);
 
+    Behaviour behaviour("Runner"); // it was made for another one
+    behaviour.SetDecider(std::make_shared<StoredPolicy>(path));
+    Walker agent(behaviour);
+    agent.Enable();
+    agent.RequestDecision();
+    EXPECT_THROW(behaviour.Step(), common::DataError);
+    EXPECT_TRUE(behaviour.Step());
+    EXPECT_EQ(agent.Place, 1) << "the heuristic goes on";
+
     write(SmallPolicy(3), 0);
     EXPECT_THROW(StoredPolicy{path}, common::DataError) << "layers that don't fit";
     for (size_t less : {1, 20, 60, 100}) {

@@ -6,12 +6,12 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/screens/screen_hooks.h"
+#include "client/screens/vorlan_runner_local.h"
 #include "common/content.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "learning/stored_policy.h"
-#include "learning/trainer_link.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/model/events.h"
 #include "tools/training/perspective.h"
@@ -33,6 +33,7 @@ void TrainingScene::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(t
 void TrainingScene::OnFixedStep() {
     Step();
     m_behaviour.Step();
+    if (m_trainer && m_trainer->TakeRestart()) client::VorlanRunnerLocal::NeedRestart = true;
 }
 
 void TrainingScene::ChooseDecider(const DUVAgent& first) {
@@ -41,7 +42,8 @@ void TrainingScene::ChooseDecider(const DUVAgent& first) {
         if (!isPlain) decider = std::make_shared<Perspective>(first, std::move(decider));
         m_behaviour.SetDecider(std::move(decider));
     };
-    if (auto link = learning::TrainerLink::Connect(m_TrainPort)) return fromItsSide(link, m_IsPlain);
+    m_trainer = learning::TrainerLink::Connect(m_TrainPort);
+    if (m_trainer) return fromItsSide(m_trainer, m_IsPlain);
     const std::string file = !Policy.empty() ? Policy : policy.empty() ? "" : common::ContentFile(policy);
     if (file.empty()) return;
     auto stored = std::make_shared<learning::StoredPolicy>(file);

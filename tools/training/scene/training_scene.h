@@ -2,7 +2,7 @@
 #include <string>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "learning/behaviour.h"
+#include "learning/trainer_link.h"
 #include "tools/training/env_scene_controller.h"
 
 // Stands in a scene in which agents play. It looks after their teams and says who thinks for them: a trainer, when one
@@ -31,6 +31,7 @@ class TrainingScene : public engine::Component, public EnvSceneController {
 
   private:
     learning::Behaviour m_behaviour{"Fighter"};
+    std::shared_ptr<learning::TrainerLink> m_trainer; // null: none
     bool m_isChosen = false;
 };
 
