@@ -59,12 +59,14 @@ bool Behaviour::Step() {
     }
     if (m_decider && !m_decider->IsOpen()) m_decider.reset();
     bool isDecided = true;
-    if (const std::shared_ptr<Decider> decider = m_decider) try {
-            isDecided = decider->Decide(m_name, m_table);
+    if (m_decider) {
+        try {
+            isDecided = m_decider->Decide(m_name, m_table);
         } catch (...) {
             m_decider.reset(); // the next time the heuristic goes on
             throw;
         }
+    }
     if (!isDecided && m_decider->IsOpen()) return false;
     std::fill(m_table.End.begin(), m_table.End.end(), 0); // told once
     const std::vector<int32_t> asked = m_table.Asks;

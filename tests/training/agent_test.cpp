@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "sim/match/frame_extensions_props.h"
 #include "tests/training/fighter.h"
 #include "tools/training/env_scene_controller.h"
 #include "tools/training/perspective.h"
@@ -104,8 +105,14 @@ TEST(TrainingAgent, ARoundIsWonAndLostByTeams) {
 
 // Turned by quarters, the fight is the same for whoever decides, and so are the answers.
 TEST(TrainingAgent, ToldFromItsSideEveryDirectionIsAlike) {
-    Fighter f;
+    AgentSettings settings;
+    EntitySensorComponent enemies;
+    enemies.m_SensorName = "EnemySensor", enemies.m_InfoType = EnvInfoType::Full;
+    settings.Sensors = {SelfSensorComponent(), enemies, PropSensorComponent()};
+    Fighter f(settings);
+    FrameExtensions::AddPropNode(f.Fight.Frame, {2, -7}, PropInst{0, 0, 3001, 0, 5});
     f.Decide(), f.Run(3), f.Decide();
+    ASSERT_NE(f.Orders->Told.SeenBy(0)[75], 0) << "it sees the pile";
     Perspective perspective(*f.Agent, nullptr);
     std::vector<float> seen(f.Orders->Told.SeenBy(0).begin(), f.Orders->Told.SeenBy(0).end());
     std::vector<float> first;
@@ -124,11 +131,12 @@ TEST(TrainingAgent, ToldFromItsSideEveryDirectionIsAlike) {
             perspective.Recognise(seen, {continuous, discrete}, again);
             EXPECT_EQ(again, answer);
         }
+        auto turn = [&](size_t pair) { // x, z -> -z, x
+            seen[pair] = std::exchange(seen[pair + 1], seen[pair]) * -1;
+        };
         for (size_t record = 0; record < 75; record += 15)
-            for (size_t pair : {3, 5, 7}) { // x, z -> -z, x
-                float &x = seen[record + pair], &z = seen[record + pair + 1];
-                x = std::exchange(z, x) * -1;
-            }
+            for (size_t pair : {3, 5, 7}) turn(record + pair);
+        for (size_t prop = 75; prop < seen.size(); prop += 4) turn(prop);
     }
 }
 

@@ -98,6 +98,7 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
     // Bots leave others alone in the first minute, and seek them from the second on.
     frame.Core().Number += 2 * 60 * frame.UpdateRate();
     for (int i = 0; i < options.Players; ++i) m_characters.push_back(m_battle->AvatarOf(i));
+    m_hasSides = options.Players > options.Team;
 
     m_battle->Steer = [this](TickInputs& inputs) {
         for (size_t i = 0; i < m_players.size(); ++i) m_players[i]->AddTo(inputs.Players[i]);
@@ -185,6 +186,7 @@ bool Arena::IsOver() {
     for (EntityHandle character : m_characters)
         if (const int side = SquadUtils::Flag(frame, character); !IsDown(character) && side != left)
             left = left ? -1 : side;
+    if (!m_hasSides) left = -1;
     const bool isLate = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
     const bool hasAgent =
         std::any_of(m_players.begin(), m_players.end(), [&](const auto& player) { return !IsDown(player->Entity()); });

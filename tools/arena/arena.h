@@ -54,6 +54,7 @@ class Arena {
     int m_ticks = 0;
     EnvSceneController m_scene;                     // gives the teams what a round is worth
     std::vector<std::unique_ptr<Player>> m_players; // the agents' ones
+    bool m_hasSides = true;                         // somebody can win
     bool m_wantsRestart = false;
 };
 

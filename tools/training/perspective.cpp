@@ -43,6 +43,7 @@ InSector Split(float polar) {
     const int sector = std::min(int(angle / SectorDegrees), SectorCount - 1);
     return {sector, std::clamp((angle / SectorDegrees - float(sector)) * 2 - 1, -1.0f, 1.0f)};
 }
+bool IsThere(const float* prop) { return prop[0] != 0 || prop[1] != 0 || prop[3] != 0; }
 float PolarOf(float x, float z) { return TrainingUtils::Cartesian2DToPolar({x, z}).Y; }
 float Apart(float a, float b) { return std::remainder(a - b, 360.0f); }
 
@@ -65,6 +66,8 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
             m_enemies = {at, RecordSize, size / RecordSize};
         else if (sensor->Name() == agent.Settings().m_MoveSensorName)
             m_rays = {at, 2, size / 2};
+        else if (sensor->Name() == agent.Settings().Actuator.m_PropSensor)
+            m_props = {at, PropSensor::MaxCapacity, size / PropSensor::MaxCapacity};
         else
             m_others.push_back({at, size, 1});
         at += size;
@@ -72,7 +75,7 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
     if (m_self.Size != RecordSize || m_enemies.Count == 0)
         throw common::DataError("to see all from the agent's side, its self and enemy sensors must give full records");
     m_size = SelfSize + EnemySize + OtherSize * int(m_enemies.Count - 1) + int(m_rays.Size * m_rays.Count) +
-             kd_FsmState_Count;
+             int(m_props.Size * m_props.Count) + kd_FsmState_Count;
     for (const Part& part : m_others) m_size += int(part.Size);
 }
 
@@ -80,6 +83,9 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
 Perspective::View Perspective::Of(std::span<const float> seen, std::span<const uint8_t> mask) const {
     View view{&seen[m_self.At], nullptr, 0};
     view.Ahead = PolarOf(view.Self[ForwardX], view.Self[ForwardZ]);
+    if (m_props.Count > 0)
+        if (const float* prop = &seen[m_props.At]; IsThere(prop))
+            view.Ahead = PolarOf(prop[0] - view.Self[X], prop[1] - view.Self[Z]);
     bool isTarget = false;
     for (size_t i = 0; i < m_enemies.Count && !isTarget; ++i) {
         const float* enemy = &seen[m_enemies.At + i * RecordSize];
@@ -132,6 +138,12 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
     for (size_t i = 0; i < m_rays.Count; ++i) {
         const float* ray = &seen[m_rays.At + i * 2];
         put(ray[0]), put(ray[1] * 0.1f);
+    }
+    for (size_t i = 0; i < m_props.Count; ++i) { // place, seconds until it is open, free part of the way
+        const float* prop = &seen[m_props.At + i * m_props.Size];
+        const float there = IsThere(prop);
+        putVector((prop[0] - self[X]) * there, (prop[1] - self[Z]) * there, Length);
+        put(prop[2]), put(prop[3]);
     }
     for (size_t i = 0; i < kd_FsmState_Count; ++i) put(IsAllowed(mask, StateMask + i));
     for (const Part& part : m_others)

@@ -36,12 +36,12 @@ class Perspective : public learning::Decider {
     struct View {
         const float* Self;
         const float* Enemy; // null: none is seen
-        float Ahead;        // polar angle in degrees: towards the enemy, else where the character looks
+        float Ahead; // polar angle in degrees: towards the enemy, else the nearest prop, else where the character looks
     };
     View Of(std::span<const float> seen, std::span<const uint8_t> mask) const;
 
     std::shared_ptr<learning::Decider> m_inner;
-    Part m_self, m_enemies, m_rays;
+    Part m_self, m_enemies, m_rays, m_props;
     std::vector<Part> m_others; // sensors that are told as they are
     int m_size = 0;
     learning::Table m_told;

@@ -3,6 +3,7 @@
 #include "sim/actors/prop_box_utils.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/match/frame_extensions_props.h"
+#include "sim/tables/prop_config.h"
 #include "tools/training/duv_agent.h"
 #include "tools/training/training_utils.h"
 
@@ -16,14 +17,6 @@ static constexpr FixedVector3 CenterPos{-3, 0, -1};
 static constexpr int MostProps = 31;
 static constexpr int32_t BoxId[] = {1, 2, 3};
 static constexpr int32_t VolumeProp = 251021;
-static constexpr int32_t PropId[] = {
-    212011, 212021, 212022, 212023, 212024, 212033, 212034, 213011, 213012, 213013, 213014, 213021,
-    213022, 213023, 213024, 214011, 214012, 214013, 214014, 214021, 214022, 214023, 214024, 215011,
-    215012, 215013, 215014, 215021, 215022, 215023, 215024, 215033, 215034, 215041, 215042, 215043,
-    215044, 216011, 216012, 216013, 216014, 216021, 216022, 216023, 216024, 217013, 217014, 221011,
-    221012, 221013, 221014, 231011, 231021, 231031, 231041, 241011, 241012, 241013, 242011, 242012,
-    242013, 243011, 243012, 243013, 244011, 244012, 244013, 245011, 245012, 245013, 251041, VolumeProp};
-static_assert(std::size(PropId) == 72);
 
 void DUVAgent::RemoveEmptyBox(sim::Frame& frame) {
     auto boxes = FrameExtensions::GetAllPropBox(frame);
@@ -54,7 +47,7 @@ FixedVector3 DUVAgent::GetRandomPos(sim::Frame& frame, FixedVector3 position, fl
 void DUVAgent::GenerateProp(sim::Frame& frame) {
     int count = 0;
     for (const auto& nodes : FrameExtensions::AllPropNode(frame)) count += nodes.Count();
-    if (count > MostProps) return;
+    if (count > MostProps || m_settings.PropId.empty()) return;
     FixedVector3 point = GetRandomPos(frame, CenterPos, 5, 15);
     if (point == CenterPos) return;
     point.Y = 0;
@@ -66,7 +59,8 @@ void DUVAgent::GenerateProp(sim::Frame& frame) {
         return;
     }
     PropInst prop;
-    prop.PropId = pick(PropId);
+    prop.PropId = pick(m_settings.PropId);
+    if (!PropConfig::TryGet(prop.PropId)) return; // another game's
     prop.Value = prop.PropId != VolumeProp ? 1 : m_body.Random() < 0.5f ? 100 : 200;
     PropNodeUtils::CreateProp(frame, prop, point.XZ());
 }
