@@ -18,8 +18,8 @@ extern char** environ;
 
 namespace tests {
 
-OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles,
-                           int version)
+OnlinePlayer::OnlinePlayer(const char* program, const std::string& server, const std::string& name,
+                           const std::string& queue, int battles, int version)
     : Name(name) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw common::InvalidOperationError("no pipe");
@@ -28,13 +28,13 @@ OnlinePlayer::OnlinePlayer(const std::string& server, const std::string& name, c
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
     std::string count = std::to_string(battles), number = std::to_string(version);
-    const char* arguments[] = {PLAYER_PROGRAM, server.c_str(), name.c_str(), queue.c_str(),
-                               count.c_str(),  number.c_str(), nullptr};
-    int failed = posix_spawn(&m_process, PLAYER_PROGRAM, &actions, nullptr, const_cast<char**>(arguments), environ);
+    const char* arguments[] = {program,       server.c_str(), name.c_str(), queue.c_str(),
+                               count.c_str(), number.c_str(), nullptr};
+    int failed = posix_spawn(&m_process, program, &actions, nullptr, const_cast<char**>(arguments), environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
     m_pipe = ends[0];
-    if (failed) throw common::InvalidOperationError("online_player can't be started");
+    if (failed) throw common::InvalidOperationError(std::string(program) + " can't be started");
 }
 OnlinePlayer::~OnlinePlayer() {
     Kill();
@@ -64,7 +64,11 @@ int OnlinePlayer::Count(const std::string& word) const {
 Crowd::Crowd(tools::ServerOptions options) : Server(std::move(options)) { Server.Start(); }
 
 OnlinePlayer& Crowd::Add(const std::string& name, const std::string& queue, int battles, int version) {
-    Players.push_back(std::make_unique<OnlinePlayer>(Server.BaseUrl(), name, queue, battles, version));
+    Players.push_back(std::make_unique<OnlinePlayer>(PLAYER_PROGRAM, Server.BaseUrl(), name, queue, battles, version));
+    return *Players.back();
+}
+OnlinePlayer& Crowd::AddWholeClient(const std::string& name, const std::string& queue, int battles, int seconds) {
+    Players.push_back(std::make_unique<OnlinePlayer>(CLIENT_PROGRAM, Server.BaseUrl(), name, queue, battles, seconds));
     return *Players.back();
 }
 bool Crowd::Until(const std::function<bool()>& test, int seconds) {

@@ -12,8 +12,8 @@ namespace tests {
 
 class OnlinePlayer {
   public:
-    OnlinePlayer(const std::string& server, const std::string& name, const std::string& queue, int battles,
-                 int version);
+    OnlinePlayer(const char* program, const std::string& server, const std::string& name, const std::string& queue,
+                 int battles, int version);
     ~OnlinePlayer(); // kills it where it still runs
 
     void Read();
@@ -37,6 +37,8 @@ class Crowd {
     explicit Crowd(tools::ServerOptions options);
 
     OnlinePlayer& Add(const std::string& name, const std::string& queue, int battles = 1, int version = 1);
+    // With all screens, from sign-in to the result; it gives up after so many seconds of fight. 0: never.
+    OnlinePlayer& AddWholeClient(const std::string& name, const std::string& queue, int battles, int seconds);
     // Reads what they say until the test holds.
     bool Until(const std::function<bool()>& test, int seconds);
     bool All(const std::string& word, int seconds); // have said so

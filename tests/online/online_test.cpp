@@ -50,6 +50,36 @@ TEST(Online, FourPeopleFightTheSameBattle) {
     }
 }
 
+// Two people with the whole game meet, see the same battle and come back to the lobby; one of them is thrown out in the
+// middle and returns to his hero.
+TEST(Online, TwoWholeClientsMeet) {
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    for (const char* name : {"Ann", "Ben"}) crowd.AddWholeClient(name, "battle_royale_single", 2, 20);
+    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    crowd.Until([] { return false; }, 4); // both have a ticket
+    crowd.Server.Admin(R"({"Act": "fill"})");
+    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
+    EXPECT_EQ(crowd.Players[0]->Said("JOINED"), crowd.Players[1]->Said("JOINED"));
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[1]->Count("SUM") >= 12; }, 120)) << crowd.LastWords();
+
+    std::string room = crowd.Players[1]->Said("JOINED");
+    crowd.Players[1]->Kill();
+    OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 5);
+    ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
+    EXPECT_EQ(back.Said("JOINED"), room);
+    EXPECT_EQ(back.Count("BACK"), 1);
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
+    crowd.Until([] { return false; }, 4);
+    crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, with bots alone
+    ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
+    EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
+    for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+    Crowd::Sums sums = crowd.Compare();
+    EXPECT_GT(sums.Equal, 10);
+    EXPECT_EQ(sums.Different, 0);
+}
+
 // Whole battles, ten rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");
