@@ -137,7 +137,6 @@ int Tell(const std::string& file, const std::string& out, const Options& options
     std::vector<int32_t> discrete(spec.Branches.size()), answer(Perspective::Spec().Branches.size());
     while (!in.IsAtEnd()) {
         in.TakeList(std::span(seen)), in.TakeList(std::span(continuous)), in.TakeList(std::span(discrete));
-        std::fill(told.begin(), told.end(), 0.0f);
         perspective.Tell(seen, {}, told, {});
         perspective.Recognise(seen, {continuous, discrete}, answer);
         writer.Decision(told, {{}, answer});

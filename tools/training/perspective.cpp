@@ -58,12 +58,13 @@ constexpr int SelfSize = 12, EnemySize = 13, OtherSize = 3;
 
 Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decider> inner) : m_inner(std::move(inner)) {
     size_t at = 0;
+    bool isFull = false;
     for (const auto& sensor : agent.Sensors()) {
         const size_t size = size_t(sensor->Size());
         if (sensor->Name() == agent.Settings().m_SelfSensorName)
             m_self = {at, size, 1};
         else if (sensor->Name() == agent.Settings().m_EnemySensorName)
-            m_enemies = {at, RecordSize, size / RecordSize};
+            m_enemies = {at, RecordSize, size / RecordSize}, isFull = size > 0 && size % RecordSize == 0;
         else if (sensor->Name() == agent.Settings().m_MoveSensorName)
             m_rays = {at, 2, size / 2};
         else if (sensor->Name() == agent.Settings().Actuator.m_PropSensor)
@@ -72,7 +73,7 @@ Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decide
             m_others.push_back({at, size, 1});
         at += size;
     }
-    if (m_self.Size != RecordSize || m_enemies.Count == 0)
+    if (m_self.Size != RecordSize || !isFull)
         throw common::DataError("to see all from the agent's side, its self and enemy sensors must give full records");
     m_size = SelfSize + EnemySize + OtherSize * int(m_enemies.Count - 1) + int(m_rays.Size * m_rays.Count) +
              int(m_props.Size * m_props.Count) + kd_FsmState_Count;
@@ -102,6 +103,7 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
     const View view = Of(seen, mask);
     const float *self = view.Self, *enemy = view.Enemy;
     const Vec2 ahead = TrainingUtils::PolarToCartesian2D(1, view.Ahead);
+    std::fill(told.begin(), told.end(), 0.0f);
     size_t next = 0;
     auto put = [&](float value) { told[next++] = value; };
     auto putVector = [&](float x, float z, float scale) {
