@@ -117,7 +117,8 @@ void UIEmoteControl::OnLateFrame() {
         const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
-        canvasGroup->alpha = isBusy ? canvasAlpha : 1;
+        canvasGroup->alpha = RoomData::IsSelfDead() ? 0 : isBusy ? canvasAlpha : 1;
+        canvasGroup->blocksRaycasts = !RoomData::IsSelfDead();
     }
     if (m_limitTime <= 0) return;
     m_limitTime = std::max(0.f, m_limitTime - engine::Time::Delta());

@@ -78,6 +78,10 @@ void UIGuideTipView::OnGuideTipEvent(int32_t id) {
 }
 
 void UIGuideTipView::OnFrame() {
+    if (RoomData::IsSelfDead()) { // who watches needs none
+        m_cacheIds.clear();
+        m_currentStartTime = 0;
+    }
     const int64_t passed = TimeUtils::NowLongTimeStamp() - m_currentStartTime;
     if (!m_cacheIds.empty()) {
         if (m_currentId == 0 || passed >= minShowTime) ShowNext();

@@ -193,6 +193,10 @@ void RoomData::SetSelf(sim::Frame& frame, EntityHandle entity) {
     if (s_onSelfEntityChange) s_onSelfEntityChange(entity);
 }
 
+bool RoomData::IsSelfDead() {
+    const RoomData* data = GetData(CameraFollow::GetEntity(true));
+    return data && data->State == sim::CombatState::Death;
+}
 bool RoomData::SelfIsInit() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return false;

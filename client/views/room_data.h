@@ -88,6 +88,7 @@ struct RoomData {
     static void SetSelf(sim::Frame& frame, lockstep::EntityHandle entity);
     static bool HasSelf() { return s_hasSelf; }
     static bool SelfIsInit();
+    static bool IsSelfDead();
 
     // On the screen; margins are parts of it, below 0 beyond the rim.
     static bool CheckInMainCamera(glm::vec3 point, float disX, float disY);
