@@ -9,7 +9,8 @@ struct AssetAbilityData {
     std::string nameKey;
     SpriteAsset sprite, disableSprite;
     std::string titleKey, describeKey;
-    RECORD(AssetAbilityData, 0, desc, id, nameKey, sprite, disableSprite, titleKey, describeKey)
+    SoundAsset audio; // when it begins
+    RECORD(AssetAbilityData, 0, desc, id, nameKey, sprite, disableSprite, titleKey, describeKey, audio)
 };
 
 class AbilityAssetConfig : public ClientTable<AbilityAssetConfig> {

@@ -10,7 +10,8 @@ struct EmoteAssetData {
     std::string name, nameKey, descKey;
     int32_t type = 0, value = 0;
     SpriteAsset optSprite, sprite; // in the list; in battle
-    RECORD(EmoteAssetData, 0, id, isDefault, itemId, name, nameKey, descKey, type, value, optSprite, sprite)
+    SoundAsset audio;
+    RECORD(EmoteAssetData, 0, id, isDefault, itemId, name, nameKey, descKey, type, value, optSprite, sprite, audio)
 };
 
 // Emotes, and the six that each user has chosen.

@@ -2,6 +2,7 @@
 
 #include "client/tables/table_load.h"
 #include "client/views/main_camera_control.h"
+#include "engine/ui/button.h"
 
 namespace client {
 CLIENT_TABLE(ResourceAssetConfig)
@@ -26,6 +27,7 @@ ResourceAssetConfig& ResourceAssetConfig::Instance() {
     return table;
 }
 void ResourceAssetConfig::Init() {
+    engine::Button::UsualSound = btnAudioRef.Path;
     if (bgmAudioRef.IsSet() && MainCameraControl::Instance) MainCameraControl::Instance->InitBgmAudio(bgmAudioRef.Path);
 }
 

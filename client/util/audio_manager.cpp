@@ -16,13 +16,14 @@ using engine::AudioSource;
 COMPONENT(AudioManager, engine::Component, SetMusicVolume, SetSoundVolume, StopBGM, LuaTest)
 
 static constexpr const char* MusicGroup = "Music";
-static constexpr float MusicFade = 1; // seconds
+static constexpr float MusicFade = 1.5f; // seconds
 
 void AudioManager::Init() {
     s_AudioObjPrefab = engine::TryLoad<engine::Object>(s_AudioObjPath);
     for (auto* source : {&m_BGMAudioSource, &m_LastBGMAudioSource}) {
         *source = &Owner().Add<AudioSource>();
         (*source)->group = MusicGroup;
+        (*source)->fadeIn = MusicFade;
     }
     SetMusicVolume(engine::Settings::GetFloat("MusicVolume", 1));
     SetSoundVolume(engine::Settings::GetFloat("SoundVolume", 1));
@@ -78,6 +79,7 @@ int32_t AudioManager::PlaySound(AudioSourceInfo& asInfo, PlayEnd cb) {
         return 1;
     }
     if (asInfo.m_Voice) {
+        asInfo.m_Voice->isOwn = isOwn;
         asInfo.m_Voice->Play();
         return 0;
     }
@@ -129,19 +131,38 @@ void AudioManager::OnLateFrame() {
     for (const auto& info : ended)
         if (info) StopSound(*info);
     std::erase_if(m_ASDict, [](const Sound& sound) { return !sound.Info || !sound.Source; });
+    CheckBGM();
 }
 
 // --- Music
 
 void AudioManager::PlayBGM(AudioSourceInfo& asInfo) {
-    StopBGM();
-    m_BGMAudioSourceInfo = &asInfo;
     engine::SoundRef clip = GetAudioPrefab(asInfo);
+    std::erase(m_BGMRecords, engine::Ref<AudioSourceInfo>(&asInfo));
+    m_BGMRecords.emplace_back(&asInfo);
+    if (m_BGMAudioSourceInfo == &asInfo && m_BGMAudioSource && m_BGMAudioSource->IsPlaying() &&
+        m_BGMAudioSource->Clip() == clip)
+        return;
+    EndBGM();
+    m_BGMAudioSourceInfo = &asInfo;
     if (!clip || !m_BGMAudioSource) return;
     Configure(*m_BGMAudioSource, asInfo);
+    m_BGMAudioSource->intensity = m_musicIntensity;
     m_BGMAudioSource->SetClip(std::move(clip));
     m_BGMAudioSource->Play();
     asInfo.IsPlaying = true;
+}
+
+// A panel's music ends with the panel, and what played before it goes on.
+void AudioManager::CheckBGM() {
+    if (m_BGMRecords.empty() || (m_BGMRecords.back() && m_BGMRecords.back()->IsLive())) return;
+    std::erase_if(m_BGMRecords, [](const auto& record) { return !record || !record->IsLive(); });
+    if (!m_BGMRecords.empty()) PlayBGM(*m_BGMRecords.back());
+}
+
+void AudioManager::SetMusicIntensity(float intensity) {
+    m_musicIntensity = intensity;
+    if (m_BGMAudioSource) m_BGMAudioSource->intensity = intensity;
 }
 
 void AudioManager::PlayBGM(const std::string& path, bool) {
@@ -154,7 +175,11 @@ void AudioManager::PlayBGM(const std::string& path, bool) {
     m_BGMAudioSource->Play();
 }
 
-void AudioManager::StopBGM() { // it fades while the next one begins
+void AudioManager::StopBGM() {
+    m_BGMRecords.clear();
+    EndBGM();
+}
+void AudioManager::EndBGM() { // it fades while the next one begins
     if (m_BGMAudioSource && m_LastBGMAudioSource && m_BGMAudioSource->IsPlaying()) {
         m_BGMAudioSource->FadeTo(0, MusicFade, true);
         std::swap(m_BGMAudioSource, m_LastBGMAudioSource);

@@ -23,6 +23,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     void PlayBGM(AudioSourceInfo& asInfo);
     void PlayBGM(const std::string& path, bool loop); // always in a loop
     void StopBGM();
+    void SetMusicIntensity(float intensity); // of pieces in levels: 0 calm
 
     static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo); // its clip, loaded once; null: none
     void LuaTest();
@@ -40,9 +41,13 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     engine::AudioSource* TakeSource();
     static void Configure(engine::AudioSource& source, const AudioSourceInfo& info);
     static void Finish(AudioSourceInfo& info);
+    void EndBGM();
+    void CheckBGM();
 
     engine::Ref<engine::AudioSource> m_BGMAudioSource, m_LastBGMAudioSource;
     engine::Ref<AudioSourceInfo> m_BGMAudioSourceInfo;
+    std::vector<engine::Ref<AudioSourceInfo>> m_BGMRecords; // that show, the last one plays
+    float m_musicIntensity = 0;
     float m_MusicVolume = 1, m_MusicVolumeCache = 1, m_SoundVolume = 1;
     const engine::Object* s_AudioObjPrefab = nullptr;
     std::vector<engine::Ref<engine::AudioSource>> m_ASPool;

@@ -1,8 +1,11 @@
 #include "client/views/weapon_view.h"
 
 #include "client/framework/vorlan_tools.h"
+#include "client/input/ui_attack_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
+#include "client/util/audio_manager.h"
+#include "client/views/camera_follow.h"
 #include "client/views/model_views.h"
 #include "engine/reflect/register.h"
 #include "engine/render/renderer.h"
@@ -14,18 +17,26 @@
 #include "sim/model/frame.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/tactical_prop_config.h"
+#include "sim/tables/weapon_config.h"
 
 namespace client {
 
 using sim::CombatState;
 
-COMPONENT(WeaponEffect, Component, AttackEffect, flashTime)
+COMPONENT(WeaponEffect, Component, AttackEffect, flashTime, AttackAudio, ReloadAudio, SwitchAudio, EmptyAudio)
 COMPONENT(WeaponView, SimViewCallbacks, m_LeftMountPoint, m_RightMountPoint, m_Scale, delayHideTime, delayStartHideTime)
 
+static void Play(const Ref<AudioSourceInfo>& sound, PlayEnd onEnd = {}) {
+    if (sound) AudioManager::Instance().PlaySound(*sound, std::move(onEnd));
+}
 void WeaponEffect::PlayAttackEffect() {
+    Play(AttackAudio);
     m_left = flashTime;
     if (AttackEffect) AttackEffect->SetActive(true);
 }
+void WeaponEffect::PlayReloadEffect() { Play(ReloadAudio); }
+void WeaponEffect::PlaySwitchEffect() { Play(SwitchAudio); }
+void WeaponEffect::PlayEmptyEffect(std::function<void()> onEnd) { Play(EmptyAudio, std::move(onEnd)); }
 void WeaponEffect::OnEnable() {
     m_left = 0;
     if (AttackEffect) AttackEffect->SetActive(false);
@@ -41,6 +52,10 @@ void WeaponView::OnAwake() {
         if (event.Entity != Entity) return;
         m_delayTime = 0;
         m_delayStartHideTime = delayStartHideTime;
+    });
+    lockstep::SimEventDispatcher::Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& event) {
+        const bool isReload = event.State == CombatState::Reload && event.PreviousState != CombatState::Reload;
+        if (isReload && event.Entity == Entity && m_WeaponEffect) m_WeaponEffect->PlayReloadEffect();
     });
 }
 void WeaponView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
@@ -95,6 +110,7 @@ void WeaponView::UpdateWeapon(sim::Frame& frame) {
     if (!Choose(frame, held)) return;
     const int32_t level = held.Prop == 0 ? 0 : sim::PropConfig::GetPropDataById(held.Prop).Level;
     if (held.Skin == m_skinId && level == m_level) return;
+    const bool isChange = m_skinId != 0; // else he only came into sight
     if (held.Skin != m_skinId && m_WeaponObj) {
         m_WeaponObj->Destroy();
         m_WeaponObj = nullptr;
@@ -113,6 +129,7 @@ void WeaponView::UpdateWeapon(sim::Frame& frame) {
     }
     ModelSkinView::Update(*m_WeaponObj, m_level);
     m_WeaponEffect = m_WeaponObj->GetBelow<WeaponEffect>(Which::All);
+    if (m_WeaponEffect && isChange) m_WeaponEffect->PlaySwitchEffect();
     if (auto* effects = Owner().GetAbove<EffectController>()) {
         effects->IsDirty = true;
         effects->SetTransparent(effects->RealAlpha()); // as the rest of him
@@ -142,8 +159,24 @@ void WeaponView::UpdateHandModel() {
     const bool isShown = !isLying && !(hands && hands->WeaponNodeIsHide);
     if (m_WeaponObj->IsActive() != isShown) m_WeaponObj->SetActive(isShown);
 }
+
+void WeaponView::CheckWeaponEmpty() {
+    if (!m_WeaponEffect || !CameraFollow::IsSelf(Entity)) return;
+    if (!UIAttackControl::Instance || !UIAttackControl::Instance->IsDown()) {
+        m_isPlayingEmpty = false;
+        return;
+    }
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const auto* bag = frame ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
+    if (m_isPlayingEmpty || !bag || bag->BulletBagVal > 0 || !frame->Has<sim::WeaponContainer>(Entity)) return;
+    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(*frame, Entity);
+    if (weapon.WeaponId == 0 || weapon.BulletNum >= sim::WeaponConfig::GetNeedBulletCount(weapon)) return;
+    m_isPlayingEmpty = true;
+    m_WeaponEffect->PlayEmptyEffect([this] { m_isPlayingEmpty = false; });
+}
 void WeaponView::OnFrame() {
     if (m_WeaponObj) UpdateHandModel();
+    CheckWeaponEmpty();
 }
 
 } // namespace client

@@ -1,15 +1,23 @@
 #pragma once
+#include <functional>
+
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/effects/effect_controller.h"
 
 namespace client {
+
+class AudioSourceInfo;
 
 // On the model of a weapon in somebody's hand.
 class WeaponEffect : public Component {
   public:
     Ref<Object> AttackEffect; // the flash of a shot
     float flashTime = 0.06f;  // s
+    Ref<AudioSourceInfo> AttackAudio, ReloadAudio, SwitchAudio, EmptyAudio;
     void PlayAttackEffect();
+    void PlayReloadEffect();
+    void PlaySwitchEffect();
+    void PlayEmptyEffect(std::function<void()> onEnd); // the clip is empty, and so is the bag
     void OnEnable() override;
     void OnFrame() override;
 
@@ -45,11 +53,12 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
     bool Choose(sim::Frame& frame, Held& held); // false: it stays as it is
     void UpdateWeapon(sim::Frame& frame);
     void UpdateHandModel();
+    void CheckWeaponEmpty();
 
     Ref<Object> m_WeaponObj;
     Ref<WeaponEffect> m_WeaponEffect;
     int32_t m_WeaponId = 0, m_skinId = 0, m_level = 0;
-    bool m_inThrowing = false;
+    bool m_inThrowing = false, m_isPlayingEmpty = false;
     float m_delayStartHideTime = 0, m_delayTime = 0; // left
 };
 

@@ -61,6 +61,7 @@ void FillCard(void*, uint8_t* out, int bytes) {
 void Audio::Start(bool isSilent) {
     State& state = It();
     if (isSilent || state.Device) return;
+    state.Library.StartWorkers(); // without a card, too: nobody who plays a sound waits until it is made
     if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
     SDL_AudioSpec want{}, have;
     want.freq = SoundRate;
@@ -70,7 +71,6 @@ void Audio::Start(bool isSilent) {
     want.callback = FillCard;
     state.Device = SDL_OpenAudioDevice(nullptr, 0, &want, &have, 0);
     if (!state.Device) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
-    state.Library.StartWorkers();
     SDL_PauseAudioDevice(state.Device, 0);
 }
 
@@ -82,11 +82,7 @@ void Audio::Step(float seconds) {
     State& state = It();
     state.Mixer.Sweep();
     for (size_t i = 0; i < state.Sources.size(); ++i) state.Sources[i]->Update(seconds);
-    if (state.Device) return;
-    // Nobody asks for samples, but sounds end all the same.
-    static float unheard[2 * 512];
-    for (int left = int(std::min(seconds, 0.5f) * SoundRate); left > 0; left -= 512)
-        state.Mixer.Mix(unheard, std::min(left, 512));
+    if (!state.Device) state.Mixer.Skip(int(std::min(seconds, 0.5f) * SoundRate));
 }
 static bool s_isInUse = false;
 bool Voices::IsInUse() { return s_isInUse; }
@@ -118,10 +114,12 @@ VoiceSettings Voices::Place(VoiceSettings how, glm::vec3 place, const Falloff& f
     return how;
 }
 
-int Voices::Start(const SoundRef& clip, std::string_view group, const VoiceSettings& how, float fromSeconds,
+int Voices::Start(const SoundRef& sound, std::string_view group, const VoiceSettings& how, float fromSeconds,
                   float fadeSeconds) {
-    if (!clip) return 0;
+    if (!sound) return 0;
     State& state = It();
+    constexpr float Far = 16; // beyond what one sees
+    const SoundRef& clip = state.Library.HeardAs(sound, how.IsOwn, how.Distance > Far);
     s_isInUse = true;
     state.Library.Need(*clip);
     int voice = state.Mixer.Start(clip, group, how, fromSeconds, fadeSeconds);
@@ -193,6 +191,19 @@ void Audio::Play(std::string_view clip, const PlaySettings& how) { Play(FindSoun
 void Audio::PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how) {
     PlayAt(FindSound(clip), place, how);
 }
+
+static std::vector<const char*>& Named() {
+    static std::vector<const char*> names;
+    return names;
+}
+NamedSound::NamedSound(const char* name) : m_name(name) { Named().push_back(name); }
+const std::vector<const char*>& NamedSound::All() { return Named(); }
+const SoundRef& NamedSound::Clip() const {
+    if (!m_clip) m_clip = FindSound(m_name);
+    return m_clip;
+}
+void NamedSound::Play(const PlaySettings& how) const { Audio::Play(Clip(), how); }
+void NamedSound::PlayAt(glm::vec3 place, const PlaySettings& how) const { Audio::PlayAt(Clip(), place, how); }
 
 void Audio::PlayMusic(std::string_view clip, float fadeSeconds) {
     State& state = It();

@@ -19,6 +19,21 @@ struct PlaySettings {
     float MinDistance = 5, MaxDistance = 500; // of PlayAt
 };
 
+// A sound that code names; it is looked up when it first plays.
+//     static const NamedSound Thunder("Thunder");        Thunder.PlayAt(place);
+class NamedSound {
+  public:
+    explicit NamedSound(const char* name);
+    void Play(const PlaySettings& how = {}) const;
+    void PlayAt(glm::vec3 place, const PlaySettings& how = {.IsOwn = false}) const;
+    static const std::vector<const char*>& All(); // in the program, so that a test finds a missing one
+
+  private:
+    const SoundRef& Clip() const;
+    const char* m_name;
+    mutable SoundRef m_clip;
+};
+
 namespace Audio {
 
 // Opens the sound card unless there is none or isSilent. Returns at once: the sounds are made on workers, those of the

@@ -178,15 +178,39 @@ void Mixer::MixBlock(float* stereo, int frames) {
     Limit(stereo, frames);
 }
 
-void Mixer::Add(Voice& voice, float gain, float* stereo, int frames) {
-    if (!voice.Clip->IsReady || (voice.Clip->Music && !voice.Music)) {
-        voice.Waited += float(frames) / SoundRate;
-        bool isTooLate = !voice.How.IsLoop && !voice.Clip->Music && voice.Waited > LongestWait;
-        if (isTooLate || voice.FadeStep > 0) voice.IsDone = true;
-        return;
+bool Mixer::CanPlay(Voice& voice, int frames) {
+    if (voice.Clip->IsReady && (!voice.Clip->Music || voice.Music)) return true;
+    voice.Waited += float(frames) / SoundRate;
+    bool isTooLate = !voice.How.IsLoop && !voice.Clip->Music && voice.Waited > LongestWait;
+    if (isTooLate || voice.FadeStep > 0) voice.IsDone = true;
+    return false;
+}
+
+void Mixer::Skip(int frames) {
+    std::lock_guard lock(m_lock);
+    if (m_isPaused) return;
+    for (GroupLevel& level : m_levels) level.Now = level.Wanted;
+    for (Voice& voice : m_voices) {
+        if (voice.IsDone || voice.IsPaused || !CanPlay(voice, frames)) continue;
+        voice.Fade = std::clamp(voice.Fade - voice.FadeStep * float(frames), 0.f, 1.f);
+        if (voice.Music) {
+            voice.Music->Skip(frames);
+            voice.IsDone = voice.Music->HasEnded();
+        } else {
+            const double length = double(voice.Clip->Samples.size() / size_t(voice.Clip->Channels));
+            voice.At += double(voice.How.Pitch * voice.Variation) * frames;
+            if (voice.At >= length && voice.How.IsLoop && length > 0) voice.At = std::fmod(voice.At, length);
+            voice.IsDone = voice.At >= length;
+        }
+        if (voice.Fade <= 0 && voice.FadeStep > 0) voice.IsDone = true;
     }
+}
+
+void Mixer::Add(Voice& voice, float gain, float* stereo, int frames) {
+    if (!CanPlay(voice, frames)) return;
     std::fill_n(m_one, 2 * frames, 0.f);
     if (voice.Music) {
+        voice.Music->SetIntensity(voice.How.Intensity);
         voice.Music->Mix(m_one, frames);
         if (voice.Music->HasEnded()) voice.IsDone = true;
     } else {

@@ -26,6 +26,7 @@ struct VoiceSettings {
     float Pan = 0;      // -1 left, 1 right
     float Distance = 0; // metres beyond those at which it is at its fullest: makes it duller
     bool IsLoop = false, IsOwn = true;
+    float Intensity = 3; // of music in levels
 };
 
 class Mixer {
@@ -51,6 +52,7 @@ class Mixer {
     void Sweep(); // each frame: lets go of what has ended, so that the sound card's thread never frees memory
 
     void Mix(float* stereo, int frames); // replaces what is there
+    void Skip(int frames);               // as Mix, when nobody listens: sounds end all the same
 
   private:
     static constexpr int Block = 512;
@@ -77,6 +79,7 @@ class Mixer {
     Voice* Find(int id);
     bool MakeRoom(size_t group, const SoundClip& clip, float loud); // false: there is enough of it
     void MixBlock(float* stereo, int frames);
+    static bool CanPlay(Voice& voice, int frames); // false: it waits for its clip
     void Add(Voice& voice, float gain, float* stereo, int frames);
     void AddClip(Voice& voice, float* stereo, int frames);
     void Limit(float* stereo, int frames);

@@ -47,17 +47,28 @@ void SoundLibrary::Add(std::shared_ptr<SoundClip> clip, std::function<void()> ma
     m_clips[clip->Name] = std::move(clip);
 }
 
-void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instruments) {
+std::shared_ptr<SoundClip> SoundLibrary::AddSound(SoundRecipe recipe, float loudness) {
     auto clip = std::make_shared<SoundClip>();
-    SoundRecipe recipe = ReadSoundRecipe(value);
     clip->Name = recipe.Name;
     clip->Group = recipe.Group;
     clip->IsLoop = recipe.Loop > 0;
-    float loudness = LoudnessOf(value, recipe.Group) + recipe.Db;
     SoundClip* made = clip.get();
+    Add(clip, [made, recipe = std::move(recipe), loudness] {
+        made->Samples = Level(RenderSound(recipe), loudness, made->IsLoop);
+    });
+    return clip;
+}
+
+void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instruments) {
+    SoundRecipe recipe = ReadSoundRecipe(value);
+    const float loudness = LoudnessOf(value, recipe.Group) + recipe.Db;
     if (auto* text = value.Take("Tune")) { // a jingle: written as music, kept as samples
         auto tune = std::make_shared<Tune>(*text, instruments);
         RefuseUnknown(value);
+        auto clip = std::make_shared<SoundClip>();
+        clip->Name = recipe.Name;
+        clip->Group = recipe.Group;
+        SoundClip* made = clip.get();
         Add(std::move(clip), [made, tune, loudness] {
             tune->Render();
             std::vector<float> stereo = tune->Bounce(), mono;
@@ -66,9 +77,17 @@ void SoundLibrary::ReadSound(const JsonValue& value, const Instruments& instrume
         });
         return;
     }
+    // What only its maker hears comes on top; from afar it is another sound.
+    SoundRecipe own = recipe, far = recipe;
+    own.Name += ", own";
+    far.Name += ", far";
+    auto *ownLayers = value.Take("Own"), *farLayers = value.Take("Far");
+    if (ownLayers) std::ranges::copy(ReadSoundLayers(*ownLayers), std::back_inserter(own.Layers));
+    if (farLayers) far.Layers = ReadSoundLayers(*farLayers);
     RefuseUnknown(value);
-    Add(std::move(clip),
-        [made, recipe, loudness] { made->Samples = Level(RenderSound(recipe), loudness, made->IsLoop); });
+    std::shared_ptr<SoundClip> clip = AddSound(std::move(recipe), loudness);
+    if (ownLayers) m_variants[clip.get()].Own = AddSound(std::move(own), loudness);
+    if (farLayers) m_variants[clip.get()].Far = AddSound(std::move(far), loudness);
 }
 
 void SoundLibrary::ReadMusic(const JsonValue& value, const Instruments& instruments) {
@@ -161,6 +180,13 @@ void SoundLibrary::MakeAll() {
     StartWorkers();
     std::unique_lock lock(m_lock);
     m_changed.wait(lock, [this] { return m_jobs.empty() && m_busy == 0; });
+}
+
+const SoundRef& SoundLibrary::HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const {
+    auto it = m_variants.find(clip.get());
+    if (it == m_variants.end()) return clip;
+    if (isFar && it->second.Far) return it->second.Far;
+    return isOwn && it->second.Own ? it->second.Own : clip;
 }
 
 SoundRef SoundLibrary::Find(std::string_view name) const {

@@ -21,6 +21,8 @@ class SoundLibrary {
     void Load(const std::string& file);
     const std::vector<SoundGroup>& Groups() const { return m_groups; }
     SoundRef Find(std::string_view name) const; // null: none
+    // What is heard in its place by who made it, and from afar; mostly the same.
+    const SoundRef& HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const;
     size_t Count() const { return m_clips.size(); }
 
     void StartWorkers();
@@ -34,6 +36,7 @@ class SoundLibrary {
     };
     void ReadGroups(const common::JsonValue& groups);
     void ReadSound(const common::JsonValue& value, const Instruments& instruments);
+    std::shared_ptr<SoundClip> AddSound(SoundRecipe recipe, float loudness);
     void ReadMusic(const common::JsonValue& value, const Instruments& instruments);
     float LoudnessOf(const common::JsonValue& value, std::string_view group) const;
     void Add(std::shared_ptr<SoundClip> clip, std::function<void()> make);
@@ -42,6 +45,10 @@ class SoundLibrary {
 
     std::vector<SoundGroup> m_groups;
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> m_clips;
+    struct Variants {
+        SoundRef Own, Far;
+    };
+    std::map<const SoundClip*, Variants> m_variants;
 
     std::mutex m_lock; // for what follows
     std::condition_variable m_changed;

@@ -93,12 +93,17 @@ static SoundLayer ReadLayer(const JsonValue& value) {
     return layer;
 }
 
+std::vector<SoundLayer> ReadSoundLayers(const JsonValue& list) {
+    std::vector<SoundLayer> layers;
+    for (const JsonValue& layer : list.AsList()) layers.push_back(ReadLayer(layer));
+    return layers;
+}
+
 SoundRecipe ReadSoundRecipe(const JsonValue& value) {
     SoundRecipe recipe;
     recipe.Name = value.Name();
     if (auto* group = value.Take("Group")) recipe.Group = group->AsText();
-    if (auto* layers = value.Take("Layers"))
-        for (const JsonValue& layer : layers->AsList()) recipe.Layers.push_back(ReadLayer(layer));
+    if (auto* layers = value.Take("Layers")) recipe.Layers = ReadSoundLayers(*layers);
     TakePair(value, "Echo", recipe.EchoMs, recipe.EchoDb);
     TakePair(value, "Room", recipe.RoomMs, recipe.RoomDb);
     recipe.Drive = TakeNumber(value, "Drive", 0);

@@ -58,6 +58,7 @@ struct SoundRecipe {
 };
 
 SoundRecipe ReadSoundRecipe(const common::JsonValue& value);
+std::vector<SoundLayer> ReadSoundLayers(const common::JsonValue& list);
 
 // Reading by name: what nobody took at the end is a typing error.
 float TakeNumber(const common::JsonValue& object, std::string_view name, float otherwise);

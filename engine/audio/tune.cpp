@@ -48,6 +48,7 @@ struct Tune::Track {
     int Octave; // in semitones
     float Gain, Pan;
     bool IsChord, IsFolded, IsDry;
+    int Level;
 };
 
 struct Tune::Reader {
@@ -96,7 +97,7 @@ struct Tune::Reader {
         bool isHeld = std::ranges::any_of(track.Instrument.Layers, &SoundLayer::Sustain);
         int sound = Made.SoundOf({track.Instrument.Name, semitone, isHeld ? int(length * 1000 / SoundRate) : 0});
         float angle = (track.Pan + 1) * std::numbers::pi_v<float> / 4, gain = track.Gain * loud / 32768;
-        Made.m_notes.push_back({start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry});
+        Made.m_notes.push_back({start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry, track.Level});
     }
 
     void ReadBar(const Track& track, size_t bar, char pattern) {
@@ -130,7 +131,9 @@ struct Tune::Reader {
                     TakeNumber(json, "Pan", 0),
                     TakeFlag(json, "Chord"),
                     TakeFlag(json, "Fold"),
-                    TakeFlag(json, "Dry")};
+                    TakeFlag(json, "Dry"),
+                    int(TakeNumber(json, "Level", 0))};
+        if (track.Level < 0 || track.Level > Tune::MostLevel) json.Fail("a level from 0 to 3 is wanted");
         std::string order = "A";
         if (auto* bars = json.Take("Bars")) order = bars->AsText();
         std::erase(order, ' ');

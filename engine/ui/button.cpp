@@ -1,5 +1,6 @@
 #include "engine/ui/button.h"
 
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
 #include "engine/ui/image.h"
@@ -7,7 +8,7 @@
 
 namespace engine {
 COMPONENT(Button, Graphic, onClick, interactable, clicksItself, pressScale, disabledAlpha, pressedSprite,
-          disabledSprite, Click)
+          disabledSprite, sound, Click)
 
 static constexpr float PressSpeed = 25; // of the eased press, each second
 
@@ -38,7 +39,9 @@ void Button::OnPointerUp(Pointer&) {
     m_isDown = false;
 }
 void Button::OnPointerClick(Pointer&) {
-    if (std::exchange(m_wasDown, false) && clicksItself && IsInteractable()) Click();
+    if (!std::exchange(m_wasDown, false) || !clicksItself || !IsInteractable()) return;
+    Audio::Play(sound.IsSet() ? sound.Path : UsualSound);
+    Click();
 }
 void Button::OnDisable() {
     m_isDown = m_wasDown = false;

@@ -1,9 +1,12 @@
 #pragma once
+#include "engine/reflect/kind.h"
 #include "engine/scene/ui_event.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 
 namespace engine {
+
+struct SoundClip;
 
 // Raises an event when it is pressed and let go.
 struct Button : Graphic, Pressable {
@@ -13,6 +16,8 @@ struct Button : Graphic, Pressable {
     float pressScale = 0.94f;
     float disabledAlpha = 0.45f;
     std::string pressedSprite, disabledSprite; // for the image beside it; none: unchanged
+    Asset<SoundClip> sound;                    // none: the usual one
+    static inline std::string UsualSound;
 
     bool IsInteractable() const; // it and all groups above
     bool IsDown() const { return m_isDown; }

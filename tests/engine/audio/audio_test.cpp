@@ -236,7 +236,7 @@ TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
     struct {
         const char* Name;
         float Loudness;
-    } cases[] = {{"Pistol", -17}, {"Explosion", -13}, {"Button", -24}, {"Victory", -17}, {"Machine", -30}};
+    } cases[] = {{"Pistol", -17}, {"Explosion", -13}, {"Button", -24}, {"Victory", -17}, {"Drink", -25}};
     for (auto& each : cases) {
         SoundRef clip = FindSound(each.Name);
         ASSERT_TRUE(clip && clip->IsReady) << each.Name;
