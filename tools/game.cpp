@@ -37,10 +37,10 @@ static void Fight(const std::string& map) {
 }
 
 // Agents play, by a stored policy or a trainer's word; without both a person steers them, which can be recorded.
-static void Train(const std::string& policy, const std::string& recordings) {
+static void Train(const std::string& policy, const std::string& recordings, const std::string& scene) {
     engine::Application app({.Title = "Battle"});
     training::BattleDemoRecorder::Folder = recordings;
-    training::OpenTrainingScene("AITrainingGame", policy);
+    training::OpenTrainingScene(scene, policy);
     app.Run();
 }
 
@@ -66,7 +66,8 @@ int main(int count, char** arguments) {
         if (count > 1 && std::string_view(arguments[1]) == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour");
         else if (count > 1 && std::string_view(arguments[1]) == "train")
-            Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "");
+            Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "",
+                  count > 4 ? arguments[4] : "AITrainingGame");
         else
             Play(count > 1 ? arguments[1] : "");
     } catch (const std::exception& error) {

@@ -16,6 +16,7 @@
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
 #include "learning/bytes.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
@@ -47,8 +48,8 @@ struct TrainingScenes : testing::Test {
     static void Play(int frames) {
         for (; frames > 0; --frames) App->Frame(1 / 30.);
     }
-    DUVAgentComponent& Open(const std::string& policy) {
-        OpenTrainingScene("AITrainingGame", policy);
+    DUVAgentComponent& Open(const std::string& policy, const std::string& scene = "AITrainingGame") {
+        OpenTrainingScene(scene, policy);
         DUVAgentComponent* player = nullptr;
         for (int i = 0; i < 100 && !(player && player->Agent()); ++i) {
             Play(1);
@@ -81,7 +82,7 @@ std::string WriteWalker(const std::string& folder, int sector) {
 TEST_F(TrainingScenes, AStoredPolicyPlaysInTheGame) {
     EXPECT_THROW(OpenTrainingScene("AITrainingGame", Folder + "/none"), common::DataError);
     DUVAgentComponent& player = Open(WriteWalker(Folder, 0)); // towards -z
-    int held = 0, gone = 0; // now and then a wall is in the way
+    int held = 0, gone = 0;                                   // now and then a wall is in the way
     for (int i = 0; i < 120; ++i) {
         Play(1);
         held += client::LocalInput::GetMoveAxis(player.Slot()).y < -0.9f;
@@ -102,6 +103,18 @@ TEST_F(TrainingScenes, WithoutOneAPersonPlaysAndIsRecorded) {
     const int steps = player.Owner().Get<BattleDemoRecorder>()->Steps();
     EXPECT_GT(steps, 5);
     EXPECT_TRUE(std::filesystem::exists(Folder + "/Fighter.demo"));
+}
+
+TEST_F(TrainingScenes, PropsComeToWhoGathersThem) {
+    DUVAgentComponent& player = Open("", "AIGetPropGame");
+    Play(300);
+    int props = 0;
+    for (const auto& nodes : sim::FrameExtensions::AllPropNode(*player.Frame())) props += nodes.Count();
+    EXPECT_GT(props, 20);
+    EXPECT_LE(props, 32);
+    const auto* sensor = player.Agent()->GetSensor<PropSensor>("PropSensor");
+    ASSERT_TRUE(sensor);
+    EXPECT_TRUE(std::ranges::any_of(sensor->Props(), [](const auto& prop) { return prop.NodeId > 0; }));
 }
 
 TEST_F(TrainingScenes, RecordingsNeverReplaceOthers) {

@@ -32,7 +32,8 @@ void DUVAgentComponent::Begin() {
     TrainingScene* scene = TrainingScene::Instance.Get();
     if (!scene) return;
     m_player = Entity();
-    m_agent = std::make_unique<DUVAgent>(scene->Behaviour(), *this, AgentSettings::Load(settings), scene);
+    m_agent = std::make_unique<DUVAgent>(
+        scene->Behaviour(), *this, AgentSettings::Load(scene->settings.empty() ? settings : scene->settings), scene);
     m_agent->UpdateTeam();
     m_agent->Enable();
     scene->ChooseDecider(*m_agent);

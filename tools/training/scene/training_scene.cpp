@@ -20,7 +20,7 @@ namespace training {
 
 using engine::Component;
 
-COMPONENT(TrainingScene, Component, ExpectStep, VictoryReward, m_TrainPort, policy, m_IsPlain)
+COMPONENT(TrainingScene, Component, ExpectStep, VictoryReward, m_TrainPort, policy, m_IsPlain, settings)
 
 void TrainingScene::OnEnable() {
     lockstep::SimEventDispatcher::Subscribe<sim::EventTrainReset>(this, [this](sim::EventTrainReset& event) {

@@ -19,6 +19,7 @@ class TrainingScene : public engine::Component, public EnvSceneController {
     // Stored.
     int32_t m_TrainPort = 5004;
     std::string policy;     // of the content, when nobody names another one
+    std::string settings;   // of its agents, in place of their own
     bool m_IsPlain = false; // the trainer gets what the sensors write; else all is told from the agent's side
 
     learning::Behaviour& Behaviour() { return m_behaviour; }
