@@ -57,8 +57,9 @@ int main(int count, char** arguments) {
                 return tools::TakeControlPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "effects")
                 return tools::TakeEffectPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels|controls|effects]\n");
+                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels|controls|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

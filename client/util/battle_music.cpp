@@ -13,8 +13,8 @@
 
 namespace client {
 
-// Beside the record of a battle's music: chooses the piece by how far the battle is, and how much of it plays by how hard
-// the followed player fights.
+// Beside the record of a battle's music: chooses the piece by how far the battle is, and how much of it plays by how
+// hard the followed player fights.
 class BattleMusic : public engine::Component {
   public:
     engine::Asset<engine::SoundClip> waiting, battle, ending, over;

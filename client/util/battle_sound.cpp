@@ -34,10 +34,10 @@ using engine::NamedSound, glm::vec3, lockstep::EntityHandle, lockstep::SimEventD
 COMPONENT(BattleSound, engine::Component, stepLength, monsterStepLength, monsterRange)
 
 namespace Sound {
-const NamedSound HitGiven("HitGiven"), HitTaken("HitTaken"), HitWall("HitWall"), HitWood("HitWood"),
-    HitBody("HitBody"), HitArmour("HitArmour"), ArmourBreaking("ArmourBreaking"), PoisonTaken("PoisonTaken"),
-    Death("Death"), Killed("Killed"), MateLost("MateLost"), KnockedDown("KnockedDown"), MateDown("MateDown"),
-    FoeDown("FoeDown"), Revived("Revived"), Rebirth("Rebirth"), MonsterFalls("MonsterFalls"), BossFalls("BossFalls"),
+const NamedSound HitGiven("HitGiven"), HitTaken("HitTaken"), HitWall("HitWall"), HitWood("HitWood"), HitBody("HitBody"),
+    HitArmour("HitArmour"), ArmourBreaking("ArmourBreaking"), PoisonTaken("PoisonTaken"), Death("Death"),
+    Killed("Killed"), MateLost("MateLost"), KnockedDown("KnockedDown"), MateDown("MateDown"), FoeDown("FoeDown"),
+    Revived("Revived"), Rebirth("Rebirth"), MonsterFalls("MonsterFalls"), BossFalls("BossFalls"),
     BossComes("BossComes"), PickWeapon("PickWeapon"), PickThrown("PickThrown"), PickBullets("PickBullets"),
     PickBottle("PickBottle"), PickUp("PickUp"), Throw("Throw"), Flight("Flight"), PropFalls("PropFalls"),
     PropLands("PropLands"), FewLeft("FewLeft"), Bounty("Bounty"), Fruit("Fruit"), FruitSettled("FruitSettled"),
@@ -97,7 +97,10 @@ static void HearBullet(const sim::EventBulletEvent& event) {
     const auto* npc = hit ? frame->TryGet<sim::Npc>(event.Other) : nullptr;
     const bool isAlive = npc || (hit && frame->Has<sim::Avatar>(event.Other));
     const bool isHard = hit && (hit->Armor > 0 || (npc && npc->IsElite));
-    const NamedSound& sound = !hit ? Sound::HitWall : !isAlive ? Sound::HitWood : isHard ? Sound::HitArmour : Sound::HitBody;
+    const NamedSound& sound = !hit       ? Sound::HitWall
+                              : !isAlive ? Sound::HitWood
+                              : isHard   ? Sound::HitArmour
+                                         : Sound::HitBody;
     sound.PlayAt(ToScene(event.Position), {.IsOwn = IsOwn(event.Initiator)});
 }
 
@@ -137,12 +140,9 @@ void BattleSound::ListenToFights() {
         if (event.PreviousState == sim::CombatState::Fall && event.State != sim::CombatState::Death)
             PlayAt(Sound::Revived, event.Entity);
     });
-    Subscribe<sim::EventRebirth>(this, [](auto& event) {
-        PlayAt(Sound::Rebirth, event.Entity);
-    });
-    Subscribe<sim::EventOnKillNpc>(this, [](auto& event) {
-        PlayAt(event.IsBoss ? Sound::BossFalls : Sound::MonsterFalls, event.Entity);
-    });
+    Subscribe<sim::EventRebirth>(this, [](auto& event) { PlayAt(Sound::Rebirth, event.Entity); });
+    Subscribe<sim::EventOnKillNpc>(
+        this, [](auto& event) { PlayAt(event.IsBoss ? Sound::BossFalls : Sound::MonsterFalls, event.Entity); });
 }
 
 // --- Things
@@ -166,12 +166,8 @@ void BattleSound::ListenToThings() {
     Subscribe<sim::EventSelectProp>(this, [](auto& event) {
         if (event.PropId > 0) PlayAt(PickSound(event.PropId), event.Entity);
     });
-    Subscribe<sim::EventTriggerThrow>(this, [](auto& event) {
-        PlayAt(Sound::Throw, event.Entity);
-    });
-    Subscribe<sim::EventTransfer>(this, [](auto& event) {
-        PlayAt(Sound::Flight, event.Entity);
-    });
+    Subscribe<sim::EventTriggerThrow>(this, [](auto& event) { PlayAt(Sound::Throw, event.Entity); });
+    Subscribe<sim::EventTransfer>(this, [](auto& event) { PlayAt(Sound::Flight, event.Entity); });
     Subscribe<sim::EventFallingPropItem>(this, [this](auto& event) {
         const vec3 end = ToScene(event.EndPoint);
         Sound::PropFalls.PlayAt(end);
@@ -179,9 +175,8 @@ void BattleSound::ListenToThings() {
     });
     Subscribe<sim::EventOnMsg>(this, [](auto& event) {
         const auto& emotes = EmoteAssetConfig::Emotes();
-        const auto emote = std::ranges::find_if(emotes, [&](const EmoteAssetData& each) {
-            return each.type == event.Type && each.value == event.Value;
-        });
+        const auto emote = std::ranges::find_if(
+            emotes, [&](const EmoteAssetData& each) { return each.type == event.Type && each.value == event.Value; });
         if (emote != emotes.end()) PlayAt(emote->audio, event.Entity);
     });
 }
@@ -189,24 +184,16 @@ void BattleSound::ListenToThings() {
 // --- What belongs to single modes
 
 void BattleSound::ListenToModes() {
-    Subscribe<sim::EventLastKill>(this, [](auto&) {
-        Sound::FewLeft.Play();
-    });
-    Subscribe<sim::EventInBounty>(this, [](auto&) {
-        Sound::Bounty.Play();
-    });
+    Subscribe<sim::EventLastKill>(this, [](auto&) { Sound::FewLeft.Play(); });
+    Subscribe<sim::EventInBounty>(this, [](auto&) { Sound::Bounty.Play(); });
     Subscribe<sim::EventAddFruit>(this, [](auto& event) {
         if (event.result) PlayAt(Sound::Fruit, event.Entity);
     });
-    Subscribe<sim::EventSettleFruits>(this, [](auto& event) {
-        PlayAt(Sound::FruitSettled, event.Entity);
-    });
+    Subscribe<sim::EventSettleFruits>(this, [](auto& event) { PlayAt(Sound::FruitSettled, event.Entity); });
     Subscribe<sim::EventOnTip>(this, [](auto& event) {
         if (IsOwn(event.Entity)) Sound::Tip.Play();
     });
-    Subscribe<sim::EventChallengeProgress>(this, [](auto&) {
-        Sound::Progress.Play();
-    });
+    Subscribe<sim::EventChallengeProgress>(this, [](auto&) { Sound::Progress.Play(); });
     Subscribe<sim::EventOnChallengeFinish>(this, [this](auto& event) {
         if (!std::exchange(m_isTold, true)) (event.Result ? Sound::Victory : Sound::Defeat).Play();
     });
@@ -291,8 +278,9 @@ void BattleSound::HearPlayers(sim::Frame& frame) {
         const auto* ability = frame.TryGet<sim::AbilityContainer>(entity);
         if (!ability) continue;
         const int32_t before = std::exchange(heard.CastTick, ability->StartTick);
-        if (ability->StartTick > before && before != 0) PlayAt(AbilityAssetConfig::GetData(ability->Id).audio, entity);
-        if (heard.CastTick == 0) heard.CastTick = -1; // seen; none yet
+        const bool isKnown = before != Heard::Unseen; // who comes into sight has cast before
+        if (isKnown && ability->StartTick > before && ability->Id != 0)
+            PlayAt(AbilityAssetConfig::GetData(ability->Id).audio, entity);
     }
 }
 

@@ -4,8 +4,8 @@
 #include "client/bridge/entity_view_base.h"
 #include "engine/scene/component.h"
 
-// What one hears of a battle beyond what weapons, effects and things on the map play by themselves (their templates name
-// it): hits, kills, steps, what is thrown and picked up, the course of the battle.
+// What one hears of a battle beyond what weapons, effects and things on the map play by themselves (their templates
+// name it): hits, kills, steps, what is thrown and picked up, the course of the battle.
 namespace sim {
 class Frame;
 } // namespace sim
@@ -24,9 +24,10 @@ class BattleSound : public engine::Component {
     struct Heard { // what was last known of somebody
         lockstep::EntityHandle Entity;
         glm::vec3 Place{0};
-        float Way = 0;        // since the last step
-        int32_t CastTick = 0; // of his ability
-        bool IsNear = false;  // a monster
+        float Way = 0; // since the last step
+        static constexpr int32_t Unseen = -1;
+        int32_t CastTick = Unseen; // of his ability
+        bool IsNear = false;       // a monster
     };
     struct Landing {
         float Left; // seconds

@@ -18,8 +18,10 @@ struct Patch {
 } // namespace
 
 static GroundKind KindOf(std::string_view paint) {
-    return paint == "stone" ? GroundKind::Stone : paint == "dirt" ? GroundKind::Dirt
-           : paint == "planks" ? GroundKind::Wood : GroundKind::Grass;
+    return paint == "stone"    ? GroundKind::Stone
+           : paint == "dirt"   ? GroundKind::Dirt
+           : paint == "planks" ? GroundKind::Wood
+                               : GroundKind::Grass;
 }
 
 static std::vector<Patch> ReadPatches(const std::string& map) {

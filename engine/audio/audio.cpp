@@ -32,6 +32,7 @@ struct State {
     std::map<std::string, float, std::less<>> Muted; // the volumes from before
     bool IsListening = false;
     std::vector<Audio::Heard> Heard;
+    std::vector<float>* Record = nullptr;
 
     State() {
         try {
@@ -82,8 +83,14 @@ void Audio::Step(float seconds) {
     State& state = It();
     state.Mixer.Sweep();
     for (size_t i = 0; i < state.Sources.size(); ++i) state.Sources[i]->Update(seconds);
-    if (!state.Device) state.Mixer.Skip(int(std::min(seconds, 0.5f) * SoundRate));
+    if (state.Device) return;
+    const int frames = int(std::min(seconds, 0.5f) * SoundRate);
+    if (!state.Record) return state.Mixer.Skip(frames);
+    state.Record->resize(state.Record->size() + size_t(2 * frames));
+    state.Mixer.Mix(state.Record->data() + state.Record->size() - size_t(2 * frames), frames);
 }
+void Audio::Record(std::vector<float>* stereo) { It().Record = stereo; }
+std::vector<SoundRef> Audio::All() { return It().Library.All(); }
 static bool s_isInUse = false;
 bool Voices::IsInUse() { return s_isInUse; }
 

@@ -59,7 +59,7 @@ float Volume(std::string_view group);
 void SetMuted(std::string_view group, bool isMuted);
 bool IsMuted(std::string_view group);
 std::vector<std::string> Groups(); // their names, without ""
-void Pause(bool isPaused); // everything, while the program is in the background
+void Pause(bool isPaused);         // everything, while the program is in the background
 
 // Where the ears are; an AudioListener says so each frame.
 void SetEars(glm::vec3 place, glm::vec3 right);
@@ -73,6 +73,8 @@ struct Heard {
     bool IsDropped; // too faint, or too many of its group
 };
 std::vector<Heard> TakeHeard();
+std::vector<SoundRef> All();             // that recipes describe, by name
+void Record(std::vector<float>* stereo); // without a sound card: what one would hear is added there. Null: no longer
 int VoiceCount();
 
 } // namespace Audio

@@ -20,7 +20,8 @@ void AudioSource::SetClip(SoundRef clip) {
 }
 
 VoiceSettings AudioSource::Settings() const {
-    VoiceSettings how{.Volume = mute ? 0 : volume, .Pitch = pitch, .IsLoop = loop, .IsOwn = isOwn, .Intensity = intensity};
+    VoiceSettings how{
+        .Volume = mute ? 0 : volume, .Pitch = pitch, .IsLoop = loop, .IsOwn = isOwn, .Intensity = intensity};
     if (spatialBlend <= 0) return how;
     float part = std::min(spatialBlend, 1.f);
     VoiceSettings placed =

@@ -189,6 +189,12 @@ const SoundRef& SoundLibrary::HeardAs(const SoundRef& clip, bool isOwn, bool isF
     return isOwn && it->second.Own ? it->second.Own : clip;
 }
 
+std::vector<SoundRef> SoundLibrary::All() const {
+    std::vector<SoundRef> all;
+    for (const auto& [name, clip] : m_clips) all.push_back(clip);
+    return all;
+}
+
 SoundRef SoundLibrary::Find(std::string_view name) const {
     auto it = m_clips.find(name);
     return it == m_clips.end() ? nullptr : it->second;

@@ -23,7 +23,7 @@ class SoundLibrary {
     SoundRef Find(std::string_view name) const; // null: none
     // What is heard in its place by who made it, and from afar; mostly the same.
     const SoundRef& HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const;
-    size_t Count() const { return m_clips.size(); }
+    std::vector<SoundRef> All() const;
 
     void StartWorkers();
     void Need(const SoundClip& clip); // somebody wants to hear it now

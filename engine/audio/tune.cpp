@@ -97,7 +97,8 @@ struct Tune::Reader {
         bool isHeld = std::ranges::any_of(track.Instrument.Layers, &SoundLayer::Sustain);
         int sound = Made.SoundOf({track.Instrument.Name, semitone, isHeld ? int(length * 1000 / SoundRate) : 0});
         float angle = (track.Pan + 1) * std::numbers::pi_v<float> / 4, gain = track.Gain * loud / 32768;
-        Made.m_notes.push_back({start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry, track.Level});
+        Made.m_notes.push_back(
+            {start, sound, gain * std::cos(angle), gain * std::sin(angle), !track.IsDry, track.Level});
     }
 
     void ReadBar(const Track& track, size_t bar, char pattern) {

@@ -50,7 +50,8 @@ void TunePlayer::Add(Voice& voice, int from, int count) {
     int played = std::min(count - from, int(samples.size() - voice.At));
     const Level& level = m_levels[voice.Note->Level];
     for (int i = 0; i < played; ++i) {
-        float x = samples[voice.At + size_t(i)] * (level.Now + level.Step * float(from + i)), left = x * voice.Note->Left, right = x * voice.Note->Right;
+        float x = samples[voice.At + size_t(i)] * (level.Now + level.Step * float(from + i)),
+              left = x * voice.Note->Left, right = x * voice.Note->Right;
         m_dry[2 * (from + i)] += left;
         m_dry[2 * (from + i) + 1] += right;
         if (voice.Note->IsWet) m_wet[from + i] += left + right;

@@ -23,6 +23,8 @@ int TakePanelPictures(const std::string& folder);
 int TakeControlPictures(const std::string& folder);
 // Every effect at three moments of its life.
 int TakeEffectPictures(const std::string& folder);
+// Every sound as wave and spectrum, and battles as they are heard.
+int TakeSoundPictures(const std::string& folder);
 
 void DrawInto(const std::string& folder);                               // without a display
 void Save(engine::Application& app, const std::filesystem::path& file); // what the window shows now

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/content.h"
 #include "common/errors.h"
+#include "common/json.h"
 #include "engine/audio/audio_source.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/mixer.h"
@@ -243,6 +245,33 @@ TEST(Sounds, AllAreMadeAndAsLoudAsTheirGroup) {
         std::vector<float> samples(clip->Samples.begin(), clip->Samples.end());
         for (float& x : samples) x /= 32768;
         EXPECT_NEAR(LoudnessOf(samples), each.Loudness, 0.3f) << each.Name;
+    }
+    // All start and end in silence, stay below the limit, and are as loud as their group and recipe say.
+    const auto file = common::JsonDocument::Load(common::ContentFile("Sounds/Sounds"));
+    const common::JsonValue &groups = file.Root().At("Groups"), &recipes = file.Root().At("Sounds");
+    for (const SoundRef& clip : Audio::All()) {
+        ASSERT_TRUE(clip->IsReady) << clip->Name;
+        if (clip->Music) continue;
+        ASSERT_GT(clip->Samples.size(), 400u) << clip->Name;
+        int peak = 0, jump = 0;
+        for (size_t i = 0; i < clip->Samples.size(); ++i) {
+            peak = std::max(peak, std::abs(int(clip->Samples[i])));
+            if (i) jump = std::max(jump, std::abs(clip->Samples[i] - clip->Samples[i - 1]));
+        }
+        EXPECT_LT(peak, 0.9f * 32768) << clip->Name;
+        const int first = clip->Samples.front(), last = clip->Samples.back();
+        if (clip->IsLoop) {
+            EXPECT_LE(std::abs(first - last), jump) << clip->Name;
+        } else {
+            EXPECT_LT(std::abs(first), 0.06f * 32768) << clip->Name;
+            EXPECT_LT(std::abs(last), 0.002f * 32768) << clip->Name;
+        }
+        const common::JsonValue& recipe = recipes.At(clip->Name.substr(0, clip->Name.find(',')));
+        const common::JsonValue* db = recipe.Find("Db");
+        const double wanted = groups.At(clip->Group).At("Loudness").AsDouble() + (db ? db->AsDouble() : 0);
+        std::vector<float> samples(clip->Samples.begin(), clip->Samples.end());
+        for (float& x : samples) x /= 32768;
+        EXPECT_NEAR(LoudnessOf(samples), wanted, 1) << clip->Name;
     }
     SoundRef music = FindSound("Lobby");
     ASSERT_TRUE(music && music->Music);

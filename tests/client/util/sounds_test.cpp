@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "common/content.h"
+#include "common/json.h"
+#include "engine/app/application.h"
+#include "engine/audio/audio.h"
+#include "engine/ui/button.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+namespace {
+
+// The settings of templates and tables that name a sound.
+void Collect(const common::JsonValue& value, const std::string& place, std::map<std::string, std::string>& names) {
+    static const std::set<std::string_view> fields = {"m_AudioClip", "audioClip", "audio",  "sound", "btnAudioRef",
+                                                      "waiting",     "battle",    "ending", "over"};
+    if (value.IsText()) {
+        if (fields.contains(value.Name()) && !value.AsText().empty()) names.emplace(value.AsText(), place);
+    } else if (!value.IsNumber()) {
+        for (const common::JsonValue& each : value) Collect(each, place, names);
+    }
+}
+
+TEST(NamedSounds, AllExist) {
+    std::map<std::string, std::string> names{{"Assets/Res/Audio/BGM/music_logo.mp3", "the code"}};
+    for (const char* name : engine::NamedSound::All()) names.emplace(name, "the code");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceContentFolder)) {
+        const std::string path = entry.path().string();
+        if (entry.path().extension() != ".json" || path.find("/Sounds/") != path.npos) continue;
+        if (path.find("/Prefabs/") == path.npos && path.find("/Configs/") == path.npos &&
+            path.find("/UI/") == path.npos && path.find("/Views/") == path.npos)
+            continue;
+        Collect(common::JsonDocument::Load(path).Root(), path, names);
+    }
+    EXPECT_GT(names.size(), 100u);
+    for (const auto& [name, place] : names) EXPECT_TRUE(engine::FindSound(name)) << place << ": no sound " << name;
+}
+
+// A whole battle of bots, as the followed one hears it.
+TEST(NamedSounds, ABattleRaisesThem) {
+    common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
+    engine::Application app({.Title = "Sounds", .Headless = true});
+    OfflineBattleScene battle({.Steered = false});
+    engine::Audio::TakeHeard();
+    std::map<std::string, int> heard;
+    for (int i = 0; i < 30 * 150; ++i) {
+        app.Frame(1 / 30.);
+        for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
+    }
+    for (const char* name : {"BattleStart", "CountdownTick", "HitGiven", "HitBody", "HitWall", "Death", "PickWeapon",
+                             "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
+        EXPECT_GT(heard[name], 0) << name;
+    const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
+    EXPECT_GT(shots, 50);
+    if (std::getenv("LIST_SOUNDS"))
+        for (const auto& [name, count] : heard) std::printf("%5d %s\n", count, name.c_str());
+}
+
+} // namespace
+} // namespace client

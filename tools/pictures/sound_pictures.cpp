@@ -1,0 +1,234 @@
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <complex>
+#include <cstdio>
+#include <filesystem>
+#include <numbers>
+
+#include "client/screens/offline_battle.h"
+#include "common/format.h"
+#include "engine/app/application.h"
+#include "engine/audio/audio.h"
+#include "engine/audio/loudness.h"
+#include "engine/render/picture.h"
+#include "engine/render/texture.h"
+#include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/sprite.h"
+#include "engine/ui/text.h"
+#include "tools/pictures/pictures.h"
+
+// Nobody can hear a picture, but one sees in it what is too loud, too long, too much alike or cut off.
+namespace tools {
+namespace {
+
+constexpr int Width = 1600, Height = 900, Columns = 8, Rows = 6;
+constexpr int CellWidth = Width / Columns, CellHeight = Height / Rows, Title = 34, Gap = 6;
+
+using Samples = std::vector<float>; // one channel
+
+// Strengths from 0 Hz to half the rate.
+std::vector<float> Spectrum(const float* from, size_t left) {
+    constexpr size_t Size = 1024;
+    std::vector<std::complex<float>> x(Size);
+    for (size_t i = 0; i < Size && i < left; ++i)
+        x[i] = from[i] * (0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / Size));
+    for (size_t i = 1, j = 0; i < Size; ++i) {
+        size_t bit = Size >> 1;
+        for (; j & bit; bit >>= 1) j ^= bit;
+        j ^= bit;
+        if (i < j) std::swap(x[i], x[j]);
+    }
+    for (size_t span = 2; span <= Size; span *= 2)
+        for (size_t i = 0; i < Size; i += span)
+            for (size_t k = 0; k < span / 2; ++k) {
+                const auto turn = std::polar(1.f, -2 * std::numbers::pi_v<float> * float(k) / float(span));
+                const auto a = x[i + k], b = x[i + k + span / 2] * turn;
+                x[i + k] = a + b;
+                x[i + k + span / 2] = a - b;
+            }
+    std::vector<float> strengths(Size / 2);
+    for (size_t i = 0; i < strengths.size(); ++i) strengths[i] = std::abs(x[i]) / 256;
+    return strengths;
+}
+
+struct Sheet {
+    engine::Picture Picture{Width, Height, std::vector<uint8_t>(size_t(Width* Height * 4), 255)};
+
+    void Dot(int x, int y, glm::vec3 color) {
+        if (x < 0 || y < 0 || x >= Width || y >= Height) return;
+        for (int i = 0; i < 3; ++i)
+            Picture.Pixels[size_t((y * Width + x) * 4 + i)] = uint8_t(std::clamp(color[i], 0.f, 1.f) * 255);
+    }
+    // The wave above, what it is made of below: 60 Hz to 16 kHz, brighter is louder.
+    void Draw(const Samples& samples, int left, int top, int width, int height) {
+        const int half = height * 2 / 5;
+        for (int x = 0; x < width; ++x) {
+            const size_t from = samples.size() * size_t(x) / size_t(width);
+            const size_t to = std::max(from + 1, samples.size() * size_t(x + 1) / size_t(width));
+            float low = 0, high = 0;
+            for (size_t i = from; i < to && i < samples.size(); ++i) {
+                low = std::min(low, samples[i]);
+                high = std::max(high, samples[i]);
+            }
+            const bool isHot = std::max(high, -low) > 0.95f;
+            for (int y = 0; y < half; ++y) {
+                const float value = 1 - 2 * float(y) / float(half - 1);
+                const bool isIn = value <= high + 0.02f && value >= low - 0.02f;
+                Dot(left + x, top + y,
+                    !isIn   ? glm::vec3(0.1f, 0.12f, 0.2f)
+                    : isHot ? glm::vec3(1, 0.3f, 0.2f)
+                            : glm::vec3(0.4f, 0.85f, 1));
+            }
+            const std::vector<float> strengths =
+                Spectrum(samples.data() + from, samples.size() - std::min(from, samples.size()));
+            for (int y = half + 2; y < height; ++y) {
+                const float part = 1 - float(y - half - 2) / float(height - half - 3);
+                const float hz = 60 * std::pow(16000 / 60.f, part);
+                const size_t bin = std::min(strengths.size() - 1, size_t(hz * 1024 / engine::SoundRate + 0.5f));
+                const float loud = std::clamp((20 * std::log10(strengths[bin] + 1e-6f) + 80) / 70, 0.f, 1.f);
+                Dot(left + x, top + y, {loud * 1.6f, loud * loud * 1.2f, 0.25f + 0.6f * loud * (1 - loud)});
+            }
+        }
+    }
+};
+
+struct Label {
+    int X, Y;
+    std::string Text;
+};
+
+void Write(engine::Application& app, Sheet& sheet, const std::vector<Label>& labels,
+           const std::filesystem::path& file) {
+    std::vector<uint8_t> pixels; // the bottom row first
+    for (int y = Height; y-- > 0;)
+        pixels.insert(pixels.end(), &sheet.Picture.Pixels[size_t(y * Width * 4)],
+                      &sheet.Picture.Pixels[size_t(y * Width * 4)] + Width * 4);
+    engine::Sprites::Add("SoundSheet", engine::MakeTexture({.Width = Width, .Height = Height}, pixels.data()));
+    engine::Object& root = engine::NewObject("Sounds");
+    root.Add<engine::Canvas>();
+    const float unit = engine::Screen::Unit();
+    auto place = [&](int x, int y, int width, int height) -> engine::Object& {
+        engine::Object& made = engine::NewObject("Part", &root);
+        made.Rect = std::make_unique<engine::Rect>();
+        made.Rect->AnchorMin = made.Rect->AnchorMax = made.Rect->Pivot = {0, 1};
+        made.Rect->Position = glm::vec2(x, -y) / unit;
+        made.Rect->SizeDelta = glm::vec2(width, height) / unit;
+        return made;
+    };
+    place(0, 0, Width, Height).Add<engine::Image>().sprite = "SoundSheet";
+    for (const Label& label : labels) {
+        auto& text = place(label.X, label.Y, CellWidth - Gap, Title).Add<engine::Text>();
+        text.text = label.Text;
+        text.size = 11;
+        text.align = engine::Align::Left;
+        text.fit = false;
+    }
+    app.DrawsPixels = true;
+    for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
+    Save(app, file);
+    app.DrawsPixels = false;
+    root.Destroy();
+    app.Frame(1 / 30.);
+    std::ranges::fill(sheet.Picture.Pixels, uint8_t(255));
+}
+
+// All sounds by group: name, group, loudness (LUFS) and length.
+void DrawSounds(engine::Application& app, const std::string& folder) {
+    std::vector<engine::SoundRef> clips = engine::Audio::All();
+    std::erase_if(clips, [](const engine::SoundRef& clip) { return bool(clip->Music); });
+    std::ranges::stable_sort(clips, {}, &engine::SoundClip::Group);
+    Sheet sheet;
+    std::vector<Label> labels;
+    int page = 0;
+    for (size_t i = 0; i < clips.size(); ++i) {
+        Samples samples(clips[i]->Samples.begin(), clips[i]->Samples.end());
+        for (float& x : samples) x /= 32768;
+        const int cell = int(i) % (Columns * Rows), left = cell % Columns * CellWidth,
+                  top = cell / Columns * CellHeight;
+        sheet.Draw(samples, left, top + Title, CellWidth - Gap, CellHeight - Title - Gap);
+        const int loud = int(std::lround(engine::LoudnessOf(samples))), ms = int(clips[i]->Seconds() * 1000);
+        labels.push_back(
+            {left, top,
+             common::Format("<color=#102040>{0}\n{1}  {2} LUFS  {3} ms", clips[i]->Name, clips[i]->Group, loud, ms)});
+        if (cell + 1 < Columns * Rows && i + 1 < clips.size()) continue;
+        Write(app, sheet, labels, std::filesystem::path(folder) / common::Format("sounds-{0}.png", ++page));
+        labels.clear();
+    }
+}
+
+// Whole battles, as they are heard: row by row half a minute of each, with what sounded most.
+void DrawBattles(engine::Application& app, const std::string& folder) {
+    Sheet sheet;
+    std::vector<Label> labels;
+    int row = 0;
+    for (const char* map : {"Harbour", "Quarry", "Orchard"}) {
+        client::OfflineBattleScene battle({.Map = map, .Steered = false});
+        std::vector<float> stereo;
+        engine::Audio::TakeHeard();
+        engine::Audio::Record(&stereo);
+        double slowest = 0;
+        size_t dropped = 0, all = 0;
+        for (int i = 0; i < 30 * 120; ++i) {
+            const auto start = std::chrono::steady_clock::now();
+            engine::Audio::Step(0);
+            slowest =
+                std::max(slowest, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+            app.Frame(1 / 30.);
+            for (const auto& heard : engine::Audio::TakeHeard()) {
+                ++all;
+                dropped += heard.IsDropped;
+            }
+        }
+        engine::Audio::Record(nullptr);
+        float peak = 0;
+        int held = 0;
+        for (float x : stereo) {
+            peak = std::max(peak, std::abs(x));
+            held += std::abs(x) > 0.9f;
+        }
+        const float loudness = engine::LoudnessOf(stereo, 2);
+        std::printf("%s: peak %.2f, at the limit %.4f %%, loudest %.1f LUFS, %zu sounds, %zu gave way\n", map,
+                    double(peak), 100.0 * held / double(stereo.size()), double(loudness), all, dropped);
+        constexpr int Parts = 2;
+        for (int part = 0; part < Parts; ++part, ++row) {
+            Samples mono;
+            const size_t seconds = part == 0 ? 20 : 70, from = seconds * engine::SoundRate * 2;
+            for (size_t i = from; i < from + 30 * engine::SoundRate * 2 && i + 1 < stereo.size(); i += 2)
+                mono.push_back((stereo[i] + stereo[i + 1]) / 2);
+            if (mono.empty()) continue;
+            sheet.Draw(mono, 0, row * CellHeight + Title, Width, CellHeight - Title - Gap);
+            labels.push_back(
+                {0, row * CellHeight, common::Format("<color=#102040>{0}\nfrom {1} s on", map, int(seconds))});
+        }
+    }
+    Write(app, sheet, labels, std::filesystem::path(folder) / "sounds-battles.png");
+}
+
+} // namespace
+
+int TakeSoundPictures(const std::string& folder) {
+    DrawInto(folder);
+    setenv("SDL_AUDIODRIVER", "none", 1); // no card: what it would play is recorded
+    using Clock = std::chrono::steady_clock;
+    auto milliseconds = [](Clock::time_point from) {
+        return std::chrono::duration<double, std::milli>(Clock::now() - from).count();
+    };
+    Clock::time_point start = Clock::now();
+    const size_t count = engine::Audio::All().size();
+    std::printf("%zu recipes read in %.1f ms\n", count, milliseconds(start));
+    start = Clock::now();
+    engine::Audio::WaitUntilMade();
+    size_t bytes = 0;
+    for (const auto& clip : engine::Audio::All()) bytes += clip->Samples.size() * 2;
+    std::printf("made in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);
+    engine::Application app({.Title = "Sounds", .Width = Width, .Height = Height, .Samples = 1});
+    app.DrawsPixels = false;
+    DrawSounds(app, folder);
+    DrawBattles(app, folder);
+    return 0;
+}
+
+} // namespace tools
