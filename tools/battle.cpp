@@ -227,7 +227,7 @@ double MedianMicros(int times, F&& f) {
 }
 
 struct Standing {
-    int32_t User, Team, Level, Rank, Kills, Harm;
+    int32_t User, Hero, Team, Level, Rank, Kills, Harm;
 };
 std::vector<Standing> Standings(tools::LocalBattle& battle) {
     std::vector<Standing> all;
@@ -235,10 +235,11 @@ std::vector<Standing> Standings(tools::LocalBattle& battle) {
     for (auto [entity, record] : frame.All<KdaRecord>()) {
         const InputLink* link = frame.TryGet<InputLink>(entity);
         const SquadFlag* squad = frame.TryGet<SquadFlag>(entity);
-        if (!link || !frame.Has<Avatar>(entity)) continue;
+        const Avatar* avatar = frame.TryGet<Avatar>(entity);
+        if (!link || !avatar) continue;
         const KdaRecordData& data = record->ResultData;
-        all.push_back({link->UserId, squad ? squad->Flag : 0, battle.LevelOf(link->UserId), data.Rank, data.KillNum,
-                       data.TotalHarmVal});
+        all.push_back({link->UserId, avatar->AvatarId, squad ? squad->Flag : 0, battle.LevelOf(link->UserId), data.Rank,
+                       data.KillNum, data.TotalHarmVal});
     }
     std::stable_sort(all.begin(), all.end(), [](const Standing& a, const Standing& b) { return a.Rank < b.Rank; });
     return all;
@@ -348,15 +349,24 @@ int Run(const Arguments& a) {
         }));
         json.Name("kills").Value(kills).Name("ranking").List();
         for (const Standing& s : standings) {
-            json.Object(true).Name("userId").Value(s.User).Name("team").Value(s.Team).Name("level").Value(s.Level);
+            json.Object(true)
+                .Name("userId")
+                .Value(s.User)
+                .Name("hero")
+                .Value(s.Hero)
+                .Name("team")
+                .Value(s.Team)
+                .Name("level")
+                .Value(s.Level);
             json.Name("rank").Value(s.Rank).Name("kills").Value(s.Kills).Name("harm").Value(s.Harm).End();
         }
         json.End().End();
         std::printf("%s\n", json.Text().c_str());
     } else {
-        std::printf("\nrank  player  team  level  kills    harm\n");
+        std::printf("\nrank  player  hero  team  level  kills    harm\n");
         for (const Standing& s : standings)
-            std::printf("%4d  %6d  %4d  %5d  %5d  %6d\n", s.Rank, s.User, s.Team, s.Level, s.Kills, s.Harm);
+            std::printf("%4d  %6d  %4d  %4d  %5d  %5d  %6d\n", s.Rank, s.User, s.Hero, s.Team, s.Level, s.Kills,
+                        s.Harm);
         std::printf("\n%d ticks in %.1f s; a tick of the fight takes %.0f us (99%%: %.0f us)\n", ticks, seconds,
                     at(0.5), at(0.99));
     }

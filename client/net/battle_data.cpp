@@ -4,6 +4,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/net/net_host.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 
 // Offline battles: their set-up and the ways into them.
 namespace client {
@@ -80,6 +81,7 @@ void BattleNewbieData::JoinNewbieRoom(const std::string& mapName, int32_t avatar
                                       const common::Value& backData) {
     std::vector<LocalRobotData> pools = robotPools;
     const AvatarAssetConfig* table = AvatarAssetConfig::TryInstance();
+    const SkinAssetConfig* skins = SkinAssetConfig::TryInstance();
     const std::vector<int32_t> heroes = table ? table->GetIds() : std::vector<int32_t>();
     if (pools.empty())
         for (auto [role, skin] : {std::pair(1001, 100101),
@@ -92,7 +94,8 @@ void BattleNewbieData::JoinNewbieRoom(const std::string& mapName, int32_t avatar
                                   {1006, 100601},
                                   {1008, 100801},
                                   {1009, 100901}})
-            if (!table || std::ranges::count(heroes, role) > 0) pools.push_back({role, skin, 1, {}});
+            if ((!table || std::ranges::count(heroes, role) > 0) && (!skins || !skins->GetAssetSkinData(skin).IsNull()))
+                pools.push_back({role, skin, 1, {}});
     Host().InitLobby();
     BattleMatchData::InitMapData(mapName, teamNum, 21);
     BattleData::SetLocal(2, avatarId, skinId, level, "", "", teamNum, robotNum, pools, {});

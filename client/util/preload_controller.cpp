@@ -113,9 +113,10 @@ void PreloadController::PreloadViews() {
             engine::FindController(each->controller.Path);
     };
     for (const char* path :
-         {"Views/Bullet", "Views/Npc", "Views/Thrown", "Views/Barrel", "Prefabs/ShootText/ShootText",
-          "Packages/Prefabs/UI/Game/Info/NpcInfo", "Packages/Prefabs/UI/Game/Info/OtherPlayerInfo",
-          "Packages/Prefabs/UI/Game/Info/DamageableInfo", "Packages/Prefabs/UI/Game/Info/PropBoxInfo"})
+         {"Views/Bullet", "Views/Npc", "Views/Thrown", "Views/Barrel", "Views/LobsterPot", "Views/LittleGun",
+          "Prefabs/ShootText/ShootText", "Packages/Prefabs/UI/Game/Info/NpcInfo",
+          "Packages/Prefabs/UI/Game/Info/OtherPlayerInfo", "Packages/Prefabs/UI/Game/Info/DamageableInfo",
+          "Packages/Prefabs/UI/Game/Info/PropBoxInfo"})
         warm(path);
     for (const AssetGameModel& kind : BattleAssetConfig::Instance().NpcModels) warm(kind.model.Path);
     engine::FindClip("Animations/Effects|Turns"); // and all others of that file

@@ -21,9 +21,11 @@ using engine::Object;
 
 // A hero without an entity, for effects to play on.
 static Object& MakeHero(glm::vec3 place, int number) {
-    static const char* const names[] = {"Hedda", "Corvin", "Tansy", "Ilmari"};
+    static const char* const names[] = {"Hedda",  "Corvin", "Tansy", "Ilmari", "Marit",
+                                        "Osvald", "Nerea",  "Soren", "Pilar"};
     Object& hero = engine::Instantiate(engine::Load<Object>("Packages/Prefabs/Effects/Host|Hero"));
-    engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Fighters|") + names[number % 4]),
+    engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Fighters|") +
+                                             names[size_t(number) % std::size(names)]),
                         hero.Find("Model"));
     hero.Position = place;
     hero.SetAngles({0, 20, 0});

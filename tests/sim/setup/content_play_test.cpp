@@ -21,6 +21,7 @@
 #include "sim/model/movable.h"
 #include "sim/model/prop.h"
 #include "sim/model/squad_flag.h"
+#include "sim/model/turret.h"
 #include "sim/model/versus.h"
 #include "sim/model/weapon.h"
 #include "sim/runtime/transform_utils.h"
@@ -94,7 +95,7 @@ struct Fight : ContentFrame {
     }
 
     sim::Frame& F;
-    std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari
+    std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
     bool IsFinished = false;          // the challenge
 };
 
@@ -129,6 +130,44 @@ TEST(ContentPlay, AbilitiesWorkAndComeBack) {
     EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
     EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
     for (int hero = 0; hero < 4; ++hero) EXPECT_TRUE(f.Of<AbilityContainer>(hero).CanSpell) << hero;
+    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+TEST(ContentPlay, TrapsLinesAndGunsReachAFoe) {
+    int64_t errors = common::SimLog::ErrorCount();
+    Fight f("Yard");
+    auto cast = [&](int hero, FixedNum distance, int ticks) { // at Hedda, with nobody else near
+        for (int each = 1; each < 9; ++each) f.Put(each, 20, 2 * each);
+        f.Put(hero, -4, -8), f.Put(0, distance - 4, -8);
+        f.Cast(hero, {1, 0});
+        f.Run(ticks);
+    };
+    FixedNum speed = f.Of<Movable>(0).MaxMoveSpeed;
+    int32_t health = f.Health(0);
+    cast(4, 4, 30);
+    EXPECT_LT(f.Of<Movable>(0).MaxMoveSpeed, speed / 2) << "the pot holds her";
+    EXPECT_LT(f.Health(0), health);
+    f.Run(60);
+    EXPECT_EQ(f.Of<Movable>(0).MaxMoveSpeed, speed);
+
+    cast(5, 20, 15);
+    EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(5).HarmFilterDict).Count(), 1) << "lids before the cook";
+
+    cast(6, 7, 30);
+    EXPECT_LT(f.Of<Pose3D>(0).Position.X, 0) << "pulled";
+    EXPECT_GT(f.Of<Pose3D>(0).Position.X, f.Of<Pose3D>(6).Position.X) << "but not past her";
+
+    cast(7, 20, 20);
+    EXPECT_GT(f.Of<Pose3D>(7).Position.X, 0);
+    EXPECT_TRUE(f.Of<AvatarInvisible>(7).IsInvisible) << "in the smoke";
+    f.Run(150); // until it is gone
+
+    health = f.Health(0);
+    cast(8, 7, 90);
+    EXPECT_LT(f.Health(0), health - 100) << "the gun shoots by itself";
+    EXPECT_EQ(f.F.CountOf<Turret>(), 1);
+    f.Run(300);
+    EXPECT_EQ(f.F.CountOf<Turret>(), 0);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
@@ -236,7 +275,7 @@ TEST(ContentPlay, FruitIsPickedLostAndSold) {
 TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
     Fight f("Yard");
     EXPECT_EQ(f.F.ChallengeState(), 1);
-    for (int hero = 0; hero < 4; ++hero) { // there is as much to do for each team, whoever does it
+    for (int hero = 0; hero < int(f.Heroes.size()); ++hero) { // there is as much to do for each team, whoever does it
         f.Of<InputLink>(hero).TargetMoveTick = 70;
         f.Of<InputLink>(hero).TargetMoveDirection = {0, 1};
     }
@@ -246,11 +285,11 @@ TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
     for (auto [id, node] : f.F.Resolve(f.F.Global()->PropNodeDict))
         if (node.PropBoxInstId == 0) piles.push_back(node.Vector2);
     for (size_t i = 0; i < piles.size() && f.F.ChallengeState() == 2; ++i) {
-        f.Put(int(i % 4), piles[i].X, piles[i].Y);
+        f.Put(int(i % f.Heroes.size()), piles[i].X, piles[i].Y);
         f.Run(40);
     }
     EXPECT_EQ(f.F.ChallengeState(), 3);
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; i < 2 * int(f.Heroes.size()); ++i) { // two for each
         EXPECT_FALSE(f.IsFinished);
         f.Kill(0, i % 3 + 1);
         f.Run(100); // until it is back
