@@ -55,11 +55,13 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "panels") return tools::TakePanelPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "controls")
                 return tools::TakeControlPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "heroes") return tools::TakeHeroPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "effects")
                 return tools::TakeEffectPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr, "./play pictures FOLDER [widgets|maps|hud|panels|controls|effects|sounds]\n");
+                std::fprintf(stderr,
+                             "./play pictures FOLDER [widgets|maps|hud|panels|controls|heroes|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

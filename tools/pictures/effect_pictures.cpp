@@ -5,6 +5,7 @@
 #include "client/effects/effect_warn.h"
 #include "client/effects/electric_arc_weapon.h"
 #include "client/screens/offline_battle.h"
+#include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/views/camera_follow.h"
@@ -20,16 +21,44 @@ namespace tools {
 using engine::Object;
 
 // A hero without an entity, for effects to play on.
-static Object& MakeHero(glm::vec3 place, int number) {
-    static const char* const names[] = {"Hedda",  "Corvin", "Tansy", "Ilmari", "Marit",
-                                        "Osvald", "Nerea",  "Soren", "Pilar"};
+static Object& MakeHero(glm::vec3 place, int number, const char* skin = "") {
+    const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
     Object& hero = engine::Instantiate(engine::Load<Object>("Packages/Prefabs/Effects/Host|Hero"));
-    engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Fighters|") +
-                                             names[size_t(number) % std::size(names)]),
-                        hero.Find("Model"));
+    engine::Instantiate(
+        engine::Load<Object>("Packages/Prefabs/Models/Fighters|" + heroes[size_t(number) % heroes.size()].desc + skin),
+        hero.Find("Model"));
     hero.Position = place;
     hero.SetAngles({0, 20, 0});
     return hero;
+}
+
+// As one sees them in a battle: in everyday dress, in festive dress, from behind, and what they set up.
+int TakeHeroPictures(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Heroes"});
+    client::OfflineBattleScene battle({.Map = "Drill", .Players = 2, .Steered = true});
+    app.DrawsPixels = false;
+    for (int i = 0; i < 470; ++i) app.Frame(1 / 30.);
+    for (Object* panels : engine::Scene::Find("MainUINode")->Children())
+        if (panels->Rect) panels->SetActive(false);
+    const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition();
+    const int count = int(client::AvatarAssetConfig::Instance().avatars.size());
+    for (int i = 0; i < count; ++i) {
+        const float x = (float(i) - float(count - 1) / 2) * 1.75f;
+        MakeHero(middle + glm::vec3(x, 0, 3.2f), i).SetAngles({0, 180, 0});
+        MakeHero(middle + glm::vec3(x, 0, 0.6f), i, ", festive").SetAngles({0, 180, 0});
+        MakeHero(middle + glm::vec3(x, 0, -2), i).SetAngles({0, 20, 0});
+    }
+    float x = -1.5f;
+    for (auto [view, look] : {std::pair("Views/LobsterPot", "Model/Look"), {"Views/LittleGun", "Stands/Look"}}) {
+        Object& thing = engine::Instantiate(*engine::Load<Object>(view).Find(look));
+        thing.Position = middle + glm::vec3(x, 0, -4);
+        x += 3;
+    }
+    app.DrawsPixels = true;
+    for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
+    Save(app, std::filesystem::path(folder) / "heroes.png");
+    return 0;
 }
 
 // Twelve effects on each sheet, row by row in the order of the table, at three moments, on heroes.

@@ -21,6 +21,8 @@ int TakeHudPictures(const std::string& folder);
 int TakePanelPictures(const std::string& folder);
 // The battle's controls at rest, held, called off and cooling down, with what they draw on the ground.
 int TakeControlPictures(const std::string& folder);
+// All heroes, as one sees them in a battle.
+int TakeHeroPictures(const std::string& folder);
 // Every effect at three moments of its life.
 int TakeEffectPictures(const std::string& folder);
 // Every sound as wave and spectrum, and battles as they are heard.
