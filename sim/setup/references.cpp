@@ -314,7 +314,12 @@ void TableReferences::CheckInvariant(FrameCore& f) {
 
 void TableReferences::CheckScene(FrameCore& f) {
     auto circle = OfScene<PoisonCircleConfig>(f);
-    circle.Graph(circle->GraphId);
+    std::vector<int32_t> graphs;
+    auto runs = [&graphs](const auto& table, const int32_t& id) {
+        table.Graph(id);
+        if (id != 0) graphs.push_back(id);
+    };
+    runs(circle, circle->GraphId);
     auto dots = OfScene<PropDotConfig>(f);
     for (const PropDotData& data : dots->PropDots)
         if (data.ResourceId != 0)
@@ -322,8 +327,9 @@ void TableReferences::CheckScene(FrameCore& f) {
     for (const PropBoxDotData& data : dots->PropBoxDots)
         dots.Exists(data.Id, "box group", data.Id, &PropBoxConfig::GetPropBoxResourceData);
     auto zones = OfScene<InteractionConfig>(f);
-    for (const BoosterData& data : zones->Boosters) zones.Graph(data.graphId);
-    for (const MachineData& data : zones->Machines) zones.Graph(data.graphId);
+    for (const BoosterData& data : zones->Boosters) runs(zones, data.graphId);
+    for (const MachineData& data : zones->Machines) runs(zones, data.graphId);
+    CheckWays(std::move(graphs));
     for (const PropSpawnerData& data : zones->PropSpawners) zones.Prop(data.propId, data.propId);
     CheckSpawns(f);
     if (BirthConfig::GameModel1 != GameModel::Versus) return;

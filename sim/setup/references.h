@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+#include <vector>
 
 namespace lockstep {
 class FrameCore;
@@ -10,7 +12,8 @@ class FrameCore;
 namespace sim::TableReferences {
 
 void CheckInvariant(lockstep::FrameCore& f);
-void CheckGraphs(lockstep::FrameCore& f); // their nodes; a part of CheckInvariant
+void CheckGraphs(lockstep::FrameCore& f);    // their nodes; a part of CheckInvariant
+void CheckWays(std::vector<int32_t> graphs); // those that the scene runs, and what they add: ways are the scene's own
 void CheckScene(lockstep::FrameCore& f);
 
 } // namespace sim::TableReferences

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "common/log.h"
 #include "sim/graphs/sd_graph.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -16,8 +18,10 @@
 #include "sim/tables/prop_config.h"
 #include "sim/tables/prototype_config.h"
 #include "sim/tables/recover_filter_config.h"
+#include "sim/tables/resource_config.h"
 #include "sim/tables/table_load.h"
 #include "sim/tables/tac_filter_config.h"
+#include "sim/tables/way_point_config.h"
 #include "sim/tables/weapon_config.h"
 #include "sim/tables/weapon_filter_config.h"
 
@@ -80,6 +84,13 @@ void Npc(const GraphNode&, int32_t id) {
     if (id > 0) NpcConfig::GetNpcData(id); // below: nobody comes
 }
 void Prop(const GraphNode&, int32_t id) { PropConfig::GetPropDataById(id); }
+void Resource(const GraphNode&, int32_t id) { ResourceConfig::GetResourceDataById(id); }
+void Spell(const GraphNode&, int32_t id) { // who casts it, only the battle knows
+    auto casts = [id](const NpcData& npc) {
+        return std::ranges::find(npc.NpcSpells, id, &NpcSpell::SpellId) != npc.NpcSpells.end();
+    };
+    if (id >= 0 && std::ranges::none_of(NpcConfig::NpcLookup(), casts)) throw common::KeyNotFoundError("no such spell");
+}
 void Weapon(const GraphNode&, int32_t id) { WeaponConfig::GetData(id); }
 
 struct IdField {
@@ -110,6 +121,8 @@ constexpr IdField IdFields[] = {
     {"SdCreateBullet", "BulletId", "bullet", [](const GraphNode&, int32_t) {}, "InputBulletId"},
     {"SdCreateNpc", "NpcId", "NPC", &Npc},
     {"SdCreateNpc", "CreateNpcId", "NPC", &Npc},
+    {"SdCreateSpellObj", "SpellId", "spell", &Spell},
+    {"SdFallingProp", "Id", "resource", &Resource},
     {"SdInExclusiveWeapon", "WeaponId", "weapon", &Weapon},
     {"SdCreateProp", "PropId", "prop", &Prop},
     {"SdAddProp2", "PropId", "prop", &Prop, "propIDPort"},
@@ -148,6 +161,13 @@ class Checker {
         }
     }
 
+    void CheckWay(const GraphNode& node) const {
+        if (node.At.Class->Name != "SdCreateNpc") return;
+        const auto way = node.Get<int32_t>("WayPathId");
+        if (way >= 1)
+            Exists(node, "WayPathId", "way path", std::to_string(way), [&] { WayPointConfig::GetWayPointPath(way); });
+    }
+
   private:
     [[noreturn]] void Fail(const GraphNode& node, std::string_view field, const std::string& what) const {
         throw common::DataError(PlaceOf(m_graph, "Nodes." + node.At.Name + "." + std::string(field)) + ": " + what);
@@ -172,6 +192,21 @@ void TableReferences::CheckGraphs(FrameCore& f) {
         const auto& graph = static_cast<const SdGraph&>(*f.Assets().Find(link.Id));
         for (const SdNodes::Layout::Node& node : graph.Nodes().GetLayout().Nodes)
             Checker(graph).Check({graph.Nodes(), node});
+    }
+}
+
+void TableReferences::CheckWays(std::vector<int32_t> graphs) {
+    for (size_t i = 0; i < graphs.size(); ++i) {
+        const SdGraph& graph = SdGraphConfig::GetSdGraph(graphs[i]);
+        for (const SdNodes::Layout::Node& at : graph.Nodes().GetLayout().Nodes) {
+            const GraphNode node{graph.Nodes(), at};
+            Checker(graph).CheckWay(node);
+            for (const IdField& each : IdFields) {
+                if (each.Look != &Graph || each.Class != at.Class->Name) continue;
+                const int32_t id = node.Int(*at.Class->FindField(each.Name));
+                if (id != 0 && std::ranges::find(graphs, id) == graphs.end()) graphs.push_back(id);
+            }
+        }
     }
 }
 

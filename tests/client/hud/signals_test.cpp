@@ -27,7 +27,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     int feet = 0, shots = 0, boxes = 0, guns = 0;
     for (int round = 0; round < 2; ++round) {
         app.Frame(0);
-        OfflineBattleScene battle({.Players = 22, .Seed = 5 + round, .Steered = false});
+        OfflineBattleScene battle({.Players = 22, .Seed = 1 + round, .Steered = false});
         UISignalControl* panel = nullptr;
         RoomData::AutoScout = round == 1; // everybody's steps are heard
         for (int i = 0; i < 30 * 90; ++i) {

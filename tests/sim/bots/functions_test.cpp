@@ -52,6 +52,15 @@ TEST_F(BotFunctions, KnowWhoTheBotIsAndHowItFares) {
     Expect({{"CheckInHealth", "", "True"}});
 }
 
+// Matchmaking may take long: what counts is how long the fight has lasted.
+TEST_F(BotFunctions, CountFromTheStartOfTheFight) {
+    F.Core().Number = 5000;
+    for (auto [start, answer] : {std::pair(0, "0"), {4990, "10"}}) {
+        F.Global()->GameStartTick = start;
+        EXPECT_EQ(Ask("GetFightTick", ""), answer);
+    }
+}
+
 TEST_F(BotFunctions, CompareCombatStates) {
     Agent().AIInfo.LastState = CombatState::Reload;
     Agent().AIInfo.CurState = CombatState::Idle;

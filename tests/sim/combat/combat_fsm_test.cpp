@@ -185,6 +185,19 @@ TEST(CombatFsm, AThrowBreaksOffOnlyARunningCast) {
     }
 }
 
+TEST(CombatFsm, OnlyTheLivingAimAnAbility) {
+    Fight f;
+    EntityHandle e = f.Fighter(0, 1, {}, Rifle);
+    f.Frame.Get<Avatar>(e).GhostHealth = 1;
+    f.Frame.Get<AbilityContainer>(e).InPreSpell = true;
+    for (auto [from, to] :
+         {std::pair(CombatState::Idle, CombatState::PreSpell), {CombatState::Ghost, CombatState::Ghost}}) {
+        f.Frame.Get<CombatFsm>(e).State = from;
+        f.Run();
+        EXPECT_EQ(f.StateOf(e), to);
+    }
+}
+
 TEST(CombatFsm, HealsFromTheBottle) {
     Fight f;
     EntityHandle e = f.Fighter(0, 1, {}, Pistol);

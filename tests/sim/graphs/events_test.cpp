@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "common/profiler.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/buff.h"
@@ -59,6 +60,21 @@ void Check(const std::vector<Case>& cases) {
 template <auto Event, class... Args>
 auto Raise(Args... args) {
     return [=](sim::Frame& f, EntityHandle me, EntityHandle) { Event(f, me, args...); };
+}
+
+// Measurements of different versions are compared by these names.
+TEST(SdEvents, AreMeasuredByTheShapeOfWhatTheyTell) {
+    GraphFrame f({R"("kill": {"Class": "SdKillEvent"}, "begin": {"Class": "SdAddStateDevEvent"})"});
+    EntityHandle me = f.Entity(), other = f.Frame.Create();
+    common::SimProfiler::Reset();
+    common::SimProfiler::On = true;
+    f.Add(me, 1);
+    SdKillEvent::ExecuteEvent(f.Frame, me, other);
+    common::SimProfiler::On = false;
+    const std::string report = common::SimProfiler::Report();
+    for (const char* scope :
+         {"StateDevSystem CheckExecute", "StateDevSystem ExecuteEvent<E1, P1>", "StateDevSystem ExecuteSdNode<E1>"})
+        EXPECT_NE(report.find(scope), std::string::npos) << scope << "\n" << report;
 }
 
 TEST(SdEvents, TheMatch) {

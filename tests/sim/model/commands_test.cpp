@@ -75,6 +75,27 @@ TEST_F(Commands, ArriveAsTheyWereSent) {
     EXPECT_EQ(overlap2.OverlapInputList[0].Type, OverlapType::Box);
 }
 
+// A part whose square wraps would make a direction of no length, or of any.
+TEST_F(Commands, DirectionsCanBeSquared) {
+    for (int64_t raw : {int64_t(1) << 40, INT64_MAX, INT64_MIN, int64_t(-1) << 36}) {
+        CommandAttack attack;
+        CommandSpell spell;
+        CommandTac tac;
+        attack.Direction = spell.Direction = tac.Direction = {FixedNum::FromRaw(raw), FixedNum::FromRaw(raw / 2)};
+        const auto sent = {Send(attack), Send(spell), Send(tac)};
+        const FixedVector2 got[] = {CommandCast<CommandAttack>(sent.begin()[0].get())->Direction,
+                                    CommandCast<CommandSpell>(sent.begin()[1].get())->Direction,
+                                    CommandCast<CommandTac>(sent.begin()[2].get())->Direction};
+        for (FixedVector2 direction : got) {
+            EXPECT_GT(direction.SqrLength(), 1) << raw;
+            EXPECT_LT(Abs(direction.X), 1025) << raw;
+            EXPECT_LT(Abs(direction.Normalized().X - FixedNum(raw > 0 ? 1 : -1) * FixedNum(894) / 1000),
+                      FixedNum(1) / 100)
+                << raw;
+        }
+    }
+}
+
 TEST_F(Commands, CarryAnotherCommandForAnEntity) {
     auto question = std::make_unique<CommandEnvProp>();
     question->Range = 20;

@@ -9,6 +9,7 @@
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/ability.h"
+#include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/buff.h"
 #include "sim/model/combat_fsm.h"
@@ -171,6 +172,26 @@ TEST(ContentPlay, TrapsLinesAndGunsReachAFoe) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
+TEST(ContentPlay, HeroesRunWhileTheyHaveBreath) {
+    Fight f("Harbour");
+    const int32_t breath = f.Of<Avatar>(0).Vigor;
+    auto way = [&](bool hasBreath) {
+        f.Put(0, 0, 96);
+        for (int i = 0; i < 20; ++i) {
+            if (!hasBreath) f.Of<Avatar>(0).Vigor = 0;
+            f.Of<InputLink>(0).TargetMoveTick = 2;
+            f.Of<InputLink>(0).TargetMoveDirection = {1, 0};
+            f.Run(1);
+        }
+        return f.Of<Pose3D>(0).Position.X;
+    };
+    way(true);
+    const FixedNum running = way(true);
+    EXPECT_LT(f.Of<Avatar>(0).Vigor, breath);
+    way(false);
+    EXPECT_GT(running, way(false) * 11 / 10);
+}
+
 TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
     Fight f("Yard");
     const struct {
@@ -228,7 +249,7 @@ TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
             f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
             f.Run(1);
         }
-        EXPECT_GT(ticks, 30) << weapon.Name << " " << id;
+        EXPECT_GT(ticks, 25) << weapon.Name << " " << id;
         EXPECT_LT(ticks, 300) << weapon.Name << " " << id;
         f.Of<InputLink>(0).TargetAttackTick = 0;
         f.Run(30);

@@ -234,5 +234,19 @@ TEST_P(ContentMap, PlacesCanBeReached) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
+// Screens stand before a fight for a while, and servers, scripts and stored skins know the heroes by number.
+TEST(Content, WaitsForItsScreensAndNumbersItsHeroes) {
+    const struct {
+        const char* Map;
+        int32_t Ticks;
+    } cases[] = {{"Harbour", 240}, {"Quarry", 420}, {"Orchard", 300}};
+    for (const auto& c : cases) {
+        ContentFrame content(c.Map);
+        EXPECT_GE(BirthConfig::BanWaitTime1, c.Ticks) << c.Map;
+        EXPECT_GE(BirthConfig::BanInteractTime1, BirthConfig::BanWaitTime1) << c.Map;
+        for (int32_t id : AvatarConfig::AvatarIds()) EXPECT_TRUE(id >= 1001 && id <= 1009) << id;
+    }
+}
+
 } // namespace
 } // namespace sim::tests

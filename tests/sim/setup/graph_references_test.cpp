@@ -2,6 +2,7 @@
 
 #include "common/json.h"
 #include "sim/graphs/sd_graph.h"
+#include "sim/tables/poison_circle_config.h"
 #include "tests/sim/tables/tables_frame.h"
 
 // What nodes of state graphs name in the tables is checked when they are loaded.
@@ -15,6 +16,7 @@ std::string Load(const std::string& nodes) {
     TableFrame t(assets, false);
     std::string text = R"({"ID": 1, "Nodes": {)" + nodes + "}}";
     assets->Find<SdGraph>("Graphs/Example")->Read(common::JsonDocument::Parse(std::move(text), "nodes").Root());
+    assets->Find<PoisonCircleConfig>("DB/Combat/Variable/Small/PoisonCircleConfig")->GraphId = 1; // the map runs it
     std::string error;
     try {
         ConfigUtils::InitConfig(t.Frame);
@@ -36,6 +38,9 @@ TEST(GraphReferences, NodesNameWhatExists) {
         {R"("Class": "SdAddGraph")", ""},
         {R"("Class": "SdAddGraph", "GraphID": 7)", "GraphID: there is no state graph 7"},
         {R"("Class": "SdAddFilter", "Type": "Harm", "id": 99)", "id: there is no modifier 99"},
+        {R"("Class": "SdCreateNpc", "WayPathId": 3)", "WayPathId: there is no way path 3"},
+        {R"("Class": "SdCreateSpellObj", "SpellId": 18)", ""},
+        {R"("Class": "SdCreateSpellObj", "SpellId": 19)", "SpellId: there is no spell 19"},
         {R"("Class": "SdAddProp2", "propIDPort": "Draw.BackValue")", ""}, // another node's business
         {R"("Class": "SdAddProp", "Props": "99999,5")", "Props: there is no prop 99999"},
         {R"("Class": "SdCreateDamageable", "ProtoTypeKey": "No")", "ProtoTypeKey: there is no template No"},

@@ -10,6 +10,7 @@
 #include "sim/tables/ai_level_config.h"
 #include "sim/tables/airdrop_config.h"
 #include "sim/tables/avatar_config.h"
+#include "sim/tables/avatar_controller_config.h"
 #include "sim/tables/avatar_filter_config.h"
 #include "sim/tables/avatar_level_config.h"
 #include "sim/tables/birth_config.h"
@@ -110,6 +111,18 @@ TEST(TablesLoad, MissesSayWhatWasAskedFor) {
     EXPECT_EQ(ErrorOf([] { InteractionConfig::GetPropSpawnerData(7); }),
               "InteractionConfig__GetPropSpawnerData__error__7");
     EXPECT_EQ(ErrorOf([] { InteractionConfig::GetMachineData(7); }), "InteractionConfig__MachineData__error__7");
+}
+
+TEST(TablesLoad, AControllersSettingsAreAnAssetOfTheirOwn) {
+    auto json = common::JsonDocument::Parse(R"({"Radius": 0.75, "LayerMask": 3})", "test");
+    auto asset = AssetClasses::Create("AvatarControllerConfig");
+    ASSERT_NE(asset, nullptr);
+    asset->Read(json.Root());
+    const auto& settings = dynamic_cast<const AvatarControllerConfig&>(*asset);
+    EXPECT_EQ(settings.Radius, FixedNum(3) / 4);
+    EXPECT_EQ(settings.LayerMask, 3);
+    EXPECT_EQ(settings.MaxContacts, 4);
+    EXPECT_EQ(settings.Acceleration, 10);
 }
 
 TEST(TablesLoad, SomeMissesHaveAnAnswer) {

@@ -1,0 +1,158 @@
+#include "tests/battle/duels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "lockstep/assets/map.h"
+#include "lockstep/math/text.h"
+#include "lockstep/physics/physics.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/commands.h"
+#include "sim/model/events.h"
+#include "sim/model/knapsack.h"
+#include "sim/model/qrandom.h"
+#include "sim/model/weapon.h"
+
+namespace tests {
+
+using namespace sim;
+
+namespace {
+
+FixedVector2 Direction(double radians) {
+    return {lockstep::FromFloat(float(std::cos(radians))), lockstep::FromFloat(float(std::sin(radians)))};
+}
+
+tools::BattleOptions BattleOf(const Duels::Options& options) {
+    tools::BattleOptions battle;
+    battle.Map = "Drill";
+    battle.Players = 2;
+    battle.People = options.First != Duels::Options::Bot;
+    battle.Levels = options.Levels;
+    battle.Heroes = options.Heroes;
+    return battle;
+}
+
+} // namespace
+
+Input SimulatedPerson::Play(Frame& frame, EntityHandle self, EntityHandle foe, bool seesFoe, bool& reloads) {
+    const FixedVector3 here = frame.Get<Pose3D>(self).Position, there = frame.Get<Pose3D>(foe).Position;
+    m_seen.push_back({ToFloat(there.X), ToFloat(there.Z), seesFoe});
+    if (m_seen.size() > Reaction + 1) m_seen.pop_front();
+    const Sight& seen = m_seen.front();
+    const bool sees = seen.Is && m_seen.size() > Reaction;
+    if (seen.Is) m_x = seen.X, m_z = seen.Z;
+    if (m_aimed-- == 0) {
+        m_error = std::normal_distribution<double>(0, Error * std::numbers::pi / 180)(m_random);
+        m_aimed = 10;
+    }
+    if (m_turned-- == 0) {
+        m_side = m_random() % 2 ? 1 : -1;
+        m_turned = 15 + int(m_random() % 30);
+    }
+    const double x = m_x - ToFloat(here.X), z = m_z - ToFloat(here.Z), distance = std::hypot(x, z);
+    const double ahead = std::atan2(z, x), range = ToFloat(WeaponUtils::Weapon(frame, self).BulletRange);
+    Input input;
+    // Sideways in a fight, nearer when it is out of reach.
+    input.MDirection = Direction(sees && distance < range * 0.8 ? ahead + m_side * std::numbers::pi / 2 : ahead);
+    if (sees && distance < range) {
+        input.Type = InputType::Attack;
+        input.ADirection = Direction(ahead + m_error);
+    }
+    reloads = WeaponUtils::Weapon(frame, self).BulletNum == 0;
+    return input;
+}
+
+Duels::Duels(const Options& options) : m_options(options), m_battle(BattleOf(options)) {
+    Frame& frame = m_battle.Frame();
+    while (frame.GameStatus() != GameStatus::Gaming) m_battle.Tick();
+    frame.Core().Number += options.Begin;
+    m_battle.Tick();
+    for (int i : {0, 1}) m_fighters[i] = m_battle.AvatarOf(i);
+    m_walls = frame.Map()->LayerMask("Fov") | frame.Map()->LayerMask("Obstacle");
+    for (size_t i = 0; i < 2; ++i) {
+        frame.Get<Knapsack>(m_fighters[i]).BulletBagVal = 100;
+        if (options.Weapons.empty()) continue;
+        WeaponUtils::RemoveWeapon(frame, m_fighters[i], 1, false);
+        WeaponUtils::AddWeapon(frame, m_fighters[i], options.Weapons[i], 0, -1, false, 1);
+    }
+    m_start = m_battle.NewFrame();
+    m_start->CopyFrom(frame);
+}
+
+bool Duels::IsFree(FixedVector3 place, FixedNum radius) {
+    HitList3D hits;
+    m_battle.Context().Physics().Overlap(m_battle.Frame(), Shape3D::Sphere(radius), place + FixedVector3{0, 1, 0}, {},
+                                         hits, m_walls, QueryHitOptions::Statics);
+    return hits.Count() == 0;
+}
+
+bool Duels::IsInSight() {
+    Frame& frame = m_battle.Frame();
+    const FixedVector3 up{0, 1, 0};
+    HitRecord3D hit;
+    return !m_battle.Context().Physics().LineCastFirst(frame, frame.Get<Pose3D>(m_fighters[0]).Position + up,
+                                                       frame.Get<Pose3D>(m_fighters[1]).Position + up, hit, m_walls,
+                                                       QueryHitOptions::Statics);
+}
+
+// Somewhere free.
+void Duels::Place(std::mt19937& random) {
+    FixedVector3 *one = &m_battle.Frame().Get<Pose3D>(m_fighters[0]).Position,
+                 *other = &m_battle.Frame().Get<Pose3D>(m_fighters[1]).Position;
+    auto inside = [](FixedNum x) { return x < 18 && x > -18; };
+    do {
+        *one = {FixedNum(int(random() % 341) - 170) / 10, 0, FixedNum(int(random() % 341) - 170) / 10};
+        *other = *one + lockstep::FromXZ(Direction(double(random() % 360) * std::numbers::pi / 180)) *
+                            (FixedNum(m_options.Nearest) +
+                             FixedNum(int(random() % 100) * (m_options.Farthest - m_options.Nearest)) / 100);
+    } while (!inside(other->X) || !inside(other->Z) || !IsFree(*one, FixedNum(7) / 10) ||
+             !IsFree(*other, FixedNum(7) / 10) || !IsInSight());
+}
+
+Duels::Result Duels::Fight(uint32_t seed) {
+    std::mt19937 random(seed);
+    Frame& frame = m_battle.Frame();
+    frame.CopyFrom(*m_start);
+    frame.Rng() = SessionRandom::FromSeed(int32_t(random()));
+    for (auto [entity, own] : frame.All<QRandom>()) own->Init(int32_t(random()));
+    Place(random);
+    SimulatedPerson person(random());
+    if (m_options.First == Options::Person)
+        m_battle.Steer = [&](TickInputs& inputs) {
+            bool reloads = false;
+            m_battle.SetInput(inputs, 0, person.Play(frame, m_fighters[0], m_fighters[1], IsInSight(), reloads));
+            CommandReload reload;
+            if (reloads) m_battle.AddCommand(inputs, 0, reload);
+        };
+    int first = 0;
+    for (int tick = 1; tick < 1800; ++tick) {
+        m_battle.Tick([&](SimEventBase& event) {
+            if (event.Id == EventCauseHarm::ID && first == 0) first = tick;
+        });
+        for (int i : {0, 1}) {
+            const CombatState state = frame.Get<CombatFsm>(m_fighters[i]).State;
+            if (state == CombatState::Death || state == CombatState::Fall)
+                return {1 - i, first / 30.0, (tick - first) / 30.0};
+        }
+    }
+    return {-1, 60, 60};
+}
+
+Duels::Sum Duels::Many(int count) {
+    std::vector<double> seconds;
+    Sum sum;
+    for (int i = 0; i < count; ++i) {
+        const Result result = Fight(uint32_t(i) + 1);
+        sum.Won += (result.Winner == 0) / double(count);
+        seconds.push_back(result.Seconds);
+    }
+    std::sort(seconds.begin(), seconds.end());
+    auto at = [&](double share) { return seconds[size_t(share * double(seconds.size() - 1))]; };
+    sum.Median = at(0.5), sum.Short = at(0.1), sum.Long = at(0.9);
+    return sum;
+}
+
+} // namespace tests

@@ -1,0 +1,70 @@
+#pragma once
+#include <deque>
+#include <random>
+
+#include "tools/battle/local_battle.h"
+
+namespace tests {
+
+// A crude player: sees what was there 0.3 s ago, aims 6 degrees off now and then, walks to and fro and reloads.
+class SimulatedPerson {
+  public:
+    explicit SimulatedPerson(uint32_t seed) : m_random(seed) {}
+    // Its hands in the next tick, and whether it presses the button to reload.
+    sim::Input Play(sim::Frame& frame, sim::EntityHandle self, sim::EntityHandle foe, bool seesFoe, bool& reloads);
+
+  private:
+    struct Sight {
+        double X, Z;
+        bool Is;
+    };
+    static constexpr size_t Reaction = 9; // ticks
+    static constexpr double Error = 6;    // degrees, one standard deviation
+    std::mt19937 m_random;
+    std::deque<Sight> m_seen;
+    double m_x = 0, m_z = 0; // where it believes the foe to be
+    double m_error = 0, m_side = 1;
+    int m_aimed = 0, m_turned = 0; // ticks until it aims and turns anew
+};
+
+// One against one in the small hall, both in sight of each other. The battle is built once; each duel
+// begins from a copy of its frame.
+class Duels {
+  public:
+    struct Options {
+        std::vector<int> Levels = {5};            // of both bots
+        enum { Bot, Person, Target } First = Bot; // a target stands still
+        std::vector<int32_t> Weapons = {};             // of each; none: the pistol that they bring
+        std::vector<int> Heroes = {1003, 1003};
+        int Nearest = 8, Farthest = 12; // how far apart they begin
+        int Begin = 600;                // ticks into the fight
+    };
+    struct Result {
+        int Winner;     // -1: nobody, within a minute
+        double First;   // seconds until the first harm
+        double Seconds; // from then on
+    };
+    explicit Duels(const Options& options);
+    Result Fight(uint32_t seed);
+
+    // Of many duels.
+    struct Sum {
+        double Won = 0;             // share of the first player
+        double Median = 0;          // seconds
+        double Short = 0, Long = 0; // seconds of the quickest and longest tenth
+    };
+    Sum Many(int count);
+
+  private:
+    void Place(std::mt19937& random);
+    bool IsFree(lockstep::FixedVector3 place, lockstep::FixedNum radius);
+    bool IsInSight();
+
+    Options m_options;
+    tools::LocalBattle m_battle;
+    std::unique_ptr<sim::Frame> m_start;
+    sim::EntityHandle m_fighters[2];
+    int m_walls; // layers that stop shots
+};
+
+} // namespace tests

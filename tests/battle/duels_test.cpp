@@ -1,0 +1,90 @@
+#include "tests/battle/duels.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "sim/model/avatar.h"
+#include "sim/model/events.h"
+
+// How fights of the game's own content go: measured, in bounds wide enough for new weapons and heroes.
+namespace tests {
+namespace {
+
+using namespace sim;
+using Options = Duels::Options;
+
+constexpr int Count = 120;
+
+TEST(Duels, BetweenEqualsTakeSeconds) {
+    for (int32_t weapon : {12001, 13001, 15001}) {
+        const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Count);
+        EXPECT_GT(sum.Median, 2.5) << weapon;
+        EXPECT_LT(sum.Median, 6.5) << weapon;
+        EXPECT_NEAR(sum.Won, 0.5, 0.18) << weapon;
+    }
+}
+
+TEST(Duels, AreWonByTheStronger) {
+    EXPECT_GT(Duels({.Levels = {10, 1}}).Many(Count).Won, 0.9);
+    EXPECT_GT(Duels({.Levels = {7, 4}}).Many(Count).Won, 0.6);
+}
+
+TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
+    EXPECT_NEAR(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.66, 0.15);
+    EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
+}
+
+// From the fight's first second on, and as far as its gun reaches and a little farther: its own steps take it no
+// farther from a fight.
+TEST(Duels, ABotFightsWhomItSees) {
+    Duels duels({.Levels = {5}, .First = Options::Target, .Nearest = 10, .Farthest = 12, .Begin = 0});
+    for (uint32_t seed = 1; seed <= 40; ++seed) {
+        const Duels::Result result = duels.Fight(seed);
+        EXPECT_EQ(result.Winner, 1) << seed;
+        EXPECT_LT(result.First, 8) << seed;
+        EXPECT_LT(result.Seconds, 20) << seed;
+    }
+}
+
+// Seconds until a player first shoots or is shot at by another, of all players in the middle.
+double FirstMeeting(const std::string& map, int team, int players) {
+    std::vector<double> seconds;
+    for (int seed = 1; seed <= 3; ++seed) {
+        tools::BattleOptions options;
+        options.Map = map, options.Team = team, options.Players = players, options.Seed = seed;
+        tools::LocalBattle battle(options);
+        while (battle.Status() != "Gaming") battle.Tick();
+        std::vector<EntityHandle> unmet;
+        for (int i = 0; i < players; ++i) unmet.push_back(battle.AvatarOf(i));
+        const size_t all = seconds.size() + unmet.size();
+        for (int tick = 0; tick < 1200; ++tick) {
+            battle.Tick([&](SimEventBase& event) {
+                if (event.Id != EventCauseHarm::ID) return;
+                const auto& harm = static_cast<const EventCauseHarm&>(event);
+                const EntityHandle both[] = {harm.Entity, harm.HarmInfo.SourceEntity};
+                if (!battle.Frame().Has<Avatar>(both[0]) || !battle.Frame().Has<Avatar>(both[1])) return;
+                for (EntityHandle each : both)
+                    if (std::erase(unmet, each)) seconds.push_back(tick / 30.0);
+            });
+        }
+        seconds.resize(all, 40);
+    }
+    std::ranges::sort(seconds);
+    return seconds[seconds.size() / 2];
+}
+
+TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
+    const struct {
+        const char* Map;
+        int Team, Players;
+    } modes[] = {{"Harbour", 1, 21}, {"Harbour", 3, 21}, {"Quarry", 1, 12}, {"Orchard", 3, 12}};
+    for (const auto& mode : modes) {
+        const double seconds = FirstMeeting(mode.Map, mode.Team, mode.Players);
+        EXPECT_GT(seconds, 7) << mode.Map << " " << mode.Team;
+        EXPECT_LT(seconds, 20) << mode.Map << " " << mode.Team;
+    }
+}
+
+} // namespace
+} // namespace tests
