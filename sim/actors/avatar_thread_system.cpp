@@ -183,24 +183,4 @@ std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>
 
 } // namespace AvatarMainSystem
 
-namespace AvatarUtils {
-
-bool InView(ThreadFrameView frame, const std::vector<EntityHandle>& team, EntityHandle target) {
-    if (!AvatarThreadSystem::IsInvisible(frame, target)) return true;
-    const Pose3D* pose = frame->TryGet<Pose3D>(target);
-    if (!pose) return false;
-    for (EntityHandle member : team) {
-        const Avatar* avatar = frame->TryGet<Avatar>(member);
-        const Pose3D* memberPose = frame->TryGet<Pose3D>(member);
-        if (avatar && memberPose && Distance(memberPose->Position.XZ(), pose->Position.XZ()) < avatar->ViewRadius)
-            return true;
-    }
-    return false;
-}
-
-void ChangeCanBeingScout(ThreadFrameView frame, EntityHandle entity, bool canBeingScout) {
-    if (Avatar* avatar = frame->TryGet<Avatar>(entity)) avatar->CanBeingScout = canBeingScout;
-}
-
-} // namespace AvatarUtils
 } // namespace sim

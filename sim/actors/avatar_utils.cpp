@@ -5,9 +5,9 @@
 #include "common/errors.h"
 #include "common/format.h"
 #include "lockstep/physics/physics.h"
+#include "sim/actors/avatar_thread_system.h"
 #include "sim/actors/player_data.h"
 #include "sim/combat/ability_utils.h"
-#include "sim/combat/filter_system.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_system.h"
@@ -21,9 +21,7 @@
 #include "sim/tables/ai_level_config.h"
 #include "sim/tables/arguments.h"
 #include "sim/tables/avatar_config.h"
-#include "sim/tables/avatar_level_config.h"
 #include "sim/tables/birth_config.h"
-#include "sim/tables/equipment_config.h"
 #include "sim/tables/prototype_config.h"
 
 namespace sim::AvatarUtils {
@@ -36,18 +34,6 @@ void AddAll(Frame& frame, EntityHandle entity) {
 
 void AddUnique(std::vector<int32_t>& list, int32_t value) {
     if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
-}
-
-// What a level or a piece of equipment gives.
-void Grant(Frame& frame, EntityHandle entity, const LevelGrants& grants) {
-    const std::pair<FilterType, const std::vector<int32_t>&> filters[] = {
-        {FilterType::Harm, grants.HarmIds},        {FilterType::Recover, grants.RecoverIds},
-        {FilterType::Avatar, grants.AvatarIds},    {FilterType::Weapon, grants.WeaponIds},
-        {FilterType::SdVar, grants.SdVarIds},      {FilterType::Tac, grants.TacIds},
-        {FilterType::PickCost, grants.PickCostIds}};
-    for (const auto& [type, ids] : filters)
-        for (int32_t id : ids) FilterSystem::ChangeFilter(frame, entity, type, id, true);
-    for (int32_t id : grants.GIds) StateDevSystem::AddStateDev(frame, entity, id, 0);
 }
 
 void AddGraphs(Frame& frame, EntityHandle entity, const std::vector<int32_t>& ids) {
@@ -163,15 +149,6 @@ EntityHandle ResetAvatarItem(Frame& frame, const AvatarResetData& data) {
     Refill(frame.Get<Damageable>(entity));
     AddGraphs(frame, entity, data.GraphIds);
     return entity;
-}
-
-template <class T>
-void RemoveAllOf(Frame& frame, EntityHandle initiator) {
-    for (auto [entity, item] : frame.All<T>()) {
-        if (initiator && item->Initiator != initiator) continue;
-        if (initiator) SimpleFrameUtils::ClearPoses(frame, entity);
-        frame.Destroy(entity);
-    }
 }
 
 } // namespace
@@ -290,45 +267,6 @@ void InitAI(Frame& frame, EntityHandle entity, const IAIData& data, int32_t leve
     AICoreSystem::EnableAIManage(frame, entity, data);
 }
 
-void InitAvatarLevelData(Frame& frame, EntityHandle entity) {
-    const Avatar& avatar = frame.Get<Avatar>(entity);
-    std::vector<const AvatarLevelData*> levels;
-    AvatarLevelConfig::GetAvatarLevelData(levels, avatar.AvatarId, avatar.Level);
-    for (const AvatarLevelData* level : levels) SetAvatarLevelItemData(frame, entity, *level);
-}
-
-void SetAvatarLevelItemData(Frame& frame, EntityHandle entity, const AvatarLevelData& data) {
-    Grant(frame, entity, data);
-}
-
-void InitEquipment(Frame& frame, EntityHandle entity, std::span<const int32_t> equipmentIds) {
-    for (size_t i = 0; i + 1 < equipmentIds.size(); i += 2) {
-        auto list = frame.Resolve(frame.Get<Avatar>(entity).EquipmentIds);
-        list.Add(equipmentIds[i]);
-        list.Add(equipmentIds[i + 1]);
-        SetEquipmentItemData(frame, entity, equipmentIds[i], equipmentIds[i + 1]);
-    }
-}
-
-void SetEquipmentItemData(Frame& frame, EntityHandle entity, int32_t equipmentId, int32_t level) {
-    if (auto items = EquipmentConfig::GetEquipment(equipmentId, level))
-        for (const EquipmentData* item : *items) Grant(frame, entity, *item);
-}
-
-void ResetAdditive(Frame& frame, EntityHandle entity) {
-    RemoveAllOf<TacticalProp>(frame, entity);
-    RemoveAllOf<Bullet>(frame, entity);
-    RemoveAllOf<Missile>(frame, entity);
-    RemoveAllOf<Turret>(frame, entity);
-}
-
-void ResetAllAdditive(Frame& frame) {
-    RemoveAllOf<TacticalProp>(frame, {});
-    RemoveAllOf<Missile>(frame, {});
-    RemoveAllOf<Turret>(frame, {});
-    RemoveAllOf<Bullet>(frame, {});
-}
-
 void ResetAllAvatars(Frame& frame) {
     std::vector<AvatarResetData> avatars;
     for (auto [entity, avatar] : frame.All<Avatar>()) {
@@ -337,6 +275,23 @@ void ResetAllAvatars(Frame& frame) {
         frame.Destroy(entity);
     }
     for (const AvatarResetData& data : avatars) ResetAvatarItem(frame, data);
+}
+
+bool InView(ThreadFrameView frame, const std::vector<EntityHandle>& team, EntityHandle target) {
+    if (!AvatarThreadSystem::IsInvisible(frame, target)) return true;
+    const Pose3D* pose = frame->TryGet<Pose3D>(target);
+    if (!pose) return false;
+    for (EntityHandle member : team) {
+        const Avatar* avatar = frame->TryGet<Avatar>(member);
+        const Pose3D* memberPose = frame->TryGet<Pose3D>(member);
+        if (avatar && memberPose && Distance(memberPose->Position.XZ(), pose->Position.XZ()) < avatar->ViewRadius)
+            return true;
+    }
+    return false;
+}
+
+void ChangeCanBeingScout(ThreadFrameView frame, EntityHandle entity, bool canBeingScout) {
+    if (Avatar* avatar = frame->TryGet<Avatar>(entity)) avatar->CanBeingScout = canBeingScout;
 }
 
 } // namespace sim::AvatarUtils
