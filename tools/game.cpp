@@ -59,9 +59,10 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "effects")
                 return tools::TakeEffectPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "moves") return tools::TakeMovePictures(arguments[2]);
             if (count != 3) {
                 std::fprintf(stderr,
-                             "./play pictures FOLDER [widgets|maps|hud|panels|controls|heroes|effects|sounds]\n");
+                             "./play pictures FOLDER [widgets|maps|hud|panels|controls|heroes|moves|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

@@ -1,13 +1,33 @@
 #include "client/views/model_views.h"
 
+#include "client/effects/effect_controller.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/room_data.h"
+#include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/material.h"
 #include "engine/scene/maths.h"
+#include "engine/scene/random.h"
 #include "engine/scene/time.h"
+#include "sim/graphs/param_utils.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/create_container.h"
+#include "sim/model/frame.h"
 
 namespace client {
 
+using lockstep::EntityHandle;
+
+COMPONENT(ModelHideView, Component)
+COMPONENT(ModelNodeItem, Component, nodes, keyName, onlySelf, onlyTeam, fromPoison)
+COMPONENT(PlayerDeathView, SimViewCallbacks, keyName, minY, maxY)
+COMPONENT(UIModelView, SimViewCallbacks, modelContent, modelKey)
 COMPONENT(ModelSkinView, Component, render, type, materials, colors)
 COMPONENT(ModelDelayShow, Component, delayTime, delayNode)
 COMPONENT(ModelLockDirection, Component, direction)
@@ -27,6 +47,103 @@ void ModelSkinView::UpdateData(int32_t level) {
 void ModelSkinView::Update(Object& model, int32_t level) {
     for (ModelSkinView* each : model.AllBelow<ModelSkinView>(Which::All)) each->UpdateData(level);
 }
+
+// --- By the state graphs
+
+static bool FindKey(int32_t& key, const std::string& name) {
+    if (key < 1 && !name.empty()) key = sim::SdGraphConfig::GetVarKey(name);
+    return key >= 1;
+}
+
+static int32_t ValueOf(sim::Frame& frame, EntityHandle entity, int32_t key) {
+    return sim::ParamUtils::GetNodeValue(frame, entity, key).ToInt();
+}
+
+void ModelNodeItem::SetNode(int32_t index) {
+    if (nodes.empty() || index == m_lastIndex) return;
+    m_lastIndex = index;
+    for (size_t i = 0; i < nodes.size(); ++i) SetShown(nodes[i], int32_t(i) == index);
+}
+bool ModelNodeItem::Applies(sim::Frame& frame, EntityHandle entity) const {
+    if (onlyTeam) {
+        const RoomData* own = RoomData::MainData;
+        return own && sim::SquadUtils::Flag(frame, entity) == own->Flag;
+    }
+    if (!onlySelf || CameraFollow::IsFollow(entity)) return true;
+    const auto* made = frame.TryGet<sim::CreateContainer>(entity);
+    return made && CameraFollow::IsFollow(made->Initiator);
+}
+void ModelNodeItem::OnFrame() {
+    if (!FindKey(m_key, keyName)) return;
+    if (!fromPoison && !m_entityView) {
+        m_entityView = Owner().GetAbove<EntityViewBase>();
+        if (!m_entityView) {
+            m_entityView = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+            return;
+        }
+    }
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
+    const EntityHandle entity = fromPoison ? frame->Global()->PoisonCircleEntity : m_entityView->EntityHandle;
+    if (!frame->Exists(entity)) return;
+    SetNode(Applies(*frame, entity) ? ValueOf(*frame, entity, m_key) : 0);
+}
+
+void PlayerDeathView::OnUpdateView(SimGame&) {
+    const auto* view = FindKey(m_key, keyName) ? Owner().GetAbove<EntityViewBase>() : nullptr;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!view || !frame || !frame->Exists(view->EntityHandle)) return;
+    const int32_t index = ValueOf(*frame, view->EntityHandle, m_key);
+    if (index == m_modelIndex) return;
+    m_modelIndex = index;
+    if (m_model) m_model->Destroy();
+    m_model = nullptr;
+    if (index == 0) return;
+    m_model = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(common::Format("DeathPoint_{0}", index)),
+                                          &Owner(), false);
+    Owner().Position.y = Random::Range(minY, maxY);
+}
+
+// --- By the battle's table
+
+void UIModelView::OnStart() {
+    if (!modelKey.empty())
+        m_model = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(modelKey),
+                                              modelContent ? modelContent.Get() : &Owner(), false);
+    if (m_model)
+        for (ModelHideView* part : m_model->AllBelow<ModelHideView>(Which::All)) m_hideViews.push_back(part);
+    UpdateEffectControllerGlow();
+}
+void UIModelView::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    m_entityView = Owner().GetAbove<EntityViewBase>();
+    if (EntityViewUpdaterPool* views = EntityViewUpdaterPool::Instance())
+        views->OnEntityInstantiated.Add(
+            [this](EntityViewBase& view) {
+                if (m_entityView == &view) UpdateEffectControllerGlow();
+            },
+            this);
+    UpdateEffectControllerGlow();
+}
+void UIModelView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    if (EntityViewUpdaterPool* views = EntityViewUpdaterPool::Instance()) views->OnEntityInstantiated.RemoveOwner(this);
+}
+void UIModelView::UpdateEffectControllerGlow() {
+    auto* effects = m_model ? m_model->GetBelow<EffectController>() : nullptr;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!effects || !m_entityView || !frame) return;
+    effects->Init(m_entityView->EntityHandle);
+    effects->OnUpdateCamera(*frame);
+}
+void UIModelView::OnUpdateView(SimGame&) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle entity = m_entityView ? m_entityView->EntityHandle : EntityHandle();
+    const bool isShown = frame && frame->Exists(entity) && sim::ParamUtils::GetIsModelShow(*frame, entity);
+    for (const auto& part : m_hideViews) SetShown(part, isShown);
+}
+
+// --- By time and place
 
 void ModelDelayShow::OnEnable() {
     m_currTime = 0;

@@ -1,13 +1,19 @@
 #pragma once
 #include <vector>
 
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/sim_view_callbacks.h"
 #include "engine/reflect/color.h"
 #include "engine/render/renderer.h"
 
 // Small parts of models that follow what they stand for.
+namespace sim {
+class Frame;
+}
 namespace client {
 
-using namespace engine;
+// Marks the parts of a model that go while the simulation hides it.
+struct ModelHideView : Component {};
 
 enum class ModelSkinType : int32_t { Material, Color };
 ENUM_NAMES(ModelSkinType, Material, Color)
@@ -25,6 +31,55 @@ class ModelSkinView : public Component {
 
   private:
     int32_t m_level = 0;
+};
+
+// Shows one of several nodes, by a number that the state graphs keep for the entity.
+class ModelNodeItem : public Component {
+  public:
+    std::vector<Ref<Object>> nodes; // from 0 on
+    std::string keyName;            // of the number
+    bool onlySelf = false;          // others than the followed player, and what he made, see the first node
+    bool onlyTeam = false;          // the same for other teams
+    bool fromPoison = false;        // the number is the whole battle's
+
+    void SetNode(int32_t index);
+    void OnEnable() override { m_entityView = nullptr; }
+    void OnFrame() override;
+
+  private:
+    bool Applies(sim::Frame& frame, lockstep::EntityHandle entity) const;
+    int32_t m_lastIndex = -1, m_key = -1;
+    Ref<EntityViewBase> m_entityView;
+};
+
+// What stands where somebody fell: a state graph says which mark.
+class PlayerDeathView : public SimViewCallbacks {
+  public:
+    std::string keyName = "DeathPoint";
+    float minY = 0, maxY = 1; // somewhere between, so that several don't flicker through each other
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    Ref<Object> m_model;
+    int32_t m_modelIndex = -1, m_key = -1;
+};
+
+// A model of the battle's table below an entity view, in the glow of its side.
+class UIModelView : public SimViewCallbacks {
+  public:
+    Ref<Object> modelContent; // none: its own object
+    std::string modelKey;
+
+    void OnStart() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    void UpdateEffectControllerGlow();
+    Ref<EntityViewBase> m_entityView;
+    Ref<Object> m_model;
+    std::vector<Ref<ModelHideView>> m_hideViews;
 };
 
 // Switches a node on some time after its own object.

@@ -15,16 +15,6 @@ namespace client {
 
 COMPONENT(PlayerModel, Component, invisibleTran, normalNode, personalizeNode, deathNode, body)
 
-void Walk::Step(CharacterModel& body, float speed, bool isLying, bool isArmed) {
-    const float seconds = Time::Delta();
-    body.Owner().Rotation = isLying ? glm::angleAxis(-1.35f, glm::vec3(1, 0, 0)) : glm::quat(1, 0, 0, 0);
-    body.Owner().Position.y = isLying ? 0.25f : 0;
-    Speed += ((isLying ? 0 : std::min(speed, 7.f)) - Speed) * std::min(1.f, seconds * 18);
-    Phase += seconds * (3 + Speed * 2.1f);
-    Recoil = std::max(0.f, Recoil - seconds * 9);
-    body.Pose(Phase, Speed, isArmed, Recoil);
-}
-
 // --- Its nodes
 
 void PlayerModel::UpdateDeath(bool isDeath) { SetShown(deathNode, isDeath); }

@@ -2,18 +2,12 @@
 #include "common/task.h"
 #include "engine/render/renderer.h"
 
-// On the battle model of each skin: which of its nodes show, and how its figure moves. Idle models wait in one pool for
+// On the battle model of each skin: which of its nodes show. Idle models wait in one pool for
 // each skin, also over the end of a battle.
 //     Object* model = co_await PlayerModel::GetModel(skinId, &parent);      PlayerModel::RecycleModel(skinId, model);
 namespace client {
 
 using namespace engine;
-
-// A walk computed from the way, with the kick of each shot.
-struct Walk {
-    float Speed = 0, Phase = 0, Recoil = 0;
-    void Step(CharacterModel& body, float speed, bool isLying, bool isArmed);
-};
 
 class PlayerModel : public Component {
   public:
@@ -22,7 +16,6 @@ class PlayerModel : public Component {
     Ref<Object> normalNode, personalizeNode, deathNode; // himself, what he disguises as, what shows where he died
     Ref<CharacterModel> body;
 
-    client::Walk Walk;
     void UpdateDeath(bool isDeath);
     void UpdateShowInvisible(bool shown);
     void UpdateDisguise(bool isDisguise, bool shown);

@@ -14,9 +14,10 @@
 #include "client/tables/skin_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
-#include "client/views/duv_entity_view.h"
 #include "client/views/model_views.h"
+#include "client/views/player_hurt_effect.h"
 #include "client/views/room_data.h"
+#include "engine/animation/skeleton.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/runner.h"
@@ -45,7 +46,6 @@ PlayerView* PlayerView::GetView(EntityHandle entity) {
 void PlayerView::OnEnable() {
     SimViewCallbacks::OnEnable();
     m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = false;
-    m_attackTick = -1;
     Views.push_back(this);
 }
 void PlayerView::OnDisable() {
@@ -63,6 +63,8 @@ void PlayerView::DropModel() {
     m_model = nullptr;
     m_playerModel = nullptr;
     m_weapon = nullptr;
+    m_acUpdater = nullptr;
+    m_skeleton = nullptr;
     m_cameraVisibility = nullptr;
     m_modelKey.clear();
     m_lastSkinId = 0;
@@ -86,6 +88,8 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
     ModelSkinView::Update(*m_model, shown.battleModelLevel);
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("InitView", skinId / 100, skinId);
     if (m_weapon) m_weapon->Entity = entity;
+    if (m_acUpdater) m_acUpdater->Entity = entity;
+    if (auto* hurt = m_model->Get<PlayerHurtEffect>()) hurt->Init(entity);
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(entity)) co_return;
     if (auto* effects = Owner().Get<EffectController>()) {
@@ -102,8 +106,10 @@ void PlayerView::TakeModel(Object& model, int32_t skinId) {
     m_lastSkinId = skinId;
     m_playerModel = model.Get<PlayerModel>();
     m_weapon = model.Get<WeaponView>();
+    m_acUpdater = model.Get<client::PlayerAcUpdater>();
     const CharacterModel* body = m_playerModel ? m_playerModel->body.Get() : nullptr;
     if (!body) return;
+    m_skeleton = body->Owner().Get<Skeleton>();
     m_cameraVisibility = body->Owner().Get<client::CameraVisibility>();
     if (!m_cameraVisibility) m_cameraVisibility = &body->Owner().Add<client::CameraVisibility>();
 }
@@ -194,11 +200,8 @@ void PlayerView::OnFrame() {
     if (!m_isLying && Entity() && Entity() == Battle::Own() && UIAttackControl::Instance)
         if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
             Owner().SetForward({way.x, 0, way.y});
-    if (!m_playerModel || !m_playerModel->body) return;
-    // Legs go as fast as the eye sees it move; a correction that is eased away doesn't hurry them.
-    const auto* view = Owner().Get<DUVEntityView>();
-    m_playerModel->Walk.Step(*m_playerModel->body, view ? view->SmoothMoveSpeed : 0, m_isLying,
-                             m_weapon && m_weapon->IsArmed());
+    if (m_acUpdater) m_acUpdater->UpdateVisibility(m_cameraVisibility && m_cameraVisibility->IsVisible(), false);
+    if (m_skeleton) m_skeleton->isArmed = m_weapon && m_weapon->IsArmed();
 }
 
 void PlayerView::OnLateFrame() {
@@ -216,7 +219,6 @@ void PlayerView::UpdateModel(sim::Frame& frame) {
     const EntityHandle entity = Entity();
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     const auto* record = frame.TryGet<sim::KdaRecord>(entity);
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     const RoomData* data = RoomData::GetData(entity);
     m_isLying = fsm && (fsm->State == sim::CombatState::Fall || fsm->State == sim::CombatState::Death);
 
@@ -236,12 +238,6 @@ void PlayerView::UpdateModel(sim::Frame& frame) {
                      ? glm::mix(height, TransferHeight(frame), std::min(1.f, Time::Delta() * 30))
                      : 0;
     }
-    if (!hands || hands->LastAttackTick == m_attackTick) return;
-    if (m_attackTick >= 0) {
-        m_playerModel->Walk.Recoil = 1;
-        if (m_weapon) m_weapon->PlayAttack();
-    }
-    m_attackTick = hands->LastAttackTick;
 }
 
 // He flies in an arc that is highest half-way.

@@ -2,12 +2,16 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/visibility.h"
+#include "client/views/player_ac_updater.h"
 #include "client/views/player_model.h"
 #include "client/views/weapon_view.h"
 #include "engine/scene/component_task.h"
 
 // Beside the entity view of a character that somebody plays: shows the model of his skin, the ring under him and the
 // panel over him, and keeps them in step with the simulation.
+namespace engine {
+struct Skeleton;
+}
 namespace client {
 
 class UIOtherPlayerInfo;
@@ -28,6 +32,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
 
     WeaponView* Weapon() const { return m_weapon.Get(); } // null: no model yet
     PlayerModel* Model() const { return m_playerModel.Get(); }
+    client::PlayerAcUpdater* PlayerAcUpdater() const { return m_acUpdater.Get(); }
     client::CameraVisibility* CameraVisibility() const { return m_cameraVisibility.Get(); }
     Object* LeftMountPoint() const override { return m_weapon ? m_weapon->LeftMountPoint() : nullptr; }
     Object* RightMountPoint() const override { return m_weapon ? m_weapon->RightMountPoint() : nullptr; }
@@ -56,9 +61,10 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     Ref<Object> m_model;
     Ref<PlayerModel> m_playerModel;
     Ref<WeaponView> m_weapon;
+    Ref<client::PlayerAcUpdater> m_acUpdater;
+    Ref<Skeleton> m_skeleton;
     Ref<client::CameraVisibility> m_cameraVisibility;
     Ref<UIOtherPlayerInfo> m_playerInfo;
-    int m_attackTick = -1; // of the last attack that was seen; -1: none yet
     bool m_isLying = false;
 };
 

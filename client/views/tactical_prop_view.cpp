@@ -1,6 +1,7 @@
 #include "client/views/tactical_prop_view.h"
 
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
@@ -22,7 +23,6 @@ namespace client {
 
 using lockstep::EntityHandle;
 
-COMPONENT(ModelHideView, Component)
 COMPONENT(UIGeneralModelView, SimViewCallbacks)
 COMPONENT(TacticalPropView, SimViewCallbacks, invisibleObj, rotationNode, indicatorRender, rotationAngle,
           rotationAngle2, groundAngle, groundTime)
@@ -45,8 +45,7 @@ void UIGeneralModelView::OnUpdateView(SimGame&) {
     const bool exists = frame && frame->Exists(entity);
     if (exists) InitModel(*frame, entity);
     const bool isShown = exists && sim::ParamUtils::GetIsModelShow(*frame, entity);
-    for (const auto& part : m_hideViews)
-        if (part && part->Owner().IsActive() != isShown) part->Owner().SetActive(isShown);
+    for (const auto& part : m_hideViews) SetShown(part, isShown);
 }
 void UIGeneralModelView::InitModel(sim::Frame& frame, EntityHandle entity) {
     const auto* container = frame.TryGet<sim::ModelContainer>(entity);

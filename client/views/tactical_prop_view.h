@@ -1,6 +1,5 @@
 #pragma once
-#include "client/bridge/entity_view_base.h"
-#include "client/bridge/sim_view_callbacks.h"
+#include "client/views/model_views.h"
 #include "sim/model/enums.h"
 
 // What somebody has thrown, and models that the simulation chooses.
@@ -10,9 +9,6 @@ struct TacticalProp;
 struct TacticalPropData;
 } // namespace sim
 namespace client {
-
-// Marks the parts of a model that go while the simulation hides it.
-struct ModelHideView : Component {};
 
 // Beside or below an entity view: shows the model that the entity names.
 class UIGeneralModelView : public SimViewCallbacks {

@@ -1,5 +1,7 @@
 #include "client/views/weapon_view.h"
 
+#include "client/effects/camera_shake.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/ui_attack_control.h"
 #include "client/tables/battle_asset_config.h"
@@ -48,14 +50,19 @@ void WeaponEffect::OnFrame() {
 }
 
 void WeaponView::OnAwake() {
-    lockstep::SimEventDispatcher::Subscribe<sim::EventTriggerThrow>(this, [this](sim::EventTriggerThrow& event) {
+    using lockstep::SimEventDispatcher::Subscribe;
+    Subscribe<sim::EventTriggerThrow>(this, [this](sim::EventTriggerThrow& event) {
         if (event.Entity != Entity) return;
         m_delayTime = 0;
         m_delayStartHideTime = delayStartHideTime;
     });
-    lockstep::SimEventDispatcher::Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& event) {
-        const bool isReload = event.State == CombatState::Reload && event.PreviousState != CombatState::Reload;
-        if (isReload && event.Entity == Entity && m_WeaponEffect) m_WeaponEffect->PlayReloadEffect();
+    Subscribe<sim::EventOnAttack>(this, [this](sim::EventOnAttack& event) {
+        if (event.Entity == Entity) OnAttack();
+    });
+    Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& event) {
+        if (event.Entity == Entity && event.State == CombatState::Reload &&
+            event.PreviousState != CombatState::Reload && m_WeaponEffect)
+            m_WeaponEffect->PlayReloadEffect();
     });
 }
 void WeaponView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
@@ -64,12 +71,16 @@ void WeaponView::OnEnable() {
     SimViewCallbacks::OnEnable();
     m_WeaponId = m_skinId = m_level = 0;
     m_delayStartHideTime = m_delayTime = 0;
+    m_NextShakeTime = 0;
+    m_isPlayingEmpty = false;
     if (m_WeaponObj) m_WeaponObj->Destroy();
     m_WeaponObj = nullptr;
 }
 
-void WeaponView::PlayAttack() {
-    if (!m_inThrowing && m_WeaponEffect) m_WeaponEffect->PlayAttackEffect();
+void WeaponView::OnAttack() {
+    if (m_inThrowing || !m_WeaponObj) return;
+    if (CameraFollow::IsFollow(Entity)) m_CurAttackTime = m_NextShakeTime = Time::Now();
+    if (m_WeaponEffect) m_WeaponEffect->PlayAttackEffect();
 }
 bool WeaponView::IsArmed() const {
     return m_WeaponObj && m_WeaponObj->IsActive() && m_WeaponObj->GetBelow<Renderer>(Which::All);
@@ -160,6 +171,22 @@ void WeaponView::UpdateHandModel() {
     if (m_WeaponObj->IsActive() != isShown) m_WeaponObj->SetActive(isShown);
 }
 
+// Each shot of the followed hero pushes the camera, some more than once.
+void WeaponView::UpdateWeaponShake() {
+    const double now = Time::Now();
+    const bool isNew = m_NextShakeTime == m_CurAttackTime;
+    if (m_NextShakeTime == 0 || m_WeaponId == 0 || (!isNew && now < m_NextShakeTime)) return;
+    const sim::WeaponData& weapon = sim::WeaponConfig::GetData(m_WeaponId);
+    const auto timeOf = [&](int32_t ticks) { return m_CurAttackTime + double(ticks) / GameSetting::UpdateFPS(); };
+    if (isNew && !weapon.ShakeTicks.empty()) m_NextShakeTime = timeOf(weapon.ShakeTicks[0]);
+    if (now < m_NextShakeTime) return;
+    CameraShake::MainCameraShake({weapon.ShakeType, weapon.ShakeTime, weapon.ShakeAmount, weapon.ShakeSpeed});
+    const auto next =
+        std::ranges::find_if(weapon.ShakeTicks, [&](int32_t ticks) { return timeOf(ticks) > m_NextShakeTime; });
+    m_NextShakeTime = next == weapon.ShakeTicks.end() ? 0 : timeOf(*next);
+}
+
+// It clicks when the player wants to fire and there is nothing left.
 void WeaponView::CheckWeaponEmpty() {
     if (!m_WeaponEffect || !CameraFollow::IsSelf(Entity)) return;
     if (!UIAttackControl::Instance || !UIAttackControl::Instance->IsDown()) {
@@ -172,10 +199,14 @@ void WeaponView::CheckWeaponEmpty() {
     const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(*frame, Entity);
     if (weapon.WeaponId == 0 || weapon.BulletNum >= sim::WeaponConfig::GetNeedBulletCount(weapon)) return;
     m_isPlayingEmpty = true;
-    m_WeaponEffect->PlayEmptyEffect([this] { m_isPlayingEmpty = false; });
+    m_WeaponEffect->PlayEmptyEffect([self = Ref<WeaponView>(this)] {
+        if (self) self->m_isPlayingEmpty = false;
+    });
 }
+
 void WeaponView::OnFrame() {
     if (m_WeaponObj) UpdateHandModel();
+    UpdateWeaponShake();
     CheckWeaponEmpty();
 }
 

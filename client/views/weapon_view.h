@@ -36,7 +36,6 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
     lockstep::EntityHandle Entity;
     int32_t WeaponId() const { return m_WeaponId; } // 0: he holds something else
     bool IsArmed() const;                           // something shows in the hand
-    void PlayAttack();
 
     Object* LeftMountPoint() const override { return m_LeftMountPoint.Get(); }
     Object* RightMountPoint() const override { return m_RightMountPoint.Get(); }
@@ -53,6 +52,8 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
     bool Choose(sim::Frame& frame, Held& held); // false: it stays as it is
     void UpdateWeapon(sim::Frame& frame);
     void UpdateHandModel();
+    void OnAttack();
+    void UpdateWeaponShake();
     void CheckWeaponEmpty();
 
     Ref<Object> m_WeaponObj;
@@ -60,6 +61,7 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
     int32_t m_WeaponId = 0, m_skinId = 0, m_level = 0;
     bool m_inThrowing = false, m_isPlayingEmpty = false;
     float m_delayStartHideTime = 0, m_delayTime = 0; // left
+    double m_CurAttackTime = 0, m_NextShakeTime = 0; // 0: no shake is to come
 };
 
 } // namespace client

@@ -65,10 +65,18 @@ struct AnimatorLayer { // later layers lie over earlier ones
     std::vector<AnimatorTransition> transitions;
     RECORD(AnimatorLayer, 1, name, weight, isAdded, states, transitions)
 };
+struct AnimatorChange { // of a state
+    std::string state;
+    Asset<AnimationClip> clip; // none: it stays
+    float speed = 0;           // 0: it stays
+    RECORD(AnimatorChange, 1, state, clip, speed)
+};
 struct AnimatorController {
+    std::string base; // another controller that this one is but for some clips
+    std::vector<AnimatorChange> changes;
     std::vector<AnimatorParameter> parameters;
     std::vector<AnimatorLayer> layers;
-    RECORD(AnimatorController, 1, parameters, layers)
+    RECORD(AnimatorController, 1, base, changes, parameters, layers)
 };
 
 struct AnimatorStateInfo {

@@ -80,13 +80,31 @@ MadeController::MadeController(AnimatorController text) : Text(std::move(text)) 
     }
 }
 
+static AnimatorController ReadController(std::string_view path) {
+    AnimatorController read = ReadData<AnimatorController>(path);
+    if (read.base.empty()) return read;
+    AnimatorController made = ReadController(read.base);
+    for (const AnimatorChange& change : read.changes) {
+        bool isThere = false;
+        for (AnimatorLayer& layer : made.layers)
+            for (AnimatorState& state : layer.states) {
+                if (state.name != change.state) continue;
+                isThere = true;
+                if (!change.clip.Path.empty()) state.clip = change.clip;
+                if (change.speed > 0) state.speed = change.speed;
+            }
+        if (!isThere) throw common::DataError(Format("no state {0} to change", change.state));
+    }
+    return made;
+}
+
 std::shared_ptr<const MadeController> FindController(std::string_view path) {
     static std::map<std::string, std::shared_ptr<const MadeController>, std::less<>> controllers;
     if (path.empty()) return nullptr;
     auto [it, isNew] = controllers.try_emplace(std::string(path));
     if (!isNew) return it->second;
     try {
-        it->second = std::make_shared<MadeController>(ReadData<AnimatorController>(path));
+        it->second = std::make_shared<MadeController>(ReadController(path));
     } catch (const std::exception& error) {
         common::SimLog::Error("Animator controller {0} is left out: {1}", path, error.what());
     }

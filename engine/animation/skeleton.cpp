@@ -1,5 +1,8 @@
 #include "engine/animation/skeleton.h"
 
+#include <algorithm>
+#include <cmath>
+#include <glm/gtc/constants.hpp>
 #include <glm/gtc/matrix_transform.hpp>
 #include <glm/gtc/quaternion.hpp>
 
@@ -11,9 +14,10 @@
 
 namespace engine {
 
-COMPONENT(Skeleton, Component, body, head, armL, armR, legL, legR, hand, turn, shift, stride, isArmed, recoil)
+COMPONENT(Skeleton, Component, body, head, armL, armR, legL, legR, arms, hand, turn, shift, stride, isArmed, recoil,
+          ground)
 
-using glm::mat4, glm::vec3;
+using glm::mat4, glm::vec3, glm::vec2;
 
 static mat4 Turned(vec3 pivot, vec3 degrees) {
     if (degrees == vec3(0)) return mat4(1);
@@ -21,28 +25,50 @@ static mat4 Turned(vec3 pivot, vec3 degrees) {
 }
 
 void Skeleton::OnEnable() {
-    m_last = Owner().WorldPosition();
-    m_speed = 0;
+    m_last = Ground().WorldPosition();
+    m_velocity = vec2(0);
+    m_hips = 0;
+    m_isBack = false;
+}
+
+void Skeleton::Walk(float seconds) {
+    constexpr float MostSpeed = 9, StepsPerMetre = 2.6f; // a step each 1.2 m
+    vec3 way = Ground().WorldPosition() - m_last;
+    m_last += way;
+    if (seconds <= 0) return;
+    way.y = 0;
+    const float speed = glm::length(way) / seconds;
+    if (glm::length(way) > 3) way = vec3(0); // it was put elsewhere
+    if (speed > MostSpeed) way *= MostSpeed / speed;
+    const vec3 seen = glm::inverse(Ground().WorldRotation()) * way / seconds;
+    m_velocity += (vec2(seen.x, seen.z) - m_velocity) * std::min(1.f, 12 * seconds);
+
+    // The hips turn to where it goes, at most a quarter: farther round it steps backwards.
+    float hips = 0;
+    if (glm::length(m_velocity) > 0.4f) {
+        const float angle = std::atan2(m_velocity.x, m_velocity.y), quarter = glm::half_pi<float>();
+        m_isBack = std::abs(angle) > quarter * (m_isBack ? 0.9f : 1.1f);
+        hips = m_isBack ? angle - std::copysign(2 * quarter, angle) : angle;
+    }
+    m_hips += (hips - m_hips) * std::min(1.f, 14 * seconds);
+    m_phase += glm::length(way) * StepsPerMetre * (m_isBack ? -1.f : 1.f);
 }
 
 void Skeleton::OnLateFrame() {
     auto* model = Owner().Get<CharacterModel>();
     if (!model) return;
-    vec3 way = Owner().WorldPosition() - m_last;
-    m_last += way;
-    float seconds = Time::Delta(), distance = glm::length(vec3(way.x, 0, way.z));
-    if (distance > 3) distance = 0; // it was put elsewhere
-    if (seconds > 0) m_speed += (distance / seconds - m_speed) * std::min(1.f, 12 * seconds);
-    m_phase += distance * 2.6f; // a step each 1.2 m
-
-    JointPose pose = WalkPose(m_phase, m_speed * stride, isArmed, recoil);
+    Walk(Time::Delta());
+    JointPose pose = WalkPose(m_phase, glm::length(m_velocity) * stride, isArmed, recoil, m_hips, m_isBack);
     // What hangs on the body follows it, then turns by itself.
-    mat4 was = pose[JointBody], whole = glm::translate(mat4(1), shift) * Turned(vec3(0), turn);
-    mat4 is = was * Turned(JointPivots[JointBody], body), moved = is * glm::inverse(was);
+    const mat4 was = pose[JointBody], whole = glm::translate(mat4(1), shift) * Turned(vec3(0), turn);
+    const mat4 is = was * Turned(JointPivots[JointBody], body), moved = is * glm::inverse(was);
+    const mat4 carried = is * Turned({0, JointPivots[JointArmL].y, 0}, arms) * glm::inverse(was);
+    const mat4 inHand = glm::inverse(pose[JointArmR]) * pose[JointHand];
     pose[JointBody] = is;
-    const std::pair<Joint, vec3> hanging[] = {
-        {JointHead, head}, {JointArmL, armL}, {JointArmR, armR}, {JointHand, hand}};
-    for (auto [joint, degrees] : hanging) pose[joint] = moved * pose[joint] * Turned(JointPivots[joint], degrees);
+    pose[JointHead] = moved * pose[JointHead] * Turned(JointPivots[JointHead], head);
+    pose[JointArmL] = carried * pose[JointArmL] * Turned(JointPivots[JointArmL], armL);
+    pose[JointArmR] = carried * pose[JointArmR] * Turned(JointPivots[JointArmR], armR);
+    pose[JointHand] = pose[JointArmR] * inHand * Turned(vec3(0), hand);
     pose[JointLegL] = pose[JointLegL] * Turned(JointPivots[JointLegL], legL);
     pose[JointLegR] = pose[JointLegR] * Turned(JointPivots[JointLegR], legR);
     for (mat4& joint : pose) joint = whole * joint;

@@ -48,6 +48,12 @@ void UnsubscribeAll(const void* listener) {
     for (auto& [id, subscribers] : All()) End(subscribers, listener);
 }
 
+size_t SubscriptionCount() {
+    size_t count = 0;
+    for (const auto& [id, subscribers] : All()) count += subscribers.List.size();
+    return count;
+}
+
 void Raise(int id, void* callback) {
     auto found = All().find(id);
     if (found == All().end()) return;

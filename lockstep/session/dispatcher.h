@@ -64,6 +64,7 @@ void Unsubscribe(const void* listener) {
 }
 // Every class at once. A listener must call it, or its base class for it, before it is destroyed.
 void UnsubscribeAll(const void* listener);
+size_t SubscriptionCount(); // of everybody: what a test finds left over
 
 inline void Deliver(SimEventBase& event) { Raise(event.Id, &event); }
 template <class E>

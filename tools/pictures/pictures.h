@@ -27,6 +27,8 @@ int TakeHeroPictures(const std::string& folder);
 int TakeEffectPictures(const std::string& folder);
 // Every sound as wave and spectrum, and battles as they are heard.
 int TakeSoundPictures(const std::string& folder);
+// Heroes from near: what they do with each weapon, and how they run.
+int TakeMovePictures(const std::string& folder);
 
 void DrawInto(const std::string& folder);                               // without a display
 void Save(engine::Application& app, const std::filesystem::path& file); // what the window shows now

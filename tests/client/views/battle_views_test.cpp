@@ -13,8 +13,10 @@
 #include "client/views/player_view.h"
 #include "client/views/room_data.h"
 #include "common/content.h"
+#include "engine/animation/animator.h"
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -36,6 +38,22 @@ static void CheckViews() {
         const RoomData* data = RoomData::GetData(entity);
         ASSERT_TRUE(data);
         EXPECT_EQ(data->UserId, avatar->UserId);
+
+        // He moves as he does in the battle, and where one fell stands a mark.
+        const PlayerView* shown = PlayerView::GetView(entity);
+        ASSERT_TRUE(shown && shown->PlayerAcUpdater());
+        const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+        const engine::Animator& animator = *shown->PlayerAcUpdater()->animator;
+        const bool isDead = fsm && fsm->State == sim::CombatState::Death;
+        EXPECT_EQ(animator.Get(engine::IdOfParameter("Dead")) != 0, isDead);
+        EXPECT_TRUE(!fsm || fsm->State != sim::CombatState::Attack ||
+                    animator.Get(engine::IdOfParameter("Aiming")) != 0);
+        const int32_t deathTick = frame.Get<sim::KdaRecord>(entity).DeadTic;
+        if (isDead && deathTick > 0 && frame.Number() > deathTick + 15) {
+            const engine::Ref<engine::Object>& mark = shown->Model()->deathNode;
+            EXPECT_TRUE(mark->IsActiveInScene());
+            EXPECT_EQ(mark->Children().size(), 1u);
+        }
 
         // In his own skin, with what he has in his hand.
         const PlayerView* player = PlayerView::GetView(entity);
@@ -74,6 +92,30 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
         EXPECT_EQ(engine::Renderer::Live.size(), renderers);
         EXPECT_FALSE(EntityViewUpdaterPool::Instance());
         EXPECT_FALSE(VorlanTools::GetFrameVerified());
+    }
+}
+
+// What a first battle makes for good, pools above all, no later one adds to.
+TEST(BattleViews, FiftyBattlesInARowLeaveNothingBehind) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::ApplicationOptions options;
+    options.Headless = true;
+    engine::Application app(options);
+    size_t renderers = 0, subscriptions = 0;
+    for (int round = 0; round < 50; ++round) {
+        {
+            OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
+            for (int i = 0; i < 30 * (round < 5 ? 20 : 1); ++i) app.Frame(1 / 30.);
+            EXPECT_GT(PlayerView::Views.size(), 0u);
+        }
+        app.Frame(1 / 30.);
+        EXPECT_TRUE(PlayerView::Views.empty());
+        const size_t now = lockstep::SimEventDispatcher::SubscriptionCount(), left = engine::Renderer::Live.size();
+        if (round > 5) { // short ones end with other panels open than long ones
+            EXPECT_LE(now, subscriptions) << round;
+            EXPECT_LE(left, renderers) << round;
+        }
+        subscriptions = now, renderers = left;
     }
 }
 

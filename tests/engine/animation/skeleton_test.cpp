@@ -26,15 +26,23 @@ TEST(Skeleton, HeroesShowWhatTheyDo) {
     };
     Scene::Step(0);
     JointPose still = model.Joints;
-    for (const char* state : {"Aim", "Attack", "Reload", "SwitchOut", "SwitchIn", "Fall", "Death", "PreSpell", "Spell",
-                              "Drink", "Throwing", "Throw", "Pick", "Win"}) {
-        animator.Play(state, 0, 0.4f);
+    const std::pair<const char*, int> states[] = {
+        {"Fall", 0},     {"Death", 0},     {"Pick", 0},     {"Win", 0},      {"Aim", 1},   {"Attack", 1},
+        {"Reload", 1},   {"SwitchOut", 1}, {"SwitchIn", 1}, {"PreSpell", 1}, {"Spell", 1}, {"Drink", 1},
+        {"Throwing", 1}, {"Throw", 1},     {"Charge", 2},   {"Roll", 2},     {"Hit", 3}};
+    for (auto [state, layer] : states) {
+        animator.Play(state, layer, 0.4f);
         Scene::Step(0.01f);
         EXPECT_GT(difference(model.Joints, still), 0.1f) << state;
         animator.Rebind();
         Scene::Step(0);
         EXPECT_LT(difference(model.Joints, still), 1e-3f) << state;
     }
+    for (const char* each : {"Fists", "Pistol", "Shotgun", "Long rifle", "Submachine gun"}) { // the same but for clips
+        animator.SetController(std::string("Animations/Hero|") + each);
+        EXPECT_GT(animator.ParameterCount(), 30) << each;
+    }
+    animator.SetController("Animations/Hero|Hero");
     for (int i = 0; i < 5; ++i) {
         object.Position.z += 0.2f;
         Scene::Step(0.05f);
