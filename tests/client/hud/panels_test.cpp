@@ -177,7 +177,7 @@ TEST_F(PanelTest, EachBuffHasItsIconAsLongAsItWorks) {
 
 // Whoever hides, or is out of sight, has no panel that gives him away; all others have one with their name.
 TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
-    OfflineBattleScene battle({.Players = 22, .Seed = 4, .Steered = false});
+    OfflineBattleScene battle({.Players = 22, .Seed = 7, .Steered = false});
     int shown = 0, hidden = 0;
     for (int i = 0; i < 30 * 100 && !HasFailure(); ++i) {
         app.Frame(1 / 30.);
