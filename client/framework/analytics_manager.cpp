@@ -7,12 +7,15 @@
 #include "client/framework/platform_manager.h"
 #include "client/net/http_utils.h"
 #include "common/format.h"
+#include "engine/app/device.h"
+#include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/script/bind.h"
 
 namespace client {
 
+COMPONENT(AttributionStart, engine::Component)
 COMPONENT(AnalyticsController, engine::Component, Log, LogArgs)
 COMPONENT(AnalyticsShowController, engine::Component, eventName, type, delayTime)
 
@@ -52,6 +55,13 @@ void AnalyticsShowController::OnLateFrame() {
     if (m_delayTime <= 0 || (m_delayTime -= engine::Time::Delta()) > 0) return;
     m_delayTime = 0;
     AnalyticsController::LogEvent(eventName, "");
+}
+
+void AttributionStart::OnStart() {
+    constexpr const char* Known = "Attribution_Known";
+    if (engine::Settings::GetInt(Known) == 0) AnalyticsManager::LogAttributionEvent("FirstStart", {});
+    engine::Settings::SetInt(Known, 1);
+    AnalyticsManager::LogAttributionEvent("Start", {{"version", engine::Device::AppVersion()}});
 }
 
 // --- Push messages

@@ -60,6 +60,12 @@ class AnalyticsShowController : public engine::Component { // tells that a scree
     float m_delayTime = 0;
 };
 
+// In the first scene: tells the attribution service of this start, and of the very first one on this device.
+class AttributionStart : public engine::Component {
+  public:
+    void OnStart() override;
+};
+
 // Messages to a device whose player is away.
 namespace PushUtils {
 

@@ -1,28 +1,139 @@
 #include "client/framework/logger_manager.h"
 
+#include <atomic>
+#include <string>
+
+#include "client/screens/ui_set.h"
+#include "client/tables/game_asset_config.h"
 #include "common/log.h"
+#include "engine/scene/object.h"
+#include "lockstep/frame/sim_log.h"
+#include "sim/model/log_utils.h"
 
 namespace client::LoggerManager {
 
-bool IsOpenUInfo = false, IsOpenUWarm = false, IsOpenUError = false;
+using common::FormatArg;
+using sim::LogUtils::ExceptionSink, sim::LogUtils::Sink;
 
-static std::string Join(std::string_view mark, std::initializer_list<common::FormatArg> pieces) {
+void CommonLog(LogLevel level, std::string_view message) {
+    using Entry = common::SimLog::Level;
+    common::SimLog::Write(level <= LogLevel::Info    ? Entry::Info
+                          : level == LogLevel::Warn  ? Entry::Warn
+                          : level == LogLevel::Error ? Entry::Error
+                                                     : Entry::Exception,
+                          message);
+}
+static void Join(LogLevel level, const char* mark, Pieces pieces) {
     std::string line(mark);
-    for (const common::FormatArg& piece : pieces) {
+    for (const FormatArg& piece : pieces) {
         line += "__";
         piece.AppendTo(line, {});
     }
-    return line;
+    CommonLog(level, line);
 }
 
-void WriteInfo(std::initializer_list<common::FormatArg> pieces) {
-    common::SimLog::Write(common::SimLog::Level::Info, Join("Vesko_Info==>: ", pieces));
+// --- The framework
+
+void Log(LogLevel level, const engine::Object* context, std::string_view message) {
+    if (GameAssetConfig::IsLoad && level < GameAssetConfig::FrameworkLogLevel()) return;
+    std::string line = "DUV_Framework_Log==>: " + std::string(message);
+    if (context) line += " (" + context->Path() + ")";
+    CommonLog(level, line);
 }
-void WriteWarn(std::initializer_list<common::FormatArg> pieces) {
-    common::SimLog::Write(common::SimLog::Level::Warn, Join("Vesko_Warn==>: ", pieces));
+
+// --- The client
+
+bool IsOpenUInfo = false, IsOpenUWarm = false, IsOpenUError = false;
+static bool s_isLogOpen = false, s_isWarnOpen = false, s_isErrorOpen = false, s_isExnOpen = false;
+
+bool IsLogOpen() { return s_isLogOpen || UISet::OpenTest; }
+bool IsWarnOpen() { return s_isWarnOpen || UISet::OpenTest; }
+bool IsErrorOpen() { return s_isErrorOpen || UISet::OpenTest; }
+bool IsExnOpen() { return s_isExnOpen || UISet::OpenTest; }
+void SetIsLogOpen(bool isOpen) { s_isLogOpen = isOpen; }
+void SetIsWarnOpen(bool isOpen) { s_isWarnOpen = isOpen; }
+void SetIsErrorOpen(bool isOpen) { s_isErrorOpen = isOpen; }
+void SetIsExnOpen(bool isOpen) { s_isExnOpen = isOpen; }
+
+void SetULogData(const AssetLogData& data) {
+    IsOpenUInfo = data.info;
+    IsOpenUWarm = data.warn;
+    IsOpenUError = data.error;
 }
-void WriteError(std::initializer_list<common::FormatArg> pieces) {
-    common::SimLog::Write(common::SimLog::Level::Error, Join("Vesko_Error==>: ", pieces));
+void WriteInfo(Pieces pieces) { Join(LogLevel::Info, "Vesko_Info==>: ", pieces); }
+void WriteWarn(Pieces pieces) { Join(LogLevel::Warn, "Vesko_Warn==>: ", pieces); }
+void WriteError(Pieces pieces) { Join(LogLevel::Error, "Vesko_Error==>: ", pieces); }
+void UExn(const std::exception& error) { CommonLog(LogLevel::Error, std::string("Vesko_Exn==>: ") + error.what()); }
+
+// --- The simulation and the bots. Their receivers look at the switches at every line, from whatever thread.
+
+namespace {
+
+struct Switches {
+    std::atomic<bool> Info{false}, Warn{false}, Error{true};
+    void Set(const AssetLogData& data) {
+        Info = data.info;
+        Warn = data.warn;
+        Error = data.error;
+    }
+};
+Switches s_qLog, s_qaiLog;
+
+common::SimLog::Receiver BaseReceiver(const std::atomic<bool>& isOn, LogLevel level, const char* mark) {
+    return [&isOn, level, mark](std::string_view message) {
+        if (isOn) CommonLog(level, mark + std::string(message));
+    };
+}
+Sink SinkFor(const std::atomic<bool>& isOn, LogLevel level, const char* mark) {
+    if (!isOn) return nullptr;
+    return [&isOn, level, mark](Pieces pieces) {
+        if (isOn) Join(level, mark, pieces);
+    };
+}
+ExceptionSink ExceptionsTo(const char* mark) {
+    return [mark](const std::exception& error) { CommonLog(LogLevel::Error, mark + std::string(error.what())); };
+}
+
+} // namespace
+
+void SetQLogData(const AssetLogData& data, const AssetLogData& aiData) {
+    s_qLog.Set(data);
+    s_qaiLog.Set(aiData);
+    InitVorlanLog();
+}
+void InitVorlanLog() {
+    lockstep::SimLog::Init(BaseReceiver(s_qLog.Info, LogLevel::Info, "VelmarBase_Info==>: "),
+                           BaseReceiver(s_qLog.Warn, LogLevel::Warn, "VelmarBase_Warn==>: "),
+                           BaseReceiver(s_qLog.Error, LogLevel::Error, "VelmarBase_Error==>: "),
+                           [](std::string_view error) {
+                               CommonLog(LogLevel::Error, "VelmarBase_Exn==>: " + std::string(error));
+                           });
+    sim::LogUtils::Init(SinkFor(s_qLog.Info, LogLevel::Info, "Velmar_Info==>: "),
+                        SinkFor(s_qLog.Warn, LogLevel::Warn, "Velmar_Warn==>: "),
+                        SinkFor(s_qLog.Error, LogLevel::Error, "Velmar_Error==>: "), ExceptionsTo("Velmar_Exn==>: "));
+    sim::LogUtils::InitAI(SinkFor(s_qaiLog.Info, LogLevel::Info, "Velmar_AIInfo==>: "),
+                          SinkFor(s_qaiLog.Warn, LogLevel::Warn, "Velmar_AIWarn==>: "),
+                          SinkFor(s_qaiLog.Error, LogLevel::Error, "Velmar_AIError==>: "),
+                          ExceptionsTo("Velmar_AIExn==>: "));
+}
+
+// --- The scripts
+
+bool IsOpenLuaInfo = false, IsOpenLuaWarm = false, IsOpenLuaError = false;
+
+void SetLuaLogData(const AssetLogData& data) {
+    IsOpenLuaInfo = data.info;
+    IsOpenLuaWarm = data.warn;
+    IsOpenLuaError = data.error;
+}
+void LuaInfo(Pieces pieces) {
+    if (IsOpenLuaInfo) Join(LogLevel::Info, "Lua_Info==>: ", pieces);
+}
+void LuaWarn(Pieces pieces) {
+    if (IsOpenLuaWarm) Join(LogLevel::Warn, "Lua_Warn==>: ", pieces);
+}
+void LuaError(Pieces pieces) {
+    if (IsOpenLuaError) Join(LogLevel::Error, "Lua_Error==>: ", pieces);
 }
 
 } // namespace client::LoggerManager

@@ -1,31 +1,65 @@
 #pragma once
+#include <exception>
 #include <initializer_list>
-#include <string>
+#include <span>
 #include <string_view>
 
+#include "client/tables/enums.h"
 #include "common/format.h"
 
-// The client's own log lines. Their pieces are joined by "__" behind the channel's mark, and each level can be switched
-// on by itself.
+namespace engine {
+class Object;
+}
+// The client's log lines, in channels with a mark each: the framework's, the client's own, the simulation's, the bots'
+// and the scripts'. Pieces are joined by "__" behind the mark. GameAssetConfig says which levels each channel writes.
 namespace client::LoggerManager {
 
+using Pieces = std::span<const common::FormatArg>;
+
+void CommonLog(LogLevel level, std::string_view message); // as it stands, always
+
+// The framework's: below the level that the settings name, once they are loaded, nothing is written.
+void Log(LogLevel level, const engine::Object* context, std::string_view message);
+
+// The client's own. The global switches open them, too, and so does the test switch of the settings screen.
+void SetULogData(const AssetLogData& data);
 extern bool IsOpenUInfo, IsOpenUWarm, IsOpenUError;
+bool IsLogOpen();
+bool IsWarnOpen();
+bool IsErrorOpen();
+bool IsExnOpen();
+void SetIsLogOpen(bool isOpen);
+void SetIsWarnOpen(bool isOpen);
+void SetIsErrorOpen(bool isOpen);
+void SetIsExnOpen(bool isOpen);
 
-void WriteInfo(std::initializer_list<common::FormatArg> pieces);
-void WriteWarn(std::initializer_list<common::FormatArg> pieces);
-void WriteError(std::initializer_list<common::FormatArg> pieces);
-
+void WriteInfo(Pieces pieces);
+void WriteWarn(Pieces pieces);
+void WriteError(Pieces pieces);
 template <class... T>
 void UInfo(const T&... pieces) {
-    if (IsOpenUInfo) WriteInfo({common::FormatArg(pieces)...});
+    if (IsOpenUInfo || IsLogOpen()) WriteInfo(std::initializer_list<common::FormatArg>{common::FormatArg(pieces)...});
 }
 template <class... T>
 void UWarn(const T&... pieces) {
-    if (IsOpenUWarm) WriteWarn({common::FormatArg(pieces)...});
+    if (IsOpenUWarm || IsWarnOpen()) WriteWarn(std::initializer_list<common::FormatArg>{common::FormatArg(pieces)...});
 }
 template <class... T>
 void UError(const T&... pieces) {
-    if (IsOpenUError) WriteError({common::FormatArg(pieces)...});
+    if (IsOpenUError || IsErrorOpen())
+        WriteError(std::initializer_list<common::FormatArg>{common::FormatArg(pieces)...});
 }
+void UExn(const std::exception& error); // always
+
+// The simulation's and the bots'. Only while no simulation runs.
+void SetQLogData(const AssetLogData& data, const AssetLogData& aiData);
+void InitVorlanLog(); // leads their logs here; a level that is off isn't even formatted
+
+// The scripts'.
+void SetLuaLogData(const AssetLogData& data);
+extern bool IsOpenLuaInfo, IsOpenLuaWarm, IsOpenLuaError;
+void LuaInfo(Pieces pieces);
+void LuaWarn(Pieces pieces);
+void LuaError(Pieces pieces);
 
 } // namespace client::LoggerManager

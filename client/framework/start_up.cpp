@@ -17,19 +17,25 @@
 #include "client/screens/launch_view.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_asset_config.h"
+#include "client/util/aes.h"
 #include "client/util/asset_catalog_ex.h"
+#include "client/util/handheld_manager.h"
 #include "client/util/preload_controller.h"
 #include "client/widgets/ui_click_spawner.h"
 #include "client/widgets/ui_message_controller.h"
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
+#include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
 
 namespace client {
 
 COMPONENT(StartUp, engine::Component)
+
+constexpr const char* AttributionPath = "Prefabs/Attribution"; // what the service for it needs in the scene
 
 using common::Task;
 using common::SimLog::Info;
@@ -68,8 +74,11 @@ Task<> StartUp::RuntimeInit() {
     engine::Object& object = engine::NewObject("[StartUp]");
     engine::KeepOverLoads(object);
     object.Add<StartUp>();
+    if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
+    HandheldManager::Instance(); // it listens from now on
     BaseConfig::InitConfig();
+    AES::InitConfig();
     s_isInit = true;
 }
 

@@ -3,6 +3,8 @@
 #include <functional>
 #include <string>
 
+#include "common/record.h"
+
 // Time stamps: seconds since 1970 in UTC, "Long" ones in milliseconds.
 namespace client::TimeUtils {
 
@@ -16,6 +18,7 @@ int64_t GetTargetTimeStamp(int32_t hour, int32_t minute, int32_t second); // tod
 struct DateTime {
     int Year = 1970, Month = 1, Day = 1, Hour = 0, Minute = 0, Second = 0;
     bool operator==(const DateTime&) const = default;
+    RECORD(DateTime, 0, Year, Month, Day, Hour, Minute, Second)
 };
 DateTime GetTime(int64_t timeStamp); // UTC
 DateTime GetLocalTime(int64_t timeStamp);

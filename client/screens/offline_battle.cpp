@@ -13,6 +13,7 @@
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/util/handheld_manager.h"
 #include "common/errors.h"
 #include "engine/app/application.h"
 #include "engine/scene/random.h"
@@ -31,6 +32,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     StartUp::ConnectNetHost();
     ConnectScreens();
     UIManager::Instance().DestroyRootDefaultBackground();
+    HandheldManager::Instance(); // it listens from now on
     if (GameData::UserId() == 0) GameData::SetUserId(1001);
     if (GameData::UserName().empty()) GameData::SetUserName("You");
     engine::Random::SetSeed(uint32_t(options.Seed));

@@ -83,6 +83,7 @@ void StartVorlanGame(int initialFrame, std::vector<std::byte> frameData) {
 }
 
 void StartLocalVorlanGame(int playerCount) {
+    LoggerManager::InitVorlanLog();
     common::SimLog::Info("### Starting Vorlan in local debug mode ###");
     SessionStartParameters parameters = ParametersOf(engine::Random::Range(0, 99999));
     parameters.GameMode = SessionGameMode::Local;

@@ -19,7 +19,7 @@ template <std::vector<AssetGameModel> BattleAssetConfig::*List>
 struct Models {
     RowIndex<std::string, AssetGameModel> ByKey;
     void Build(BattleAssetConfig& table) {
-        ByKey.Fill(table.*List, &AssetGameModel::key, "BattleAssetConfig, key of a model");
+        ByKey.Fill(table.*List, &AssetGameModel::key, NameIn(table, table.*List) + ".key");
     }
 };
 template <std::vector<AssetGameModel> BattleAssetConfig::*List>

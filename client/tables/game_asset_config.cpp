@@ -30,9 +30,9 @@ void GameAssetConfig::SetApiName(const std::string& apiName) {
 void GameAssetConfig::Init() {
     const AssetApiData& profile = apiData();
     IsTestText = profile.openTest;
-    LoggerManager::IsOpenUInfo = ULogData.info;
-    LoggerManager::IsOpenUWarm = ULogData.warn;
-    LoggerManager::IsOpenUError = ULogData.error;
+    LoggerManager::SetULogData(ULogData);
+    LoggerManager::SetQLogData(QLogData, QAILogData);
+    LoggerManager::SetLuaLogData(LLogData);
     Applied.Raise(*this);
     GameEvent::DispatchEvent("Reporter_Test");
     IsLoad = true;

@@ -11,7 +11,7 @@ struct Money {
     common::OrderedMap<int32_t, int32_t> TypeOf;
     void Build(PrizeConfig& table) {
         int32_t type = 0;
-        for (int32_t item : table.moneyList) TypeOf.Add(item, type++);
+        for (int32_t item : table.moneyList) AddUnique(TypeOf, item, type++, "PrizeConfig.moneyList");
     }
 };
 struct Prizes {

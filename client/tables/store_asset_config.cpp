@@ -18,7 +18,7 @@ using Rows = StoreAssetConfig::Rows<Row>;
 template <class Row, class Key, std::vector<Row> StoreAssetConfig::*List, Key Row::*Field>
 struct ByKey {
     RowIndex<Key, Row> Index;
-    void Build(StoreAssetConfig& table) { Index.Fill(table.*List, Field, "StoreAssetConfig, key of a row"); }
+    void Build(StoreAssetConfig& table) { Index.Fill(table.*List, Field, NameIn(table, table.*List)); }
 };
 using Currencies =
     ByKey<AssetStoreCostTypeData, StoreCostType, &StoreAssetConfig::costAssetList, &AssetStoreCostTypeData::type>;
@@ -85,9 +85,10 @@ struct Tab {
     Rows<Row> Shown, Current;
     std::unordered_map<int32_t, Rows<Row>> Groups;
     void Build(StoreAssetConfig& table) {
+        const std::string field = NameIn(table, table.*List) + ".id";
         for (Row& row : table.*List) {
             Prepare(row);
-            ById.Add(row.id, row, "StoreAssetConfig, id on a tab");
+            ById.Add(row.id, row, field);
             if (!row.isShow) continue;
             Shown.push_back(&row);
             if (int32_t group = GroupOf(row); group != -1) Groups[group].push_back(&row);

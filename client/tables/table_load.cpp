@@ -1,9 +1,45 @@
 #include "client/tables/table_load.h"
 
+#include <optional>
+#include <set>
+
 #include "lockstep/frame/component.h"
 #include "sim/model/register_components.h"
 
 namespace client {
+
+static std::vector<KnownTable>& KnownTables() {
+    static std::vector<KnownTable> tables;
+    return tables;
+}
+void AddKnownTable(KnownTable table) { KnownTables().push_back(std::move(table)); }
+
+// ".tasks[3].sprite": where that part lies in a value; nothing: not in it.
+static std::optional<std::string> PlaceIn(const engine::Kind& kind, void* value, const void* part) {
+    auto* bytes = static_cast<std::byte*>(value);
+    if (kind.Form == engine::Form::Asset && value == part) return "";
+    if (kind.Form == engine::Form::Record)
+        for (const engine::Member& field : kind.Members())
+            if (field.Type)
+                if (auto place = PlaceIn(*field.Type, bytes + field.Offset, part))
+                    return "." + std::string(field.Name) + *place;
+    if (kind.Form == engine::Form::List) {
+        const std::span<std::byte> items = kind.Items(value);
+        for (size_t i = 0; i < items.size() / kind.Element->Size; ++i)
+            if (auto place = PlaceIn(*kind.Element, items.data() + i * kind.Element->Size, part))
+                return "[" + std::to_string(i) + "]" + *place;
+    }
+    return {};
+}
+void TellMissing(const engine::AssetPath& reference) {
+    static std::set<std::string> told;
+    if (!told.insert(reference.Path).second) return;
+    for (const KnownTable& table : KnownTables())
+        if (void* loaded = table.Get())
+            if (auto place = PlaceIn(*table.Kind, loaded, &reference))
+                return common::SimLog::Warn("{0}{1} names \"{2}\", which is missing", table.Name, *place, reference.Path);
+    common::SimLog::Warn("A table names \"{0}\", which is missing", reference.Path);
+}
 
 std::vector<std::string> SplitText(std::string_view text) {
     std::vector<std::string> pieces;

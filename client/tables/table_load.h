@@ -19,10 +19,20 @@
 // For the tables' source files. One line makes a table:  CLIENT_TABLE(BuffAssetConfig)
 namespace client {
 
+struct KnownTable {
+    std::string_view Name;
+    const engine::Kind* Kind;
+    std::function<void*()> Get; // null: it isn't loaded
+};
+void AddKnownTable(KnownTable table);
+
 template <class T>
 struct LoadedTable {
     std::unique_ptr<T> Table;
     int Version = 0; // counts the tables that came
+    LoadedTable() {
+        AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }});
+    }
     static LoadedTable& Get() {
         static LoadedTable loaded;
         return loaded;
@@ -102,19 +112,32 @@ const Row& EmptyRow() {
     return empty;
 }
 
+// "BattleAssetConfig.heads": a list by the name that its table gives it.
+template <class T, class List>
+std::string NameIn(const T& table, const List& list) {
+    std::string name(T::TypeName);
+    common::ForEachField(table, [&](std::string_view field, const auto& value) {
+        if (static_cast<const void*>(&value) == static_cast<const void*>(&list)) name.append(".").append(field);
+    });
+    return name;
+}
+
+template <class Key, class Value>
+void AddUnique(common::OrderedMap<Key, Value>& map, const Key& key, const Value& value, std::string_view field) {
+    if (map.Contains(key)) // ArgumentError
+        throw common::ArgumentError(common::Format("An item with the same key has already been added. Key: {0} ({1})",
+                                                   common::FormatArg(key), field));
+    map.Add(key, value);
+}
+
 // Rows by key, in the order in which they came.
 template <class Key, class Row>
 class RowIndex : public common::OrderedMap<Key, const Row*> {
     using Base = common::OrderedMap<Key, const Row*>;
 
   public:
-    void Add(const Key& key, const Row& row, const char* field) { // ArgumentError for one that is there
-        if (this->Contains(key))
-            throw common::ArgumentError(common::Format(
-                "An item with the same key has already been added. Key: {0} ({1})", common::FormatArg(key), field));
-        Base::Add(key, &row);
-    }
-    void Fill(const std::vector<Row>& rows, Key Row::*key, const char* field) { // "BuffAssetConfig.buffs.id"
+    void Add(const Key& key, const Row& row, std::string_view field) { AddUnique<Key, const Row*>(*this, key, &row, field); }
+    void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) { // "BuffAssetConfig.buffs.id"
         for (const Row& row : rows) Add(row.*key, row, field);
     }
     const Row* Find(const Key& key) const { // null: none
@@ -138,10 +161,15 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
 
 std::vector<std::string> SplitText(std::string_view text); // at commas; empty pieces stay
 
-// What a table names: null when it names nothing, a stand-in and a log line when that is missing.
+// What a table names: null when it names nothing; when that is missing a stand-in, and one log line that tells where the
+// name stands.
+void TellMissing(const engine::AssetPath& reference);
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {
-    return reference.IsSet() ? &engine::Load<T>(reference) : nullptr;
+    if (!reference.IsSet()) return nullptr;
+    const T* asset = &engine::Load<T>(reference);
+    if (engine::IsStandIn(*asset)) TellMissing(reference);
+    return asset;
 }
 
 // The same as an object under a parent; null when it names nothing. With stays it keeps its place in the world.

@@ -13,7 +13,10 @@ namespace {
 
 struct Tasks {
     RowIndex<int32_t, AssetTaskData> ById;
+    int32_t StaminaTopValue = 0, StaminaRecoverValue = 0;
     void Build(TaskAssetConfig& table) {
+        StaminaTopValue = table.staminaTopValue;
+        StaminaRecoverValue = table.staminaRecoverValue;
         TaskAssetConfig::DailyCanRefresh = table.dailyCanRefresh;
         for (AssetTaskData& task : table.tasks) {
             task.RewardList = sim::CombatUtils::ParseIntArguments(task.rewards);
@@ -41,6 +44,8 @@ int64_t TaskAssetConfig::DailyRefreshTime2() {
     int64_t today = DailyRefreshTime();
     return today >= TimeUtils::NowTimeStamp() ? today : today + 86400;
 }
+int32_t TaskAssetConfig::StaminaTopValue() { return IndexOf<Tasks, TaskAssetConfig>().StaminaTopValue; }
+int32_t TaskAssetConfig::StaminaRecoverValue() { return IndexOf<Tasks, TaskAssetConfig>().StaminaRecoverValue; }
 const AssetTaskData& TaskAssetConfig::GetData(int32_t id) {
     return IndexOf<Tasks, TaskAssetConfig>().ById.GetOrEmpty(id);
 }

@@ -43,8 +43,8 @@ class TaskAssetConfig : public ClientTable<TaskAssetConfig> {
            dailyCanRefresh, tasks, stages)
     static constexpr const char* Path = "Assets/Packages/Configs/TaskAssetConfig.asset";
 
-    static int32_t StaminaTopValue() { return Instance().staminaTopValue; }
-    static int32_t StaminaRecoverValue() { return Instance().staminaRecoverValue; }
+    static int32_t StaminaTopValue();
+    static int32_t StaminaRecoverValue();
     static inline bool DailyCanRefresh = false; // set by the table when its tasks are first asked for
     static int64_t DailyRefreshTime();          // today's
     static int64_t DailyRefreshTime2();         // the next one

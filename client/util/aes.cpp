@@ -7,6 +7,9 @@
 #include <mutex>
 
 #include "common/errors.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/template.h"
 
 namespace client {
 
@@ -70,6 +73,16 @@ std::string Run(bool isEncrypting, std::string_view in, std::string_view passwor
 
 } // namespace
 
+struct BackendCipher {
+    std::string password, initialVector;
+    RECORD(BackendCipher, 0, password, initialVector)
+};
+void AES::InitConfig() {
+    constexpr const char* Path = "BackendCipher";
+    if (!engine::IsAsset(Path)) return;
+    auto cipher = engine::ReadData<BackendCipher>(Path);
+    SetDefaults(std::move(cipher.password), std::move(cipher.initialVector));
+}
 void AES::SetDefaults(std::string password, std::string initialVector) {
     std::lock_guard lock(The().Lock);
     The().Password = std::move(password);

@@ -6,7 +6,9 @@
 // empty password or vector stands for the configured one; the salt counts for nothing. From any thread.
 namespace client::AES {
 
-// From the configuration, before the first use: 32 and 16 characters. None are built in.
+// The key and the initial vector: 32 and 16 characters, as the backend has them. None are built in: they lie in
+// content/BackendCipher.json, {"Class": "BackendCipher", "password": "...", "initialVector": "..."}, if anywhere.
+void InitConfig();
 void SetDefaults(std::string password, std::string initialVector);
 
 std::string Encrypt(std::string_view plainText, std::string_view password = "", std::string_view salt = "",

@@ -108,10 +108,10 @@ int32_t UIListView::FirstVisible() const {
 // --- The item objects
 
 void UIListView::CreateViews() {
-    if (!_views.empty()) return;
+    if (!_views.empty() || _sizes.empty()) return; // how many it takes is known with the first items
     int32_t average = 0;
     for (int32_t size : _sizes) average += size;
-    if (!_sizes.empty()) average /= int32_t(_sizes.size());
+    average /= int32_t(_sizes.size());
     const float fitting = average > 0 ? std::nearbyint(VisibleExtent() / float(average)) : 0;
     for (int32_t slot = 0; slot < int32_t(fitting) + SpareSlots; ++slot) {
         Object& view = itemTemplate ? engine::Instantiate(*itemTemplate, &_scroll->Content())

@@ -121,8 +121,14 @@ void Parallelogram::Draw(engine::DrawState& state) {
 
 void TileHelper::OnEnable() {
     m_image = Owner().Get<engine::Image>();
-    m_material = m_image ? m_image->Material : nullptr;
+    if (!m_image) return;
+    // Each image has a copy: the numbers are those of its rectangle.
+    if (!m_image->Material) m_image->Material = CopyOf(Original(MaterialPath, *this));
+    m_material = m_image->Material;
+    m_imageSize = vec4(0);
+    SetMaterial();
 }
+void TileHelper::OnDestroy() { Release(*this); }
 void TileHelper::SetMaterial() {
     if (!m_image || !m_material) return;
     const engine::Rect& rect = m_image->Area();

@@ -8,12 +8,16 @@ struct Image;
 }
 namespace client {
 
-// Tells the material of the image beside it how often its picture fits into the rectangle.
+// The picture of the image beside it repeats itself instead of stretching: the material is told how often it fits into
+// the rectangle.
 class TileHelper : public engine::Component {
   public:
+    static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Tile.mat"; // unless the image has one
+
     void SetMaterial();
     void OnEnable() override;
     void OnFrame() override { SetMaterial(); }
+    void OnDestroy() override;
 
   private:
     engine::Ref<engine::Image> m_image;

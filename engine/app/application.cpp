@@ -12,6 +12,7 @@
 #include "engine/app/input.h"
 #include "engine/app/interface_events.h"
 #include "engine/app/settings.h"
+#include "engine/app/vibration.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/guard.h"
@@ -114,12 +115,14 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     Screen::Set(options.Width, options.Height);
     LoadLook();
     Audio::Start(options.Headless);
+    if (!options.Headless) StartVibration();
     Running = this;
 }
 
 Application::~Application() {
     Running = nullptr;
     Audio::Stop();
+    StopVibration();
     SaveAll();
     m_data->Interface.reset();
     m_data->Pipeline.reset();

@@ -56,6 +56,10 @@ const T& Load(std::string_view key) {
     return *static_cast<const T*>(LoadAsset(AssetTypeOf<T>(), key));
 }
 template <class T>
+bool IsStandIn(const T& asset) {
+    return AssetTypeOf<T>().StandIn.get() == &asset;
+}
+template <class T>
 const T* TryLoad(std::string_view key) {
     return static_cast<const T*>(TryLoadAsset(AssetTypeOf<T>(), key));
 }

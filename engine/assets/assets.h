@@ -39,6 +39,8 @@ common::Task<const T*> LoadAsync(const Asset<T>& reference) {
 void Release(std::string_view key);   // once for each load
 void ReleaseAsset(const void* asset); // the same by what a load gave
 bool IsAsset(std::string_view key);   // is there a file for it?
+template <class T>
+bool IsStandIn(const T& asset); // that a load gave for a missing or broken one
 
 // Sprites are drawn when they are needed and lie in no atlas file; whoever names one asks those who listen here.
 struct SpriteAtlas {

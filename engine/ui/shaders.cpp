@@ -82,6 +82,17 @@ vec4 Look(vec4 color, vec2 at) {
 }
 )";
 
+// A picture that repeats itself instead of stretching. _UVRange: its place in the texture and its size there.
+constexpr const char* Tile = R"(
+uniform vec4 _UVRange;
+uniform float _NumTilesX, _NumTilesY;
+vec4 Look(vec4 color, vec2 at) {
+    vec2 tiles = max(vec2(_NumTilesX, _NumTilesY), vec2(0.001)) * at, scale = _UVRange.zw;
+    vec4 texel = textureGrad(uPictures[0], _UVRange.xy + fract(tiles) * scale, dFdx(tiles) * scale, dFdy(tiles) * scale);
+    return vFill * vec4(texel.rgb / max(texel.a, 0.001), texel.a);
+}
+)";
+
 // A line that runs over the image, a ring that grows, a frame that comes and goes; once or again and again.
 // _ScanFactor.x: how far the run is, 1 when it is over; .y: the frame's second run.
 constexpr const char* ImageEffect = R"(
@@ -131,6 +142,7 @@ constexpr const char* Plain = "vec4 Look(vec4 color, vec2 at) { return color; }\
     AddInterfaceShader("UI/Mask", Ids({"_MaskTex", "_AlphaClip"}), Mask),
     AddInterfaceShader("UI/Scan", Ids({"_MaskTex", "_Offset", "_UVRect"}), Scan),
     AddInterfaceShader("UI/ScanAdd", Ids({"_MaskTex", "_Offset", "_UVRect"}), ScanAdd),
+    AddInterfaceShader("UI/Tile", Ids({"_UVRange", "_NumTilesX", "_NumTilesY"}), Tile),
     AddInterfaceShader(
         "UI/ImageEffect",
         Ids({"_UVRect", "_ScanFactor", "_ScanDirection", "_ScanAlpha", "_BlankRect", "_ScanLineColor", "_ScanLineTex",

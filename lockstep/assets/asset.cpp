@@ -1,8 +1,5 @@
 #include "lockstep/assets/asset.h"
 
-#define XXH_INLINE_ALL
-#include <xxhash.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
@@ -15,11 +12,13 @@
 #include <set>
 #include <unordered_map>
 #include <utility>
+#define XXH_INLINE_ALL
+#include <xxhash.h>
 
 #include "common/errors.h"
 #include "common/json.h"
-#include "common/log.h"
 #include "lockstep/assets/read.h"
+#include "lockstep/frame/sim_log.h"
 
 namespace lockstep {
 namespace {
@@ -268,7 +267,7 @@ SimAsset* AssetRegistry::Find(AssetId id) const {
     SimAsset* found = loading && &loading->Registry == this ? loading->Find(id) : m_data->Ids.Find(id);
     if (found) return found;
     std::lock_guard lock(m_data->MissingLock);
-    if (m_data->Missing.insert(id.Value).second) common::SimLog::Warn("There is no asset with the id {0}", id);
+    if (m_data->Missing.insert(id.Value).second) SimLog::Warn("There is no asset with the id {0}", id);
     return nullptr;
 }
 
@@ -276,7 +275,7 @@ SimAsset* AssetRegistry::Find(std::string_view path) {
     std::string name = AssetPath(path);
     SimAsset* found = m_data->Ids.Find(AssetIdOf(name));
     if (!found) Load([&](Loading& loading) { found = loading.Load(name); });
-    if (!found) common::SimLog::Warn("There is no asset {0}", path);
+    if (!found) SimLog::Warn("There is no asset {0}", path);
     return found;
 }
 
@@ -312,7 +311,7 @@ void AssetRegistry::LoadFolder(std::string_view folder) {
 }
 
 void AssetRegistry::LogWrongClass(const SimAsset& asset) {
-    common::SimLog::Warn("The asset {0} is a {1}, which is not what was asked for", asset.Path, asset.ClassName());
+    SimLog::Warn("The asset {0} is a {1}, which is not what was asked for", asset.Path, asset.ClassName());
 }
 
 namespace detail {

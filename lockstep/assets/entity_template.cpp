@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/log.h"
 #include "lockstep/assets/value_template.h"
 #include "lockstep/frame/frame.h"
+#include "lockstep/frame/sim_log.h"
 
 namespace lockstep {
 namespace {
@@ -17,7 +17,7 @@ thread_local ValueTemplate* t_reading = nullptr;
 REGISTER_ASSET(EntityTemplate);
 
 void ReportRepeatedKey() {
-    common::SimLog::Error("A template gives a dictionary the same key twice; the first value stays");
+    SimLog::Error("A template gives a dictionary the same key twice; the first value stays");
 }
 
 bool ValueTemplate::IsReading() { return t_reading != nullptr; }

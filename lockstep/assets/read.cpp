@@ -3,8 +3,8 @@
 #include <charconv>
 
 #include "common/errors.h"
-#include "common/log.h"
 #include "lockstep/assets/value_template.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/math/text.h"
 
 namespace lockstep {
@@ -84,7 +84,7 @@ int64_t ReadEnum(const JsonValue& json, const common::EnumNameList& names, int64
 void CheckArrayLength(const JsonValue& json, size_t length) {
     size_t count = json.AsList().Count();
     if (ValueTemplate::IsReading() && count != length)
-        common::SimLog::Error("{0}: {1} values stand where {2} belong", json.Place(), count, length);
+        SimLog::Error("{0}: {1} values stand where {2} belong", json.Place(), count, length);
     else if (count > length)
         json.Fail("at most " + std::to_string(length) + " values fit");
 }

@@ -1,12 +1,12 @@
 #include "lockstep/frame/command.h"
 
-#include "common/log.h"
+#include "lockstep/frame/sim_log.h"
 
 namespace lockstep {
 
 void CommandFactories::Add(std::unique_ptr<CommandBase> factory) {
     if (NumberOf(factory->TypeId())) {
-        common::SimLog::Error("A command factory of type {0} is already registered.", factory->TypeId());
+        SimLog::Error("A command factory of type {0} is already registered.", factory->TypeId());
         return;
     }
     m_factories.push_back(std::move(factory));

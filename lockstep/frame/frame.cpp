@@ -2,10 +2,10 @@
 
 #include <cstring>
 
-#include "common/log.h"
 #include "common/profiler.h"
 #include "lockstep/assets/entity_template.h"
 #include "lockstep/assets/map.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/physics/physics.h"
 
 namespace lockstep {
@@ -22,7 +22,7 @@ int CapacityOf(FrameSharedContext& context) {
 } // namespace
 
 void SystemBase::LogFailure(FrameCore& frame, EntityHandle entity, const std::exception& error) const {
-    common::SimLog::Error("{0} failed for {1} at tick {2}: {3}", Name, entity, frame.Number(), error.what());
+    SimLog::Error("{0} failed for {1} at tick {2}: {3}", Name, entity, frame.Number(), error.what());
 }
 
 FrameCore::FrameCore(FrameSharedContext& context)
@@ -41,7 +41,7 @@ FrameCore::FrameCore(FrameSharedContext& context)
 FrameCore::~FrameCore() = default;
 
 void FrameCore::LogFailure(const SystemBase& system, const std::exception& error) const {
-    common::SimLog::Error("{0} failed at tick {1}: {2}", system.Name, Number(), error.what());
+    SimLog::Error("{0} failed at tick {1}: {2}", system.Name, Number(), error.what());
 }
 
 void FrameCore::FailMissing(int type, EntityHandle e) const {
@@ -205,7 +205,7 @@ void FrameCore::UpdatePlayerData() {
             (*map)[player] = std::move(data);
             stored.push_back(player);
         } catch (const std::exception& error) {
-            common::SimLog::Warn("Join data of player {0} are dropped: {1}", player, error.what());
+            SimLog::Warn("Join data of player {0} are dropped: {1}", player, error.what());
         }
     }
     if (map) m_playerData = std::move(map);
@@ -222,7 +222,7 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
         try {
             SetPlayerInput(player, input ? std::span<const std::byte>(input->Input) : std::span<const std::byte>());
         } catch (const std::exception& error) { // it came from another peer
-            common::SimLog::Warn("The input of player {0} at tick {1} is dropped: {2}", player, Number(), error.what());
+            SimLog::Warn("The input of player {0} at tick {1} is dropped: {2}", player, Number(), error.what());
             SetPlayerInput(player, {});
         }
     }

@@ -1,6 +1,6 @@
 #include "lockstep/frame/input.h"
 
-#include "common/log.h"
+#include "lockstep/frame/sim_log.h"
 
 namespace lockstep {
 
@@ -11,7 +11,7 @@ void TickInputs::Decode(const CommandFactories& factories) {
         try {
             Commands[i] = factories.Decode(Players[i].Data);
         } catch (const std::exception& error) {
-            common::SimLog::Warn("Commands of player {0} at tick {1} are dropped: {2}", int(i), Tick, error.what());
+            SimLog::Warn("Commands of player {0} at tick {1} are dropped: {2}", int(i), Tick, error.what());
         }
     }
 }

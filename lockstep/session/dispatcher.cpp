@@ -3,7 +3,7 @@
 #include <deque>
 #include <map>
 
-#include "common/log.h"
+#include "lockstep/frame/sim_log.h"
 
 namespace lockstep::SimEventDispatcher {
 namespace {
@@ -64,7 +64,7 @@ void Raise(int id, void* callback) {
         try {
             subscribers.List[i].Handler(callback);
         } catch (const std::exception& error) {
-            common::SimLog::Exception(error);
+            SimLog::Exception(error);
         }
     }
     if (--subscribers.Walks == 0 && subscribers.HasEnded) End(subscribers, nullptr);

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "common/log.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/session/local_inputs.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/session_clock.h"
@@ -125,7 +125,7 @@ class OnlineSession final : public LockstepSession {
         if (m_state != State::Connecting || m_timeout == 0) return;
         m_waited += microseconds;
         if (m_waited < m_timeout) return;
-        common::SimLog::Error("The session did not start: no answer from the server");
+        SimLog::Error("The session did not start: no answer from the server");
         m_state = State::Refused;
     }
 
@@ -163,10 +163,10 @@ class OnlineSession final : public LockstepSession {
             case SessionMessage::Refused:
                 return OnRefused(DecodeMessage<RefusedMessage>(message));
             default:
-                common::SimLog::Warn("A session message of unknown kind {0} is dropped", int(code));
+                SimLog::Warn("A session message of unknown kind {0} is dropped", int(code));
             }
         } catch (const std::exception& error) {
-            common::SimLog::Warn("A session message of kind {0} is dropped: {1}", int(code), error.what());
+            SimLog::Warn("A session message of kind {0} is dropped: {1}", int(code), error.what());
         }
     }
 
@@ -220,7 +220,7 @@ class OnlineSession final : public LockstepSession {
             m_verified = m_contiguous =
                 m_game.LoadSnapshot(*snapshot, std::max(m_newest - int(ReceiveWindow), 1), m_newest + MaxTicksAhead);
         } catch (const std::exception& error) {
-            common::SimLog::Warn("A snapshot can't be taken: {0}", error.what());
+            SimLog::Warn("A snapshot can't be taken: {0}", error.what());
             return Join(); // asks for another
         }
         ++m_epoch;
@@ -238,7 +238,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void OnMismatch(const MismatchMessage& message) {
-        common::SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows",
+        SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows",
                               message.Tick);
         m_game.KeepChecked(false); // the frame of that tick tells what differs when theirs is here
     }
@@ -246,7 +246,7 @@ class OnlineSession final : public LockstepSession {
     void OnRefused(const RefusedMessage& message) {
         static constexpr const char* Reasons[] = {"", "another protocol version", "the session was set up differently",
                                                   "no place is free", "nobody can tell its state"};
-        common::SimLog::Error("The session refused this peer: {0}", Reasons[int(message.Reason)]);
+        SimLog::Error("The session refused this peer: {0}", Reasons[int(message.Reason)]);
         m_state = State::Refused;
     }
 

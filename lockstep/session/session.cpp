@@ -1,6 +1,6 @@
 #include "lockstep/session/session.h"
 
-#include "common/log.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/protocol.h"
 #include "lockstep/session/sim_game.h"
@@ -21,7 +21,7 @@ bool LockstepSession::TakesDataOf(PlayerSlot player) const {
 void LockstepSession::SendData(PlayerSlot player, std::vector<std::byte> data, bool command) {
     if (data.size() > MaxTickData) throw common::ArgumentError("more data than one tick can carry");
     if (!TakesDataOf(player))
-        return common::SimLog::Warn("Player {0} is not here: what was sent for it is dropped", player.Index());
+        return SimLog::Warn("Player {0} is not here: what was sent for it is dropped", player.Index());
     if (!data.empty()) WaitingOf(player).push_back({std::move(data), command});
 }
 

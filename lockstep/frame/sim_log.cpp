@@ -1,0 +1,56 @@
+#include "lockstep/frame/sim_log.h"
+
+#include <array>
+#include <memory>
+#include <mutex>
+
+#include "common/errors.h"
+
+namespace lockstep {
+
+namespace {
+
+using Receivers = std::array<SimLog::Receiver, 4>;
+struct Installed {
+    std::mutex Lock;
+    std::shared_ptr<const Receivers> All; // null: none
+};
+Installed& The() {
+    static auto& installed = *new Installed; // lines may come until the very end
+    return installed;
+}
+void Install(std::shared_ptr<const Receivers> all) {
+    std::lock_guard lock(The().Lock);
+    The().All = std::move(all);
+}
+
+} // namespace
+
+void SimLog::Init(Receiver info, Receiver warn, Receiver error, Receiver exception) {
+    Install(std::make_shared<const Receivers>(
+        Receivers{std::move(info), std::move(warn), std::move(error), std::move(exception)}));
+}
+void SimLog::Reset() { Install(nullptr); }
+
+void SimLog::Write(Level level, std::string_view line) {
+    std::shared_ptr<const Receivers> receivers;
+    {
+        std::lock_guard lock(The().Lock);
+        receivers = The().All;
+    }
+    if (!receivers)
+        common::SimLog::Write(level, line);
+    else if (const Receiver& receiver = (*receivers)[size_t(level)])
+        receiver(line);
+}
+void SimLog::Fill(Level level, std::string_view text, std::span<const common::FormatArg> args) {
+    std::string line(text);
+    try {
+        if (!args.empty()) line = common::FormatList(text, args);
+    } catch (const common::FormatError&) { // it stays as it stands
+    }
+    SimLog::Write(level, line);
+}
+void SimLog::Exception(const std::exception& error) { SimLog::Write(Level::Exception, error.what()); }
+
+} // namespace lockstep

@@ -1,0 +1,27 @@
+#pragma once
+#include <initializer_list>
+
+#include "common/log.h"
+
+// The simulation framework's own log. Its lines go to the program's log until somebody installs receivers. Callable from
+// any thread.
+namespace lockstep::SimLog {
+
+using common::SimLog::Level, common::SimLog::Receiver;
+
+void Init(Receiver info, Receiver warn, Receiver error, Receiver exception); // an empty one drops its lines
+void Reset();
+void Write(Level level, std::string_view line);
+void Fill(Level level, std::string_view text, std::span<const common::FormatArg> args); // and write it
+
+template <class... Args>
+void Warn(std::string_view text, const Args&... args) {
+    Fill(Level::Warn, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
+}
+template <class... Args>
+void Error(std::string_view text, const Args&... args) {
+    Fill(Level::Error, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
+}
+void Exception(const std::exception& error);
+
+} // namespace lockstep::SimLog
