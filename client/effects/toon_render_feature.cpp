@@ -1,6 +1,7 @@
 #include "client/effects/toon_render_feature.h"
 
 #include <cmath>
+#include <map>
 
 #include "client/effects/graphics_controller.h"
 #include "client/effects/poison_circle_view.h"
@@ -10,6 +11,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"
+#include "engine/render/shader.h"
 
 namespace client {
 
@@ -68,6 +70,28 @@ void ToonEffectPass::Execute(CommandBuffer& out, const RenderView& view) {
     if (TransparentTexturePass::Destination)
         out.SetGlobal(TransparentTextureId, TransparentTexturePass::Destination.get());
     DrawPass::Execute(out, view);
+}
+
+// A twin of each program, which places its vertices in the same way.
+static int OverdrawProgram(int program) {
+    static std::map<int, int> twins;
+    auto [twin, isNew] = twins.try_emplace(program, 0);
+    if (isNew) {
+        const std::string defines = GetProgram(program).Defines;
+        twin->second = AddProgram("overdraw " + defines, "void main() { oColor = vec4(.1, .045, .015, 0); }", defines);
+    }
+    return twin->second;
+}
+void OverdrawPass::Execute(CommandBuffer& out, const RenderView& view) {
+    const size_t first = out.Commands.size();
+    view.Draw(out, {});
+    for (size_t i = first; i < out.Commands.size(); ++i)
+        if (auto* use = std::get_if<Cmd::Use>(&out.Commands[i])) {
+            use->Program = OverdrawProgram(use->Program);
+            use->State.DepthWrite = false;
+            use->State.Mix = Blend::Over;
+        }
+    out.SetTarget(view.Again()); // whoever comes next sets his program anew
 }
 
 void ToonRenderFeature::Install() {
@@ -139,6 +163,7 @@ void ToonRenderFeature::BeginFrame() {
 }
 
 void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
+    if (view.Of && view.Of->rendererIndex == OverdrawIndex) return queue.Add(m_OverdrawPass);
     const GraphicsController& graphics = GraphicsController::Instance();
     const bool isPortrait = !view.Of; // always whole
     const bool hasRig = bool(ToonShadowPass::ShadowCamera);
@@ -147,14 +172,21 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     Shadows.Height = hasRig ? ToonShadowPass::ShadowMapHeight : 0;
     if (hasRig) Shadows.Rig = ToonShadowPass::ShadowProjMatrix * ToonShadowPass::ShadowViewMatrix;
     if (view.ShadowDistance > 0 && (isPortrait || graphics.EnableToonShadowMap) &&
-        (hasRig || m_pipeline.Settings.MainLightShadows))
+        (hasRig || m_pipeline.Settings.MainLightShadows)) {
         queue.Add(Shadows);
+        if (!isPortrait && m_ShadowEvent.IsHeard()) queue.Add(m_ShadowEvent);
+    }
     const bool isToon = isPortrait || graphics.EnableToon;
     if (isToon) queue.Add(Still);
     if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(Strokes);
     if (isToon) queue.Add(Moving);
     if (view.HasSky) queue.Add(Sky);
-    if ((isPortrait || graphics.EnableOutline) && m_pipeline.Settings.Outlines && view.HasOutlines) queue.Add(Outlines);
+    if ((isPortrait || graphics.EnableOutline) && m_pipeline.Settings.Outlines && view.HasOutlines) {
+        m_OutlineBegin.When = m_OutlineEnd.When = Outlines.When;
+        if (!isPortrait && m_OutlineBegin.IsHeard()) queue.Add(m_OutlineBegin);
+        queue.Add(Outlines);
+        if (!isPortrait && m_OutlineEnd.IsHeard()) queue.Add(m_OutlineEnd);
+    }
     if (isToon) queue.Add(Transparent);
     if (isToon && view.Seen->Has(m_ToonMirrorPass.Filter.Tag)) queue.Add(m_ToonMirrorPass);
     // The copy costs as much as the picture is large: only when something shows it.

@@ -1,4 +1,5 @@
 #pragma once
+#include "client/effects/render_events.h"
 #include "client/effects/toon_settings.h"
 #include "engine/render/scene_passes.h"
 #include "engine/scene/ref.h"
@@ -42,9 +43,16 @@ struct ToonEffectPass : engine::DrawPass {
     void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
 };
 
+// What is drawn over again shows brighter: for testers.
+struct OverdrawPass : engine::RenderPass {
+    OverdrawPass() { Name = "Overdraw"; }
+    void Execute(engine::CommandBuffer& out, const engine::RenderView& view) override;
+};
+
 class ToonRenderFeature : public engine::SceneFeature {
   public:
     static constexpr const char* Path = "Assets/Packages/Configs/ToonRenderFeature.asset";
+    static constexpr int DefaultIndex = 0, UIIndex = 1, OverdrawIndex = 2; // of a camera's renderer
     static void Install(); // in the place of the engine's own; once for each pipeline
 
     // One set for all cameras; whoever changes it changes the next picture.
@@ -66,6 +74,10 @@ class ToonRenderFeature : public engine::SceneFeature {
         "Toon Mirror Pass", engine::Stage::AfterTransparents, {.Tag = engine::PassTag("ToonMirror")}};
     TransparentTexturePass m_TransparentTexturePass;
     ToonEffectPass m_ToonEffectPass;
+    OverdrawPass m_OverdrawPass;
+    RenderEventPass m_OutlineBegin{RenderPipelineManagerExtensions::OnRenderToonOutlineBegin},
+        m_OutlineEnd{RenderPipelineManagerExtensions::OnRenderToonOutlineEnd};
+    ToonShadowEventPass m_ShadowEvent{Shadows};
 };
 
 } // namespace client

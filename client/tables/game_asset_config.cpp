@@ -1,5 +1,6 @@
 #include "client/tables/game_asset_config.h"
 
+#include "client/effects/gui_info.h"
 #include "client/framework/analytics_manager.h"
 #include "client/framework/game_event.h"
 #include "client/framework/game_setting.h"
@@ -46,6 +47,7 @@ void GameAssetConfig::Init() {
     if (!url.empty()) http.SetBaseUrl(url);
     http.ApiVersion = profile.version;
     RAController::Init();
+    if (profile.openGuiData) GUIInfo::Instance().InitInfo();
 }
 
 } // namespace client

@@ -80,6 +80,8 @@ void UIMask::OnEnable() {
 }
 void UIMask::OnDestroy() { Release(*this); }
 void UIMask::SyncAlphaClip() {
+    picture = m_maskSprite;
+    threshold = m_alphaClip;
     if (!m_material) return;
     const Writer writer{m_material, Owner().Get<engine::Image>()};
     writer.Set("_MaskTex", PictureOf(m_maskSprite, engine::WhiteTexture()));
@@ -97,6 +99,8 @@ void UIScan::OnDestroy() {
     Release(*this);
 }
 void UIScan::SyncAlphaClip() {
+    picture = m_MaskTex;
+    PictureOffset = m_Offset;
     m_material = CopyOf(m_UseAdd && m_templateAdd ? m_templateAdd : m_template);
     if (!m_material) return;
     const Writer writer{m_material, Owner().Get<engine::Image>()};
@@ -108,7 +112,7 @@ void UIScan::SyncAlphaClip() {
 void UIScan::OnFrame() { OnUpdate(engine::Time::Delta()); }
 void UIScan::OnUpdate(float) {
     if (engine::IsSame(m_Offset, m_lastOffset)) return;
-    m_lastOffset = m_Offset;
+    m_lastOffset = PictureOffset = m_Offset;
     if (m_material) Writer{m_material, nullptr}.Set("_Offset", vec4(m_Offset, 0, 0));
 }
 

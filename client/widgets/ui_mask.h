@@ -6,7 +6,7 @@
 
 namespace client {
 
-// A mask whose own image is cut by the denser part of a picture.
+// Cuts its own image and all below to the denser part of a picture.
 class UIMask : public engine::Mask {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Mask.mat";
@@ -24,7 +24,7 @@ class UIMask : public engine::Mask {
     engine::MaterialPtr m_material;
 };
 
-// A mask over whose own image a picture moves: a gleam.
+// A picture that moves over its own image and all below, and shows only what lies under it: a gleam.
 class UIScan : public engine::Mask {
   public:
     static constexpr const char* MaterialPath = "Assets/Packages/Shaders/UI/UI_Scan.mat";

@@ -54,6 +54,13 @@ struct Draw {
 struct Copy {                 // the whole picture, scaled to fit
     const Texture *From, *To; // null: the window
 };
+struct Dispatch { // a computing program, in that many groups; a device that has none passes over it
+    const char* Name;
+    uint32_t Groups;
+};
+struct Procedural { // vertices that such a program has left behind
+    uint32_t Vertices;
+};
 struct Call { // somebody else's drawing, such as the interface's
     const char* Name;
     void (*Run)(void* with);
@@ -61,7 +68,7 @@ struct Call { // somebody else's drawing, such as the interface's
 };
 } // namespace Cmd
 using Command = std::variant<Cmd::Begin, Cmd::Target, Cmd::Global, Cmd::GlobalTexture, Cmd::Use, Cmd::Values, Cmd::Draw,
-                             Cmd::Copy, Cmd::Call>;
+                             Cmd::Copy, Cmd::Dispatch, Cmd::Procedural, Cmd::Call>;
 
 struct DrawStats {
     int Draws = 0, States = 0;

@@ -467,6 +467,8 @@ class GlDevice final : public Device {
                           width == wide && height == high ? GL_NEAREST : GL_LINEAR);
         glBindFramebuffer(GL_FRAMEBUFFER, m_window);
     }
+    void Do(const Cmd::Dispatch&) {}
+    void Do(const Cmd::Procedural&) {}
     void Do(const Cmd::Call& command) {
         Leave(nullptr);
         glDisable(GL_DEPTH_TEST);

@@ -42,7 +42,7 @@ static const GlobalValue Values[] = {
     {"_DamageCircleOption", 1}, // widths of edge and glow, the glow's power
     {"_BlindSpotColor", 1},
     {"_BlindSpotParam", 1},    // boxes, cylinders, range
-    {"_GlobalKeywords", 1},    // fog, blind spots: 1 is on
+    {"_GlobalKeywords", 1},    // fog, blind spots, surfaces painted with less care: 1 is on
     {"_BlindSpotSample", 270}, // how far one sees, for each third of a degree
 };
 

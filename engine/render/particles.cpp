@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <glm/gtc/matrix_transform.hpp>
+#include <glm/gtc/quaternion.hpp>
 #include <random>
+#include <utility>
 
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/render/camera.h"
 #include "engine/render/flat_meshes.h"
 #include "engine/scene/scene.h"
 
@@ -36,7 +39,33 @@ T At(const std::vector<T>& values, float part, const Mix& mix) {
     return mix(values[index], values[next], place - float(index));
 }
 
+// What hangs on a camera stands in the world, even if the camera stands below a canvas.
+bool IsBelowRect(const Object& object) {
+    for (const Object* each = &object; each; each = each->Parent()) {
+        if (each->Rect) return true;
+        if (each->Get<Camera>()) return false;
+    }
+    return false;
+}
+
+mat4 OnCanvas(const Object& object) {
+    mat4 place = glm::mat4_cast(object.Rotation);
+    for (int axis = 0; axis < 3; ++axis) place[axis] *= object.Scale[axis];
+    if (!object.Rect) {
+        place[3] = vec4(object.Position, 1);
+        return OnCanvas(*object.Parent()) * place;
+    }
+    const Object* parent = object.Parent();
+    const Frame2 around = parent && parent->Rect ? parent->Rect->World : Frame2();
+    for (int axis = 0; axis < 3; ++axis)
+        place[axis] = vec4(around.X * place[axis].x + around.Y * place[axis].y, place[axis].z, 0);
+    place[3] = vec4(object.Rect->World.At((object.Rect->Pivot - .5f) * object.Rect->Size), 0, 1);
+    return place;
+}
+
 } // namespace
+
+mat4 ParticleSystem::Place() const { return m_isInPanel ? OnCanvas(Owner()) : Owner().World(); }
 
 const Material& ParticleSystem::StandardMaterial() const {
     static const Material flat("Particle");
@@ -51,6 +80,7 @@ void ParticleSystem::EachBelow(bool withChildren, const Fn& call) {
 
 void ParticleSystem::OnEnable() {
     Renderer::OnEnable();
+    m_isInPanel = IsBelowRect(Owner());
     if (playOnEnable) PlayOne();
 }
 void ParticleSystem::OnDisable() {
@@ -64,7 +94,7 @@ void ParticleSystem::Play(bool withChildren) {
 }
 void ParticleSystem::PlayOne() {
     if (m_isSending) return;
-    m_isPlaying = m_isSending = true;
+    m_isPlaying = m_isSending = m_waitsForLayout = true;
     m_time = -startDelay;
     m_owed = 0;
 }
@@ -110,7 +140,7 @@ void ParticleSystem::Send(float age) {
     made.Spin = glm::radians(Between(spin));
     made.Tint = colors.empty() ? color : colors[std::min(colors.size() - 1, size_t(Random() * float(colors.size())))];
     if (worldSpace) {
-        const mat4 place = Owner().World();
+        const mat4 place = Place();
         made.Place = vec3(place * vec4(made.Place, 1));
         made.Velocity = glm::mat3(place) * made.Velocity;
         made.Size *= glm::length(vec3(place[0]));
@@ -140,7 +170,10 @@ void ParticleSystem::SendDuring(float seconds) {
 
 void ParticleSystem::Step(float seconds) {
     if (!m_isPlaying) return;
+    m_isInPanel = IsBelowRect(Owner());
+    if (m_isInPanel && std::exchange(m_waitsForLayout, false)) return; // a panel gets its place after the first step
     seconds *= simulationSpeed;
+    const float pull = m_isInPanel && worldSpace ? gravity * glm::length(vec3(Place()[0])) : gravity;
     const float slower = std::exp(-drag * seconds);
     for (size_t i = 0; i < Particles.size();) {
         Particle& each = Particles[i];
@@ -150,7 +183,7 @@ void ParticleSystem::Step(float seconds) {
             Particles.pop_back();
             continue;
         }
-        each.Velocity.y -= gravity * seconds;
+        each.Velocity.y -= pull * seconds;
         each.Velocity *= slower;
         each.Place += each.Velocity * seconds;
         each.Angle += each.Spin * seconds;
@@ -183,24 +216,30 @@ Bounds ParticleSystem::WorldBounds() const {
     return {(low + high) / 2.f, glm::length(high - low) / 2};
 }
 
+ParticleSystem::State ParticleSystem::StateOf(const Particle& particle) const {
+    const float part = 1 - particle.RemainingLifetime / particle.StartLifetime;
+    State now{particle.Size, particle.Tint};
+    if (!sizeOverLife.empty())
+        now.Size *= At(sizeOverLife, part, [](float a, float b, float t) { return a + (b - a) * t; });
+    if (!colorOverLife.empty())
+        now.Tint = now.Tint * At(colorOverLife, part, [](Color a, Color b, float t) {
+                        return ToColor(glm::mix(ToVector(a), ToVector(b), t));
+                    });
+    return now;
+}
+
 void ParticleSystem::Collect(DrawList& list) {
-    if (Particles.empty() || !shown) return;
+    if (Particles.empty() || !shown || m_isInPanel) return;
     const bool isModel = shape == ParticleShape::Model;
     const Mesh* mesh = isModel ? GetMesh() : &Square();
     if (!mesh) return;
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
-    const Material& look = SharedMaterial();
+    const Material& material = SharedMaterial();
     m_instances.clear();
     for (const Particle& each : Particles) {
-        const float part = 1 - each.RemainingLifetime / each.StartLifetime;
-        float wide = each.Size;
-        Color tint = each.Tint;
-        if (!sizeOverLife.empty())
-            wide *= At(sizeOverLife, part, [](float a, float b, float t) { return a + (b - a) * t; });
-        if (!colorOverLife.empty())
-            tint = tint * At(colorOverLife, part,
-                             [](Color a, Color b, float t) { return ToColor(glm::mix(ToVector(a), ToVector(b), t)); });
-        if (wide <= 0 || !tint.A) continue;
+        const State now = StateOf(each);
+        if (!now.Shows()) continue;
+        const float wide = now.Size;
         const vec3 at(place * vec4(each.Place, 1));
         InstanceData instance;
         if (isModel)
@@ -212,11 +251,12 @@ void ParticleSystem::Collect(DrawList& list) {
             instance.Row[2] = vec4(float(shape), 0, 0, 0);
         }
         instance.Fx.x = paint;
-        instance.Base = tint;
-        m_instances.push_back(Pack(instance, look, &GetPropertyBlock()));
+        instance.Base = now.Tint;
+        m_instances.push_back(Pack(instance, material, &GetPropertyBlock()));
     }
     const Bounds bounds = WorldBounds();
-    list.Add(*mesh, look, m_instances, bounds.Center, bounds.Radius * 1.5f + .5f).Shadows = look.RenderQueue < 3000;
+    list.Add(*mesh, material, m_instances, bounds.Center, bounds.Radius * 1.5f + .5f).Shadows =
+        material.RenderQueue < TransparentFrom;
 }
 
 } // namespace engine

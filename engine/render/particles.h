@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/render/renderer.h"
 
-// Sparks, smoke, splashes: many short-lived things from one description.
+// Sparks, smoke, splashes: many short-lived things from one description. Below a panel they show there, at their place
+// in its order; their lengths then are the interface's units.
 //     "ParticleSystem": {"model": "Puff", "look": "Smoke", "bursts": [{"count": 8}], "lifetime": [0.4, 0.7],
 //                        "speed": [1, 3], "source": "Cone", "angle": 40, "sizeOverLife": [0.4, 1, 0]}
 namespace engine {
@@ -71,6 +72,14 @@ struct ParticleSystem : ModelRenderer {
     std::vector<Particle> Particles; // the living ones, free to change
 
     void Step(float seconds); // time that the scene doesn't give: to start in the middle
+    bool IsInPanel() const { return m_isInPanel; }
+    glm::mat4 Place() const; // of its own space in the world, or on the canvas
+    struct State {
+        float Size;
+        engine::Color Tint;
+        bool Shows() const { return Size > 0 && Tint.A > 0; }
+    };
+    State StateOf(const Particle& particle) const; // at its age
     void Collect(DrawList& list) override;
     Bounds WorldBounds() const override;
     void OnEnable() override;
@@ -88,6 +97,7 @@ struct ParticleSystem : ModelRenderer {
     void Send(float age);
     void End();
     bool m_isPlaying = false, m_isSending = false;
+    bool m_isInPanel = false, m_waitsForLayout = false;
     float m_time = 0, m_owed = 0;
     std::vector<InstanceData> m_instances;
 };

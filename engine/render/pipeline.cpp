@@ -19,6 +19,8 @@ using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
 
 Pipeline* Pipeline::Main;
 
+static constexpr int PlainShaderDetail = 100; // up to this, surfaces are painted with less care
+static const PropertyId GlobalKeywords = Property("_GlobalKeywords"); // fog, blind spots, less care
 static const KeywordBits FogKeyword = Keyword("_DUV_FOG"), BlindSpotKeyword = Keyword("DUV_FOV");
 
 // The light of a clear day, for pictures without a map.
@@ -110,8 +112,8 @@ void Pipeline::SetGlobalKeyword(std::string_view name, bool on) {
         m_keywords |= Keyword(name);
     else
         m_keywords &= ~Keyword(name);
-    static const PropertyId keywords = Property("_GlobalKeywords");
-    SetGlobal(keywords, vec4(bool(m_keywords & FogKeyword), bool(m_keywords & BlindSpotKeyword), 0, 0));
+    SetGlobal(GlobalKeywords, vec4(bool(m_keywords & FogKeyword), bool(m_keywords & BlindSpotKeyword),
+                                   Settings.ShaderDetail <= PlainShaderDetail, 0));
 }
 bool Pipeline::IsGlobalKeywordOn(std::string_view name) const { return m_keywords & Keyword(name); }
 
@@ -169,6 +171,9 @@ void Pipeline::Record(double seconds) {
     m_commands.Joints = m_list.Joints;
     for (auto& feature : m_features)
         if (feature->IsEnabled) feature->BeginFrame();
+    vec4 keywords = Global(GlobalKeywords);
+    keywords.z = Settings.ShaderDetail <= PlainShaderDetail;
+    SetGlobal(GlobalKeywords, keywords);
     SendGlobals(m_commands);
     if (Light::Main) {
         m_commands.SetGlobal(GlobalIds::Sun, vec4(-Light::Main->Forward(), 0));
@@ -275,8 +280,7 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     SendGlobals(out);
     out.SetGlobal(GlobalIds::FogRange, vec4(0));
     out.SetGlobal(GlobalIds::DamageCircle, vec4(0));
-    static const PropertyId keywords = Property("_GlobalKeywords");
-    out.SetGlobal(keywords, vec4(0));
+    out.SetGlobal(GlobalKeywords, vec4(0));
     out.SetGlobal(GlobalIds::OutlineWidth, vec4(shot.OutlineWidth));
     if (shot.Sun != vec3(0)) out.SetGlobal(GlobalIds::Sun, vec4(glm::normalize(shot.Sun), 0));
     RenderView view;

@@ -35,10 +35,10 @@ static mat4 SunView(const RenderView& view) {
            turn;
 }
 void ShadowPass::Execute(CommandBuffer& out, const RenderView& view) {
-    const mat4 seen = Rig ? *Rig : SunView(view);
-    out.SetGlobal(GlobalIds::ShadowViewProjection, seen);
-    out.SetView(seen);
-    m_visible.Fill(view.Lists, {.ViewProjection = seen, .Layers = view.Layers, .IsShadow = true}, out);
+    Seen = Rig ? *Rig : SunView(view);
+    out.SetGlobal(GlobalIds::ShadowViewProjection, Seen);
+    out.SetView(Seen);
+    m_visible.Fill(view.Lists, {.ViewProjection = Seen, .Layers = view.Layers, .IsShadow = true}, out);
     m_visible.Draw(out, {.Tag = Tags::Shadow, .QueueTo = TransparentFrom});
     out.SetGlobal(GlobalIds::ShadowMap, Map.get());
     out.SetView(view.ViewProjection);

@@ -17,6 +17,7 @@ struct ShadowPass : RenderPass {
     std::optional<glm::mat4> Rig; // its view and projection
     int Width = 0, Height = 0;    // 0: as the view asks for
     TexturePtr Map;
+    glm::mat4 Seen{1}; // from where they were seen last
 
   private:
     VisibleList m_visible;

@@ -5,7 +5,7 @@
 namespace engine {
 
 // Variants: OUTLINE grows along the normals. FACING, RIBBON and MARK place a flat square: towards the camera, between
-// two points, on the ground. FULL covers the picture.
+// two points, on the ground. FULL covers the picture. SHELLS draws each instance further out than the one before.
 const char* const VertexText = R"(
 layout(location=0) in vec3 aPos; layout(location=1) in vec3 aNormal; layout(location=2) in float aJoint;
 layout(location=3) in vec4 aColor;
@@ -13,6 +13,9 @@ layout(location=4) in vec4 iX; layout(location=5) in vec4 iY; layout(location=6)
 layout(location=7) in vec4 iFx; layout(location=8) in vec4 iBase; layout(location=9) in vec4 iBlink;
 layout(location=10) in vec4 iGlow; layout(location=11) in vec4 iOutline;
 uniform highp sampler2D _Joints;
+#ifdef SHELLS
+uniform float _VertOffset[8], _AlphaClip[8]; uniform vec4 _StepColors[8];
+#endif
 out vec3 vPos, vNormal, vLocal; out vec4 vColor, vTint, vFx, vBlink, vGlow;
 vec4 Joint(int number, int row) { return texelFetch(_Joints, ivec2(number % 256 * 3 + row, number / 256), 0); }
 void main() {
@@ -60,6 +63,10 @@ void main() {
     vec3 world = vec3(dot(iX, at), dot(iY, at), dot(iZ, at));
     normal = normalize(vec3(dot(iX.xyz, normal), dot(iY.xyz, normal), dot(iZ.xyz, normal)));
     world.xz += sin(_Time.x * 2. + world.x * .6 + world.z * .9) * .05 * iFx.z * max(aPos.y, 0.);
+#ifdef SHELLS
+    world += normal * _VertOffset[gl_InstanceID];
+    vTint *= _StepColors[gl_InstanceID]; vFx.y = _AlphaClip[gl_InstanceID];
+#endif
 #ifdef OUTLINE
     world += normal * _OutlineWidth.x * (1. + iOutline.a) * (_ViewProjection * vec4(world, 1)).w;
     vGlow = iOutline;
@@ -78,6 +85,7 @@ float Lighted(vec3 p, vec3 n) {
     vec4 s = Toon_ShadowMapVP * vec4(p + n * .06, 1); s.xyz = s.xyz * .5 + .5;
     if (any(greaterThan(abs(s.xy - .5), vec2(.495)))) return 1.;
     float t = 1.1 / float(textureSize(_ToonShadowMap, 0).x); s.z -= .0012;
+    if (_GlobalKeywords.z > 0.) return texture(_ToonShadowMap, s.xyz);
     return .25 * (texture(_ToonShadowMap, s.xyz + vec3(-t, -t * .4, 0)) + texture(_ToonShadowMap, s.xyz + vec3(t * .4, -t, 0))
                 + texture(_ToonShadowMap, s.xyz + vec3(t, t * .4, 0)) + texture(_ToonShadowMap, s.xyz + vec3(-t * .4, t, 0)));
 }

@@ -5,7 +5,9 @@
 
 #include "common/log.h"
 #include "engine/reflect/register.h"
+#include "engine/render/camera.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/particle_quads.h"
 #include "engine/ui/pointer.h"
 
 namespace engine {
@@ -95,10 +97,20 @@ static void Report(const Component& component, const std::exception& error) {
     common::SimLog::Error("{0} of {1}: {2}", component.Class().Name, component.Owner().Name, error.what());
 }
 
-static void Paint(Object& object, DrawState state, const Object& layer) {
+// Effects made for the world have no rectangles.
+static void PaintParticles(Object& object, const DrawState& state) {
+    if (!object.IsActive() || object.Rect || object.Get<Camera>()) return;
+    for (Component* component : object.Components())
+        if (component->IsEnabled() && component->Class().IsA(ClassOf<ParticleSystem>))
+            DrawParticles(static_cast<ParticleSystem&>(*component), state);
+    for (Object* child : object.Children()) PaintParticles(*child, state);
+}
+
+static void PaintObject(Object& object, DrawState state, const Object& layer) {
     constexpr int Most = 16;
     Graphic* graphics[Most];
     int count = 0;
+    ParticleSystem* particles = nullptr;
     for (Component* component : object.Components()) {
         if (!component->IsEnabled()) continue;
         if (component->Class().IsA(ClassOf<Graphic>)) {
@@ -106,7 +118,8 @@ static void Paint(Object& object, DrawState state, const Object& layer) {
         } else if (&object != &layer && BeginsLayer(*component)) {
             s_layers.push_back({&object, static_cast<Canvas*>(component)->sortingOrder, state.Alpha});
             return;
-        }
+        } else if (component->Class().IsA(ClassOf<ParticleSystem>))
+            particles = static_cast<ParticleSystem*>(component);
     }
     auto guard = [&](void (Graphic::*step)(DrawState&)) {
         for (int i = 0; i < count; ++i) try {
@@ -126,9 +139,13 @@ static void Paint(Object& object, DrawState state, const Object& layer) {
         }
     }
     state.Paint.SetMaterial(nullptr);
+    if (particles) DrawParticles(*particles, state);
     guard(&Graphic::Below);
     for (Object* child : object.Children())
-        if (Shows(*child)) Paint(*child, state, layer);
+        if (Shows(*child))
+            PaintObject(*child, state, layer);
+        else if (!child->Rect)
+            PaintParticles(*child, state);
 }
 
 void Interface::Step(float seconds) {
@@ -145,7 +162,7 @@ void Interface::Step(float seconds) {
     for (size_t i = 0; i < s_layers.size(); ++i) { // drawing adds to them
         InterfaceLayer layer = s_layers[i];
         s_painter.BeginLayer(layer.Order);
-        Paint(*layer.Root, {s_painter, {}, layer.Alpha}, *layer.Root);
+        PaintObject(*layer.Root, {s_painter, {}, layer.Alpha}, *layer.Root);
     }
     s_painter.End();
     for (size_t i = 1; i < s_layers.size(); ++i)

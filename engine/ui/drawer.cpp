@@ -15,10 +15,10 @@
 
 namespace engine {
 
-static constexpr int FirstLookUnit = 5; // after the atlas and four pictures
+static constexpr int FirstLookUnit = 5, FirstMaskUnit = 13; // after the atlas and four pictures; the last two but one
 
 InterfaceDrawer::InterfaceDrawer() {
-    m_plain = Build("interface", nullptr);
+    m_plain = Build("interface", nullptr, false);
     glGenBuffers(1, &m_buffer);
     glGenVertexArrays(1, &m_array);
     glGenTextures(1, &m_atlas);
@@ -50,12 +50,14 @@ static bool Attach(GLuint program, GLenum kind, std::initializer_list<const char
     return works;
 }
 
-InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* look) {
+InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* look, bool isMasked) {
     Program program;
     GLuint id = glCreateProgram();
     bool compiles = Attach(id, GL_VERTEX_SHADER, {InterfaceVertexText}, name) &&
                     Attach(id, GL_FRAGMENT_SHADER,
-                           {InterfaceFragmentHead, look ? look : InterfacePlainLook, InterfaceFragmentText}, name);
+                           {InterfaceFragmentHead, isMasked ? InterfaceMasked : InterfaceUnmasked,
+                            look ? look : InterfacePlainLook, InterfaceFragmentText},
+                           name);
     GLint works = 0;
     if (compiles) {
         glLinkProgram(id);
@@ -73,6 +75,12 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
     glUniform1i(glGetUniformLocation(id, "uAtlas"), 0);
     const GLint units[] = {1, 2, 3, 4};
     glUniform1iv(glGetUniformLocation(id, "uPictures"), 4, units);
+    const GLint masks[] = {FirstMaskUnit, FirstMaskUnit + 1};
+    glUniform1iv(glGetUniformLocation(id, "uMasks"), 2, masks);
+    program.MaskAxes = glGetUniformLocation(id, "uMaskAxes");
+    program.MaskUvs = glGetUniformLocation(id, "uMaskUvs");
+    program.MaskMore = glGetUniformLocation(id, "uMaskMore");
+    program.MaskOffsets = glGetUniformLocation(id, "uMaskOffsets");
     GLint count;
     glGetProgramiv(id, GL_ACTIVE_UNIFORMS, &count);
     int unit = FirstLookUnit;
@@ -92,11 +100,13 @@ InterfaceDrawer::Program InterfaceDrawer::Build(const char* name, const char* lo
 }
 
 // One that doesn't compile is left out: the image is drawn as usual.
-const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look) {
+const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look, bool isMasked) {
     const std::string* text = look ? InterfaceShaderText(look->Shader()) : nullptr;
-    if (!text) return m_plain;
-    auto [place, isNew] = m_programs.try_emplace(&look->Shader());
-    if (isNew) place->second = Build(look->Shader().Name.c_str(), text->c_str());
+    if (!text && !isMasked) return m_plain;
+    auto [place, isNew] = m_programs.try_emplace({text ? &look->Shader() : nullptr, isMasked});
+    if (isNew)
+        place->second =
+            Build(text ? look->Shader().Name.c_str() : "interface", text ? text->c_str() : nullptr, isMasked);
     return place->second.Id ? place->second : m_plain;
 }
 
@@ -116,6 +126,32 @@ void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
         if (value.Type == GL_FLOAT_VEC3) glUniform3f(value.Place, v.x, v.y, v.z);
         if (value.Type == GL_FLOAT_VEC4) glUniform4f(value.Place, v.x, v.y, v.z, v.w);
     }
+}
+
+// Two at a time; a missing one is white everywhere.
+void InterfaceDrawer::SetMask(const Program& program, const Painter& picture, int number) {
+    vec4 axes[2]{}, uvs[2]{}, more[2]{};
+    vec2 offsets[2]{};
+    for (int i = 0; i < 2; ++i) {
+        const Texture* texture = WhiteTexture().get();
+        if (number) {
+            const PictureMask& mask = picture.Mask(number);
+            const vec2 x = mask.At.X * mask.Size.x, y = mask.At.Y * mask.Size.y;
+            const float area = x.x * y.y - x.y * y.x;
+            if (area != 0) axes[i] = vec4(y.y, -y.x, -x.y, x.x) / area;
+            uvs[i] = mask.Uv;
+            more[i] = vec4(mask.At.Center, mask.Least, mask.CutsInside);
+            offsets[i] = mask.Offset;
+            texture = mask.Picture;
+            number = mask.Around;
+        }
+        glActiveTexture(GLenum(GL_TEXTURE0 + FirstMaskUnit + i));
+        glBindTexture(GL_TEXTURE_2D, texture->Id);
+    }
+    glUniform4fv(program.MaskAxes, 2, &axes[0].x);
+    glUniform4fv(program.MaskUvs, 2, &uvs[0].x);
+    glUniform4fv(program.MaskMore, 2, &more[0].x);
+    glUniform2fv(program.MaskOffsets, 2, &offsets[0].x);
 }
 
 // --- What it draws from
@@ -169,12 +205,13 @@ void InterfaceDrawer::Draw(Painter& picture) {
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     const vec2 size = Screen::Size();
     for (const QuadBatch& batch : picture.Batches()) {
-        const Program& program = ProgramFor(batch.Look);
+        const Program& program = ProgramFor(batch.Look, batch.Mask);
         glUseProgram(program.Id);
         glUniform2f(program.View, 2 / size.x, 2 / size.y);
         glUniform2f(program.AtlasSize, float(Atlas::Width), float(m_atlasHeight));
         glUniform1f(program.Time, float(std::fmod(Time::Now(), 3600)));
         if (batch.Look) SetValues(program, *batch.Look);
+        if (batch.Mask) SetMask(program, picture, batch.Mask);
         for (size_t i = 0; i < batch.Pictures.size(); ++i) {
             if (!batch.Pictures[i]) continue;
             glActiveTexture(GLenum(GL_TEXTURE1 + i));

@@ -29,17 +29,19 @@ class InterfaceDrawer {
         };
         uint32_t Id = 0;
         int View = -1, AtlasSize = -1, Time = -1;
+        int MaskAxes = -1, MaskUvs = -1, MaskMore = -1, MaskOffsets = -1;
         std::vector<Value> Values; // that come from the material
     };
-    Program Build(const char* name, const char* look);
-    const Program& ProgramFor(const Material* look);
+    Program Build(const char* name, const char* look, bool isMasked);
+    const Program& ProgramFor(const Material* look, bool isMasked);
+    static void SetMask(const Program& program, const Painter& picture, int number);
     void SendAtlas(Atlas& atlas);
     void SendQuads(const Painter& picture);
     void SetValues(const Program& program, const Material& look);
     void PointTo(uint32_t firstQuad);
 
     Program m_plain;
-    std::map<const Shader*, Program> m_programs; // of materials
+    std::map<std::pair<const Shader*, bool>, Program> m_programs; // of materials, and of what masks cut
     uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
     int m_atlasHeight = 0, m_draws = 0;
     std::vector<Quad> m_sent;

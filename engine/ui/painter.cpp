@@ -12,8 +12,16 @@ void Painter::Begin() {
     m_special.clear();
     m_layers.clear();
     m_batches.clear();
+    m_masks.clear();
     m_material = nullptr;
+    m_mask = 0;
     Lean = 0;
+    AddsLight = false;
+}
+
+int Painter::AddMask(const PictureMask& mask) {
+    m_masks.push_back(mask);
+    return int(m_masks.size());
 }
 
 void Painter::BeginLayer(int order) {
@@ -49,31 +57,31 @@ void Painter::SortLayers() {
     m_special.swap(m_sortedSpecial);
 }
 
-// A batch has one material and up to four pictures; all else travels with the quads.
+// A batch has one material, one mask and up to four pictures; all else travels with the quads.
 void Painter::FindBatches() {
     QuadBatch batch;
-    auto startAt = [&](uint32_t quad, const Material* look) {
+    auto startAt = [&](uint32_t quad, const Material* look, int mask) {
         batch.Count = quad - batch.First;
         if (batch.Count > 0) m_batches.push_back(batch);
-        batch = {quad, 0, {}, look};
+        batch = {quad, 0, {}, look, mask};
     };
     uint32_t next = 0; // the first quad not looked at
     for (const Special& special : m_special) {
-        if (special.Quad > next && batch.Look) startAt(next, nullptr);
-        if (special.Look != batch.Look) startAt(special.Quad, special.Look);
+        if (special.Quad > next && (batch.Look || batch.Mask)) startAt(next, nullptr, 0);
+        if (special.Look != batch.Look || special.Mask != batch.Mask) startAt(special.Quad, special.Look, special.Mask);
         next = special.Quad + 1;
         if (!special.Picture) continue;
         auto slot = std::find(batch.Pictures.begin(), batch.Pictures.end(), special.Picture);
         if (slot == batch.Pictures.end()) slot = std::find(batch.Pictures.begin(), batch.Pictures.end(), nullptr);
         if (slot == batch.Pictures.end()) {
-            startAt(special.Quad, special.Look);
+            startAt(special.Quad, special.Look, special.Mask);
             slot = batch.Pictures.begin();
         }
         *slot = special.Picture;
         m_quads[special.Quad].More.x += 8 * float(slot - batch.Pictures.begin());
     }
-    if (batch.Look && next < m_quads.size()) startAt(next, nullptr);
-    startAt(uint32_t(m_quads.size()), nullptr);
+    if ((batch.Look || batch.Mask) && next < m_quads.size()) startAt(next, nullptr, 0);
+    startAt(uint32_t(m_quads.size()), nullptr, 0);
 }
 
 void Painter::Push(const Quad& quad, const Texture* picture) {
@@ -81,7 +89,7 @@ void Painter::Push(const Quad& quad, const Texture* picture) {
     float reach = quad.Box.z + quad.Box.w + quad.Fx.w;
     float awayX = std::abs(quad.Box.x - quad.ClipBox.x), awayY = std::abs(quad.Box.y - quad.ClipBox.y);
     if (awayX >= quad.ClipBox.z + reach || awayY >= quad.ClipBox.w + reach) return;
-    if (picture || m_material) m_special.push_back({uint32_t(m_quads.size()), picture, m_material});
+    if (picture || m_material || m_mask) m_special.push_back({uint32_t(m_quads.size()), picture, m_material, m_mask});
     m_quads.push_back(quad);
 }
 
@@ -122,7 +130,7 @@ void Painter::Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint
         return DrawPicture(sprite.Texture.get(), sprite.Uv, 0, at, size, tint, alpha, clip, amount, method);
     Quad quad;
     quad.Fx = {std::clamp(amount, 0.f, 1.f), float(method), 0, 0};
-    quad.SetClip(clip);
+    Cut(quad, clip);
     vec2 scale = sprite.IsIcon ? size / sprite.Size : vec2(1);
     float least = std::min(scale.x, scale.y);
     if (outline > 0) { // a rim around all layers together, under them
@@ -166,9 +174,9 @@ void Painter::DrawPicture(const Texture* picture, vec4 uv, float radius, const F
     Quad quad;
     Place(quad, at, vec2(Lean / 2, 0), size * 0.5f);
     quad.Uv = uv;
-    quad.More = {float(QuadKind::Picture), radius, 0, Lean / size.y};
+    quad.More = {float(QuadKind::Picture) + (AddsLight ? 4.f : 0.f), radius, 0, Lean / size.y};
     quad.Fx = {std::clamp(amount, 0.f, 1.f), float(method), 0, 0};
-    quad.SetClip(clip);
+    Cut(quad, clip);
     quad.Top = quad.Bottom = tint.Faded(alpha);
     quad.Border = {0, 0, 0, 0};
     Push(quad, picture);
@@ -188,7 +196,7 @@ void Painter::DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, 
     quad.Uv = TexelsOf(shape);
     quad.More = {float(QuadKind::Shape), 2 * shape.Range * size, grow, 0};
     quad.Fx = {1, 0, 0, 0};
-    quad.SetClip(clip);
+    Cut(quad, clip);
     quad.Top = top;
     quad.Bottom = bottom;
     quad.Border = top;

@@ -12,7 +12,8 @@ bool Clip::Contains(vec2 point) const {
 Clip Intersect(const Clip& outer, const Clip& inner) {
     vec2 low = glm::max(outer.Center - outer.Half, inner.Center - inner.Half);
     vec2 high = glm::min(outer.Center + outer.Half, inner.Center + inner.Half);
-    return {(low + high) * 0.5f, glm::max((high - low) * 0.5f, 0.f), inner.Radius};
+    return {(low + high) * 0.5f, glm::max((high - low) * 0.5f, 0.f), inner.Radius,
+            inner.Picture ? inner.Picture : outer.Picture};
 }
 
 Color Mix(Color a, Color b, float t) {

@@ -15,9 +15,10 @@ using glm::vec4;
 struct Clip { // what is outside doesn't show
     vec2 Center{0}, Half{1e6f};
     float Radius = 0;
+    int Picture = 0; // one that the painter knows, see PictureMask; 0: none
     bool Contains(vec2 point) const;
 };
-Clip Intersect(const Clip& outer, const Clip& inner); // with the inner one's round corners
+Clip Intersect(const Clip& outer, const Clip& inner); // with the inner one's round corners and picture
 
 enum class Fill : uint8_t { All, Right, Up, Clock, Left, Down, CounterClock }; // the way in which it grows
 ENUM_NAMES(Fill, All, Right, Up, Clock, Left, Down, CounterClock)

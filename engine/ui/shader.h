@@ -75,6 +75,24 @@ float Box(vec2 p, vec2 half_, float r) {
 }
 )";
 
+inline constexpr const char* InterfaceUnmasked = "float Masked() { return 1.0; }\n";
+inline constexpr const char* InterfaceMasked = R"(
+uniform sampler2D uMasks[2];
+uniform vec4 uMaskAxes[2], uMaskUvs[2], uMaskMore[2]; // more: the middle, the least density, 1: cuts what is inside
+uniform vec2 uMaskOffsets[2];
+float One(sampler2D picture, vec4 axes, vec4 uv, vec4 more, vec2 offset) {
+    vec2 way = vCanvas - more.xy, at = vec2(dot(axes.xy, way), dot(axes.zw, way)) + 0.5;
+    vec2 moved = offset == vec2(0) ? at : fract(at + offset);
+    float there = textureLod(picture, mix(uv.xy, uv.zw, moved), 0.0).a;
+    if (there < more.z || at != clamp(at, 0.0, 1.0)) there = 0.0;
+    return more.w > 0.0 ? 1.0 - there : there;
+}
+float Masked() {
+    return One(uMasks[0], uMaskAxes[0], uMaskUvs[0], uMaskMore[0], uMaskOffsets[0]) *
+           One(uMasks[1], uMaskAxes[1], uMaskUvs[1], uMaskMore[1], uMaskOffsets[1]);
+}
+)";
+
 inline constexpr const char* InterfacePlainLook = "vec4 Look(vec4 color, vec2 at) { return color; }\n";
 
 inline constexpr const char* InterfaceFragmentText = R"(
@@ -131,7 +149,7 @@ void main() {
     vec2 share = vAt / half_ * 0.5 + 0.5;
     color = Look(color, share);
     a *= color.a * Filled(share, px);
-    a *= clamp(0.5 - Box(vCanvas - vClip.xy, vClip.zw, vFx.z) / px, 0.0, 1.0);
+    a *= clamp(0.5 - Box(vCanvas - vClip.xy, vClip.zw, vFx.z) / px, 0.0, 1.0) * Masked();
     // A little noise hides the steps of dark gradients.
     float noise = fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))) - 0.5;
     oColor = vec4((color.rgb + noise / 255.0) * a, mod(vMore.x, 8.0) >= 4.0 || Glow > 0.0 ? 0.0 : a);

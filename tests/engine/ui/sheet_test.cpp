@@ -55,9 +55,13 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
     std::vector<uint8_t> fading; // from clear to dense, to the right
     for (int i = 0; i < 256; ++i) fading.insert(fading.end(), 4, uint8_t(i));
     Sprites::Add("Fading", MakeTexture({.Width = 256, .Height = 1}, fading.data()));
+    std::vector<uint8_t> round;
+    for (int i = 0; i < 128 * 128; ++i)
+        round.insert(round.end(), 4, glm::length(vec2(i % 128, i / 128) - 63.5f) < 62 ? 255 : 0);
+    Sprites::Add("Round", MakeTexture({.Width = 128, .Height = 128}, round.data()));
     Object& root = NewObject("Interface");
     root.Add<Canvas>();
-    for (const std::string page : {"kit_pressed", "kit_shown"}) {
+    for (const std::string page : {"kit_pressed", "kit_shown", "kit_masked"}) {
         const std::string file = TestContentFolder + "/../engine/ui/" + page + ".json";
         std::stringstream text;
         text << std::ifstream(file).rdbuf();
@@ -70,8 +74,8 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
                 button->OnPointerDown(finger);
             }
         if (Object* field = sheet.FindBelow("Written")) field->Get<InputField>()->Activate();
-        for (int i = 0; i < 3; ++i) app->Frame(0.1);
-        EXPECT_LE(app->Figures().InterfaceDraws, 5);
+        for (int i = 0; i < 9; ++i) app->Frame(0.1);
+        EXPECT_LE(app->Figures().InterfaceDraws, page == "kit_masked" ? 6 : 5);
         ShowMaterials(sheet);
         app->Frame(0.1);
         const std::vector<uint8_t> pixels = app->Picture();

@@ -1,0 +1,139 @@
+#include "client/effects/render_components.h"
+
+#include <algorithm>
+
+#include "client/framework/logger_manager.h"
+#include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/render/pipeline.h"
+#include "engine/scene/time.h"
+#include "engine/ui/image.h"
+
+namespace client {
+
+using glm::vec3, glm::vec4;
+
+COMPONENT(RendererPriorityOffset, Component, m_Offset)
+COMPONENT(RendererQueueOffset, Component, m_Offset)
+COMPONENT(VolumeCloud, Component, m_Material, m_BumpCount, m_BumpSetp, m_AlphaClip, color)
+COMPONENT(ToonPlaneWater, Component, height, length, offset)
+COMPONENT(AnimationEventController, Component, OnPlayEnd, OnEnd)
+COMPONENT(AnimationSprite, Component, m_Sprite, m_Index)
+
+// --- Order of drawing
+
+void RendererPriorityOffset::OnAwake() {
+    for (Renderer* each : Owner().GetAll<Renderer>()) each->priority = m_Offset;
+}
+void RendererQueueOffset::OnAwake() {
+    for (Renderer* each : Owner().GetAll<Renderer>()) each->OwnMaterial().RenderQueue += m_Offset;
+}
+
+// --- Surfaces
+
+namespace {
+
+// Rags of mist that drift: each shell keeps only what is denser than the one below.
+constexpr const char* Cloud = R"(
+uniform sampler2D _Detail;
+void main() {
+    vec2 drift = _Time.xx * vec2(.012, .004);
+    float dense = texture(_Detail, vPos.xz / 37. + drift).a * .65 + texture(_Detail, vPos.xz / 13. - drift * 2.).a * .35;
+    float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // it ends before its model does
+    float there = smoothstep(.34 + vFx.y, .62 + vFx.y, dense * (.5 + .5 * rim)) * rim;
+    float a = there * vTint.a * vColor.a;
+    oColor = vec4(Air(mix(_ShadeColor.rgb * 1.3, vec3(1), .6 + .4 * there) * vColor.rgb, vPos) * a, a);
+})";
+
+// A pond: slow rings of light that wander, and a gleam on the side of the light.
+constexpr const char* PlaneWater = R"(
+uniform sampler2D _Detail;
+uniform vec4 _Uniform_Time, _Normal_Time, _LightPos;
+void main() {
+    vec3 p = vPos; float slow = _Normal_Time.x * .5, t = _Uniform_Time.x;
+    float a = texture(_Detail, p.xz / 9. + vec2(slow, slow * .6)).a, b = texture(_Detail, p.zx / 6. - vec2(slow, 0)).a;
+    vec3 n = normalize(vec3(a - .5, 1.6, b - .5)), light = normalize(_LightPos.xyz - p), e = normalize(_Eye.xyz - p);
+    vec3 c = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, a * .6 + b * .4));
+    c = mix(c, _Water.rgb * 1.2, smoothstep(.03, .012, abs(a - b)) * .6);
+    float rim = max(abs(vLocal.x), abs(vLocal.z)) * 2.;
+    c = mix(c, _Foam.rgb, smoothstep(.93, .96, rim + (b - .5) * .12 + .012 * sin(t * 1.7 + p.x * 2.)) * .8);
+    c += _Foam.rgb * smoothstep(.985, .995, dot(n, normalize(light + e))) * .5;
+    oColor = vec4(Air(c * mix(_ShadeColor.rgb * 1.25, _SunColor.rgb, Lighted(p, vec3(0, 1, 0))), p), 1);
+})";
+
+void AddShaders() {
+    if (FindShader("Cloud")) return;
+    AddProgram("cloud", Cloud, "#define SHELLS\n");
+    AddProgram("plane water", PlaneWater);
+    AddShader({.Name = "Cloud",
+               .Passes = {{"ToonRender", "cloud", {.DepthWrite = false, .Mix = Blend::Over}}},
+               .Properties = {BaseColor, Property("_VertOffset"), Property("_AlphaClip"), Property("_StepColors")},
+               .RenderQueue = 3300});
+    AddShader({.Name = "PlaneWater",
+               .Passes = {{"ToonRender", "plane water"}},
+               .Properties = {Property("_Uniform_Time"), Property("_Normal_Time"), Property("_LightPos")},
+               .RenderQueue = 2200});
+}
+
+} // namespace
+
+void VolumeCloud::OnStart() { Reset(); }
+void VolumeCloud::Reset() {
+    m_BumpCount = std::clamp(m_BumpCount, 1, MaxBumps);
+    AddShaders();
+    m_look = std::make_unique<engine::Material>(m_Material);
+    std::vector<float> offsets, clips;
+    std::vector<vec4> colors;
+    for (int i = 0; i < m_BumpCount; ++i) {
+        offsets.push_back(GetOffest(i));
+        clips.push_back(GetAlphaClip(i));
+        colors.push_back(GetColor(i));
+    }
+    m_look->Values.Set(Property("_VertOffset"), std::span<const float>(offsets));
+    m_look->Values.Set(Property("_AlphaClip"), std::span<const float>(clips));
+    m_look->Values.Set(Property("_StepColors"), std::span<const vec4>(colors));
+}
+void VolumeCloud::OnFrame() {
+    const auto* model = Owner().Get<ModelRenderer>();
+    const Mesh* mesh = model ? model->GetMesh() : nullptr;
+    if (!mesh || !m_look) return;
+    InstanceData at = InstanceData::At(Owner().World());
+    at.Base = color;
+    m_shells.assign(size_t(m_BumpCount), at);
+    Pipeline::Main->DrawMesh(*mesh, *m_look, m_shells);
+}
+
+vec3 ToonPlaneWater::LightAt(vec3 viewed) const {
+    const float far = glm::length(viewed);
+    const vec3 way = far > 1e-5f ? viewed / far : vec3(0);
+    return {way.x * length, height, way.z * length + offset};
+}
+void ToonPlaneWater::OnEnable() {
+    AddShaders();
+    m_renderer = Owner().Get<engine::Renderer>();
+}
+void ToonPlaneWater::OnFrame() {
+    static const PropertyId uniform = Property("_Uniform_Time"), normal = Property("_Normal_Time"),
+                            light = Property("_LightPos");
+    if (!m_renderer) return;
+    const EntityViewBase* viewed = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+    const float now = float(std::fmod(Time::Now(), 3600));
+    m_values.Set(uniform, now);
+    m_values.Set(normal, now * 0.1f + 3.1415927f);
+    m_values.Set(light, vec4(viewed ? LightAt(viewed->Owner().WorldPosition()) : vec3(0), 0));
+    m_renderer->SetPropertyBlock(m_values);
+}
+
+// --- Animations
+
+void AnimationSprite::OnAwake() { m_Image = Owner().Get<Image>(); }
+void AnimationSprite::OnFrame() {
+    if (m_Index == m_CurIndex) return;
+    m_CurIndex = m_Index;
+    if (m_Image && m_Index >= 0 && size_t(m_Index) < m_Sprite.size()) m_Image->sprite = m_Sprite[size_t(m_Index)];
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Cur Index->", std::to_string(m_Index));
+}
+
+} // namespace client
