@@ -8,6 +8,7 @@
 #include <set>
 
 #include "engine/reflect/register.h"
+#include "engine/scene/object.h"
 
 namespace client {
 

@@ -7,6 +7,7 @@
 #include "engine/reflect/vectors.h"
 #include "engine/render/light.h"
 #include "engine/render/pipeline.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/scene.h"
 
 namespace client {
