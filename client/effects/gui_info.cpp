@@ -20,9 +20,9 @@ COMPONENT(GUIInfo, engine::Component)
 
 using engine::Camera, engine::Object;
 
-static constexpr const char* QualityNames[] = {"极低", " 低 ", " 中 ", " 高 ", "最佳"};
-static constexpr const char* DetailNames[] = {" 低 ", " 高 "};
-static constexpr const char* MSAANames[] = {"关闭", " 2x ", " 4x ", " 8x "};
+static constexpr const char* QualityNames[] = {"Lowest", "Low", "Medium", "High", "Best"};
+static constexpr const char* DetailNames[] = {"Low", "High"};
+static constexpr const char* MSAANames[] = {"Off", "2x", "4x", "8x"};
 static constexpr int MSAALevels[] = {1, 2, 4, 8};
 static constexpr int AveragedFrames = 60, UICameraIndex = 1;
 static constexpr const char* OwnLayer = "UITest"; // where this stands itself
@@ -127,7 +127,7 @@ std::string GUIInfo::LagStr() { return common::Format("{0:F0}", m_Lag); }
 
 namespace {
 
-constexpr float Space = 10, Height = 44, ValueWidth = 80;
+constexpr float Space = 10, Height = 44, ValueWidth = 120;
 
 // From left to right, in the interface's units. A width of 0 fits the text.
 struct Row {
@@ -148,8 +148,7 @@ struct Row {
     };
     Place Next(std::string_view text, float width) {
         if (width == 0) {
-            width = 16;
-            for (char letter : text) width += letter >= 0 ? 16.f : (letter & 0x40) ? 30.f : 0.f; // of more bytes: wide
+            width = 16 + 15 * float(text.size());
         }
         const Place place{X, width, engine::Screen::Unit(), common::Format("<size=30>{0}</size>", text)};
         X += width;
@@ -161,50 +160,50 @@ struct Row {
 
 void GUIInfo::DrawBase(float y) {
     Row row{y};
-    row.Label("版本");
+    row.Label("Version");
     row.Label(VersionInfo::LocalVersion());
     row.X += Space;
-    if (row.Button(m_ShowCamera ? "隐藏UI" : "显示UI")) SetShowCamera(!m_ShowCamera);
-    if (row.Button(m_ShowOverdraw ? "隐藏OD" : "显示OD")) SetShowOverdraw(!m_ShowOverdraw);
-    for (const std::string& figure : {"帧率:" + FpsStr(), "网络:" + PingStr(), "体感:" + LagStr()}) {
+    if (row.Button(m_ShowCamera ? "Hide UI" : "Show UI")) SetShowCamera(!m_ShowCamera);
+    if (row.Button(m_ShowOverdraw ? "Hide overdraw" : "Show overdraw")) SetShowOverdraw(!m_ShowOverdraw);
+    for (const std::string& figure : {"FPS: " + FpsStr(), "Ping: " + PingStr(), "Lag: " + LagStr()}) {
         row.X += Space;
-        row.Label(figure, 150);
+        row.Label(figure, 160);
     }
 }
 
 void GUIInfo::DrawSettings(float y) {
     Row row{y};
-    row.Label("渲染");
-    row.Label("画质");
+    row.Label("Render");
+    row.Label("quality");
     const bool isAuto = GraphicsController::Instance().AutoOptimize;
-    if (row.Button(isAuto ? "自动" : QualityNames[m_QualityLevel], ValueWidth)) NextQuality();
+    if (row.Button(isAuto ? "Auto" : QualityNames[m_QualityLevel], ValueWidth)) NextQuality();
     row.X += Space;
-    row.Label("细节");
+    row.Label("Detail");
     if (row.Button(DetailNames[m_DetailLevel], ValueWidth)) SetDetail(m_DetailLevel + 1);
     row.X += Space;
-    row.Label("抗锯齿");
+    row.Label("MSAA");
     if (row.Button(MSAANames[m_MSAALevel], ValueWidth)) SetMSAA(m_MSAALevel + 1);
     row.X += Space;
-    row.Label("视野");
-    if (row.Button(m_FovBlindSpot ? "关闭" : "开启", ValueWidth)) SetFovBlindSpot(!m_FovBlindSpot);
+    row.Label("Blind spots");
+    if (row.Button(m_FovBlindSpot ? "Hide" : "Show", ValueWidth)) SetFovBlindSpot(!m_FovBlindSpot);
 }
 
 void GUIInfo::DrawPasses(float y) {
     Row row{y};
-    row.Label("渲染");
-    row.Label("通道");
+    row.Label("Render");
+    row.Label("passes");
     GraphicsController& graphics = GraphicsController::Instance();
     const bool hasShadows = graphics.EnableShadows();
-    if (row.Button(hasShadows ? "关闭阴影" : "开启阴影")) graphics.SetEnableShadows(!hasShadows);
+    if (row.Button(hasShadows ? "Hide shadows" : "Show shadows")) graphics.SetEnableShadows(!hasShadows);
     struct Pass {
         bool GraphicsController::*IsOn;
         const char *Off, *On;
     };
-    static constexpr Pass passes[] = {{&GraphicsController::EnableToonShadowMap, "关闭定制", "开启定制"},
-                                      {&GraphicsController::EnableToon, "关闭模型", "开启模型"},
-                                      {&GraphicsController::EnableOutline, "关闭描边", "开启描边"},
-                                      {&GraphicsController::EnableSketch, "关闭剪影", "开启剪影"},
-                                      {&GraphicsController::EnablePostProcessing, "关闭后期", "开启后期"}};
+    static constexpr Pass passes[] = {{&GraphicsController::EnableToonShadowMap, "Hide own shadows", "Show own shadows"},
+                                      {&GraphicsController::EnableToon, "Hide models", "Show models"},
+                                      {&GraphicsController::EnableOutline, "Hide outlines", "Show outlines"},
+                                      {&GraphicsController::EnableSketch, "Hide sketch", "Show sketch"},
+                                      {&GraphicsController::EnablePostProcessing, "Hide post", "Show post"}};
     for (const Pass& pass : passes)
         if (row.Button(graphics.*pass.IsOn ? pass.Off : pass.On)) graphics.*pass.IsOn ^= true;
 }
@@ -218,7 +217,7 @@ void GUIInfo::Draw() {
         y += Height;
     }
     Row row{y + Space};
-    if (row.Button(isShow ? "隐藏信息" : "显示信息")) isShow = !isShow;
+    if (row.Button(isShow ? "Hide info" : "Show info")) isShow = !isShow;
 }
 
 void GUIInfo::OnFrame() {

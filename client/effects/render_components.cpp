@@ -19,7 +19,6 @@ COMPONENT(RendererPriorityOffset, Component, m_Offset)
 COMPONENT(RendererQueueOffset, Component, m_Offset)
 COMPONENT(VolumeCloud, Component, m_Material, m_BumpCount, m_BumpSetp, m_AlphaClip, color)
 COMPONENT(ToonPlaneWater, Component, height, length, offset)
-COMPONENT(AnimationEventController, Component, OnPlayEnd, OnEnd)
 COMPONENT(AnimationSprite, Component, m_Sprite, m_Index)
 
 // --- Order of drawing

@@ -58,11 +58,6 @@ class ToonPlaneWater : public Component {
     PropertyBlock m_values;
 };
 
-struct AnimationEventController : Component { // passes on an animation's event
-    UIEvent<> OnPlayEnd;
-    void OnEnd() { OnPlayEnd.Raise(); }
-};
-
 struct AnimationSprite : Component { // the image beside it shows the sprite that an animation chooses
     std::vector<std::string> m_Sprite;
     int32_t m_Index = 0;

@@ -32,9 +32,10 @@ TEST_F(PanelParticlesTest, ShowAtTheirPlaceInTheOrder) {
 // An effect made for the world, a hundred times as large, in a panel that has moved.
 TEST_F(PanelParticlesTest, WorldEffectsShowInPanelsAndNotInTheWorld) {
     Pipeline pipeline(Device::Nothing());
-    Object& panel = Add(R"({"Rect": ["Center", 200, 0, 10, 10], "Children": [
-        {"Name": "Effect", "Position": [10, 0, 0], "Scale": [100, 100, 100], "ParticleSystem": {"shape": "Star", "loop": true,
-         "rate": 100, "lifetime": [9, 9], "speed": [0, 0], "size": [0.2, 0.2], "worldSpace": false}}]})");
+    Object& panel = Add(R"({"Rect": ["Center", 200, 0, 10, 10]})");
+    Add(R"({"Position": [10, 0, 0], "Scale": [100, 100, 100], "ParticleSystem": {"shape": "Star", "loop": true,
+         "rate": 100, "lifetime": [9, 9], "speed": [0, 0], "size": [0.2, 0.2], "worldSpace": false}})",
+        &panel);
     for (int i = 0; i < 3; ++i) Step();
     pipeline.Collect();
     pipeline.Record(0);
