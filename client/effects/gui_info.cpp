@@ -148,9 +148,9 @@ struct Row {
     };
     Place Next(std::string_view text, float width) {
         if (width == 0) {
-            width = 16 + 15 * float(text.size());
+            width = 26 + 12 * float(text.size());
         }
-        const Place place{X, width, engine::Screen::Unit(), common::Format("<size=30>{0}</size>", text)};
+        const Place place{X, width, engine::Screen::Unit(), common::Format("<size=22>{0}</size>", text)};
         X += width;
         return place;
     }
