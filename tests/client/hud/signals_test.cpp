@@ -25,11 +25,11 @@ static int Shown(const Ref<Object>& parent) {
 TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     GameData::BattleOpenNewbieTip = true;
     int feet = 0, shots = 0, boxes = 0, guns = 0;
-    for (int round = 0; round < 2; ++round) {
+    for (int round = 0; round < 4; ++round) {
         app.Frame(0);
         OfflineBattleScene battle({.Players = 22, .Seed = 1 + round, .Steered = false});
         UISignalControl* panel = nullptr;
-        RoomData::AutoScout = round == 1; // everybody's steps are heard
+        RoomData::AutoScout = round % 2 == 1; // everybody's steps are heard
         for (int i = 0; i < 30 * 90; ++i) {
             app.Frame(1 / 30.);
             const Object* signals = engine::Scene::Find("Signals");
