@@ -14,8 +14,8 @@
 
 // Records as JSON messages, by their RECORD line:
 //     std::string text = ToJson(request);   auto answer = FromJson<Answer>(body);
-// Members are named as the fields, or as R::JsonName(field) says; enumerations are numbers, and are read by name too; an
-// std::optional without a value is null. Reading ignores letter case, skips members that it doesn't know and keeps a
+// Members are named as the fields, or as R::JsonName(field) says; enumerations are numbers, and are read by name too;
+// an std::optional without a value is null. Reading ignores letter case, skips members that it doesn't know and keeps a
 // field whose member is missing or null.
 namespace common {
 

@@ -50,15 +50,15 @@ void Write(Level level, std::string_view line) {
     if (Receiver receiver = Receivers()[size_t(level)]) receiver(line);
 }
 
-void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args) {
-    if (args.empty()) return Write(level, text);
-    std::string line;
+std::string Fill(std::string_view text, std::span<const FormatArg> args) {
     try {
-        line = FormatList(text, args);
-    } catch (const FormatError&) {
-        line = text;
+        if (!args.empty()) return FormatList(text, args);
+    } catch (const FormatError&) { // it stays as it stands
     }
-    Write(level, line);
+    return std::string(text);
+}
+void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args) {
+    Write(level, Fill(text, args));
 }
 
 int64_t ErrorCount() { return g_errors; }

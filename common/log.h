@@ -7,7 +7,7 @@
 
 #include "common/format.h"
 
-// The simulation's log. Four receivers can be installed (by the client, a tool or a test); by default warnings and
+// The program's log. Four receivers can be installed (by the client, a tool or a test); by default warnings and
 // errors go to the error output. Callable from any thread.
 namespace common::SimLog {
 
@@ -24,6 +24,7 @@ int64_t ErrorCount();
 
 // The text is filled as Format does; without arguments it is written as it stands. A log line never throws.
 void WriteFormat(Level level, std::string_view text, std::span<const FormatArg> args);
+std::string Fill(std::string_view text, std::span<const FormatArg> args); // as such a line
 
 template <class... Args>
 void Info(std::string_view text, const Args&... args) {

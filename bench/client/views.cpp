@@ -29,9 +29,7 @@ static double Median(const Fn& call) {
 
 int main() {
     common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+    engine::Application app({.Headless = true});
     client::OfflineBattleOptions battleOptions;
     battleOptions.Steered = false;
     client::OfflineBattleScene battle(battleOptions);

@@ -147,9 +147,7 @@ struct Row {
         std::string Text;
     };
     Place Next(std::string_view text, float width) {
-        if (width == 0) {
-            width = 26 + 12 * float(text.size());
-        }
+        if (width == 0) width = 26 + 12 * float(text.size());
         const Place place{X, width, engine::Screen::Unit(), common::Format("<size=22>{0}</size>", text)};
         X += width;
         return place;
@@ -199,11 +197,12 @@ void GUIInfo::DrawPasses(float y) {
         bool GraphicsController::*IsOn;
         const char *Off, *On;
     };
-    static constexpr Pass passes[] = {{&GraphicsController::EnableToonShadowMap, "Hide own shadows", "Show own shadows"},
-                                      {&GraphicsController::EnableToon, "Hide models", "Show models"},
-                                      {&GraphicsController::EnableOutline, "Hide outlines", "Show outlines"},
-                                      {&GraphicsController::EnableSketch, "Hide sketch", "Show sketch"},
-                                      {&GraphicsController::EnablePostProcessing, "Hide post", "Show post"}};
+    static constexpr Pass passes[] = {
+        {&GraphicsController::EnableToonShadowMap, "Hide own shadows", "Show own shadows"},
+        {&GraphicsController::EnableToon, "Hide models", "Show models"},
+        {&GraphicsController::EnableOutline, "Hide outlines", "Show outlines"},
+        {&GraphicsController::EnableSketch, "Hide sketch", "Show sketch"},
+        {&GraphicsController::EnablePostProcessing, "Hide post", "Show post"}};
     for (const Pass& pass : passes)
         if (row.Button(graphics.*pass.IsOn ? pass.Off : pass.On)) graphics.*pass.IsOn ^= true;
 }

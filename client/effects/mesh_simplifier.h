@@ -14,7 +14,7 @@ class Simplifier : public engine::Component {
     // Nothing below three vertices, or before it was computed. With as many as the source has, or more, a copy of it.
     void ComputeMeshWithVertexCount(const engine::Object& object, engine::MeshData& meshOut, std::string& nameOut,
                                     int vertexCount);
-    int UniqueVertexCount() const { return m_uniqueCount; }                   // -1: not computed yet
+    int UniqueVertexCount() const { return m_uniqueCount; }                    // -1: not computed yet
     const std::vector<int32_t>& VertexS2O() const { return m_simpleToSource; } // of the last mesh it made
 
   private:

@@ -23,7 +23,8 @@ void Outline::SetLines(std::vector<Line> lines) {
     if (IsLive()) Prepare();
 }
 void Outline::OnEnable() {
-    if (m_lines.empty() && m_OutlineAsset.IsSet()) m_lines = Load<OutlineObject>(m_OutlineAsset).OutlineInfo.commonLines;
+    if (m_lines.empty() && m_OutlineAsset.IsSet())
+        m_lines = Load<OutlineObject>(m_OutlineAsset).OutlineInfo.commonLines;
     Prepare();
     RenderPipelineManagerExtensions::OnRenderToonOutlineEnd.Add(
         [this](CommandBuffer& out, const RenderView& view) { Record(out, view); }, this);
@@ -103,7 +104,8 @@ void ToonOutlineMaskPass::Execute(CommandBuffer& out, const RenderView& view) {
     if (!FindShader("GaussianBlur")) {
         AddProgram("gaussian blur", Blur, "#define FULL\n");
         const PassState whole{.Depth = Compare::Always, .DepthWrite = false, .Sides = Cull::None};
-        AddShader({.Name = "GaussianBlur", .Passes = {{"ToonRender", "gaussian blur", whole}}, .Properties = {blurSize}});
+        AddShader(
+            {.Name = "GaussianBlur", .Passes = {{"ToonRender", "gaussian blur", whole}}, .Properties = {blurSize}});
     }
     static Material across("GaussianBlur"), up("GaussianBlur");
     across.Values.Set(blurSize, vec4(2, 0, 0, 0));

@@ -86,6 +86,8 @@ void SimpleRender::Subscribe() {
 // --- Soft shadows
 
 void ShadowSmooth::OnEnable() {
+    if (const auto* model = Owner().Get<ModelRenderer>())
+        if (const Mesh* mesh = model->GetMesh()) Prepare(size_t(mesh->Vertices), size_t(mesh->Triangles) * 3);
     OnRenderToonShadow.Add([this](CommandBuffer& out, const RenderView&) { Record(out); }, this);
 }
 void ShadowSmooth::OnDisable() {
@@ -124,7 +126,8 @@ ToonShadowEventPass::ToonShadowEventPass(ShadowPass& shadows) : RenderEventPass(
     HasOwnTarget = true;
 }
 void ToonShadowEventPass::Configure(CommandBuffer& out, const RenderView&) {
-    out.SetTarget({Shadows.Map.get(), Shadows.Map->Width(), Shadows.Map->Height(), false, false, vec4(1), {0, 0, 1, 1}});
+    out.SetTarget(
+        {Shadows.Map.get(), Shadows.Map->Width(), Shadows.Map->Height(), false, false, vec4(1), {0, 0, 1, 1}});
 }
 void ToonShadowEventPass::Execute(CommandBuffer& out, const RenderView& view) {
     out.SetView(Shadows.Seen);

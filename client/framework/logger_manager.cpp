@@ -102,12 +102,11 @@ void SetQLogData(const AssetLogData& data, const AssetLogData& aiData) {
     InitVorlanLog();
 }
 void InitVorlanLog() {
-    lockstep::SimLog::Init(BaseReceiver(s_qLog.Info, LogLevel::Info, "VelmarBase_Info==>: "),
-                           BaseReceiver(s_qLog.Warn, LogLevel::Warn, "VelmarBase_Warn==>: "),
-                           BaseReceiver(s_qLog.Error, LogLevel::Error, "VelmarBase_Error==>: "),
-                           [](std::string_view error) {
-                               CommonLog(LogLevel::Error, "VelmarBase_Exn==>: " + std::string(error));
-                           });
+    lockstep::SimLog::Init(
+        BaseReceiver(s_qLog.Info, LogLevel::Info, "VelmarBase_Info==>: "),
+        BaseReceiver(s_qLog.Warn, LogLevel::Warn, "VelmarBase_Warn==>: "),
+        BaseReceiver(s_qLog.Error, LogLevel::Error, "VelmarBase_Error==>: "),
+        [](std::string_view error) { CommonLog(LogLevel::Error, "VelmarBase_Exn==>: " + std::string(error)); });
     sim::LogUtils::Init(SinkFor(s_qLog.Info, LogLevel::Info, "Velmar_Info==>: "),
                         SinkFor(s_qLog.Warn, LogLevel::Warn, "Velmar_Warn==>: "),
                         SinkFor(s_qLog.Error, LogLevel::Error, "Velmar_Error==>: "), ExceptionsTo("Velmar_Exn==>: "));

@@ -90,9 +90,11 @@ static void SendEvent(Analytics&) {
 }
 [[maybe_unused]] static const auto AnalyticsIsBound =
     engine::ScriptType<Analytics>("AnalyticsManager")
-        .Function("LuaLogEvent", +[](Analytics&, const std::string& name,
-                                     const std::string& args) { AnalyticsManager::LuaLogEvent(name, args); })
-        .Function("GetBox", +[](Analytics&, int32_t boxId) { AnalyticsManager::GetBox(boxId); })
+        .Function(
+            "LuaLogEvent", +[](Analytics&, const std::string& name,
+                               const std::string& args) { AnalyticsManager::LuaLogEvent(name, args); })
+        .Function(
+            "GetBox", +[](Analytics&, int32_t boxId) { AnalyticsManager::GetBox(boxId); })
         .Function("EnterLoadingPage", &SendEvent<&AnalyticsManager::EnterLoadingPage>)
         .Function("ExitGameScene", &SendEvent<&AnalyticsManager::ExitGameScene>);
 
@@ -125,12 +127,15 @@ static void LoadTemplateLater(ResManager& res, const std::string& key, std::func
 SCRIPT_TYPE(ResManager)
     .Function("LoadAssetSync", &LoadTemplate)
     .Function("LoadAssetAsync", &LoadTemplateLater)
-    .Function("InstantiateSync", +[](ResManager& res, const std::string& key) { return res.InstantiateSync(key); })
-    .Function("InstantiateAsync", +[](ResManager& res, const std::string& key,
-                                      std::function<void(Object*)> callback) {
-        res.InstantiateAsync(key, std::move(callback));
-    })
-    .Function("ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
+    .Function(
+        "InstantiateSync", +[](ResManager& res, const std::string& key) { return res.InstantiateSync(key); })
+    .Function(
+        "InstantiateAsync",
+        +[](ResManager& res, const std::string& key, std::function<void(Object*)> callback) {
+            res.InstantiateAsync(key, std::move(callback));
+        })
+    .Function(
+        "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
 
 SCRIPT_TYPE(HotUpdateResult)
     .Field("Status", &HotUpdateResult::Status)
@@ -141,7 +146,8 @@ SCRIPT_TYPE(UpdateManager)
     .Function("CheckHotUpdate", &UpdateManager::CheckHotUpdate);
 
 SCRIPT_TYPE(HandheldManager)
-    .Function("Haptic", +[](HandheldManager& hand, engine::Haptic preset) { hand.Haptic(preset); });
+    .Function(
+        "Haptic", +[](HandheldManager& hand, engine::Haptic preset) { hand.Haptic(preset); });
 
 // --- Scenes, events, views
 
@@ -167,8 +173,10 @@ static void CloseUI(UIManager& ui, ScriptValue view) { ui.CloseUI(view); }
 static engine::Component* MessageBox(UIManager& ui) { return ui.messageBox.Get(); }
 SCRIPT_TYPE(UILuaView) // UILuaView(table):Open "UIRoot" is Manager.UI:OpenUI(table, "UIRoot") for who keeps the view
     .Constructor<ScriptValue>()
-    .Function("Open", +[](std::shared_ptr<UILuaView> view, const std::string& root) { Manager::UI().OpenUI(view, root); })
-    .Function("Close", +[](UILuaView& view) { Manager::UI().CloseUI(&view); })
+    .Function(
+        "Open", +[](std::shared_ptr<UILuaView> view, const std::string& root) { Manager::UI().OpenUI(view, root); })
+    .Function(
+        "Close", +[](UILuaView& view) { Manager::UI().CloseUI(&view); })
     .Property("UIObj", &UILuaView::UIObj)
     .Property("Table", &UILuaView::Table)
     .Property("Name", &UILuaView::Name)
@@ -339,7 +347,8 @@ static common::Task<ScriptValue> GetPlayerData(std::vector<int32_t> userIds) {
     auto players = co_await Constants::GetPlayerData(std::move(userIds));
     engine::Script& script = *LuaManager::Instance().LuaEnv();
     ScriptValue all = script.NewTable();
-    ScriptValue put = script.Run("return function(all, id, name, value) all[id] = all[id] or {} all[id][name] = value end")[0];
+    ScriptValue put =
+        script.Run("return function(all, id, name, value) all[id] = all[id] or {} all[id][name] = value end")[0];
     for (const auto& [id, values] : players)
         for (auto [name, value] : values) put(all, id, name, value);
     co_return all;

@@ -39,7 +39,8 @@ const Languages& InitLanguage() {
     const BaseConfig& table = BaseConfig::Instance();
     if (base.Languages) return *base.Languages; // loading the table has asked for them
     Languages& languages = base.Languages.emplace();
-    for (const AssetLanguageData& each : table.languages) AddUnique(languages.OfDevice, each.type, each.key, "BaseConfig.languages.type");
+    for (const AssetLanguageData& each : table.languages)
+        AddUnique(languages.OfDevice, each.type, each.key, "BaseConfig.languages.type");
     for (const AssetOpenLanguageData& each : table.openLanguages) {
         if (each.isLock) continue;
         languages.ByKey.Add(each.languageKey, each, "BaseConfig.openLanguages.languageKey");

@@ -37,7 +37,8 @@ void TellMissing(const engine::AssetPath& reference) {
     for (const KnownTable& table : KnownTables())
         if (void* loaded = table.Get())
             if (auto place = PlaceIn(*table.Kind, loaded, &reference))
-                return common::SimLog::Warn("{0}{1} names \"{2}\", which is missing", table.Name, *place, reference.Path);
+                return common::SimLog::Warn("{0}{1} names \"{2}\", which is missing", table.Name, *place,
+                                            reference.Path);
     common::SimLog::Warn("A table names \"{0}\", which is missing", reference.Path);
 }
 

@@ -136,7 +136,9 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
     using Base = common::OrderedMap<Key, const Row*>;
 
   public:
-    void Add(const Key& key, const Row& row, std::string_view field) { AddUnique<Key, const Row*>(*this, key, &row, field); }
+    void Add(const Key& key, const Row& row, std::string_view field) {
+        AddUnique<Key, const Row*>(*this, key, &row, field);
+    }
     void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) { // "BuffAssetConfig.buffs.id"
         for (const Row& row : rows) Add(row.*key, row, field);
     }
@@ -161,8 +163,8 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
 
 std::vector<std::string> SplitText(std::string_view text); // at commas; empty pieces stay
 
-// What a table names: null when it names nothing; when that is missing a stand-in, and one log line that tells where the
-// name stands.
+// What a table names: null when it names nothing; when that is missing a stand-in, and one log line that tells where
+// the name stands.
 void TellMissing(const engine::AssetPath& reference);
 template <class T>
 const T* LoadNamed(const engine::Asset<T>& reference) {

@@ -7,13 +7,9 @@
 
 // Beside the entity view of a monster: shows the model of its kind, the panel over it, its spells, and whether a shot
 // would hit it. What the model brings along rests while nobody sees it.
-namespace sim {
-struct Npc;
-}
 namespace client {
 
 class EffectController;
-class PlayerHurtEffect;
 
 class NpcView : public SimViewCallbacks {
   public:

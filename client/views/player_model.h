@@ -2,8 +2,8 @@
 #include "common/task.h"
 #include "engine/render/renderer.h"
 
-// On the battle model of each skin: which of its nodes show. Idle models wait in one pool for
-// each skin, also over the end of a battle.
+// On the battle model of each skin: which of its nodes show. Idle models wait in one pool for each skin, also over the
+// end of a battle.
 //     Object* model = co_await PlayerModel::GetModel(skinId, &parent);      PlayerModel::RecycleModel(skinId, model);
 namespace client {
 

@@ -16,7 +16,7 @@ namespace engine {
 class Pipeline;
 
 struct ApplicationOptions {
-    std::string Title;
+    std::string Title = {};
     int Width = 1280, Height = 720;
     float RenderScale = 1; // of the scene; the interface is always sharp
     int Samples = 4;

@@ -28,6 +28,7 @@ void MeshData::Add(const MeshData& other, const glm::mat4& place) {
 
 Mesh::Mesh(const MeshData& data)
     : Id(Device::Current().AddMesh(data)),
+      Vertices(int(data.Vertices.size())),
       Triangles(int(data.Indices.size() / 3)),
       m_device(Device::Current().Number()) {
     if (data.Vertices.empty()) return;

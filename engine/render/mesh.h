@@ -31,7 +31,7 @@ class Mesh {
     ~Mesh();
 
     const uint32_t Id; // the device's
-    const int Triangles;
+    const int Vertices, Triangles;
     glm::vec3 Center{0}; // of the sphere that holds it
     float Radius = 0;
     std::unique_ptr<const Mesh> Low;

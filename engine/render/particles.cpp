@@ -223,8 +223,8 @@ ParticleSystem::State ParticleSystem::StateOf(const Particle& particle) const {
         now.Size *= At(sizeOverLife, part, [](float a, float b, float t) { return a + (b - a) * t; });
     if (!colorOverLife.empty())
         now.Tint = now.Tint * At(colorOverLife, part, [](Color a, Color b, float t) {
-                        return ToColor(glm::mix(ToVector(a), ToVector(b), t));
-                    });
+                       return ToColor(glm::mix(ToVector(a), ToVector(b), t));
+                   });
     return now;
 }
 

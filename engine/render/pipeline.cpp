@@ -19,7 +19,7 @@ using glm::mat4, glm::vec2, glm::vec3, glm::vec4;
 
 Pipeline* Pipeline::Main;
 
-static constexpr int PlainShaderDetail = 100; // up to this, surfaces are painted with less care
+static constexpr int PlainShaderDetail = 100;                         // up to this, surfaces are painted with less care
 static const PropertyId GlobalKeywords = Property("_GlobalKeywords"); // fog, blind spots, less care
 static const KeywordBits FogKeyword = Keyword("_DUV_FOG"), BlindSpotKeyword = Keyword("DUV_FOV");
 

@@ -7,8 +7,8 @@ namespace engine {
 // don't reach it either.
 struct Mask : Graphic {
     float radius = 0;
-    std::string picture;  // none: only the rectangle. Boxes and icons have no picture
-    float threshold = 0;  // where the picture is thinner, nothing shows
+    std::string picture;   // none: only the rectangle. Boxes and icons have no picture
+    float threshold = 0;   // where the picture is thinner, nothing shows
     vec2 PictureOffset{0}; // moves the picture by that part of itself, and repeats it
     Clip Area() const;
     void Below(DrawState& state) override { state.Mask = Cut(state); }

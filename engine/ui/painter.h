@@ -17,10 +17,10 @@ struct PictureMask {
     vec4 Uv{0, 0, 1, 1};
     Frame2 At;
     vec2 Size{100};
-    float Least = 0;        // thinner parts are cut as if they were clear
-    vec2 Offset{0};         // the picture is moved by that part of itself, and repeats
+    float Least = 0;         // thinner parts are cut as if they were clear
+    vec2 Offset{0};          // the picture is moved by that part of itself, and repeats
     bool CutsInside = false; // the other way round: only what the picture leaves free shows
-    int Around = 0;         // another one that cuts as well; of more than two, the innermost count
+    int Around = 0;          // another one that cuts as well; of more than two, the innermost count
 };
 
 struct QuadBatch { // one draw

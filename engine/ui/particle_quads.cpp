@@ -50,7 +50,8 @@ const Texture& Shapes() {
         std::vector<uint8_t> texels;
         for (int y = 0; y < Rows * Cell; ++y)
             for (int x = 0; x < Columns * Cell; ++x) {
-                const vec2 p = (vec2(x % Cell, y % Cell) + .5f) * (2.06f / Cell) - 1.03f; // a clear rim keeps them apart
+                const vec2 p =
+                    (vec2(x % Cell, y % Cell) + .5f) * (2.06f / Cell) - 1.03f; // a clear rim keeps them apart
                 texels.insert(texels.end(), 4, uint8_t(Density(y / Cell * Columns + x / Cell, p) * 255 + .5f));
             }
         shapes = MakeTexture({.Width = Columns * Cell, .Height = Rows * Cell}, texels.data());

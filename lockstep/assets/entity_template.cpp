@@ -16,9 +16,7 @@ thread_local ValueTemplate* t_reading = nullptr;
 
 REGISTER_ASSET(EntityTemplate);
 
-void ReportRepeatedKey() {
-    SimLog::Error("A template gives a dictionary the same key twice; the first value stays");
-}
+void ReportRepeatedKey() { SimLog::Error("A template gives a dictionary the same key twice; the first value stays"); }
 
 bool ValueTemplate::IsReading() { return t_reading != nullptr; }
 

@@ -4,8 +4,6 @@
 #include <memory>
 #include <mutex>
 
-#include "common/errors.h"
-
 namespace lockstep {
 
 namespace {
@@ -43,13 +41,8 @@ void SimLog::Write(Level level, std::string_view line) {
     else if (const Receiver& receiver = (*receivers)[size_t(level)])
         receiver(line);
 }
-void SimLog::Fill(Level level, std::string_view text, std::span<const common::FormatArg> args) {
-    std::string line(text);
-    try {
-        if (!args.empty()) line = common::FormatList(text, args);
-    } catch (const common::FormatError&) { // it stays as it stands
-    }
-    SimLog::Write(level, line);
+void SimLog::WriteFormat(Level level, std::string_view text, std::span<const common::FormatArg> args) {
+    SimLog::Write(level, common::SimLog::Fill(text, args));
 }
 void SimLog::Exception(const std::exception& error) { SimLog::Write(Level::Exception, error.what()); }
 

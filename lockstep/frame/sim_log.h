@@ -3,8 +3,8 @@
 
 #include "common/log.h"
 
-// The simulation framework's own log. Its lines go to the program's log until somebody installs receivers. Callable from
-// any thread.
+// The simulation framework's own log. Its lines go to the program's log until somebody installs receivers. Callable
+// from any thread.
 namespace lockstep::SimLog {
 
 using common::SimLog::Level, common::SimLog::Receiver;
@@ -12,15 +12,15 @@ using common::SimLog::Level, common::SimLog::Receiver;
 void Init(Receiver info, Receiver warn, Receiver error, Receiver exception); // an empty one drops its lines
 void Reset();
 void Write(Level level, std::string_view line);
-void Fill(Level level, std::string_view text, std::span<const common::FormatArg> args); // and write it
+void WriteFormat(Level level, std::string_view text, std::span<const common::FormatArg> args);
 
 template <class... Args>
 void Warn(std::string_view text, const Args&... args) {
-    Fill(Level::Warn, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
+    SimLog::WriteFormat(Level::Warn, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
 }
 template <class... Args>
 void Error(std::string_view text, const Args&... args) {
-    Fill(Level::Error, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
+    SimLog::WriteFormat(Level::Error, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
 }
 void Exception(const std::exception& error);
 

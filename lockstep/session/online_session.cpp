@@ -238,8 +238,7 @@ class OnlineSession final : public LockstepSession {
     }
 
     void OnMismatch(const MismatchMessage& message) {
-        SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows",
-                              message.Tick);
+        SimLog::Error("The checksum of tick {0} differs from the other peers'; a snapshot follows", message.Tick);
         m_game.KeepChecked(false); // the frame of that tick tells what differs when theirs is here
     }
 

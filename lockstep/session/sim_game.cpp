@@ -145,8 +145,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
         throw common::DataError(common::Format("its tick {0} is far from the confirmed one", loaded->Number()));
     if (m_checked && m_checked->Number() == loaded->Number())
         if (std::string difference = m_checked->FirstDifference(*loaded); !difference.empty())
-            SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(),
-                                  difference);
+            SimLog::Error("The state of tick {0} differed from the other peers': {1}", loaded->Number(), difference);
     m_verified->CopyFrom(*loaded);
     m_verified->OnResync();
     m_isPredicting = false;

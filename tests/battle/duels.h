@@ -34,7 +34,7 @@ class Duels {
     struct Options {
         std::vector<int> Levels = {5};            // of both bots
         enum { Bot, Person, Target } First = Bot; // a target stands still
-        std::vector<int32_t> Weapons = {};             // of each; none: the pistol that they bring
+        std::vector<int32_t> Weapons = {};        // of each; none: the pistol that they bring
         std::vector<int> Heroes = {1003, 1003};
         int Nearest = 8, Farthest = 12; // how far apart they begin
         int Begin = 600;                // ticks into the fight

@@ -19,7 +19,7 @@ extern char** environ;
 namespace tests {
 
 OnlinePlayer::OnlinePlayer(const char* program, const std::string& server, const std::string& name,
-                           const std::string& queue, int battles, int version)
+                           const std::string& queue, int battles, int last)
     : Name(name) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) throw common::InvalidOperationError("no pipe");
@@ -27,7 +27,7 @@ OnlinePlayer::OnlinePlayer(const char* program, const std::string& server, const
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
-    std::string count = std::to_string(battles), number = std::to_string(version);
+    std::string count = std::to_string(battles), number = std::to_string(last);
     const char* arguments[] = {program,       server.c_str(), name.c_str(), queue.c_str(),
                                count.c_str(), number.c_str(), nullptr};
     int failed = posix_spawn(&m_process, program, &actions, nullptr, const_cast<char**>(arguments), environ);

@@ -13,7 +13,7 @@ namespace tests {
 class OnlinePlayer {
   public:
     OnlinePlayer(const char* program, const std::string& server, const std::string& name, const std::string& queue,
-                 int battles, int version);
+                 int battles, int last); // its last argument: a version, or seconds of fight
     ~OnlinePlayer(); // kills it where it still runs
 
     void Read();

@@ -5,8 +5,6 @@
 #include <unistd.h>
 
 #include <chrono>
-#include <cstdarg>
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
@@ -31,22 +29,15 @@
 #include "sim/model/events.h"
 #include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
+#include "tests/online/tell.h"
 #include "tools/battle/local_battle.h"
 
 namespace {
 
 using namespace sim;
 using client::BattleMatchData::Room;
+using tests::Tell;
 using Clock = std::chrono::steady_clock;
-
-__attribute__((format(printf, 1, 2))) void Tell(const char* text, ...) {
-    std::va_list list;
-    va_start(list, text);
-    std::vprintf(text, list);
-    va_end(list);
-    std::printf("\n");
-    std::fflush(stdout);
-}
 
 class PlayerFrame : public Frame {
   public:

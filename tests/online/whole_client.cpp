@@ -3,10 +3,6 @@
 // online_player does.
 //     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
 // After so many seconds of fight it gives up by the settings' button; 0: it plays to the end.
-#include <SDL.h>
-
-#include <cstdarg>
-#include <cstdio>
 #include <filesystem>
 #include <random>
 
@@ -24,18 +20,13 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
 #include "tests/client/framework/headless_client.h"
+#include "tests/online/tell.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 namespace {
 
-__attribute__((format(printf, 1, 2))) void Tell(const char* text, ...) {
-    std::va_list list;
-    va_start(list, text);
-    std::vprintf(text, list);
-    va_end(list);
-    std::printf("\n");
-    std::fflush(stdout);
-}
+using tests::Tell;
 
 class Visitor : HeadlessClient {
   public:
@@ -106,13 +97,6 @@ class Visitor : HeadlessClient {
         Tell("SUM %s %d %llu", BattleMatchData::Room.RoomId.c_str(), m_told, (unsigned long long)frame->Checksum());
     }
 
-    void Finger(uint32_t what, int id, glm::vec2 at) { // on a picture of 1280 * 720, from the upper left
-        SDL_Event event{};
-        event.type = what;
-        event.tfinger.fingerId = id;
-        event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
-        SDL_PushEvent(&event);
-    }
     glm::vec2 Anywhere() { return glm::vec2(int(m_random() % 161) - 80, int(m_random() % 161) - 80); }
     static bool IsOver() {
         return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
@@ -122,12 +106,12 @@ class Visitor : HeadlessClient {
         constexpr glm::vec2 Move{187, 562}, Attack{1136, 580};
         double fought = 0;
         for (int step = 0; !IsOver() && IsInBattle(); ++step) {
-            Finger(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
-            Finger(SDL_FINGERDOWN, 2, Attack);
-            if (step % 3 == 0) Finger(SDL_FINGERMOTION, 2, Attack + Anywhere());
+            tools::Touch(step % 4 == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, 1, Move + Anywhere());
+            tools::Touch(SDL_FINGERDOWN, 2, Attack);
+            if (step % 3 == 0) tools::Touch(SDL_FINGERMOTION, 2, Attack + Anywhere());
             Until([&] { return TellSum(), IsOver(); }, 400);
-            Finger(SDL_FINGERUP, 2, Attack);
-            if (step % 4 == 3) Finger(SDL_FINGERUP, 1, Move);
+            tools::Touch(SDL_FINGERUP, 2, Attack);
+            if (step % 4 == 3) tools::Touch(SDL_FINGERUP, 1, Move);
             Until([&] { return TellSum(), IsOver(); }, 100);
             fought += 0.5;
             if (seconds == 0 || fought < seconds) continue;
@@ -171,7 +155,7 @@ int main(int count, char** texts) {
     try {
         return client::Run(count, texts);
     } catch (const std::exception& error) {
-        client::Tell("FAILED %s", error.what());
+        tests::Tell("FAILED %s", error.what());
         return 1;
     }
 }

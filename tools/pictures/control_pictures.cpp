@@ -8,6 +8,7 @@
 #include "client/screens/offline_battle.h"
 #include "engine/app/application.h"
 #include "sim/model/frame.h"
+#include "tools/pictures/fingers.h"
 #include "tools/pictures/pictures.h"
 
 namespace tools {
@@ -15,7 +16,7 @@ namespace {
 
 using glm::vec2;
 
-// Fingers on the window, as a phone tells them; places on a picture of 1280 * 720, from the upper left.
+// Uses the controls, and takes pictures of that.
 struct Hands {
     engine::Application& App;
     std::filesystem::path Folder;
@@ -24,11 +25,7 @@ struct Hands {
         for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
     }
     void Finger(uint32_t what, int id, vec2 at) {
-        SDL_Event event{};
-        event.type = what;
-        event.tfinger.fingerId = id;
-        event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
-        SDL_PushEvent(&event);
+        Touch(what, id, at);
         Play(1);
     }
     void Push(int id, vec2 from, vec2 way) {

@@ -4,79 +4,27 @@
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_warn.h"
 #include "client/effects/electric_arc_weapon.h"
-#include "client/screens/offline_battle.h"
-#include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "client/views/weapon_view.h"
 #include "engine/animation/animator.h"
-#include "engine/app/application.h"
 #include "engine/assets/assets.h"
-#include "engine/scene/scene.h"
 #include "tools/pictures/pictures.h"
+#include "tools/pictures/stage.h"
 
 namespace tools {
 
 using engine::Object;
 
-// A hero without an entity, for effects to play on.
-static Object& MakeHero(glm::vec3 place, int number, const char* skin = "") {
-    const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
-    Object& hero = engine::Instantiate(engine::Load<Object>("Packages/Prefabs/Effects/Host|Hero"));
-    engine::Instantiate(
-        engine::Load<Object>("Packages/Prefabs/Models/Fighters|" + heroes[size_t(number) % heroes.size()].desc + skin),
-        hero.Find("Model"));
-    hero.Position = place;
-    hero.SetAngles({0, 20, 0});
-    return hero;
-}
-
-// As one sees them in a battle: in everyday dress, in festive dress, from behind, and what they set up.
-int TakeHeroPictures(const std::string& folder) {
-    DrawInto(folder);
-    engine::Application app({.Title = "Heroes"});
-    client::OfflineBattleScene battle({.Map = "Drill", .Players = 2, .Steered = true});
-    app.DrawsPixels = false;
-    for (int i = 0; i < 470; ++i) app.Frame(1 / 30.);
-    for (Object* panels : engine::Scene::Find("MainUINode")->Children())
-        if (panels->Rect) panels->SetActive(false);
-    const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition();
-    const int count = int(client::AvatarAssetConfig::Instance().avatars.size());
-    for (int i = 0; i < count; ++i) {
-        const float x = (float(i) - float(count - 1) / 2) * 1.75f;
-        MakeHero(middle + glm::vec3(x, 0, 3.2f), i).SetAngles({0, 180, 0});
-        MakeHero(middle + glm::vec3(x, 0, 0.6f), i, ", festive").SetAngles({0, 180, 0});
-        MakeHero(middle + glm::vec3(x, 0, -2), i).SetAngles({0, 20, 0});
-    }
-    float x = -1.5f;
-    for (auto [view, look] : {std::pair("Views/LobsterPot", "Model/Look"), {"Views/LittleGun", "Stands/Look"}}) {
-        Object& thing = engine::Instantiate(*engine::Load<Object>(view).Find(look));
-        thing.Position = middle + glm::vec3(x, 0, -4);
-        x += 3;
-    }
-    app.DrawsPixels = true;
-    for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
-    Save(app, std::filesystem::path(folder) / "heroes.png");
-    return 0;
-}
-
 // Twelve effects on each sheet, row by row in the order of the table, at three moments, on heroes.
-int TakeEffectPictures(const std::string& folder) {
-    DrawInto(folder);
-    engine::Application app({.Title = "Effects"});
-    client::OfflineBattleScene battle({.Map = "Drill", .Players = 2, .Steered = true});
-    app.DrawsPixels = false;
-    for (int i = 0; i < 470; ++i) app.Frame(1 / 30.);
-    for (Object* panels : engine::Scene::Find("MainUINode")->Children())
-        if (panels->Rect) panels->SetActive(false);
-    const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition();
+static void DrawEffects(Stage& stage, const std::string& folder) {
+    engine::Application& app = stage.App;
     const auto& effects = client::EffectAssetConfig::Instance().effects;
     constexpr int Columns = 4, Rows = 3;
     std::vector<Object*> made;
     for (int i = 0; i < Columns * Rows; ++i)
-        made.push_back(
-            &MakeHero(middle + glm::vec3((float(i % Columns) - 1.5f) * 3.6f, 0, (1.1f - float(i / Columns)) * 3.f), i));
+        made.push_back(&MakeHero(
+            stage.Middle + glm::vec3((float(i % Columns) - 1.5f) * 3.6f, 0, (1.1f - float(i / Columns)) * 3.f), i));
     int sheet = 0;
     size_t shown = 0;
     for (size_t i = 0; i < effects.size(); ++i) {
@@ -113,11 +61,15 @@ int TakeEffectPictures(const std::string& folder) {
         shown = 0;
     }
     for (Object* each : made) each->Destroy();
-    // The flash of each gun, and the finest pistol's lightning.
+}
+
+// The flash of each gun, and the finest pistol's lightning.
+static void DrawFlashes(Stage& stage, const std::string& folder) {
+    engine::Application& app = stage.App;
     std::vector<Object*> guns;
     for (const char* name : {"Pistol", "Shotgun", "Rifle", "Smg", "LongRifle"}) {
         Object& gun = engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Hands|") + name));
-        gun.Position = middle + glm::vec3(float(guns.size()) * 2.4f - 4.2f, 1, 0.5f);
+        gun.Position = stage.Middle + glm::vec3(float(guns.size()) * 2.4f - 4.2f, 1, 0.5f);
         gun.Scale = glm::vec3(1.6f);
         app.Frame(0);
         if (auto* flash = gun.Get<client::WeaponEffect>()) flash->PlayAttackEffect();
@@ -131,14 +83,17 @@ int TakeEffectPictures(const std::string& folder) {
     app.Frame(0.001);
     Save(app, std::filesystem::path(folder) / "flashes.png");
     for (Object* each : guns) each->Destroy();
+}
 
-    // Each kind of monster, at rest and in the midst of what it does.
+// Each kind of monster, at rest and in the midst of what it does.
+static void DrawMonsters(Stage& stage, const std::string& folder) {
+    engine::Application& app = stage.App;
     const char* const states[] = {"Idle", "Attack", "Alarm", "Spell", "Death"};
     float z = 3.2f;
     for (const client::AssetGameModel& kind : client::BattleAssetConfig::Instance().NpcModels) {
         for (int i = 0; i < 5; ++i) {
             Object& monster = engine::Instantiate(engine::Load<Object>(kind.model));
-            monster.Position = middle + glm::vec3((float(i) - 2) * 3.1f, 0, z);
+            monster.Position = stage.Middle + glm::vec3((float(i) - 2) * 3.1f, 0, z);
             monster.SetAngles({0, 150, 0});
             app.Frame(0);
             monster.GetBelow<engine::Animator>(engine::Which::All)->Play(states[i], 0, i == 4 ? 0.9f : 0.4f);
@@ -148,6 +103,14 @@ int TakeEffectPictures(const std::string& folder) {
     app.DrawsPixels = true;
     app.Frame(0.001);
     Save(app, std::filesystem::path(folder) / "monsters.png");
+}
+
+int TakeEffectPictures(const std::string& folder) {
+    DrawInto(folder);
+    Stage stage("Effects");
+    DrawEffects(stage, folder);
+    DrawFlashes(stage, folder);
+    DrawMonsters(stage, folder);
     return 0;
 }
 

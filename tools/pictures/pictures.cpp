@@ -113,7 +113,7 @@ int TakePictures(const std::string& folder) {
     app.CountAllocations = &AllocationsOfThisThread;
     figures.StartMs = Seconds(start) * 1000;
     start = Clock::now();
-    client::OfflineBattleScene battle({.Steered = false});
+    client::OfflineBattleScene battle({.Seed = 4, .Steered = false});
     app.Frame(FrameSeconds);
     figures.LoadMs = Seconds(start) * 1000;
 

@@ -52,9 +52,7 @@ static bool IsShown(glm::vec3 at) {
 
 TEST_F(BulletsTest, EveryShotIsSeenAndItsObjectComesBack) {
     common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+    engine::Application app({.Headless = true});
     int shots = 0, seen = 0;
     {
         OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});

@@ -52,8 +52,9 @@ TEST_F(LoggerTest, EachChannelFollowsItsSwitches) {
     EXPECT_EQ(Lines(), "");
     SetAll({true, true, true});
     writeAll();
-    EXPECT_EQ(Lines(), "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\nW VelmarBase_Warn==>: tick 5\n"
-                       "I Velmar_Info==>: __hit__4\nE Velmar_AIError==>: __lost\nI Lua_Info==>: __Bought____7\n");
+    EXPECT_EQ(Lines(),
+              "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\nW VelmarBase_Warn==>: tick 5\n"
+              "I Velmar_Info==>: __hit__4\nE Velmar_AIError==>: __lost\nI Lua_Info==>: __Bought____7\n");
     SetAll({false, false, false});
     UISet::OpenTest = true;
     writeAll();
@@ -66,8 +67,9 @@ TEST_F(LoggerTest, ErrorsThatWereThrownAreAlwaysWritten) {
     lockstep::SimLog::Exception(error);
     sim::LogUtils::Exn(error);
     sim::LogUtils::AIExn(error);
-    EXPECT_EQ(Lines(), "E Vesko_Exn==>: broken\nE VelmarBase_Exn==>: broken\nE Velmar_Exn==>: broken\n"
-                       "E Velmar_AIExn==>: broken\n");
+    EXPECT_EQ(Lines(),
+              "E Vesko_Exn==>: broken\nE VelmarBase_Exn==>: broken\nE Velmar_Exn==>: broken\n"
+              "E Velmar_AIExn==>: broken\n");
 }
 
 } // namespace client

@@ -17,9 +17,7 @@ namespace client {
 struct HudTest : testing::Test {
     static void SetUpTestSuite() {
         common::SetContentFolder(SourceContentFolder);
-        engine::ApplicationOptions options;
-        options.Headless = true;
-        App = std::make_unique<engine::Application>(options);
+        App = std::make_unique<engine::Application>(engine::ApplicationOptions{.Headless = true});
     }
     static void TearDownTestSuite() { App.reset(); }
     void TearDown() override { App->Frame(0); } // what the battle has left goes

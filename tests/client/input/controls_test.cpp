@@ -22,6 +22,7 @@
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 using glm::vec2;
@@ -101,7 +102,7 @@ TEST(SimpleJoysticks, StayWhereTheLayoutHasThem) {
 class Controls : public testing::Test {
   protected:
     Controls()
-        : App((common::SetContentFolder(SourceContentFolder), Options())),
+        : App((common::SetContentFolder(SourceContentFolder), engine::ApplicationOptions{.Headless = true})),
           Battle(new OfflineBattleScene({.Players = 8})) {
         while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
     }
@@ -109,17 +110,8 @@ class Controls : public testing::Test {
         Battle.reset();
         App.Frame(1 / 30.); // what is destroyed goes at the end of a frame
     }
-    static engine::ApplicationOptions Options() {
-        engine::ApplicationOptions options;
-        options.Headless = true;
-        return options;
-    }
-    void Finger(uint32_t what, int id, vec2 at) { // on a picture of 1280 * 720, from the upper left
-        SDL_Event event{};
-        event.type = what;
-        event.tfinger.fingerId = id;
-        event.tfinger.x = at.x / 1280, event.tfinger.y = at.y / 720;
-        SDL_PushEvent(&event);
+    void Finger(uint32_t what, int id, vec2 at) {
+        tools::Touch(what, id, at);
         App.Frame(1 / 30.);
     }
     void Play(int frames) {

@@ -30,9 +30,7 @@ namespace {
 struct TrainingScenes : testing::Test {
     static void SetUpTestSuite() {
         common::SetContentFolder(SourceContentFolder);
-        engine::ApplicationOptions options;
-        options.Headless = true;
-        App = std::make_unique<engine::Application>(options);
+        App = std::make_unique<engine::Application>(engine::ApplicationOptions{.Headless = true});
     }
     static void TearDownTestSuite() { App.reset(); }
     void SetUp() override { std::filesystem::create_directories(Folder); }

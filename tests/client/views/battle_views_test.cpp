@@ -71,9 +71,7 @@ static void CheckViews() {
 TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
     common::SetContentFolder(SourceContentFolder);
     PropSkinAssetConfig::Clear(); // other tests have a small one of their own
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+    engine::Application app({.Headless = true});
     const size_t renderers = engine::Renderer::Live.size();
     for (int round = 0; round < 3; ++round) {
         {
@@ -98,9 +96,7 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
 // What a first battle makes for good, pools above all, no later one adds to.
 TEST(BattleViews, FiftyBattlesInARowLeaveNothingBehind) {
     common::SetContentFolder(SourceContentFolder);
-    engine::ApplicationOptions options;
-    options.Headless = true;
-    engine::Application app(options);
+    engine::Application app({.Headless = true});
     size_t renderers = 0, subscriptions = 0;
     for (int round = 0; round < 50; ++round) {
         {
