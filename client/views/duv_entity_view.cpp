@@ -1,6 +1,7 @@
 #include "client/views/duv_entity_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/bridge/numbers.h"
 #include "client/framework/logger_manager.h"
@@ -55,6 +56,8 @@ void DUVEntityView::BeginAnew() {
     m_lastDataNumber = m_lastSmoothCount = 0;
     m_between = {};
     m_eased = {};
+    m_stands = false;
+    m_speed = m_lastSpeed = 0;
 }
 
 void DUVEntityView::OnDisable() {
@@ -86,11 +89,17 @@ void DUVEntityView::Place(SimGame& game, bool, bool) {
     const int frameCount = SmoothFrameCount();
     const float tolerated = threshold + float(frameCount);
     const float speed = tolerated < float(ring.Count) ? 1 + (float(ring.Count) - tolerated) * acceleration * 0.001f : 1;
+    if (m_stands) { // time has gone on meanwhile
+        const FixedVector3 stood = ring[ring.Index].Position;
+        ring.RemoveSimpleFrame(ring.Count - frameCount);
+        m_eased += ToScene(stood - ring[ring.Index].Position);
+    }
     SimpleFrame shown;
     if (SmoothView(shown, ring, frameCount, speed)) {
-        m_eased *= std::exp(-12 * engine::Time::Delta());
+        FadeCorrection(engine::Time::Delta());
         Apply(ToScene(shown.Position), ToScene(shown.Rotation), m_eased, glm::quat(1, 0, 0, 0));
         m_placed = EntityHandle;
+        m_stands = localSimulateFrame > 0 && CameraFollow::IsSelf(EntityHandle) && KeepWindow(ring, frameCount);
     } else if (!m_placed) { // what was just made, and what never moves
         Apply(ToScene(pose->Position), ToScene(pose->Rotation), glm::vec3(0), glm::quat(1, 0, 0, 0));
     }
@@ -125,6 +134,31 @@ void DUVEntityView::NoteCorrection(SimpleFrameBuffer& ring) {
     const FixedNum part = FromFloat(m_between.Part);
     m_eased += ToScene(Lerp(from.Position, to.Position, part) - Lerp(fromNow.Position, toNow.Position, part));
     if (glm::length(m_eased) > 5) m_eased = {}; // too far to run after
+}
+
+// Slowly enough that a small one can't be told from running.
+void DUVEntityView::FadeCorrection(float seconds) {
+    constexpr float Least = 1, Rate = 8; // units a second, parts of it a second
+    const float left = glm::length(m_eased), step = std::max(Least, Rate * left) * seconds;
+    m_eased = left > step ? m_eased * (1 - step / left) : glm::vec3(0);
+}
+
+// Smoothing drops the poses of who stands, and waits for new ones before he moves again. The player's own hero keeps
+// them: he walks in the very frame in which the stick is pushed. False: he doesn't stand.
+bool DUVEntityView::KeepWindow(SimpleFrameBuffer& ring, int frameCount) {
+    const int capacity = ring.Capacity(), tail = ring.Tail();
+    const SimpleFrame newest = ring[tail];
+    if (!m_between.From.IsSameValue(newest) || !m_between.To.IsSameValue(newest)) return false;
+    for (int back = 1; back < frameCount; ++back) {
+        const SimpleFrame& each = ring[(tail + capacity - back) % capacity];
+        if (each.Number != newest.Number - back || !each.IsSameValue(newest)) return false;
+    }
+    ring.Count = frameCount;
+    ring.Index = (tail + capacity - frameCount + 1) % capacity;
+    m_between = {ring[ring.Index], ring[ring.Index], 0};
+    m_interpolationFactor = 0;
+    m_lastSmoothCount = frameCount - 1;
+    return true;
 }
 
 double DUVEntityView::ShownTime() const {
@@ -185,6 +219,15 @@ void Walk(sim::ThreadFrameView frame, lockstep::EntityHandle entity, Movable& mo
 
 } // namespace
 
+// How fast it will walk. Somebody out of breath slows down for single ticks: only what lasts counts for those ahead.
+FixedNum DUVEntityView::SpeedAhead(sim::ThreadFrameView frame, const Movable& movable) {
+    const FixedNum speed =
+        Max(0, sim::AvatarControllerUtils::SpeedInState(frame, EntityHandle, movable.CurrMaxMoveSpeed) +
+                   movable.ExtraMoveSpeed);
+    if (frame->Number() != m_speedTick) m_lastSpeed = std::exchange(m_speed, speed), m_speedTick = frame->Number();
+    return Max(speed, m_lastSpeed);
+}
+
 void DUVEntityView::LocalSimulatePredicted(sim::ThreadFrameView frame, const Pose3D& pose) {
     using namespace sim;
     const Movable* source = frame->TryGet<Movable>(EntityHandle);
@@ -195,9 +238,7 @@ void DUVEntityView::LocalSimulatePredicted(sim::ThreadFrameView frame, const Pos
     const FixedVector2 live =
         link && link->Player.IsValid() ? ToSim(LocalInput::GetMoveAxis(link->Player.Index())) : FixedVector2();
     Movable copy = *source;
-    if (copy.MoveSpeed <= 0 && copy.ControlType == ControlType::None) // it stands, and may start to walk
-        copy.MoveSpeed = Max(
-            0, AvatarControllerUtils::SpeedInState(frame, EntityHandle, copy.CurrMaxMoveSpeed) + copy.ExtraMoveSpeed);
+    if (copy.ControlType == ControlType::None) copy.MoveSpeed = SpeedAhead(frame, copy);
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(EntityHandle);
     const bool isDead = fsm && fsm->State == CombatState::Death;
     const bool canMove = !ForbiddenSystem::CheckForbiddenAction(frame, EntityHandle, ForbiddenType::Move);

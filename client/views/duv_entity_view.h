@@ -5,6 +5,9 @@
 
 // The view of an entity that moves: goes evenly through the poses that the simulation notes for each tick. The own
 // character doesn't wait for them: its next ticks are walked ahead here, so that it answers at once.
+namespace sim {
+struct Movable;
+}
 namespace client {
 
 class DUVEntityView : public EntityViewBase {
@@ -42,6 +45,9 @@ class DUVEntityView : public EntityViewBase {
     void JumpTo(lockstep::FixedVector3 point);
     void ShowOriginal(const lockstep::Pose3D& pose);
     void NoteCorrection(sim::SimpleFrameBuffer& ring);
+    void FadeCorrection(float seconds);
+    bool KeepWindow(sim::SimpleFrameBuffer& ring, int frameCount);
+    lockstep::FixedNum SpeedAhead(sim::ThreadFrameView frame, const sim::Movable& movable);
 
     float m_interpolationFactor = 0;
     int m_lastDataNumber = 0, m_lastSmoothCount = 0;
@@ -49,6 +55,9 @@ class DUVEntityView : public EntityViewBase {
     lockstep::EntityHandle m_placed; // whom it shows from the ring; none: the ring has too few poses yet
     SmoothUtil::ShownBetween m_between;
     glm::vec3 m_eased{0};
+    bool m_stands = false;                   // the ring holds a window of equal poses
+    lockstep::FixedNum m_speed, m_lastSpeed; // that it walks with, after the last two verified ticks
+    int m_speedTick = 0;
     Ref<Object> m_entityReal;
 };
 

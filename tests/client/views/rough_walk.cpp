@@ -7,6 +7,7 @@
 #include "client/bridge/numbers.h"
 #include "client/framework/game_data.h"
 #include "client/input/local_input.h"
+#include "client/net/match_manager.h"
 #include "client/views/camera_follow.h"
 #include "client/views/duv_entity_view.h"
 #include "client/views/entity_view_pool.h"
@@ -127,6 +128,7 @@ struct RoughWalk::Battle {
         parameters.MakeContext = [this](const SessionStartParameters&) { return MakeContext(); };
         parameters.MakeFrame = MakeFrame;
         client::GameData::SetUserId(FirstUser);
+        client::MatchManager::Instance().SetEnabled(false); // it advances online battles, too
         LocalInput::Show();
         Own = SessionRunner::Start("user0", std::move(parameters),
                                    Room.Connect("user0", {network.RoundTrip / 2, network.Jitter, network.Loss}))
@@ -147,6 +149,7 @@ struct RoughWalk::Battle {
         SimEventDispatcher::UnsubscribeAll(this);
         SessionRunner::ShutdownAll(true);
         LocalInput::Hide();
+        client::MatchManager::Instance().SetEnabled(true);
         Scene->Destroy();
         Camera->Destroy();
         engine::Scene::Step(0.001f);
