@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "client/framework/game_setting.h"
+#include "client/framework/logger_manager.h"
 #include "client/framework/start_up.h"
 #include "client/screens/offline_battle.h"
 #include "client/screens/screen_hooks.h"
@@ -67,6 +68,7 @@ int main(int count, char** arguments) {
             }
             return tools::TakePictures(arguments[2]);
         }
+        client::LoggerManager::OpenConsole();
         if (count > 1 && std::string_view(arguments[1]) == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour");
         else if (count > 1 && std::string_view(arguments[1]) == "train")

@@ -3,6 +3,8 @@
 #include <atomic>
 #include <string>
 
+#include "client/framework/console.h"
+#include "client/framework/game_event.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/game_asset_config.h"
 #include "common/log.h"
@@ -15,14 +17,39 @@ namespace client::LoggerManager {
 using common::FormatArg;
 using sim::LogUtils::ExceptionSink, sim::LogUtils::Sink;
 
+using Entry = common::SimLog::Level;
+static std::atomic<bool> s_hasConsole{false};
+
+// What its own channel let through isn't asked again for the client's switch.
 void CommonLog(LogLevel level, std::string_view message) {
-    using Entry = common::SimLog::Level;
+    if (level <= LogLevel::Info && s_hasConsole) return Console::Write(Entry::Info, message);
     common::SimLog::Write(level <= LogLevel::Info    ? Entry::Info
                           : level == LogLevel::Warn  ? Entry::Warn
                           : level == LogLevel::Error ? Entry::Error
                                                      : Entry::Exception,
                           message);
 }
+
+static common::SimLog::Receiver ToConsole(Entry entry) {
+    return [entry](std::string_view line) { Console::Write(entry, line); };
+}
+static void UpdateConsole() { // while infos are off, nobody puts their texts together
+    if (!s_hasConsole) return;
+    const bool hasInfo = IsOpenUInfo || IsLogOpen();
+    common::SimLog::Init(hasInfo ? ToConsole(Entry::Info) : nullptr, ToConsole(Entry::Warn), ToConsole(Entry::Error),
+                         ToConsole(Entry::Exception));
+}
+void OpenConsole() {
+    if (!s_hasConsole.exchange(true))
+        GameEvent::RegEvent("Reporter_Test", &s_hasConsole, [](const GameEvent::Args&) { UpdateConsole(); });
+    UpdateConsole();
+}
+void CloseConsole() {
+    if (!s_hasConsole.exchange(false)) return;
+    GameEvent::UnRegAllEvent(&s_hasConsole);
+    common::SimLog::Reset();
+}
+
 static void Join(LogLevel level, const char* mark, Pieces pieces) {
     std::string line(mark);
     for (const FormatArg& piece : pieces) {
@@ -50,7 +77,10 @@ bool IsLogOpen() { return s_isLogOpen || UISet::OpenTest; }
 bool IsWarnOpen() { return s_isWarnOpen || UISet::OpenTest; }
 bool IsErrorOpen() { return s_isErrorOpen || UISet::OpenTest; }
 bool IsExnOpen() { return s_isExnOpen || UISet::OpenTest; }
-void SetIsLogOpen(bool isOpen) { s_isLogOpen = isOpen; }
+void SetIsLogOpen(bool isOpen) {
+    s_isLogOpen = isOpen;
+    UpdateConsole();
+}
 void SetIsWarnOpen(bool isOpen) { s_isWarnOpen = isOpen; }
 void SetIsErrorOpen(bool isOpen) { s_isErrorOpen = isOpen; }
 void SetIsExnOpen(bool isOpen) { s_isExnOpen = isOpen; }
@@ -59,6 +89,7 @@ void SetULogData(const AssetLogData& data) {
     IsOpenUInfo = data.info;
     IsOpenUWarm = data.warn;
     IsOpenUError = data.error;
+    UpdateConsole();
 }
 void WriteInfo(Pieces pieces) { Join(LogLevel::Info, "Vesko_Info==>: ", pieces); }
 void WriteWarn(Pieces pieces) { Join(LogLevel::Warn, "Vesko_Warn==>: ", pieces); }

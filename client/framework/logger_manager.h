@@ -18,6 +18,10 @@ using Pieces = std::span<const common::FormatArg>;
 
 void CommonLog(LogLevel level, std::string_view message); // as it stands, always
 
+// Leads the program's whole log to the Console. Infos of who writes in no channel go with the client's own.
+void OpenConsole();
+void CloseConsole();
+
 // The framework's: below the level that the settings name, once they are loaded, nothing is written.
 void Log(LogLevel level, const engine::Object* context, std::string_view message);
 

@@ -302,6 +302,10 @@ SCRIPT_NAMESPACE(VorlanTools)
 
 // --- The session
 
+template <int32_t& Variable>
+static void Set(int32_t value) {
+    Variable = value;
+}
 SCRIPT_NAMESPACE(GameData)
     .Field("BattleOpenNewbieTip", &GameData::BattleOpenNewbieTip)
     .Field("BattleOpenPoisonTip", &GameData::BattleOpenPoisonTip)
@@ -320,6 +324,12 @@ SCRIPT_NAMESPACE(GameData)
     .Field("HeroLevel", &GameData::HeroLevel)
     .Field("MasteryLevel", &GameData::MasteryLevel)
     .Field("TotalStars", &GameData::TotalStars)
+    .Function("SetSkinId", &Set<GameData::SkinId>)
+    .Function("SetAvatarItemId", &Set<GameData::AvatarItemId>)
+    .Function("SetHeroLevel", &Set<GameData::HeroLevel>)
+    .Function("SetMasteryLevel", &Set<GameData::MasteryLevel>)
+    .Function("SetTotalStars", &Set<GameData::TotalStars>)
+    .Function("ParseIntArguments", &GameData::ParseIntArguments)
     .Property("Version", &GameData::Version)
     .Function("SetResultLuaData", &GameData::SetResultLuaData);
 

@@ -34,6 +34,7 @@ void GameAssetConfig::Init() {
     LoggerManager::SetULogData(ULogData);
     LoggerManager::SetQLogData(QLogData, QAILogData);
     LoggerManager::SetLuaLogData(LLogData);
+    if (profile.openGuiData) GUIInfo::Instance().InitInfo();
     Applied.Raise(*this);
     GameEvent::DispatchEvent("Reporter_Test");
     IsLoad = true;
@@ -47,7 +48,6 @@ void GameAssetConfig::Init() {
     if (!url.empty()) http.SetBaseUrl(url);
     http.ApiVersion = profile.version;
     RAController::Init();
-    if (profile.openGuiData) GUIInfo::Instance().InitInfo();
 }
 
 } // namespace client

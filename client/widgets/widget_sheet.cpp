@@ -5,15 +5,25 @@
 #include <array>
 #include <functional>
 
+#include "client/framework/console.h"
+#include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/ui_manager.h"
 #include "client/tables/base_config.h"
+#include "client/widgets/animation_effect_component.h"
+#include "client/widgets/coin_num_controller.h"
+#include "client/widgets/drag_model_control.h"
 #include "client/widgets/duv_button.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/fly_item.h"
+#include "client/widgets/fly_resource_controller.h"
 #include "client/widgets/highlight.h"
 #include "client/widgets/image_text_ui_adapter.h"
 #include "client/widgets/lock_button.h"
 #include "client/widgets/of_button.h"
+#include "client/widgets/ra_controller.h"
+#include "client/widgets/ra_num.h"
+#include "client/widgets/raw_item.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/slots.h"
 #include "client/widgets/ui_cost_item.h"
@@ -24,6 +34,7 @@
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_money_view.h"
 #include "client/widgets/ui_net_work_loading.h"
+#include "client/widgets/ui_reporter_control.h"
 #include "client/widgets/ui_scroll_control.h"
 #include "client/widgets/ui_tab_control.h"
 #include "client/widgets/ui_time_item.h"
@@ -101,6 +112,39 @@ void FillLists(Object& page) {
     carousel.SetCount(5, 1);
 }
 
+engine::Ref<Object> s_stage; // of the hero; it stands in the scene, not on the page
+
+void FillMotion(Object& page) {
+    auto at = [&page](const char* name) { return glm::vec3(engine::CanvasPosition(*page.FindBelow(name)), 0); };
+    Object& stage = engine::Instantiate(engine::Template("UI/Widgets|ModelStage"));
+    s_stage = &stage;
+    auto& hero = On<DragModelControl>(page, "Hero");
+    On<RawItem>(page, "Hero").SetCamera(&stage);
+    hero.SetRotationNode(stage.FindBelow("RotationNode"), stage.FindBelow("ModelContent"));
+    hero.UpdateModel(1001, 0, false, false);
+    On<AnimationEffectComponent>(page, "Levels").PlayAnimationAndEffect(glm::vec3(0), 0, 2.4f, false);
+    RAProgress::Init(*page.FindBelow("Runs")->FindBelow("Fill"), 0.1f);
+    RAFill::Play(*page.FindBelow("Runs")->FindBelow("Fill"), 0.1f, 0.8f, 1.2f, {});
+    On<CoinNumController>(page, "Counts").Play(120, 35, {});
+    On<RANum>(page, "Rolls").Play(100, 900, 1.2f, {});
+    On<FlyCoinController>(page, "Coins").Play(at("Purse"), {}, {});
+    On<FlyResourceController>(page, "Gems").PlayFlyResourceAnimation(glm::vec3(0), false);
+    RAController::Play(16, "Star", at("StarsFrom"), at("StarsTo"), {}, {});
+}
+
+void ShowLog(bool isShown) { // as a tester sees it
+    using common::SimLog::Level;
+    UIReporterControl::IsTest = [isShown] { return isShown; };
+    GameEvent::DispatchEvent("Reporter_Test");
+    if (!isShown) return;
+    Console::Write(Level::Info, "Vesko_Info==>: __DispatchEvent__Match_Found");
+    Console::Write(Level::Warn, "No sound ButtonThird");
+    Console::Write(Level::Error,
+                   "UIMap.OnFrame of MainUINode/UIGame45/Map: The map \"Harbour\" has no picture, so a "
+                   "plain one takes its place until the next battle has begun and another map is shown");
+    UIManager::Instance().Root("UITest")->GetBelow<UIReporterControl>(engine::Which::All)->HideLogBtn();
+}
+
 struct Page {
     const char* Name;
     std::function<void(Object&)> Fill; // of a template
@@ -114,6 +158,9 @@ std::vector<Page> Pages() {
     return {{"Buttons", &FillButtons, {}, {}},
             {"Values", &FillValues, {}, {}},
             {"Lists", &FillLists, {}, {}},
+            {"ListDemo", [](Object&) {}, {}, {}},
+            {"Fitting", [](Object&) {}, {}, {}},
+            {"Motion", &FillMotion, {}, [] { s_stage->Destroy(); }, 11},
             {"Message", {}, [&boxes] { boxes.ShowMessageBox({.Message = "Sheet_Sentence"}); }, close},
             {"Question",
              {},
@@ -146,6 +193,7 @@ std::vector<Page> Pages() {
              {},
              [] { UIDialogController::Instance().ShowDialog("Set_Popup_Quit"); },
              [] { UIDialogController::Instance().dialogPage->OnClickCancelBtn(); }},
+            {"Log", {}, [] { ShowLog(true); }, [] { ShowLog(false); }},
             {"Loading", {}, [] { UILoading::Instance().Show("Sheet"); }, [] { UILoading::Instance().HideAll(); }},
             {"Network",
              {},

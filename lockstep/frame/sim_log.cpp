@@ -21,6 +21,10 @@ void Install(std::shared_ptr<const Receivers> all) {
     std::lock_guard lock(The().Lock);
     The().All = std::move(all);
 }
+std::shared_ptr<const Receivers> Current() {
+    std::lock_guard lock(The().Lock);
+    return The().All;
+}
 
 } // namespace
 
@@ -30,12 +34,12 @@ void SimLog::Init(Receiver info, Receiver warn, Receiver error, Receiver excepti
 }
 void SimLog::Reset() { Install(nullptr); }
 
+bool SimLog::IsOn(Level level) {
+    const auto receivers = Current();
+    return receivers ? (*receivers)[size_t(level)] != nullptr : common::SimLog::IsOn(level);
+}
 void SimLog::Write(Level level, std::string_view line) {
-    std::shared_ptr<const Receivers> receivers;
-    {
-        std::lock_guard lock(The().Lock);
-        receivers = The().All;
-    }
+    const auto receivers = Current();
     if (!receivers)
         common::SimLog::Write(level, line);
     else if (const Receiver& receiver = (*receivers)[size_t(level)])

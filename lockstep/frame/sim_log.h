@@ -11,9 +11,15 @@ using common::SimLog::Level, common::SimLog::Receiver;
 
 void Init(Receiver info, Receiver warn, Receiver error, Receiver exception); // an empty one drops its lines
 void Reset();
+bool IsOn(Level level);
 void Write(Level level, std::string_view line);
 void WriteFormat(Level level, std::string_view text, std::span<const common::FormatArg> args);
 
+template <class... Args>
+void Info(std::string_view text, const Args&... args) {
+    if (SimLog::IsOn(Level::Info))
+        SimLog::WriteFormat(Level::Info, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});
+}
 template <class... Args>
 void Warn(std::string_view text, const Args&... args) {
     SimLog::WriteFormat(Level::Warn, text, std::initializer_list<common::FormatArg>{common::FormatArg(args)...});

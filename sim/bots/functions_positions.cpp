@@ -1,4 +1,5 @@
 #include "lockstep/assets/map.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/bots/ai_core_system.h"
 #include "sim/bots/functions.h"
@@ -226,8 +227,8 @@ struct RandomPosByList : Asks<AILogFunction<FixedVector3>, Started, Board> {
         if (QRandom::Check(bot.View, bot.Self, random); random) index = random->Next(0, count);
         FixedVector3 position = count > 0 ? list[size_t(index)] : FixedVector3();
         if (ShowLog)
-            SimLog::Info("[Entity_{0}][{1}]GOAP: RandomPosByList position->{2}, count->{3}, index->{4}", bot.Self.Index,
-                         bot.Tick(), position, count, index);
+            lockstep::SimLog::Info("[Entity_{0}][{1}]GOAP: RandomPosByList position->{2}, count->{3}, index->{4}",
+                                   bot.Self.Index, bot.Tick(), position, count, index);
         return position;
     }
 };

@@ -1,6 +1,7 @@
 #include "sim/graphs/state_dev_system.h"
 
 #include "lockstep/assets/asset.h"
+#include "lockstep/frame/sim_log.h"
 #include "sim/graphs/sd_graph.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/state_dev_parts.h"
@@ -32,8 +33,8 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
         size_t bytes = 0;
         for (const auto& asset : core.Assets().All())
             if (const auto* graph = dynamic_cast<const SdGraph*>(asset.get())) bytes += graph->CopiesInBytes();
-        SimLog::Info("SdGraphPools count: {0}!", SdGraphConfig::Count);
-        SimLog::Info("Graph cache total size[{0}M]!", float(bytes) / 1024 / 1024);
+        lockstep::SimLog::Info("SdGraphPools count: {0}!", SdGraphConfig::Count);
+        lockstep::SimLog::Info("Graph cache total size[{0}M]!", float(bytes) / 1024 / 1024);
     }
     void Update(Frame& frame, StateDevFilter& filter) override {
         if (frame.GameStatus() == GameStatus::UnInit) return;

@@ -1,4 +1,5 @@
 #include "lockstep/assets/map.h"
+#include "lockstep/frame/sim_log.h"
 #include "lockstep/nav/navigation.h"
 #include "lockstep/physics/physics.h"
 #include "sim/match/ai_log.h"
@@ -88,7 +89,7 @@ FixedVector3 GetAttackTargetPos(ThreadFrameView frame, EntityHandle self, Entity
     FixedVector3 reached = StopAtWall(frame, sampleStart, wanted);
     FixedVector3 attack = reached - beside * randomRange;
     if (isShowLog)
-        SimLog::Info(
+        lockstep::SimLog::Info(
             "[Entity_{0}][{1}]GOAP: GetAttackTargetPos calc attack position->{2}, hit->{3}, pos->{4}, "
             "correctDir->{5}, diff->{6}",
             self.Index, frame->Number(), attack, reached, wanted, beside, sample);

@@ -1,5 +1,6 @@
 #include "sim/model/hit_list_pool.h"
 
+#include "lockstep/frame/sim_log.h"
 #include "sim/model/frame.h"
 
 namespace sim {
@@ -7,7 +8,7 @@ namespace sim {
 HitListPools::~HitListPools() {
     for (size_t thread = 0; thread < m_threads.size(); ++thread)
         for (const auto& list : m_threads[thread].Lists)
-            SimLog::Info("[Thread{0}] FreePersistentHitCollection3D->{1}", thread, *list);
+            lockstep::SimLog::Info("[Thread{0}] FreePersistentHitCollection3D->{1}", thread, *list);
 }
 
 HitList3D* HitListPools::Take(int thread) {

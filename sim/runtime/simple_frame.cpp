@@ -3,6 +3,7 @@
 #include <chrono>
 #include <memory>
 
+#include "lockstep/frame/sim_log.h"
 #include "sim/model/frame.h"
 
 namespace sim {
@@ -51,8 +52,8 @@ int SimpleFrameBuffer::PushSimpleFrame(SimpleFrame frame, int32_t entityIndex, b
         result = same ? 2 : 1;
     }
     if (isShowNewFrame)
-        SimLog::Info("[Entity_{0}]SimpleFrameBuffer[{1}] Add New Frame:[{2}] ret:[{3}]", entityIndex, Count, frame,
-                     result);
+        lockstep::SimLog::Info("[Entity_{0}]SimpleFrameBuffer[{1}] Add New Frame:[{2}] ret:[{3}]", entityIndex, Count,
+                               frame, result);
     return result;
 }
 
@@ -86,7 +87,7 @@ void SimpleFrameBuffer::DumpBufferNumbers() const {
         if (Count > 0 && slot == Tail()) text += "tail->";
         text += common::Format("[{0}]", Data[size_t(slot)].Number);
     }
-    SimLog::Info("{0}", text + "}");
+    lockstep::SimLog::Info("{0}", text + "}");
 }
 
 void SimpleFrameBuffer::DumpBufferNumbers(int count) const {
@@ -96,7 +97,7 @@ void SimpleFrameBuffer::DumpBufferNumbers(int count) const {
         const SimpleFrame& f = Data[size_t(slot)];
         frames = common::Format("[{0}|{1}|{2}|{3}]", f.Number, f.IsVerified, f.Success, f.Position) + frames;
     }
-    SimLog::Info("{0}", common::Format("[{0}]SimpleFrameBuffer->{{", count) + frames + "}");
+    lockstep::SimLog::Info("{0}", common::Format("[{0}]SimpleFrameBuffer->{{", count) + frames + "}");
 }
 
 std::string SimpleFrameBuffer::ToString() const {
@@ -191,6 +192,8 @@ void EndViewMeasure(int32_t shownTick) {
 } // namespace SimpleFrameUtils
 
 StopwatchBlock::StopwatchBlock(std::string_view blockName) : m_name(blockName) { m_stopwatch.Restart(); }
-StopwatchBlock::~StopwatchBlock() { SimLog::Info("{0}: {1} ms", m_name, double(m_stopwatch.Micros()) / 1000); }
+StopwatchBlock::~StopwatchBlock() {
+    lockstep::SimLog::Info("{0}: {1} ms", m_name, double(m_stopwatch.Micros()) / 1000);
+}
 
 } // namespace sim

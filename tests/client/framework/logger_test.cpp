@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "client/framework/console.h"
+#include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/lua_manager.h"
 #include "client/screens/ui_set.h"
@@ -70,6 +72,33 @@ TEST_F(LoggerTest, ErrorsThatWereThrownAreAlwaysWritten) {
     EXPECT_EQ(Lines(),
               "E Vesko_Exn==>: broken\nE VelmarBase_Exn==>: broken\nE Velmar_Exn==>: broken\n"
               "E Velmar_AIExn==>: broken\n");
+}
+
+TEST_F(LoggerTest, TheConsoleGetsEachChannelAndWithTheClientsOwnAllOtherInfos) {
+    auto written = [count = Console::Count()]() mutable {
+        std::string lines;
+        for (const Console::Line& line :
+             Console::Last(size_t(Console::Count() - std::exchange(count, Console::Count()))))
+            lines += line.Text + "\n";
+        return lines;
+    };
+    auto writeAll = [] {
+        common::SimLog::Info("loaded {0}", 3);
+        common::SimLog::Warn("slow");
+        LoggerManager::UInfo("Login");
+        LuaManager::Instance().LuaEnv()->Run("Manager.Logger:LuaInfo('Bought')");
+    };
+    LuaManager::Instance().InitLuaEnv();
+    LoggerManager::OpenConsole();
+    LoggerManager::SetLuaLogData({true, true, true});
+    writeAll();
+    EXPECT_EQ(written(), "slow\nLua_Info==>: __Bought\n");
+    UISet::OpenTest = true;
+    GameEvent::DispatchEvent("Reporter_Test");
+    written();
+    writeAll();
+    EXPECT_EQ(written(), "loaded 3\nslow\nVesko_Info==>: __Login\nLua_Info==>: __Bought\n");
+    LoggerManager::CloseConsole();
 }
 
 } // namespace client
