@@ -137,12 +137,13 @@ void ShowLog(bool isShown) { // as a tester sees it
     UIReporterControl::IsTest = [isShown] { return isShown; };
     GameEvent::DispatchEvent("Reporter_Test");
     if (!isShown) return;
-    Console::Write(Level::Info, "Vesko_Info==>: __DispatchEvent__Match_Found");
-    Console::Write(Level::Warn, "No sound ButtonThird");
-    Console::Write(Level::Error,
-                   "UIMap.OnFrame of MainUINode/UIGame45/Map: The map \"Harbour\" has no picture, so a "
-                   "plain one takes its place until the next battle has begun and another map is shown");
     UIManager::Instance().Root("UITest")->GetBelow<UIReporterControl>(engine::Which::All)->HideLogBtn();
+    if (Console::Count() > 0) return;
+    Console::Write(Level::Info, "Vesko_Info==>: __DispatchEvent__Match_Found");
+    Console::Write(Level::Warn, "This is a warning of the sheet");
+    Console::Write(Level::Error,
+                   "This is an error of the sheet. It is so long that it doesn't fit into one line of the "
+                   "log, not even on the widest screen on which somebody looks at it while he plays");
 }
 
 struct Page {

@@ -7,6 +7,7 @@
 #include "client/screens/ui_set.h"
 #include "common/errors.h"
 #include "common/log.h"
+#include "engine/scene/scene.h"
 #include "lockstep/frame/sim_log.h"
 #include "sim/model/log_utils.h"
 
@@ -22,6 +23,7 @@ class LoggerTest : public testing::Test {
         SetAll({false, false, false});
     }
     ~LoggerTest() override {
+        engine::Scene::Quit(); // the scripts' host goes, too
         SetAll({});
         UISet::OpenTest = false;
         lockstep::SimLog::Reset();
