@@ -15,16 +15,22 @@
 #include "tools/training/scene/agent_components.h"
 #include "tools/training/scene/training_scene.h"
 
-// The whole game, from its first screen on. Without a server's "ADDRESS:PORT" one of our own runs as long as it.
+// The whole game, from its first screen on. Without a server's "ADDRESS:PORT", or if that one doesn't answer and the
+// player agrees, one of our own runs as long as it.
 static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
-    if (address.empty()) { // nobody else is coming: bots fill the battle soon
+    auto startOwn = [&server] { // nobody else is coming: bots fill the battle soon
         server = std::make_unique<tools::GameServer>(
             tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000, .StartAfter = 8000});
         server->Start();
-    }
+        client::GameSetting::SetServerUrl(server->BaseUrl());
+    };
+    if (address.empty()) startOwn();
     engine::Application app({.Title = "Battle"});
-    client::GameSetting::SetServerUrl(server ? server->BaseUrl() : "http://" + address);
+    if (!address.empty()) {
+        client::GameSetting::SetServerUrl("http://" + address);
+        client::StartUp::StartOwnServer = startOwn;
+    }
     client::ConnectScreens();
     client::StartUp::Begin();
     app.Run();

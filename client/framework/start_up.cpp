@@ -96,11 +96,30 @@ void StartUp::InitBeforeHotUpdate() {
 
 // --- Network and services
 
+// True: the player was asked, since the game can start a server of its own.
+static bool OfferOwnServer() {
+    if (!StartUp::StartOwnServer) return false;
+    const std::string& url = GameSetting::ServerUrl();
+    UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoServer",
+                                                     .Force = true,
+                                                     .Args = {url.substr(url.find("://") + 3)},
+                                                     .ConfirmText = "Start_OwnServer",
+                                                     .ConfirmCb =
+                                                         [] {
+                                                             std::exchange(StartUp::StartOwnServer, nullptr)();
+                                                             StartUp::CheckNetwork();
+                                                         },
+                                                     .CancelText = "TRY",
+                                                     .CancelCb = [] { StartUp::CheckNetwork(); }});
+    return true;
+}
+
 Task<> StartUp::CheckNetwork() {
     if (IsReachable()) {
         InitOnlineServices();
         co_return;
     }
+    if (OfferOwnServer()) co_return;
     try {
         co_await PlatformManager::InitOnlineServices();
     } catch (const std::exception& error) { // the player hears of it below
@@ -137,6 +156,7 @@ Task<> StartUp::InitOnlineServices() {
     }
     if (!problem) co_return;
     LoggerManager::UError("Failed To Init Vesko Services: " + *problem);
+    if (OfferOwnServer()) co_return;
     UIMessageController::Instance().ShowQuestionBox(
         {.Message = "Service initialization failed. Please try again later!",
          .ConfirmText = "TRY",
