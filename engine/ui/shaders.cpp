@@ -47,7 +47,8 @@ uniform vec4 _MaskTex_ST;
 vec4 Look(vec4 color, vec2 at) {
     vec2 tiles = max(_MaskTex_ST.xy, vec2(0.001));
     color.rgb = min(color.rgb + texture(_BlendTex, at).rgb, 1.0);
-    color.a *= texture(_MaskTex, fract(at * tiles + _MaskTex_ST.zw)).a;
+    vec2 place = at * tiles + _MaskTex_ST.zw; // its slope doesn't jump where the mask begins anew
+    color.a *= textureGrad(_MaskTex, fract(place), dFdx(place), dFdy(place)).a;
     return color;
 }
 )";
