@@ -2,6 +2,7 @@
 #include <set>
 
 #include "common/json.h"
+#include "engine/assets/assets.h"
 #include "tests/engine/ui/ui_test.h"
 
 // Every template of the content, as a phone would show it.
@@ -50,7 +51,8 @@ TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
     ASSERT_GT(paths.size(), 20u);
     std::set<std::string> missing;
     auto check = [&](const std::string& path, const Component& component, const std::string& sprite) {
-        if (!sprite.empty() && !Sprites::Find(sprite)) missing.insert(PlaceOf(path, component) + " names " + sprite);
+        if (!sprite.empty() && !Sprites::Find(sprite) && !IsAsset(sprite))
+            missing.insert(PlaceOf(path, component) + " names " + sprite);
     };
     for (const std::string& path : paths) {
         // Colours by name and fields are checked by reading it. It stays outside the scene, so none of its code runs.
