@@ -1,3 +1,4 @@
+#include "tests/client/framework/client_pages.h"
 #include "tests/client/framework/running_client.h"
 
 namespace client {
@@ -64,6 +65,18 @@ TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {
     Press("Guest");
     ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
     EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
+}
+
+TEST_F(SignInTest, WithoutANearServerThePlayerTriesAgainInPlace) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    UIManager::Instance().LoadCommon();
+    Server.Admin(
+        R"([{"On": "echo", "Do": "silence", "Times": 0}, {"On": "/lobby/server/", "Do": "refuse", "Times": 0}])");
+    Press("Guest");
+    ASSERT_TRUE(Until([] { return tests::FindText("No server answers. Try again?") != nullptr; })) << Log;
+    Server.Admin(R"({"Act": "clear"})");
+    ASSERT_TRUE(tests::Press("Retry"));
+    EXPECT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
 }
 
 } // namespace client
