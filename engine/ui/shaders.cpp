@@ -130,6 +130,7 @@ vec4 Look(vec4 color, vec2 at) {
         if (ENABLE_SCALE_FADE_EX > 0.0) frame += Frame(at, mix(_Param2.z, _Param2.w, again)) * (1.0 - again);
         light += _ScaleFadeColor.rgb * texture(_ScaleFadeTex, at).rgb * texture(_ScaleFadeMask, at).a * frame;
     }
+    alpha *= min(4.0 * max(max(color.r, color.g), color.b), 1.0); // a box's shadow stays dark
     return vec4(min(color.rgb + light * alpha, 1.0), color.a);
 }
 )";
