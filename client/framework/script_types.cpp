@@ -28,10 +28,19 @@
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/base_config.h"
+#include "client/tables/battle_asset_config.h"
+#include "client/tables/buff_asset_config.h"
 #include "client/tables/chest_asset_config.h"
+#include "client/tables/game_asset_config.h"
 #include "client/tables/game_mode_asset_config.h"
+#include "client/tables/head_asset_config.h"
+#include "client/tables/icon_asset_config.h"
+#include "client/tables/item_display_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "client/tables/prop_asset_config.h"
 #include "client/tables/skin_asset_config.h"
+#include "client/tables/task_asset_config.h"
+#include "client/tables/team_asset_config.h"
 #include "client/util/handheld_manager.h"
 #include "client/widgets/ui_message_controller.h"
 #include "engine/reflect/vectors.h"
@@ -348,10 +357,19 @@ SCRIPT_TYPE(HttpManager)
 
 SCRIPT_TYPE(ConfigManager)
     .Function("EnterLobbyConfigInit", &ConfigManager::EnterLobbyConfigInit)
+    .Field("Game", &ConfigManager::Game)
     .Field("Avatar", &ConfigManager::Avatar)
+    .Field("Head", &ConfigManager::Head)
     .Field("Skin", &ConfigManager::Skin)
     .Field("Ability", &ConfigManager::Ability)
-    .Field("Chest", &ConfigManager::Chest);
+    .Field("Buff", &ConfigManager::Buff)
+    .Field("Prop", &ConfigManager::Prop)
+    .Field("Battle", &ConfigManager::Battle)
+    .Field("Chest", &ConfigManager::Chest)
+    .Field("ItemDisplay", &ConfigManager::ItemDisplay)
+    .Field("Icon", &ConfigManager::Icon)
+    .Field("Task", &ConfigManager::Task)
+    .Field("Team", &ConfigManager::Team);
 // By user id, what the backend tells of each.
 static common::Task<ScriptValue> GetPlayerData(std::vector<int32_t> userIds) {
     auto players = co_await Constants::GetPlayerData(std::move(userIds));

@@ -17,9 +17,10 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
     StartUp::CheckNetwork();
     ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
     Press("TRY");
-    ASSERT_TRUE(Until([] { return !tests::FindText("TRY"); }));
-    Press("PLAY HERE"); // it is still silent
-    ASSERT_TRUE(Until([] { return PlatformManager::AreOnlineServicesInitialized(); }));
+    ASSERT_TRUE(Until([] { // it is still silent, and the question comes back
+        tests::Press("PLAY HERE");
+        return PlatformManager::AreOnlineServicesInitialized();
+    }));
     EXPECT_EQ(started, 1);
     EXPECT_FALSE(StartUp::StartOwnServer);
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <set>
 
+#include "client/framework/lua_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/avatar_asset_config.h"
@@ -254,6 +255,34 @@ TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
     sold(StoreAssetConfig::Chest2List());
     sold(StoreAssetConfig::ResourceList());
     sold(StoreAssetConfig::Pack2List());
+}
+
+TEST_F(GameContent, IsReadByScripts) {
+    LuaManager::Instance().InitLuaEnv();
+    auto answers = LuaManager::Instance().LuaEnv()->Run(R"(
+        local hero = AvatarAssetConfig.Instance:GetIds()[1]
+        local wrong = {}
+        local function check(name, is) if not is then wrong[#wrong + 1] = name end end
+        check("sprite", AvatarAssetConfig.Instance:GetAvatarSprite(hero, 0) ~= "")
+        check("skin", SkinAssetConfig.GetHeroSkinList(hero)[1].heroId == hero)
+        check("no skin", #SkinAssetConfig.GetHeroSkinList(-1) == 0)
+        check("level", AvatarLevelAssetConfig.GetList(hero)[2].level == 2)
+        check("values", AvatarLevelAssetConfig.GetBattleMaxValueData(hero).Health > 0)
+        check("offer", StoreAssetConfig.GetHero(StoreAssetConfig.HeroList[1].id).itemId > 0)
+        check("no offer", StoreAssetConfig.GetHero(-1) == nil)
+        check("mastery", LobbyAssetConfig.GetMasteryList()[1].id == LobbyAssetConfig.GetMasteryData(1).id)
+        check("squad", SquadAssetConfig.GetSquadIconSprite(0) ~= "" and SquadAssetConfig.Instance.costValue > 0)
+        check("queue", MatchQueueConfig.GetMatchQueueData("") and #MatchQueueConfig.AllNodes > 0)
+        check("score", #GameModeAssetConfig.GetScore(GameModeAssetConfig.Models[1].id, 0, 3, 900, 1) == 2)
+        check("stages", #TaskAssetConfig.GetStages(1) >= 0 and TaskAssetConfig.DailyRefreshTime2 > 0)
+        check("emote", EmoteAssetConfig.GetEmote(EmoteAssetConfig.AllEmoteIds[1]).id > 0)
+        check("prize", PrizeConfig.GetMoneyType(PrizeConfig.GetMoneyId(1)) == 1)
+        check("thing", PropSkinAssetConfig.SkinList[1].id > 0 and PropSkinAssetConfig.TypeList[1] == "PropType_All")
+        check("head", HeadAssetConfig.Instance:GetHeadDataSprite(1) and #TeamAssetConfig.Instance.starNums > 0)
+        check("game", GameAssetConfig.LuaLogLevel ~= nil and not GameAssetConfig.Instance.isReview)
+        return table.concat(wrong, ", ")
+    )");
+    EXPECT_EQ(answers.at(0).As<std::string>(), "");
 }
 
 } // namespace
