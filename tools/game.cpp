@@ -58,6 +58,7 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "widgets")
                 return tools::TakeWidgetPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "maps") return tools::TakeMapPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "sights") return tools::TakeSightPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "hud") return tools::TakeHudPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "panels") return tools::TakePanelPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "controls")
@@ -68,8 +69,9 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "moves") return tools::TakeMovePictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(stderr,
-                             "./play pictures FOLDER [widgets|maps|hud|panels|controls|heroes|moves|effects|sounds]\n");
+                std::fprintf(
+                    stderr,
+                    "./play pictures FOLDER [widgets|maps|sights|hud|panels|controls|heroes|moves|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

@@ -103,7 +103,8 @@ class EffectController : public SimViewCallbacks {
     void OnLeaveBlink();
     void OnEnterDissolve();
     void OnLeaveDissolve();
-    void SetGlow(bool enable, const Color* color = nullptr); // null: in the material's own
+    void SetGlow(bool enable, const Color* color = nullptr);          // null: in the material's own
+    void OnEnterDeath(lockstep::EntityHandle entity, Object* effect); // its face shows on what it leaves
     void EnterSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
                             Object* effect);
     void LeaveSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
@@ -147,7 +148,7 @@ class EffectController : public SimViewCallbacks {
     void SetDissolve(int enable, float clip);
     void OnEnterLink(const EffectAssetData& record, lockstep::EntityHandle target, Object* effect);
     void OnLeaveLink(Object* effect);
-    void OnEnterDeath(lockstep::EntityHandle entity, Object* effect);
+    engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none
     void OnEnterUIFollow(const EffectAssetData& record, Object* effect);
     template <class Fn>
     void EachMaterial(const Fn& call);

@@ -10,6 +10,7 @@
 #include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"
 #include "engine/assets/assets.h"
+#include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/time.h"
@@ -298,22 +299,36 @@ void EffectController::OnLeaveLink(Object* effect) {
     if (auto* link = effect ? effect->Get<ElectricLink>() : nullptr) link->m_Self = link->m_Target = nullptr;
 }
 
+// The skin's own picture, else the head of the model.
+engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
+    struct Face {
+        engine::TexturePtr Picture;
+        int Version = 0; // of the models that it was drawn from
+    };
+    static std::unordered_map<std::string, Face> faces;
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (const auto* avatar = frame && frame->Exists(entity) ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
+        const int32_t key = avatar->SkinId ? avatar->SkinId : avatar->AvatarId * 100 + 1;
+        const TextureAsset& icon = SkinAssetConfig::GetSkinData(key).deadIconReference;
+        if (icon.IsSet())
+            return {engine::TexturePtr(), const_cast<engine::Texture*>(&engine::Load<engine::Texture>(icon))};
+    }
+    const auto* body = (PlayerModel ? *PlayerModel : Owner()).GetBelow<CharacterModel>(Which::All);
+    engine::Pipeline* pipeline = engine::Pipeline::Main;
+    if (!body || !pipeline) return nullptr;
+    Face& face = faces[body->model];
+    if (face.Version != pipeline->MeshVersion())
+        face = {pipeline->DrawModel(body->model, engine::Pipeline::Portrait::Head, 128, 128), pipeline->MeshVersion()};
+    return face.Picture;
+}
+
 // The one who died shows on what he leaves.
 void EffectController::OnEnterDeath(EntityHandle entity, Object* effect) {
     static const engine::PropertyId baseMap = engine::Property("_BaseMap");
-    static std::unordered_map<int32_t, engine::TexturePtr> s_PlayerMapDict;
-    sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* avatar = effect && frame ? frame->TryGet<sim::Avatar>(entity) : nullptr;
-    if (!avatar) return;
-    const int32_t key = avatar->SkinId ? avatar->SkinId : avatar->AvatarId * 100 + 1;
-    engine::TexturePtr& picture = s_PlayerMapDict[key];
-    if (!picture)
-        if (const TextureAsset& icon = SkinAssetConfig::GetSkinData(key).deadIconReference; icon.IsSet())
-            picture = {engine::TexturePtr(), const_cast<engine::Texture*>(&engine::Load<engine::Texture>(icon))};
-    if (!picture) return;
+    if (!effect) return;
     for (Renderer* each : effect->AllBelow<Renderer>())
         if (each->Owner().Name == "player" && each->OwnMaterial().HasProperty(baseMap))
-            each->OwnMaterial().Values.Set(baseMap, picture);
+            if (const engine::TexturePtr face = FaceOf(entity)) each->OwnMaterial().Values.Set(baseMap, face);
 }
 
 void EffectController::OnEnterUIFollow(const EffectAssetData& record, Object* effect) {

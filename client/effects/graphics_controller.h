@@ -30,7 +30,7 @@ class GraphicsController : public Singleton<GraphicsController> {
          EnableToonShadowMap = true;
 
     // On desks the picture is coarser than on phones: a level never draws fewer lines than its share of this many.
-    static constexpr float FullHeight = 1440;
+    static constexpr float FullHeight = 1080;
 
   private:
     CameraRenderType m_renderType = CameraRenderType::All;

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "client/bridge/numbers.h"
+#include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
@@ -13,6 +14,7 @@
 #include "engine/scene/template.h"
 #include "lockstep/session/session.h"
 #include "lockstep/session/sim_game.h"
+#include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
@@ -25,15 +27,30 @@ static constexpr float TickSeconds = 1 / 30.f;
 
 void PoisonCircleView::OnEnable() {
     SimViewCallbacks::OnEnable();
+    Reset();
+}
+void PoisonCircleView::OnDisable() {
+    SimViewCallbacks::OnDisable();
+    Reset();
+}
+void PoisonCircleView::OnGameDestroyed(SimGame&) { Reset(); }
+void PoisonCircleView::Reset() {
     m_CurrIndex = -1;
     m_TotalShrinkTime = 0;
     Position = glm::vec4(0);
+    if (std::exchange(m_hasFov, false)) GraphicsController::Instance().SetEnableFov(false);
 }
-void PoisonCircleView::OnGameDestroyed(SimGame&) { OnEnable(); }
+
+// Read, not heard of: who joins late has missed the change.
+void PoisonCircleView::SwitchFov(sim::Frame& frame) {
+    const bool wants = sim::ParamUtils::GetNodeValue(&frame, frame.Global()->PoisonCircleEntity, FovControlKey) >= 1;
+    if (wants != m_hasFov) GraphicsController::Instance().SetEnableFov(m_hasFov = wants);
+}
 
 void PoisonCircleView::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
+    SwitchFov(*frame);
     const auto* circle = frame->TryGet<sim::PoisonCircle>(frame->Global()->PoisonCircleEntity);
     if (!circle || circle->CurrIndex < 0) return;
     if (circle->CurrIndex != m_CurrIndex && circle->InShrink) return StartShrink(*frame, *circle);
@@ -98,7 +115,7 @@ void PoisonCircleView::Strike() {
     if (free == m_LightingInfos.end()) return;
     const float angle = std::atan2(way.y, way.x) + engine::Random::Range(-Aside, Aside) / std::max(Position.w, 1.f);
     free->Linght->Position = centre + glm::vec3(std::cos(angle), 0, std::sin(angle)) * Position.w;
-    free->Linght->Scale = glm::vec3(engine::Random::Range(setting.ScaleRange.x, setting.ScaleRange.y));
+    free->Linght->Scale = setting.LightingSize * engine::Random::Range(setting.ScaleRange.x, setting.ScaleRange.y);
     free->LiveTime = setting.LightingLiveTime;
     free->Linght->SetActive(true);
 }

@@ -16,10 +16,13 @@ class PoisonCircleView : public SimViewCallbacks {
   public:
     static constexpr const char* LightingPath = "Assets/Packages/Prefabs/Effects/PoisonLighting.prefab";
     static inline glm::vec4 Position{0}; // centre and radius; 0: no circle yet
+    // The variable of the circle's graphs that makes it dark where the followed player can't see, from 1 on.
+    static constexpr const char* FovControlKey = "FovEnable";
 
     void OnUpdateView(SimGame& game) override;
     void OnGameDestroyed(SimGame& game) override;
     void OnEnable() override;
+    void OnDisable() override;
     void OnStart() override;
     void OnFrame() override;
     void OnDestroy() override;
@@ -30,6 +33,8 @@ class PoisonCircleView : public SimViewCallbacks {
         float LiveTime = 0; // left
     };
     void StartShrink(const sim::Frame& frame, const sim::PoisonCircle& circle);
+    void Reset();
+    void SwitchFov(sim::Frame& frame);
     void ShowStill(glm::vec3 centre, float radius);
     void RenderPoisonEffect();
     void Strike();
@@ -41,6 +46,7 @@ class PoisonCircleView : public SimViewCallbacks {
     float m_TotalShrinkTime = 0; // seconds; 0: nothing is shown
     std::vector<LightingInfo> m_LightingInfos;
     float m_nextStrike = 0;
+    bool m_hasFov = false;
 };
 
 } // namespace client

@@ -119,9 +119,11 @@ void RuntimeInfo::DynamicOptimize() {
 }
 
 void RuntimeInfo::DynamicRenderScale(int level) {
-    const DynamicOptimizeRange& range = DynamicOptimizeRanges[size_t(level < 0 ? OptimizeLevelLast : level)];
+    if (level < 0) level = OptimizeLevelLast;
+    const DynamicOptimizeRange& range = DynamicOptimizeRanges[size_t(level)];
     GraphicsController& graphics = GraphicsController::Instance();
     graphics.SetRenderScale(_isInGame ? range.GameSC : range.LobbySC);
+    graphics.SetDetail(level >= FullDetailFrom);
     graphics.EnableOutline = range.EnableOutline;
     graphics.EnableSketch = range.EnableSketch;
     graphics.EnablePostProcessing = range.EnablePostProcessing;

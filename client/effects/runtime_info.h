@@ -26,7 +26,7 @@ class RuntimeInfoView;
 
 class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
   public:
-    static constexpr int OptimizeLevelMax = 4;
+    static constexpr int OptimizeLevelMax = 4, FullDetailFrom = 2; // below, surfaces are painted with less care
     static constexpr int DynamicReduceThreshold = 10, DynamicIncreaseThreshold = 20, DynamicIgnoreThreshold = 1000;
     static constexpr std::array<DynamicOptimizeRange, OptimizeLevelMax + 1> DynamicOptimizeRanges{
         {{29, 30, 30, 0.6f, 0.5f, false, false, false},

@@ -47,6 +47,18 @@ void main() {
     oColor = vec4(mix(texture(_TransparentTexture, at + bend).rgb, vTint.rgb, rim * .35 * vTint.a), 1);
 })";
 
+// A board with a picture on the side that the camera sees, in a round frame of its own colour.
+const char* const Board = R"(
+uniform sampler2D _BaseMap;
+void main() {
+    vec3 c = vColor.rgb * vTint.rgb;
+    if (vLocal.z < -.02) {
+        vec4 face = texture(_BaseMap, vLocal.xy + .5); float r = length(vLocal.xy);
+        c = mix(mix(c, vec3(1, .95, .84), step(r, .43)), face.rgb / max(face.a, .01), face.a * step(r, .43));
+    }
+    oColor = vec4(Air(Toon(c, normalize(vNormal), vPos, 0.), vPos), 1);
+})";
+
 const PropertyId TransparentTextureId = Property("_TransparentTexture");
 constexpr const char* EffectTag = "Toon Effect";
 
@@ -111,6 +123,14 @@ void ToonRenderFeature::Create() {
                    .Passes = {{EffectTag, "haze", {.DepthWrite = false}}},
                    .Properties = {BaseColor},
                    .RenderQueue = 3500});
+        AddProgram("board", Board);
+        AddShader({.Name = "Board",
+                   .Passes = {{"ToonRender", "board"},
+                              {"ToonShadow", "depth"},
+                              {"ToonOutline", "outline", {.Sides = Cull::Front}}},
+                   .Properties = {BaseColor, Property("_BaseMap")},
+                   .RenderQueue = 2002,
+                   .KeywordMask = Keywords::Outline});
     }
     ToonRenderData data;
     if (IsAsset(Path)) data = Load<ToonRenderData>(Path);

@@ -101,6 +101,7 @@ void PlayerDeathView::OnUpdateView(SimGame&) {
     if (index == 0) return;
     m_model = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(common::Format("DeathPoint_{0}", index)),
                                           &Owner(), false);
+    if (auto* effects = Owner().GetAbove<EffectController>()) effects->OnEnterDeath(view->EntityHandle, m_model.Get());
     Owner().Position.y = Random::Range(minY, maxY);
 }
 

@@ -13,17 +13,16 @@
 #include "client/views/building_view.h"
 #include "client/views/main_camera_control.h"
 #include "client/views/model_pools.h"
+#include "client/views/player_hurt_effect.h"
 #include "client/views/shoot_text.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
-#include "lockstep/session/dispatcher.h"
 #include "sim/actors/npc_thread_update_system.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
-#include "sim/model/events.h"
 #include "sim/model/frame.h"
 
 namespace client {
@@ -46,6 +45,7 @@ void NpcView::DropModel() {
     if (m_model) Pools().Recycle(m_npcId, m_model.Get());
     m_model = nullptr;
     m_effects = nullptr;
+    m_hurt = nullptr;
     m_visibility = nullptr;
     m_parts.clear();
     m_npcId = 0;
@@ -71,12 +71,13 @@ ComponentTask<> NpcView::Bind(EntityHandle entity, int32_t npcId) {
     m_model->Scale = glm::vec3(1);
     m_isModelShow = true;
     m_effects = m_model->GetBelow<EffectController>(Which::All);
+    m_hurt = m_model->GetBelow<PlayerHurtEffect>(Which::All);
     m_parts.clear();
     for (const Object* each : m_model->AllObjects())
         for (Component* part : each->Components()) {
             if (part->Class().IsA(ClassOf<Animator>)) static_cast<Animator*>(part)->Rebind();
             if (part->Class().IsA(ClassOf<AnimatorTrigger>) || part->Class().IsA(ClassOf<EffectTrigger>) ||
-                dynamic_cast<IVisibility*>(part))
+                part == m_hurt.Get() || dynamic_cast<IVisibility*>(part))
                 m_parts.push_back(part);
         }
     const CameraVisibility* visible = Visible();
@@ -107,16 +108,6 @@ CameraVisibility* NpcView::Visible() {
 }
 
 // --- In step with the simulation
-
-void NpcView::OnAwake() {
-    lockstep::SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(
-        this, [this](sim::EventAvatarPropertyChange& event) {
-            if (event.Val >= 0 || !m_entity || event.Target != m_entity || !m_effects) return;
-            constexpr float Strength = 1, Seconds = 0.1f;
-            m_effects->OnEnterBlink({255, 255, 255}, Strength, Seconds, 2);
-        });
-}
-void NpcView::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
 void NpcView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
@@ -163,6 +154,7 @@ void NpcView::ShowNpcInfo(bool isShown) {
     }
     for (const auto& part : m_parts)
         if (part && part->IsEnabled() != isShown && !dynamic_cast<IVisibility*>(part.Get())) part->SetEnabled(isShown);
+    if (m_hurt && isShown) m_hurt->Init(m_entity); // it has forgotten whom it shows
 }
 
 void NpcView::OnFrame() {

@@ -10,6 +10,7 @@
 namespace client {
 
 class EffectController;
+class PlayerHurtEffect;
 
 class NpcView : public SimViewCallbacks {
   public:
@@ -24,9 +25,7 @@ class NpcView : public SimViewCallbacks {
     CameraVisibility* Visible(); // of the model; null: it has nothing to see
     int SpellCount() const { return m_spells.Count(); }
 
-    void OnAwake() override;
     void OnDisable() override;
-    void OnDestroy() override;
     void OnUpdateView(SimGame& game) override;
     void OnFrame() override;
     void OnLateFrame() override;
@@ -43,6 +42,7 @@ class NpcView : public SimViewCallbacks {
     int32_t m_npcId = 0;
     Ref<Object> m_model;
     Ref<EffectController> m_effects;
+    Ref<PlayerHurtEffect> m_hurt;
     Ref<CameraVisibility> m_visibility;
     std::vector<Ref<Component>> m_parts; // of the model, switched off while it is out of sight
     NpcInfo::Item m_npcInfo;

@@ -4,8 +4,10 @@
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_warn.h"
 #include "client/effects/electric_arc_weapon.h"
+#include "client/effects/hit_effect.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
+#include "client/tables/prop_asset_config.h"
 #include "client/views/weapon_view.h"
 #include "engine/animation/animator.h"
 #include "engine/assets/assets.h"
@@ -21,10 +23,11 @@ static void DrawEffects(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     const auto& effects = client::EffectAssetConfig::Instance().effects;
     constexpr int Columns = 4, Rows = 3;
+    const glm::vec3 middle = stage.Middle + glm::vec3(1.2f, 0, 0); // a wall stands in the west
     std::vector<Object*> made;
     for (int i = 0; i < Columns * Rows; ++i)
-        made.push_back(&MakeHero(
-            stage.Middle + glm::vec3((float(i % Columns) - 1.5f) * 3.6f, 0, (1.1f - float(i / Columns)) * 3.f), i));
+        made.push_back(
+            &MakeHero(middle + glm::vec3((float(i % Columns) - 1.5f) * 3.1f, 0, (1.1f - float(i / Columns)) * 3.f), i));
     int sheet = 0;
     size_t shown = 0;
     for (size_t i = 0; i < effects.size(); ++i) {
@@ -85,6 +88,35 @@ static void DrawFlashes(Stage& stage, const std::string& folder) {
     for (Object* each : guns) each->Destroy();
 }
 
+// Each kind of bullet on its way to the east; beside it what flares up where it hits, and where its range ends.
+static void DrawShots(Stage& stage, const std::string& folder) {
+    engine::Application& app = stage.App;
+    constexpr int Frames = 4;
+    std::vector<Object*> shots;
+    std::vector<client::AssetBulletData> kinds;
+    for (const client::AssetBulletData& each : client::PropAssetConfig::Instance().bullets)
+        if (each.id < 2000) kinds.push_back(each);
+    auto place = [&](size_t row, float x) { return stage.Middle + glm::vec3(x, 1, 3.4f - float(row) * 1.25f); };
+    for (const client::AssetBulletData& each : kinds) {
+        shots.push_back(&engine::Instantiate(engine::Load<Object>(each.bulletEffect.Path)));
+        shots.back()->SetAngles({0, 90, 0});
+        shots.back()->Position = place(shots.size() - 1, -4);
+    }
+    for (int frame = 0; frame < Frames; ++frame) {
+        for (size_t i = 0; i < shots.size(); ++i) {
+            shots[i]->Position.x += 0.7f;
+            if (frame + 2 == Frames) {
+                client::HitEffect::Create(kinds[i].id, place(i, 1), true, {1, 0, 0});
+                client::HitEffect::Create(kinds[i].id, place(i, 4), false, {1, 0, 0});
+            }
+        }
+        app.DrawsPixels = frame + 1 == Frames;
+        app.Frame(1 / 30.);
+    }
+    Save(app, std::filesystem::path(folder) / "shots.png");
+    for (Object* each : shots) each->Destroy();
+}
+
 // Each kind of monster, at rest and in the midst of what it does.
 static void DrawMonsters(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
@@ -110,6 +142,7 @@ int TakeEffectPictures(const std::string& folder) {
     Stage stage("Effects");
     DrawEffects(stage, folder);
     DrawFlashes(stage, folder);
+    DrawShots(stage, folder);
     DrawMonsters(stage, folder);
     return 0;
 }

@@ -15,6 +15,8 @@ int TakePictures(const std::string& folder);
 int TakeWidgetPictures(const std::string& folder);
 // Each map from above, as the lobby shows it: content/UI/Maps holds these.
 int TakeMapPictures(const std::string& folder);
+// The maps' sights, as players see them.
+int TakeSightPictures(const std::string& folder);
 // The battle display in each mode, and the big map.
 int TakeHudPictures(const std::string& folder);
 // The panels over heroes and the info bar, in states that seldom come together.

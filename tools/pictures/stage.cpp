@@ -2,6 +2,7 @@
 
 #include "client/tables/avatar_asset_config.h"
 #include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
 #include "engine/assets/assets.h"
 #include "engine/scene/scene.h"
 
@@ -16,6 +17,8 @@ Stage::Stage(const std::string& title)
     for (Object* panels : engine::Scene::Find("MainUINode")->Children())
         if (panels->Rect) panels->SetActive(false);
     Middle = client::CameraFollow::Instance->PlayerPosition();
+    if (client::EntityViewBase* own = client::EntityViewUpdaterPool::ViewOf(client::CameraFollow::GetEntity(false)))
+        own->Owner().SetActive(false);
 }
 
 Object& MakeHero(glm::vec3 place, int number, const char* skin) {
