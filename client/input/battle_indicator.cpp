@@ -5,8 +5,10 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
+#include "client/effects/link_initiator.h"
 #include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
@@ -20,6 +22,7 @@
 #include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
+#include "lockstep/math/text.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/match/ability_ex.h"
@@ -37,8 +40,8 @@ using glm::vec2, glm::vec3;
 using lockstep::EntityHandle;
 using sim::RenderType;
 
-COMPONENT(BattleIndicator, engine::Component, universal, enemy, self, selfArrow, teammate, range, circle, rect, anchor,
-          locus, angle)
+COMPONENT(BattleIndicator, engine::Component, universal, enemy, self, selfArrow, teammate, teammateArrow, range, circle,
+          rect, anchor, locus, angle)
 
 static bool Shows(const engine::Component* part) { return part && part->Owner().IsActive(); }
 static vec3 Flat(vec2 way) { return {way.x, 0, way.y}; }
@@ -146,6 +149,9 @@ void BattleIndicator::ReadControl(sim::Frame& frame) {
         if (prop >= 1) {
             const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop);
             Aim(data.IndicatorID, data.Directional, stick.Vector2, facing);
+            if (LoggerManager::IsOpenUInfo)
+                LoggerManager::UInfo(common::Format("[Indicator]Show TacticalProp Indicator: {0}, Direction: [{1}]{2}",
+                                                    data.IndicatorID, glm::length(m_Dir), ToText(ToSim(m_Dir))));
         }
         m_Category = Category::Tactical;
     } else if (stick.Type == sim::InputType::Ability) {
@@ -228,6 +234,7 @@ void BattleIndicator::RefreshEffect(sim::Frame& frame) {
     effect->Offset = ToScene(m_CurIndicatorData.GetOffset(frame, Entity()));
     effect->Display = ToScene(m_CurIndicatorData.GetDisplay()) + vec3(0, .1f, 0);
     effect->AimCount = m_CurIndicatorData.AimCount;
+    effect->BaseMap = m_CurIndicatorData.RenderBase;
 }
 
 void BattleIndicator::Place(sim::Frame& frame) {
@@ -248,10 +255,11 @@ void BattleIndicator::Place(sim::Frame& frame) {
     m_Effect->Scale = isRound ? vec3(size * 2, size * 2, 1)
                               : vec3(data.DisplayWidth != 0 ? ToFloat(data.DisplayWidth) : width, size, 1);
     if (rect) rect->RayWidth = width;
-    m_Effect->RayCount = data.EffectCheckType == sim::EffectCheckType::Sector ? data.RayCastCount
-                         : data.EffectCheckType == sim::EffectCheckType::Bullet && !UIAttackControl::IsPenetrateWall()
-                             ? (data.RayCastCount < 2 ? 1 : 3)
-                             : 0;
+    m_Effect->RayCount =
+        data.EffectCheckType == sim::EffectCheckType::Sector ? data.RayCastCount
+        : data.EffectCheckType == sim::EffectCheckType::Bullet && !(IsWeapon() && UIAttackControl::IsPenetrateWall())
+            ? (data.RayCastCount < 2 ? 1 : 3)
+            : 0;
     const float middle = reach + (data.AnchorType == sim::AnchorType::Edge ? m_Effect->Scale.y / 2 : 0);
     m_Effect->SetDir(way * middle);
     m_Effect->SetPos(from + way * middle);
@@ -282,6 +290,7 @@ void BattleIndicator::Tint() {
          {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
           static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
         if (shape) shape->Tint = color;
+    if (anchor) anchor->BaseMap = Valid ? m_CurIndicatorData.AnchorEnable : m_CurIndicatorData.AnchorDisable;
 }
 
 void BattleIndicator::ShowSpread(sim::Frame& frame) {
@@ -300,7 +309,8 @@ void BattleIndicator::ShowSpread(sim::Frame& frame) {
 // --- Signs around the own hero
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
-    const vec2 way = RoomData::GetNearEnemyDirection(frame);
+    // That of somebody else is shown around him.
+    const vec2 way = CameraFollow::IsFollowSelf() ? RoomData::GetNearEnemyDirection(frame) : vec2(0);
     SetShown(enemy, glm::length(way) > 0);
     if (!enemy || !enemy->IsActive()) return;
     enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());
@@ -332,10 +342,11 @@ void BattleIndicator::ShowTeammate(sim::Frame& frame) {
             : EntityHandle();
     SetShown(teammate, bool(mate));
     if (!mate) return;
-    const vec3 from = EntityView()->Owner().WorldPosition();
-    teammate->SetWorldPosition(from);
-    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(mate))
-        teammate->SetForward(view->Owner().WorldPosition() - from);
+    engine::Object& own = EntityView()->Owner();
+    teammate->SetWorldPosition(own.WorldPosition());
+    if (!teammateArrow) return;
+    teammateArrow->Source = &own;
+    if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(mate)) teammateArrow->Target = &view->Owner();
 }
 
 } // namespace client

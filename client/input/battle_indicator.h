@@ -6,6 +6,7 @@
 // around the own hero: where he walks, where the next enemy is, and who can help him up.
 namespace client {
 
+class ArrowController;
 class EntityViewBase;
 
 class BattleIndicator : public engine::Component {
@@ -16,13 +17,14 @@ class BattleIndicator : public engine::Component {
     static constexpr float AnchorHeight = 0.08f;
     static constexpr int LateOrder = 10; // when the camera and all views stand
 
-    static BattleIndicator* Instance();                         // made when it is first asked for
-    static engine::Object* Root();                              // shown for as long as a battle runs
+    static BattleIndicator* Instance(); // made when it is first asked for
+    static engine::Object* Root();      // shown for as long as a battle runs
     static void Hide();
     static BattleIndicator* Find() { return s_instance.Get(); } // null: nobody has asked yet
 
     // Stored: its parts.
     engine::Ref<engine::Object> universal, enemy, self, selfArrow, teammate;
+    engine::Ref<ArrowController> teammateArrow;
     engine::Ref<CircleIndicator> range, circle;
     engine::Ref<RectIndicator> rect, anchor;
     engine::Ref<LocusIndicator> locus;
@@ -34,8 +36,9 @@ class BattleIndicator : public engine::Component {
     lockstep::EntityHandle Entity(); // the own one
     EntityViewBase* EntityView();    // null: none, or no battle to be shown
     vec3 Dir() const;
-    void SetDir(vec3 dir);                                // its length is how far the stick is pushed
-    bool Valid = false;                                   // the aimed action can be carried out
+    void SetDir(vec3 dir); // its length is how far the stick is pushed
+    bool Valid = false;    // the aimed action can be carried out
+    bool IsWeapon() const { return m_Category == Category::Weapon; }
     IIndicator* Effect() const { return m_Effect.Get(); } // the shape in use; null: none
 
     void OnAwake() override;

@@ -70,13 +70,20 @@ static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->joystick || !control->joystick->IsLive()) return;
     Joystick& stick = *control->joystick;
+    auto push = [&stick] {
+        if (stick.IsHeldBy(MouseOutside))
+            stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
+    };
     for (const engine::Press& press : engine::Input::Presses()) {
         if (press.Finger != engine::MouseFinger || press.Taken) continue;
-        if (press.Phase == engine::PressPhase::Began) stick.Press(MouseOutside, stick.originPosition);
+        if (press.Phase == engine::PressPhase::Began) {
+            stick.Press(MouseOutside, stick.originPosition);
+            push(); // a click may be over within the frame
+        }
         if (press.Phase == engine::PressPhase::Ended) stick.Release(MouseOutside);
         if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.LetGo();
     }
-    if (stick.IsHeldBy(MouseOutside)) stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
+    push();
 }
 
 static void Update() {

@@ -1,5 +1,6 @@
 #pragma once
 #include <glm/vec3.hpp>
+#include <string>
 #include <vector>
 
 #include "engine/reflect/color.h"
@@ -35,12 +36,13 @@ class IIndicator : public engine::Component {
     vec3 Pos() const { return Owner().WorldPosition(); }
     void SetPos(vec3 pos); // the shape stands there, moved by its offsets
     engine::Color Tint;
-    vec3 Scale{1};    // x: width or diameter, y: length or diameter
-    vec3 Offset{0};   // where the action starts, as seen by who aims
-    vec3 Display{0};  // more of it, for the picture only
-    float Angle = 60; // degrees
-    int RayCount = 0; // 0: nothing stops it
-    int AimCount = 0; // how many targets it tells
+    std::string BaseMap; // the mark that it is drawn with, by name; empty: the template's
+    vec3 Scale{1};       // x: width or diameter, y: length or diameter
+    vec3 Offset{0};      // where the action starts, as seen by who aims
+    vec3 Display{0};     // more of it, for the picture only
+    float Angle = 60;    // degrees
+    int RayCount = 0;    // 0: nothing stops it
+    int AimCount = 0;    // how many targets it tells
 
     virtual void Cast(sim::Frame&) {} // once a frame, when it stands where it should
 

@@ -14,7 +14,9 @@
 #include "engine/reflect/vectors.h"
 #include "engine/render/ground_mark.h"
 #include "engine/render/line.h"
+#include "sim/combat/flight_hits.h"
 #include "sim/graphs/param_utils.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/frame.h"
 #include "sim/model/hit_list_pool.h"
 #include "sim/model/obstacle.h"
@@ -28,17 +30,18 @@ using glm::vec3;
 using lockstep::EntityHandle, lockstep::HitRecord3D;
 using sim::ObstacleType;
 
-COMPONENT(CircleIndicator, engine::Component, mark, Offset, Angle)
+COMPONENT(CircleIndicator, engine::Component, mark, Offset, Angle, body)
 COMPONENT(RectIndicator, engine::Component, mark, Offset)
 COMPONENT(LocusIndicator, engine::Component, line)
-COMPONENT(AngleIndicator, engine::Component, mark, most)
+COMPONENT(AngleIndicator, engine::Component, mark, most, Distance)
 
 namespace {
 
-// What the followed character's shots pass through.
+// What the followed character's shots pass through. Whatever else is aimed passes through nothing.
 struct Penetration {
     bool Walls = false, Players = false;
     Penetration(sim::Frame& frame, EntityHandle shooter) {
+        if (const BattleIndicator* aim = BattleIndicator::Find(); aim && !aim->IsWeapon()) return;
         const auto* hands = frame.TryGet<sim::WeaponContainer>(shooter);
         if (!hands || sim::WeaponUtils::Weapon(*hands).IsNull()) return;
         const sim::WeaponData& data = sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(*hands).WeaponId);
@@ -51,16 +54,22 @@ bool Stops(sim::Frame& frame, const HitRecord3D& hit, const Penetration& through
     type = ObstacleType::Default;
     if (hit.StaticIndex >= 0 && !sim::StaticColliderConfig::IsResist(hit.StaticIndex))
         return false; // shots fly over it
+    // Zones and the like are met by the lines, too, and stop nobody.
+    const int flag = sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false));
+    if (frame.Exists(hit.Entity) && sim::ObstructionOf(frame, hit.Entity, flag, type) == sim::Obstruction::None)
+        return false;
     return IIndicator::IsObstacle(frame, hit.Entity, through.Walls, through.Players, type);
 }
 
 bool MayBeTold(sim::Frame& frame, EntityHandle entity) {
     const auto* obstacle = frame.Exists(entity) ? frame.TryGet<sim::Obstacle>(entity) : nullptr;
     if (!obstacle || (obstacle->type != ObstacleType::Role && obstacle->type != ObstacleType::Npc)) return false;
-    const RoomData* data = RoomData::GetData(entity);
+    const RoomData* data = RoomData::GetData(entity); // a ring under somebody hidden would give him away
     return !data ||
            (data->InvisibleType != InvisibleType::Absolutely && (!data->InBlindSpot || data->ViewBlockBeFound));
 }
+
+constexpr float Behind = 0.4f;
 
 vec3 OnGround(const engine::Object& shape, vec3 point) { // pictures lie at the feet of who aims
     return {point.x, (shape.Parent() ? shape.Parent()->WorldPosition().y : 0) + 0.06f, point.z};
@@ -71,7 +80,7 @@ void DrawMark(engine::GroundMark& mark, vec3 middle, vec3 way, glm::vec2 size, e
     mark.Owner().SetForward(way);
     mark.size = size;
     mark.color = tint.Faded(body);
-    mark.edgeColor = tint.Faded(std::min(1.f, body * 3));
+    mark.edgeColor = tint.Faded(std::min(1.f, body * 3 + .3f));
 }
 
 } // namespace
@@ -136,7 +145,7 @@ void CircleIndicator::FindTargets(sim::Frame& frame) {
 // One part for each two rays, as long as the shorter one.
 void CircleIndicator::Draw() {
     if (!mark) return;
-    const bool isWhole = Angle >= 360;
+    const bool isWhole = Angle >= 360 && m_reaches.size() < 2; // nothing cuts into it
     const size_t rays = m_reaches.size();
     const size_t count = isWhole ? 1 : rays > 1 ? rays - 1 : size_t(std::ceil(Angle / 60));
     if (m_parts.empty()) m_parts.push_back(mark);
@@ -150,7 +159,7 @@ void CircleIndicator::Draw() {
         if (i >= count) continue;
         if (isWhole) {
             part.shape = engine::MarkShape::Disc;
-            DrawMark(part, middle, way, glm::vec2(Scale.x), Tint, .16f);
+            DrawMark(part, middle, way, glm::vec2(Scale.x), Tint, body);
             continue;
         }
         const float reach = rays > 1 ? std::min(m_reaches[i], m_reaches[i + 1]) : m_reaches[0];
@@ -159,7 +168,7 @@ void CircleIndicator::Draw() {
         part.angle = step;
         part.edge = 0;
         DrawMark(part, middle + ahead * reach / 2.f, ahead,
-                 {reach * 2 * std::sin(glm::radians(std::min(90.f, step / 2))) + .05f, reach}, Tint, .35f);
+                 {reach * 2 * std::sin(glm::radians(std::min(90.f, step / 2))) + .05f, reach}, Tint, body);
     }
 }
 
@@ -176,7 +185,17 @@ void RectIndicator::Cast(sim::Frame& frame) {
         start = OnGround(Owner(), Owner().Parent()->ToWorld(Offset));
     } else if (AimCount > 0)
         FindTargets(frame);
-    if (mark) DrawMark(*mark, OnGround(Owner(), start + way * (Length / 2)), way, {Scale.x, Length}, Tint, .4f);
+    Draw(start);
+}
+
+void RectIndicator::Draw(vec3 start) {
+    if (!mark) return;
+    if (m_ownShape < 0) m_ownShape = int(mark->shape);
+    int64_t shape = m_ownShape;
+    if (!BaseMap.empty()) common::EnumFromText(EnumNames(mark->shape), BaseMap, &shape);
+    mark->shape = engine::MarkShape(shape);
+    const vec3 way = Dir();
+    DrawMark(*mark, OnGround(Owner(), start + way * (Length / 2)), way, {Scale.x, Length}, Tint, .4f);
 }
 
 int RectIndicator::FindInsertIndex(const std::vector<HitInfo>& list, const HitInfo& hit) {
@@ -191,16 +210,21 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
     const EntityHandle viewer = CameraFollow::GetEntity(false);
     if (!frame.Exists(viewer)) return start;
     const Penetration through(frame, viewer);
+    const int flag = sim::SquadUtils::Flag(frame, viewer);
     vec3 end = start + Dir() * length;
     sim::HitListLease hits(frame);
-    frame.Context().Physics().LineCast(frame, ToSim(start), ToSim(end), *hits);
+    // Bullets look a little behind themselves, too: whoever stands at the muzzle is hit.
+    frame.Context().Physics().LineCast(frame, ToSim(start - Dir() * Behind), ToSim(end), *hits);
     bool isStopped = false;
     for (const HitRecord3D& hit : *hits) {
         if (hit.Entity == viewer) continue; // who shoots stands in nobody's way
         ObstacleType type;
         const bool stops = Stops(frame, hit, through, type);
         if (stops && !isStopped) end = ToScene(hit.Point), isStopped = true;
-        if (!stops && type != ObstacleType::Role && type != ObstacleType::Npc) continue;
+        // Shots fly through friends and past the dead.
+        if (!stops && (!MayBeTold(frame, hit.Entity) || type == ObstacleType::Wall ||
+                       sim::SquadUtils::Flag(frame, hit.Entity) == flag))
+            continue;
         const vec3 to = ToScene(hit.Point) - start;
         const HitInfo info{type, hit.Entity, glm::dot(to, to)};
         if (const int at = FindInsertIndex(m_hits, info); at >= 0) m_hits.insert(m_hits.begin() + at, info);

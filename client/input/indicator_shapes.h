@@ -12,6 +12,7 @@ namespace client {
 class CircleIndicator : public IIndicator {
   public:
     engine::Ref<engine::GroundMark> mark; // what each part is drawn with
+    float body = 0.35f;                   // how much of the ground it covers
     void Cast(sim::Frame& frame) override;
 
   private:
@@ -41,6 +42,8 @@ class RectIndicator : public IIndicator {
     void FindTargets(sim::Frame& frame);
     vec3 CalcEndPos(sim::Frame& frame, vec3 start, float length);
     static int FindInsertIndex(const std::vector<HitInfo>& list, const HitInfo& hit); // -1: it is in
+    void Draw(vec3 start);
+    int m_ownShape = -1; // of the template's mark; -1: not asked yet
     std::vector<HitInfo> m_hits;
 };
 

@@ -1,18 +1,22 @@
 #include "client/input/stick_control.h"
 
 #include <algorithm>
+#include <array>
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/numbers.h"
 #include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
+#include "sim/tables/condition_config.h"
 
 namespace client {
 using glm::vec2;
@@ -66,6 +70,27 @@ bool StickControl::IsTraining(sim::Frame& frame) const {
 int StickControl::Slot(sim::Frame& frame) const {
     const auto* link = frame.Exists(Entity) ? frame.TryGet<sim::InputLink>(Entity) : nullptr;
     return link ? link->Player.Index() : -1;
+}
+
+sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int conditionId, vec2 aim,
+                        lockstep::FixedNum range, bool isThrow) {
+    struct Asked {
+        const sim::Frame* Frame = nullptr;
+        int AtFrame = 0, Tick = 0, Condition = 0;
+        lockstep::EntityHandle Entity;
+        vec2 Aim{0};
+        lockstep::FixedNum Range;
+        bool IsThrow = false;
+        bool operator==(const Asked&) const = default;
+    };
+    static std::array<std::pair<Asked, sim::AimResult>, 4> known;
+    static size_t next = 0;
+    const Asked asked{&frame, engine::Time::Frame(), frame.Number(), conditionId, entity, aim, range, isThrow};
+    for (const auto& [question, answer] : known)
+        if (question == asked) return answer;
+    auto& place = known[next++ % known.size()];
+    place = {asked, sim::ConditionConfig::GetConditionV2(frame, entity, conditionId, ToSim(aim), range, isThrow)};
+    return place.second;
 }
 
 void SetAlpha(const Ref<engine::Group>& group, float alpha) {

@@ -2,6 +2,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/input/joystick.h"
 #include "lockstep/frame/handles.h"
+#include "lockstep/math/fixed.h"
 
 // What the controls with a stick share: the base and thumb that go with the finger, and whose character they drive.
 namespace engine {
@@ -9,7 +10,8 @@ struct Group;
 }
 namespace sim {
 class Frame;
-}
+struct AimResult;
+} // namespace sim
 namespace client {
 
 class StickControl : public SimViewCallbacks {
@@ -36,6 +38,11 @@ class StickControl : public SimViewCallbacks {
 
     vec2 m_targetPos{0};
 };
+
+// Where an aimed action would go. That costs lines through the physics, so it is found out once a frame for each aim,
+// however many ask.
+sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int conditionId, glm::vec2 aim,
+                        lockstep::FixedNum range, bool isThrow);
 
 void SetAlpha(const Ref<engine::Group>& group, float alpha);
 glm::vec2 Normalized(glm::vec2 v);       // zero when it is too short to point anywhere

@@ -114,9 +114,9 @@ void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
         m_axis = aim;
         return;
     }
-    const sim::AimResult result = sim::ConditionConfig::GetConditionV2(
-        frame, own, m_abilityData.ConditionId, ToSim(aim), m_indicatorData.GetCastRange(frame, own),
-        m_indicatorData.LocusCheckType == sim::LocusCheckType::Throw);
+    const sim::AimResult result =
+        CheckAim(frame, own, m_abilityData.ConditionId, aim, m_indicatorData.GetCastRange(frame, own),
+                 m_indicatorData.LocusCheckType == sim::LocusCheckType::Throw);
     m_canUse = result.CanUse;
     m_forward = result.Forward;
     m_coDir = ToScene(result.CoDir);

@@ -99,7 +99,7 @@ void UIAttackControl::OnEnable() {
 void UIAttackControl::OnDisable() {
     StickControl::OnDisable();
     ClearInput();
-    m_isDown = false;
+    m_isDown = m_isTap = false;
     Entity = {};
     ShowCancel(false);
 }
@@ -113,6 +113,8 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     m_isDown = true, IsCancel = false;
     m_joystickAxis = Normalized(axis);
     m_lastAxis = vec2(0), m_lastPos = at;
+    if (const sim::Frame* frame = VorlanTools::GetFrame()) m_lastTick = frame->Number();
+    m_toldTick = -1, m_isTap = false;
     ShowCancel(true);
     m_singleCorrects.clear();
     m_isCorrectSingle = false;
@@ -136,6 +138,11 @@ void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
 }
 
 void UIAttackControl::Lift(vec2 origin, bool isCancel) {
+    // Quick fingers are down for less than a tick: one tick hears of them all the same.
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && frame->Exists(Entity) && !isCancel && !IsSingle(*frame)) {
+        if (m_toldTick < 0) WriteInput(*frame);
+        m_isTap = true;
+    }
     Owner().SetSiblingIndex(0);
     m_targetPos = origin;
     PlaceAt(origin);
@@ -271,13 +278,19 @@ void UIAttackControl::OnFrame() {
     BindDriven(*frame);
     UpdateButtons(*frame);
     if (m_isDown) Glide();
-    const int slot = Slot(*frame);
-    if (slot < 0 || IsTraining(*frame)) return;
+    WriteInput(*frame);
+}
+
+void UIAttackControl::WriteInput(sim::Frame& frame) {
+    const int slot = Slot(frame);
+    if (slot < 0 || IsTraining(frame)) return;
+    if (m_isTap && LocalInput::InputFrame != m_toldTick) m_isTap = false;
     if (m_isDown) {
-        const vec2 aim = CorrectAxis(*frame);
+        const vec2 aim = CorrectAxis(frame);
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+        if (m_toldTick < 0) m_toldTick = LocalInput::InputFrame;
     }
-    LocalInput::SetAttackIsDown(slot, m_isDown);
+    LocalInput::SetAttackIsDown(slot, m_isDown || m_isTap);
 }
 
 void UIAttackControl::UpdateButtons(sim::Frame& frame) {

@@ -53,6 +53,7 @@ class UIAttackControl : public StickControl {
     void OnClickJoystick(vec2 origin, vec2 axis, bool isCancel);
     void OnReset(vec2 origin);
     void Lift(vec2 origin, bool isCancel); // what both ends begin with
+    void WriteInput(sim::Frame& frame);
     bool DragAssist(sim::Frame& frame, vec2& axis);
     vec2 CorrectAxis(sim::Frame& frame) const;
     vec2 ChosenSingle() const;
@@ -65,6 +66,8 @@ class UIAttackControl : public StickControl {
 
     vec2 m_joystickAxis{0}, m_lastPos{0}, m_lastAxis{0};
     int m_lastTick = 0;
+    int m_toldTick = -1;  // the latest tick when this press was first told to the simulation; -1: it wasn't yet
+    bool m_isTap = false; // let go, but no tick has heard of the press yet
     lockstep::EntityHandle m_lastAutoAimTarget;
     std::vector<vec2> m_singleCorrects;
     bool m_isCorrectSingle = false, m_isDown = false, m_canReload = false, m_canSwitch = false, m_isTm = false;

@@ -118,7 +118,10 @@ void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
 void UIInputControl::OnUpdateView(SimGame&) {
     using namespace BattleNewbieData;
     sim::Frame* frame = VorlanTools::GetFrame();
-    if (!frame) return;
+    if (!frame) {
+        SetShown(moveShowNode, false), SetShown(showNode, false);
+        return;
+    }
     const GameStatus status = frame->GameStatus();
     const sim::GameModel mode = sim::BirthConfig::GameModel1;
     const bool isSelf = CameraFollow::IsFollowSelf();

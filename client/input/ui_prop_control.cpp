@@ -90,8 +90,7 @@ void UIPropControl::OnDisable() {
 vec2 UIPropControl::CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim) {
     const auto* bag = frame.Exists(entity) ? frame.TryGet<sim::Knapsack>(entity) : nullptr;
     if (!bag) return aim;
-    const sim::AimResult result = sim::ConditionConfig::GetConditionV2(frame, entity, Data().ConditionId, ToSim(aim),
-                                                                       bag->ThrowDistance, Data().IsThrow);
+    const sim::AimResult result = CheckAim(frame, entity, Data().ConditionId, aim, bag->ThrowDistance, Data().IsThrow);
     m_canUse = result.CanUse;
     m_forward = result.Forward;
     m_coDir = ToScene(result.CoDir);

@@ -10,6 +10,7 @@
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/indicator.h"
 #include "client/input/local_command.h"
+#include "client/input/player_indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/views/building_view.h"
@@ -212,6 +213,7 @@ void PlayerView::OnLateFrame() {
         const bool isAimed = IIndicator::IsAimTarget(entity);
         if (m_AimTarget->IsActive() != isAimed) m_AimTarget->SetActive(isAimed);
     }
+    PlayerIndicator::Show(*frame, Owner(), entity);
     UpdateModel(*frame);
 }
 

@@ -1,0 +1,277 @@
+#include <glm/geometric.hpp>
+#include <glm/trigonometric.hpp>
+#include <random>
+
+#include "client/bridge/numbers.h"
+#include "client/input/battle_indicator.h"
+#include "client/input/local_command.h"
+#include "client/input/ui_ability_control.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_prop_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/views/room_data.h"
+#include "engine/render/ground_mark.h"
+#include "lockstep/physics/physics.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/actors/knapsack_utils.h"
+#include "sim/combat/ability_utils.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/tactical_prop.h"
+#include "sim/tables/birth_config.h"
+#include "sim/tables/condition_config.h"
+#include "sim/tables/weapon_config.h"
+#include "tests/client/hud/hud_test.h"
+
+// What the marks on the ground promise is held against what the simulation does, at random places of a map: the own
+// hero aims with the sticks at a foe who stands still.
+namespace client {
+using engine::GroundMark, engine::MarkShape;
+using glm::vec2, glm::vec3;
+using lockstep::EntityHandle, lockstep::Pose3D;
+
+static bool Covers(const GroundMark& mark, vec2 point) {
+    const vec3 middle = mark.Owner().WorldPosition(), ahead = mark.Owner().Forward();
+    const vec2 way{ahead.x, ahead.z}, off = point - vec2(middle.x, middle.z);
+    const float along = glm::dot(off, way), aside = std::abs(off.x * way.y - off.y * way.x);
+    if (mark.shape == MarkShape::Disc) return glm::length(off) <= mark.size.x / 2;
+    if (mark.shape != MarkShape::Sector) return aside <= mark.size.x / 2 && std::abs(along) <= mark.size.y / 2;
+    const vec2 fromTip{along + mark.size.y / 2, aside};
+    return glm::length(fromTip) <= mark.size.y &&
+           glm::degrees(std::atan2(fromTip.y, fromTip.x)) <= mark.angle / 2 + .01f;
+}
+
+enum class Covered { No, Partly, Wholly };
+
+class AimPictures : public HudTest, public testing::WithParamInterface<const char*> {
+  protected:
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = GetParam(), .Players = 6});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(5);
+        BattleNewbieData::Switches.fill(true); // lessons hide some controls
+        self = CameraFollow::GetEntity(true);
+        const int flag = sim::SquadUtils::Flag(Frame(), self);
+        for (auto [entity, agent] : Frame().All<sim::AIAgent>()) {
+            if (entity == self) continue;
+            agent->AIType = sim::AvatarAIType::Training; // nobody steers him
+            if (sim::SquadUtils::Flag(Frame(), entity) != flag) foe = entity;
+        }
+        ASSERT_TRUE(foe);
+        sim::HarmInfo harm;
+        harm.Val = 100000;
+        for (int i = 0; i < 3; ++i, Play(1)) // alone with him
+            for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+                if (entity != self && entity != foe) sim::CombatUtils::DealDamage(Frame(), entity, harm);
+        lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
+            this, [this](sim::EventBulletEvent& e) { isShot |= !e.IsAdd && e.Initiator == self && e.Other == foe; });
+    }
+    void TearDown() override {
+        lockstep::SimEventDispatcher::UnsubscribeAll(this);
+        battle.reset();
+        HudTest::TearDown();
+    }
+    static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    }
+
+    float Random(float from, float to) { return std::uniform_real_distribution<float>(from, to)(m_random); }
+    static bool IsFree(vec2 at) {
+        lockstep::HitList3D hits;
+        Frame().Context().Physics().Overlap(Frame(), lockstep::Shape3D::Sphere(lockstep::FromFloat(.7f)),
+                                            ToSim(vec3(at.x, 1, at.y)), {}, hits);
+        for (const auto& hit : hits)
+            if (hit.StaticIndex >= 0) return false;
+        return !sim::ConditionConfig::InConstraint(ToSim(at));
+    }
+    vec2 FreePlace() {
+        const float half = ToFloat(sim::BirthConfig::Length1) * .4f;
+        for (;;)
+            if (const vec2 at{Random(-half, half), Random(-half, half)}; IsFree(at)) return at;
+    }
+    static vec2 PlaceOf(EntityHandle who) { return ToScene(Frame().Get<Pose3D>(who).Position.XZ()); }
+    static void Heal(EntityHandle who) {
+        auto& health = Frame().Get<sim::Damageable>(who);
+        health.Health = health.MaxHealth, health.ReplyHealth = health.MaxReplyHealth;
+    }
+    static int HealthOf(EntityHandle who) {
+        const auto& health = Frame().Get<sim::Damageable>(who);
+        return health.Health + health.ReplyHealth + health.Armor;
+    }
+    // The hero somewhere, the foe before him where he can be seen, both at rest and whole.
+    void Stand(float nearest, float farthest, float mostAside) {
+        const RoomData* seen = nullptr;
+        do {
+            seen = nullptr;
+            const float turn = Random(0, 6.283f), aside = Random(-mostAside, mostAside);
+            way = {std::cos(turn), std::sin(turn)};
+            from = FreePlace();
+            there = from + way * Random(nearest, farthest) + vec2(-way.y, way.x) * aside;
+            if (!IsFree(there)) continue;
+            for (auto [who, place] : {std::pair(self, from), {foe, there}}) {
+                auto& pose = Frame().Get<Pose3D>(who);
+                pose.Position = ToSim(vec3(place.x, ToFloat(pose.Position.Y), place.y));
+                Heal(who);
+            }
+            Play(20); // until the views stand, too
+            seen = RoomData::GetData(foe);
+        } while (!seen || (seen->InBlindSpot && !seen->ViewBlockBeFound) || glm::distance(PlaceOf(self), from) > .01f ||
+                 glm::distance(PlaceOf(foe), there) > .01f);
+        Heal(foe);
+    }
+    void Push(Joystick& stick) {
+        stick.Press(7, vec2(0));
+        stick.DragTo(7, way * stick.movableRadius * .5f);
+        stick.DragTo(7, way * stick.movableRadius);
+        Play(1);
+    }
+    // Whether the picture covers the foe, give or take what his body adds.
+    Covered Picture(float body) {
+        const IIndicator* shape = BattleIndicator::Find()->Effect();
+        if (!shape) return Covered::No;
+        const std::vector<GroundMark*> marks = shape->Owner().AllBelow<GroundMark>();
+        int in = 0;
+        constexpr int Points = 25;
+        for (int i = 0; i < Points; ++i) {
+            const float turn = float(i) * .7854f, away = body * std::ceil(float(i) / 8) / 3;
+            const vec2 point = there + vec2(std::cos(turn), std::sin(turn)) * away;
+            in += std::ranges::any_of(marks, [&](const GroundMark* mark) { return Covers(*mark, point); });
+        }
+        return in == 0 ? Covered::No : in == Points ? Covered::Wholly : Covered::Partly;
+    }
+    void Hold(const std::string& what, Covered said, bool wasHit) {
+        if (said == Covered::Partly) return;
+        ++(wasHit ? hits : misses);
+        if (wasHit == (said == Covered::Wholly)) return;
+        wrong +=
+            common::Format("{0}: {1}; from {2}, {3} to {4}, {5}\n", what,
+                           wasHit ? "hit beside the picture" : "covered, but missed", from.x, from.y, there.x, there.y);
+    }
+
+    std::unique_ptr<OfflineBattleScene> battle;
+    EntityHandle self, foe;
+    vec2 way{0}, from{0}, there{0};
+    int hits = 0, misses = 0;
+    std::string wrong;
+    bool isShot = false;
+
+  private:
+    std::mt19937 m_random{5};
+};
+
+TEST_P(AimPictures, OfWeapons) {
+    auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    for (int id :
+         {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002, 11001}) {
+        if (id == 11001) {
+            LocalCommand::SendSwitchCommand(hands.CurIndex); // puts the gun away
+            Play(40);
+            ASSERT_EQ(hands.CurIndex, 0);
+        } else
+            sim::WeaponUtils::AddWeapon(Frame(), self, id, 0, -1, false, 1);
+        const sim::WeaponData& data = sim::WeaponConfig::GetData(id);
+        const bool isLine = data.IndicatorID == 1;
+        for (int shot = 0; shot < 3; ++shot) {
+            const float reach = ToFloat(data.BulletRange);
+            Stand(std::min(1.2f, reach / 2), reach + .5f, isLine ? .9f : reach * .3f);
+            sim::WeaponInst& gun = id == 11001 ? hands.Default : hands.First;
+            gun.BulletNum = gun.ClipSize;
+            gun.OffsetAngle = gun.AttackOffsetAngle = gun.MaxAttackOffsetAngle = gun.MoveOffsetAngle = 0;
+            hands.AttackOffsetAngle = hands.MoveOffsetAngle = 0;
+            hands.LastAttackTick = 0;
+            Joystick& stick = *UIAttackControl::Instance->joystick;
+            Push(stick);
+            const bool isNamed = IIndicator::IsAimTarget(foe);
+            const Covered said = isLine ? (isNamed ? Covered::Wholly : Covered::No) : Picture(.7f);
+            const int health = HealthOf(foe);
+            isShot = false;
+            Play(4);
+            stick.Release(7);
+            Play(16);
+            Hold(common::Format("{0} {1}", data.Name, id), said, id == 11001 ? HealthOf(foe) < health : isShot);
+        }
+    }
+    EXPECT_LE(std::ranges::count(wrong, '\n'), 1) << "a bullet may graze a corner:\n" << wrong;
+    EXPECT_GT(hits, 5);
+    EXPECT_GT(misses, 5);
+}
+
+TEST_P(AimPictures, OfThrows) {
+    auto& bag = Frame().Get<sim::Knapsack>(self);
+    auto& use = Frame().Get<sim::AvatarTacticalProp>(self);
+    for (int id : {21001, 21001, 21001, 22001, 23001, 21001, 21001, 22001}) {
+        sim::KnapsackUtils::AddTac(Frame(), self, id, 0, false);
+        bag.TacVal = 3;
+        use.InCoolDown = true, use.LastUseTick = 0;
+        Stand(2, 11, 2);
+        Joystick& stick = *UIPropControl::Instance->joystick;
+        const float strength = Random(.3f, 1);
+        way *= strength;
+        Push(stick);
+        const BattleIndicator& aim = *BattleIndicator::Find();
+        ASSERT_TRUE(aim.anchor->Owner().IsActive()) << id;
+        const vec3 mark = aim.anchor->Pos();
+        const bool isValid = aim.Valid;
+        const Covered said = Picture(.5f);
+        const int health = HealthOf(foe);
+        stick.Release(7);
+        vec2 end{0};
+        bool isOver = false, hasFlown = false;
+        for (int i = 0; i < 90 && !isOver; ++i) {
+            Play(1);
+            isOver = hasFlown;
+            for (auto [entity, prop] : Frame().All<sim::TacticalProp>()) {
+                if (prop->Initiator != self || prop->Id != id || prop->CreateTime < use.LastUseTick2) continue;
+                end = PlaceOf(entity), hasFlown = true;
+                isOver = id != 21001 && Frame().Number() > prop->LandingTime;
+            }
+        }
+        EXPECT_EQ(hasFlown, isValid) << id;
+        if (!isValid) continue;
+        EXPECT_LT(glm::distance(end, vec2(mark.x, mark.z)), .5f) << id << " thrown by " << strength;
+        Play(2);
+        if (id == 21001) Hold("Keg bomb", said, HealthOf(foe) < health);
+    }
+    EXPECT_EQ(wrong, "");
+}
+
+TEST_P(AimPictures, OfAbilities) {
+    for (int id : {101, 104, 105, 107, 108, 109}) {
+        for (int cast = 0; cast < 3; ++cast) {
+            sim::AbilityUtils::ChangeAbility(Frame(), self, id, false, false);
+            auto& ability = Frame().Get<sim::AbilityContainer>(self);
+            ability.StartCoolDownTick = -10000, ability.InCoolDown = true;
+            Stand(1.5f, 9, 2);
+            ASSERT_EQ(Frame().Get<sim::AbilityContainer>(self).Id, id);
+            Joystick& stick = *UIAbilityControl::Instance->joystick;
+            Push(stick);
+            const Covered said = Picture(id == 101 ? .9f : .7f);
+            if (id == 108) Frame().Get<Pose3D>(foe).Position = ToSim(vec3(from.x - way.x * 4, 0, from.y - way.y * 4));
+            const RectIndicator& strip = *BattleIndicator::Find()->rect;
+            const vec2 to = from + way * strip.Length;
+            const int health = HealthOf(foe);
+            stick.Release(7);
+            Play(id == 109 ? 60 : 50);
+            const std::string name = common::Format("ability {0}", id);
+            if (id == 108) {
+                // At a corner he slides on along the wall.
+                const bool isFree = strip.Length > strip.Scale.y - .01f;
+                EXPECT_TRUE(!isFree || glm::distance(PlaceOf(self), to) < 1)
+                    << "rolled from " << from.x << ", " << from.y << " to " << PlaceOf(self).x << ", "
+                    << PlaceOf(self).y << ", the picture said " << to.x << ", " << to.y;
+            } else if (id != 104 || said == Covered::Wholly) // a rocket may turn to somebody beside its way
+                Hold(name, said, HealthOf(foe) < health);
+            for (auto [entity, turret] : Frame().All<sim::Turret>()) Frame().Destroy(entity);
+        }
+    }
+    EXPECT_EQ(wrong, "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::Values("Harbour", "Orchard", "Quarry", "Yard", "Drill"),
+                         [](const auto& info) { return std::string(info.param); });
+
+} // namespace client

@@ -1,0 +1,218 @@
+#include <SDL.h>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/logger_manager.h"
+#include "client/input/local_input.h"
+#include "common/log.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rectangle.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/components.h"
+#include "tests/client/hud/hud_test.h"
+#include "tools/pictures/fingers.h"
+
+// Touches as the window tells them, played on a battle.
+namespace client {
+using glm::vec2;
+
+struct RecordedTouch {
+    int Frames; // since the one before
+    uint32_t What;
+    int Finger;
+    const char* On; // which part of the display
+    vec2 Off{0};    // from its middle, in units, y down
+};
+constexpr uint32_t Down = SDL_FINGERDOWN, Drag = SDL_FINGERMOTION, Up = SDL_FINGERUP;
+
+class Touches : public BattleTest {
+  protected:
+    void SetUp() override {
+        BattleTest::SetUp();
+        slot = CameraFollow::GetEntityInput(true);
+        for (auto [entity, agent] : Frame().All<sim::AIAgent>())
+            if (entity != self) agent->AIType = sim::AvatarAIType::Training; // nobody disturbs him
+        common::SimLog::Init(
+            [this](std::string_view line) {
+                const size_t at = line.find("Send ");
+                if (at != line.npos) sent += std::string(line.substr(at, line.find_first_of(":_", at) - at)) + "\n";
+            },
+            {}, {}, {});
+        LoggerManager::SetIsLogOpen(true);
+    }
+    void TearDown() override {
+        LoggerManager::SetIsLogOpen(false);
+        common::SimLog::Reset();
+        BattleTest::TearDown();
+    }
+    static vec2 PlaceOf(const RecordedTouch& touch) {
+        const engine::Object* part = engine::Scene::Find("InputNode")->FindBelow(touch.On);
+        if (!part) part = engine::Scene::Find(touch.On);
+        EXPECT_TRUE(part) << touch.On;
+        if (!part) return {};
+        const engine::Box2 box = engine::BoxOf(*part);
+        const vec2 at = engine::LocalToScreen(*part, (box.Min + box.Max) / 2.f);
+        return vec2(at.x, float(engine::Screen::Height()) - at.y) * (1280.f / float(engine::Screen::Width())) +
+               touch.Off;
+    }
+    void Replay(std::initializer_list<RecordedTouch> touches) {
+        for (const RecordedTouch& touch : touches) {
+            Play(touch.Frames);
+            tools::Touch(touch.What, touch.Finger, PlaceOf(touch));
+        }
+        Play(2);
+    }
+    void Hold(const char* stick) { // with the other thumb on the move stick
+        Replay({{0, Down, 1, "Move"},
+                {1, Drag, 1, "Move", {30, 5}},
+                {1, Drag, 1, "Move", {60, 5}},
+                {1, Down, 2, stick},
+                {1, Drag, 2, stick, {0, -30}},
+                {1, Drag, 2, stick, {0, -60}}});
+        EXPECT_NE(LocalInput::GetMoveAxis(slot), vec2(0)) << stick;
+        EXPECT_NE(LocalInput::GetCurInputType(slot), sim::InputType::Invalid) << stick;
+        Sent();
+    }
+    std::string Sent() { return std::exchange(sent, {}); }
+    void ExpectAtRest(const char* when) {
+        EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0)) << when;
+        EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Invalid) << when;
+    }
+    int slot = -1;
+    std::string sent;
+};
+
+TEST_F(Touches, PlayABattle) {
+    auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    const auto& bag = Frame().Get<sim::Knapsack>(self);
+    const auto place = [this] { return ToScene(Frame().Get<lockstep::Pose3D>(self).Position.XZ()); };
+
+    // One thumb walks, the other shoots.
+    vec2 from = place();
+    const int bullets = sim::WeaponUtils::Weapon(hands).BulletNum;
+    Replay({{0, Down, 1, "Move"},
+            {1, Drag, 1, "Move", {30, 5}},
+            {1, Drag, 1, "Move", {60, 5}},
+            {5, Down, 2, "AttackStick"},
+            {1, Drag, 2, "AttackStick", {0, -40}},
+            {1, Drag, 2, "AttackStick", {0, -80}},
+            {20, Drag, 1, "Move", {10, -60}}});
+    EXPECT_NEAR(glm::length(LocalInput::GetMoveAxis(slot)), 1, .001f);
+    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack);
+    EXPECT_GT(LocalInput::GetAttackAxis(slot).y, .9f);
+    Replay({{5, Up, 2, "AttackStick"}, {0, Up, 1, "Move"}});
+    ExpectAtRest("both thumbs are up");
+    EXPECT_GT(glm::distance(place(), from), 1);
+    EXPECT_LT(sim::WeaponUtils::Weapon(hands).BulletNum, bullets);
+    EXPECT_EQ(Sent(), "") << "a weapon that fires while it is held needs no command";
+
+    // A tap shorter than a tick fires once.
+    Play(60);
+    const int left = sim::WeaponUtils::Weapon(hands).BulletNum;
+    tools::Touch(Down, 1, PlaceOf({0, Down, 1, "AttackStick"}));
+    tools::Touch(Up, 1, PlaceOf({0, Up, 1, "AttackStick"}));
+    Play(8);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, left - 1);
+    ExpectAtRest("after a tap");
+
+    sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = 3;
+    Replay({{2, Down, 1, "Reload"}, {2, Up, 1, "Reload"}});
+    EXPECT_EQ(Sent(), "Send reload command\n");
+    Play(60);
+    const int props = bag.TacVal;
+    Replay({{0, Down, 1, "PropStick"},
+            {1, Drag, 1, "PropStick", {30, 0}},
+            {1, Drag, 1, "PropStick", {60, 10}},
+            {5, Up, 1, "PropStick"}});
+    EXPECT_EQ(Sent(), "Send tacticalPropUse command\n");
+    Play(40);
+    EXPECT_EQ(bag.TacVal, props - 1);
+    Replay({{0, Down, 1, "AbilityStick"},
+            {1, Drag, 1, "AbilityStick", {0, 30}},
+            {1, Drag, 1, "AbilityStick", {0, 60}},
+            {5, Up, 1, "AbilityStick"}});
+    EXPECT_EQ(Sent(), "Send ability command\n");
+    Play(40);
+    EXPECT_GT(Frame().Get<sim::AbilityContainer>(self).StartTick, 0);
+
+    auto& health = Frame().Get<sim::Damageable>(self);
+    health.Health = health.MaxHealth / 3;
+    Frame().Get<sim::ReplenishBlood>(self).BloodVolume = 400;
+    Replay({{2, Down, 1, "BottleFace"}, {2, Up, 1, "BottleFace"}});
+    EXPECT_EQ(Sent(), "Send ReplenishBlood command\n");
+    Play(6);
+    EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
+    Play(200);
+
+    // A rifle lies there: taken, and changed for the pistol.
+    const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
+    sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 14001, .Value = 20});
+    Play(30);
+    if (hands.Second.IsNull()) {
+        Replay({{0, Down, 1, "Item0"}, {2, Up, 1, "Item0"}});
+        Play(40);
+    }
+    EXPECT_EQ(hands.Second.WeaponId, 14001);
+    Play(40);
+    Sent();
+    const int before = hands.CurIndex;
+    Replay({{2, Down, 1, "Switch"}, {2, Up, 1, "Switch"}});
+    EXPECT_EQ(Sent(), "Send switch command\n");
+    Play(40);
+    EXPECT_NE(hands.CurIndex, before);
+}
+
+// Whatever takes the finger away, nothing goes on by itself, and nothing is fired, cast or thrown.
+TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
+    auto lift = [this] { Replay({{1, Up, 1, "Move"}, {0, Up, 2, "Move"}}); };
+    for (const char* stick : {"AttackStick", "PropStick", "AbilityStick"}) {
+        Hold(stick);
+        SDL_Event event{};
+        event.type = SDL_WINDOWEVENT;
+        event.window.event = SDL_WINDOWEVENT_FOCUS_LOST;
+        SDL_PushEvent(&event);
+        Play(2);
+        ExpectAtRest("the window has lost the focus");
+        lift();
+        EXPECT_EQ(Sent(), "") << stick;
+
+        Hold(stick);
+        event = {};
+        event.type = SDL_APP_WILLENTERBACKGROUND;
+        SDL_PushEvent(&event);
+        Play(1);
+        event.type = SDL_APP_DIDENTERFOREGROUND;
+        SDL_PushEvent(&event);
+        Play(2);
+        ExpectAtRest("a call has come in");
+        lift();
+        EXPECT_EQ(Sent(), "") << stick;
+
+        Play(30);
+    }
+    // A panel opens under the fingers: who lifts them there stops.
+    Hold("AttackStick");
+    Replay({{1, Down, 3, "Bag"}, {1, Up, 3, "Bag"}, {10, Up, 1, "Move"}, {0, Up, 2, "AttackStick"}});
+    ExpectAtRest("the bag is open");
+}
+
+class DyingHero : public Touches, public testing::WithParamInterface<const char*> {};
+TEST_P(DyingHero, StopsWhateverHeWasDoing) {
+    Hold(GetParam());
+    sim::HarmInfo harm;
+    harm.Val = 100000, harm.SourceEntity = self;
+    for (int i = 0; i < 5 && Frame().Get<sim::CombatFsm>(self).State != sim::CombatState::Death; ++i) {
+        sim::CombatUtils::DealDamage(Frame(), self, harm);
+        Play(1);
+    }
+    ASSERT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
+    Play(2);
+    ExpectAtRest("the hero is dead");
+    Replay({{1, Up, 1, "Move"}, {0, Up, 2, "Move"}});
+    EXPECT_EQ(Sent(), "");
+    ExpectAtRest("the fingers are gone");
+}
+INSTANTIATE_TEST_SUITE_P(Sticks, DyingHero, testing::Values("AttackStick", "PropStick", "AbilityStick"));
+
+} // namespace client
