@@ -46,7 +46,10 @@ void UIPropShow::OnEnable() {
     lockstep::SimEventDispatcher::Subscribe<sim::EventSelectProp>(this,
                                                                   [this](sim::EventSelectProp& e) { OnSelectProp(e); });
 }
-void UIPropShow::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
+void UIPropShow::OnDisable() {
+    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    while (!m_itemList.empty()) RemoveNode(*m_itemList[0]); // the next battle begins with none
+}
 
 void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
     if (e.Entity != CameraFollow::GetEntity(false) || !CameraFollow::IsFollowSelf()) return;

@@ -131,7 +131,7 @@ void CameraFollow::UpdateView(bool findNext, EntityHandle killer) {
 
 void CameraFollow::ChooseFollowed(sim::Frame& frame, bool findNext, EntityHandle killer) {
     const auto* own = frame.TryGet<sim::CombatFsm>(s_selfEntity);
-    if (!s_inWatching && !(own && own->State == CombatState::Death && own->IsDeath)) {
+    if (!s_inWatching && own && !(own->State == CombatState::Death && own->IsDeath)) {
         s_entity = s_selfEntity;
         return;
     }

@@ -63,6 +63,12 @@ void DuvFov::OnDisable() {
     m_boxList.clear();
     m_boxes.clear();
     m_cylinders.clear();
+    m_enemies.clear();
+    m_entityLookup.clear();
+    m_propNodes.clear();
+    m_propFovs.clear();
+    m_propLookup.clear();
+    m_lastSendFrame = -1;
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     if (EntityViewUpdaterPool* pool = EntityViewUpdaterPool::Instance()) pool->UnregisterEntityFov(Entity());
     SimViewCallbacks::OnDisable();

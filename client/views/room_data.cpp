@@ -51,6 +51,13 @@ RoomData* RoomData::GetData(int userId) {
 void RoomData::Clear() {
     MainData = nullptr;
     PlayerDict.Clear();
+    Teams.clear();
+    Enemies.clear();
+    PlayerGList.clear();
+    BeFoundList.clear();
+    AimTargets.clear();
+    AimTarget = {};
+    InSelfScoutRangeCount = 0;
 }
 
 static void TakeNames(RoomData& data, sim::Frame& frame) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <map>
 #include <set>
 
 #include "client/bridge/battle.h"
@@ -8,6 +10,7 @@
 #include "client/screens/offline_battle.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/skin_asset_config.h"
+#include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/player_view.h"
@@ -91,6 +94,56 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
         EXPECT_FALSE(EntityViewUpdaterPool::Instance());
         EXPECT_FALSE(VorlanTools::GetFrameVerified());
     }
+}
+
+// Views that were parked go to others, who look like themselves.
+TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
+    common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear();
+    engine::Application app({.Headless = true});
+    OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
+    for (int i = 0; i < 30 * 60; ++i) app.Frame(1 / 30.);
+    sim::Frame& frame = Battle::Frame();
+    std::vector<std::pair<lockstep::EntityHandle, lockstep::EntityView>> shown;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        shown.emplace_back(entity, frame.Get<lockstep::EntityView>(entity));
+    std::map<const EntityViewBase*, lockstep::EntityHandle> owners;
+    for (const auto& [entity, view] : shown) {
+        owners[EntityViewUpdaterPool::ViewOf(entity)] = entity;
+        frame.Remove<lockstep::EntityView>(entity);
+    }
+    for (int i = 0; i < 10; ++i) app.Frame(1 / 30.);
+    EXPECT_TRUE(PlayerView::Views.empty());
+    std::rotate(shown.begin(), shown.begin() + 7, shown.end());
+    for (const auto& [entity, view] : shown) frame.Set(entity, view);
+    for (int i = 0; i < 30; ++i) app.Frame(1 / 30.);
+    int changed = 0;
+    for (const auto& [entity, view] : shown) {
+        const auto former = owners.find(EntityViewUpdaterPool::ViewOf(entity));
+        changed += former != owners.end() && former->second != entity;
+    }
+    EXPECT_GT(changed, 10);
+    CheckViews();
+}
+
+// Before the fight the camera comes down to the hero; then it follows him, and the bars are back.
+TEST(BattleViews, BeginWithAFlightDownToTheHero) {
+    common::SetContentFolder(SourceContentFolder);
+    PropSkinAssetConfig::Clear();
+    engine::Application app({.Headless = true});
+    OfflineBattleScene battle({.Players = 4, .Seed = 3});
+    float highest = 0, last = 0;
+    bool hidBars = false;
+    for (int i = 0; i < 30 * 20; ++i) {
+        app.Frame(1 / 30.);
+        last = CameraFollow::Instance->CameraPosition().y;
+        if (CameraFollow::NeedUpdate) continue;
+        highest = std::max(highest, last);
+        hidBars |= !BattleState::BarsShow;
+    }
+    EXPECT_GT(highest, 30);
+    EXPECT_LT(last, 20);
+    EXPECT_TRUE(hidBars && BattleState::BarsShow && CameraFollow::NeedUpdate);
 }
 
 // What a first battle makes for good, pools above all, no later one adds to.
