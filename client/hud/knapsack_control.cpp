@@ -11,6 +11,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
@@ -240,7 +241,7 @@ void KnapsackButton::OnClick() {
 void KnapsackButton::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
     SetShown(node, frame && frame->GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
-                       BattleNewbieData::IsShowWeapon());
+                       !RoomData::IsSelfDead() && BattleNewbieData::IsShowWeapon());
 }
 
 } // namespace client

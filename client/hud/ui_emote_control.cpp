@@ -100,7 +100,7 @@ void UIEmoteControl::UpdateItems(vec2 value, bool isEnd) {
     int32_t chosen = 0;
     for (const auto& item : emoteItems)
         if (item->UpdateAngle(angle) && chosen == 0) chosen = item->Id();
-    if (!isEnd || chosen == 0) return;
+    if (!isEnd || chosen <= 0) return; // there may be fewer emotes than places
     const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(chosen);
     LocalCommand::SendMsgCommand(emote.type, emote.value, "");
     Wait();

@@ -23,6 +23,7 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 #include "sim/tables/prop_config.h"
 #include "sim/tables/weapon_config.h"
 
@@ -185,7 +186,7 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {
     auto* frame = static_cast<sim::Frame*>(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame());
-    if (!frame) return;
+    if (!frame || sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // elsewhere nobody is out for good
     // Counting also stores the number, which is for the simulation alone to do.
     const int32_t stored = frame->Global()->SurvivalTeamCount;
     const int32_t count = sim::SquadFlagSystem::UpdateSurvivalTeamCount(*frame);

@@ -90,7 +90,7 @@ void UIInfoControl::OnDestroy() {
 }
 void UIInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
-    SetShown(airDropNode, false);
+    UpdateAirDropTip(0);
     m_causeHarmTime = 0;
     SetShown(causeHarmNode, false);
     m_splashScreenTime = m_splashScreenMaxTime = m_splashScreenAlpha = 0;
@@ -134,6 +134,7 @@ void UIInfoControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     UpdateShowNode(frame);
     if (!frame) return;
+    if (BattleResultData::IsEnd) UpdateAirDropTip(0); // nobody counts on
     UpdateRank();
     UpdateEffect(*frame);
     SetShown(teamEmoteNode, CameraFollow::IsFollowSelf() && frame->GameStatus() == sim::GameStatus::Gaming &&
@@ -178,9 +179,9 @@ void UIInfoControl::UpdateAirDropTip(int32_t ticks) {
     const bool isShown = ticks >= Least && !BattleResultData::IsEnd;
     if (isShown && !airDropNode->IsActive() && airdropAudio) AudioManager::Instance().PlaySound(*airdropAudio);
     SetShown(airDropNode, isShown);
+    SetShown(airdropTipNode, isShown && CameraFollow::OpenNewbieTip());
     if (!isShown) return;
     airdropImage->fillAmount = float(ticks) / Whole;
-    SetShown(airdropTipNode, CameraFollow::OpenNewbieTip());
     const int32_t seconds = ticks / sim::PrototypeConfig::UpdateFPS() + 1;
     if (seconds == m_lastNum) return;
     m_lastNum = seconds;

@@ -7,6 +7,7 @@
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/tables/prop_asset_config.h"
+#include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
@@ -18,7 +19,7 @@
 
 namespace client {
 
-COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText)
+COMPONENT(UIKdaBillBoardBase, engine::Component, killNode, fallNode, deathNameText, mateColor)
 COMPONENT(UIKdaBillboardItem, UIKdaBillBoardBase, killNameText, weaponImage, killTypeNode, fallTypeNode)
 COMPONENT(UIKdaBillboardPoisonItem, UIKdaBillBoardBase)
 COMPONENT(UIKdaBillboard, engine::Component, itemMaxCount, minShowTime, showTime, itemContent, item, poisonItem)
@@ -35,7 +36,7 @@ void UIKdaBillBoardBase::Begin(sim::Frame& frame, const KdaNews& news, float sho
     isReachMin = false;
     SetShown(killNode, !news.IsFall);
     SetShown(fallNode, news.IsFall);
-    ShowName(*deathNameText, frame, news.Victim);
+    ShowName(*deathNameText, m_deathColor, frame, news.Victim);
 }
 void UIKdaBillBoardBase::OnFrame() {
     if (m_showTime < 0) return;
@@ -49,10 +50,13 @@ void UIKdaBillBoardBase::OnFrame() {
     m_showTime = -1;
     m_remove(*this);
 }
-void UIKdaBillBoardBase::ShowName(engine::Text& text, sim::Frame& frame, lockstep::EntityHandle who) {
+void UIKdaBillBoardBase::ShowName(engine::Text& text, engine::Color& plain, sim::Frame& frame,
+                                  lockstep::EntityHandle who) const {
+    if (plain.A == 0) plain = text.color;
     const RoomData* data = RoomData::GetData(who);
     const auto* avatar = frame.TryGet<sim::Avatar>(who);
     text.text = data && !data->Name.empty() ? data->Name : avatar ? std::to_string(avatar->AvatarId) : "";
+    text.color = data && CameraFollow::IsFlag(data->Flag, true) ? mateColor : plain;
 }
 
 void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
@@ -67,7 +71,7 @@ void UIKdaBillboardItem::InitData(sim::Frame& frame, const KdaNews& news) {
             SetSprite(*weaponImage, ResManager::Instance().LoadAssetSync(PropAssetConfig::GetAssetPropData(id).sprite));
         }
     }
-    ShowName(*killNameText, frame, news.Killer);
+    ShowName(*killNameText, m_killColor, frame, news.Killer);
 }
 
 // --- All of them
@@ -106,7 +110,7 @@ void UIKdaBillboard::ShowKadItem() {
     const KdaNews news = m_billboards.front();
     m_billboards.pop_front();
     const bool isPoison = frame->Has<sim::PoisonCircle>(news.Killer) || frame->Has<sim::Npc>(news.Killer);
-    if (!isPoison && !frame->Has<sim::Avatar>(news.Killer)) return;
+    if (!isPoison && !frame->Has<sim::Avatar>(news.Killer)) return ShowKadItem(); // he is gone: the next one
     Object& made = (isPoison ? m_poisonPool : m_itemPool)->Take();
     auto* notice = made.Get<UIKdaBillBoardBase>();
     notice->Begin(

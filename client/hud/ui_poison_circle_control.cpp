@@ -15,6 +15,7 @@
 #include "lockstep/session/sim_game.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 #include "sim/tables/poison_circle_config.h"
 #include "sim/tables/prototype_config.h"
 
@@ -22,7 +23,8 @@ namespace client {
 
 COMPONENT(UIPoisonCircleControl, SimViewCallbacks, tipNode, waitNode, waitFillImg, shrinkNode, shrinkFill1Img,
           maxFillValue, timeNode, timeImg, timeText, timeAudio, timeAn, timeAns, warnNode, warnAudio, warnAn,
-          sliderNode, fillNode, progressText, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3)
+          sliderNode, fillNode, progressText, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3,
+          lessonsHeight)
 
 constexpr int TicksPerSecond = 30;
 
@@ -34,6 +36,16 @@ static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& s
 }
 static float Share(int rest, int whole) { return whole > 0 ? float(rest) / float(whole) : 0; }
 
+void UIPoisonCircleControl::OnAwake() {
+    Instance = this;
+    m_place = Owner().Rect->Position;
+}
+void UIPoisonCircleControl::OnEnable() {
+    SimViewCallbacks::OnEnable();
+    const bool hasLessons = sim::BirthConfig::GameModel1 == sim::GameModel::Challenge;
+    Owner().Rect->Position = m_place - glm::vec2(0, hasLessons ? lessonsHeight : 0);
+}
+
 void UIPoisonCircleControl::OnFrame() {
     m_isTest = engine::Input::IsHeld(engine::Key::O);
     if (m_isTest) ShowWithSound(timeNode, timeAudio);
@@ -42,7 +54,7 @@ void UIPoisonCircleControl::OnFrame() {
 void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
     if (m_isTest) return;
     if (BattleResultData::IsEnd) {
-        for (const auto* node : {&timeNode, &tipNode, &warnNode}) SetShown(*node, false);
+        for (const auto* node : {&timeNode, &tipNode, &warnNode, &timeTipNode, &sliderTipNode}) SetShown(*node, false);
         return;
     }
     auto& frame = static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
@@ -82,8 +94,9 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
         SetShown(warnNode, false);
         SetShown(timeNode, false);
     }
-    if (IsShown(timeNode)) SetShown(timeTipNode, isFirst && CameraFollow::OpenNewbieTip());
-    if (IsShown(fillNode)) SetShown(sliderTipNode, circle->InShrink && isFirst && CameraFollow::OpenNewbieTip());
+    const bool hasTips = isFirst && CameraFollow::OpenNewbieTip();
+    SetShown(timeTipNode, hasTips && IsShown(timeNode));
+    SetShown(sliderTipNode, hasTips && IsShown(fillNode) && circle->InShrink);
 }
 
 void UIPoisonCircleControl::UpdateWaiting(int rest, int length) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <glm/vec2.hpp>
 #include <string>
 #include <vector>
 
@@ -40,8 +41,10 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     Ref<Object> timeTipNode, sliderTipNode;  // for beginners
     int32_t showTimer1 = 10, showTimer2 = 3; // seconds before it shrinks: number, warning
     int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
+    float lessonsHeight = 136;               // a challenge's steps have the place above it
 
-    void OnAwake() override { Instance = this; }
+    void OnAwake() override;
+    void OnEnable() override;
     void OnFrame() override;
     void OnUpdateView(SimGame& game) override;
 
@@ -50,6 +53,7 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     void UpdateTime(int rest);
     int m_lastNum = -1, m_lastSecond = -1;
     bool m_isTest = false;
+    glm::vec2 m_place{0};
 };
 
 } // namespace client

@@ -36,7 +36,7 @@ class RewardScoreItem : public Component {
     // True: the rank has changed.
     bool RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning);
     void OnEnable() override;
-    void OnDisable() override { m_isSelf = -1; }
+    void OnDisable() override { m_isSelf = m_index = -1; } // the next one is another player's
 
     Tween tween; // its way to another place
 

@@ -1,11 +1,16 @@
 #include <cstdio>
 
 #include "client/framework/game_data.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/knapsack_control.h"
 #include "client/hud/ui_map.h"
 #include "client/input/local_command.h"
 #include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "engine/app/application.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
 
 namespace tools {
@@ -16,33 +21,43 @@ struct Screen {
     int Width, Height;
     const char* Name;
 };
+enum class Opens { Nothing, Map, Bag };
 struct View {
     const char* Map;
     int Players;
     double From; // seconds since the start
-    bool ShowsMap;
+    Opens What;
     const char* Name;
 };
 constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 768, "4x3"}};
-constexpr View Views[] = {{"Harbour", 22, 16, false, "signals"},
-                          {"Harbour", 22, 40, true, "map"},
-                          {"Harbour", 22, 78, true, "poison"},
-                          {"Quarry", 12, 30, false, "reward"},
-                          {"Orchard", 12, 40, false, "versus"}};
+constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harbour", 22, 40, Opens::Map, "map"},
+                          {"Harbour", 22, 78, Opens::Nothing, "poison"},  {"Harbour", 12, 24, Opens::Bag, "bag"},
+                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 12, 40, Opens::Nothing, "versus"},
+                          {"Yard", 1, 8, Opens::Nothing, "lessons"}};
+
+// The own hero lives, so that it is his battle that is seen.
+void KeepAlive() {
+    sim::Frame* frame = client::VorlanTools::GetFrame();
+    auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::GetEntity(true)) : nullptr;
+    if (health && health->Health > 0) health->Health = std::max(health->Health, health->MaxHealth / 2);
+}
 
 void Take(const std::string& folder, const Screen& screen) {
     engine::Application app({.Title = "Display", .Width = screen.Width, .Height = screen.Height});
     for (const View& view : Views) {
         app.Frame(0); // what the last battle has left goes
-        client::OfflineBattleScene battle({.Map = view.Map, .Players = view.Players, .Steered = false});
+        const bool isPlayed = view.Players > 1;
+        client::OfflineBattleScene battle({.Map = view.Map, .Players = view.Players, .Steered = !isPlayed});
         constexpr double Step = 1.0 / 30;
         for (double now = 0; now < view.From; now += Step) {
             app.DrawsPixels = now > view.From - 4 * Step;
-            if (view.ShowsMap && now > view.From - 1) {
+            if (now > view.From - 1 && view.What == Opens::Map) {
                 client::UIMap::Show();
                 client::LocalCommand::SendMarkCommand(false, lockstep::FixedVector3(-20, 0, 45));
             }
+            if (now > view.From - 1 && view.What == Opens::Bag) client::KnapsackControl::Open();
             app.Frame(Step);
+            KeepAlive();
         }
         Save(app, folder + "/hud-" + view.Name + "-" + screen.Name + ".png");
         client::UIMap::Hide();

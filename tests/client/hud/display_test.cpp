@@ -1,0 +1,85 @@
+#include "client/net/battle_result_data.h"
+#include "client/net/match_manager.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/screen_hooks.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/views/room_data.h"
+#include "engine/scene/scene.h"
+#include "lockstep/session/runner.h"
+#include "sim/model/components.h"
+#include "tests/client/framework/running_client.h"
+#include "tests/client/hud/display_check.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+// One battle after another in the same game, in every mode, whomever the player watches.
+TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
+    DisplayCheck check;
+    const struct {
+        const char* Map;
+        int Players, Seconds;
+    } battles[] = {{"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 12, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
+    for (const auto& each : battles) {
+        SCOPED_TRACE(each.Map);
+        app.Frame(0); // what the last battle has left goes
+        OfflineBattleScene battle({.Map = each.Map, .Players = each.Players, .Seed = 5, .Steered = false});
+        for (int i = 0; i < 30 * each.Seconds && !HasFailure(); ++i) {
+            app.Frame(1 / 30.);
+            if (i % 10 == 0) check.Look();
+            if (i % 150 == 0 && UIWatchControl::IsShow)
+                engine::Scene::Find("MainUINode")->GetBelow<UIWatchControl>()->OnWatchClick();
+        }
+    }
+    app.Frame(0);
+    for (int count : {check.Health, check.Clips, check.Numbers, check.Times, check.Scores, check.Prices, check.Sides})
+        EXPECT_GT(count, 50);
+    EXPECT_GT(check.Ranks, 0);
+}
+
+// A person in an online battle: what is shown was predicted, and is now and then found to be wrong.
+struct OnlineDisplayTest : RunningClient {
+    OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 1500}) {}
+    void SetUp() override { ConnectScreens(); }
+    void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
+    bool IsFighting() const {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return frame && frame->GameStatus() == sim::GameStatus::Gaming && !LoadController::Instance().IsLoading() &&
+               frame->Exists(CameraFollow::GetEntity(true));
+    }
+    void Watch(DisplayCheck& check, int milliseconds) {
+        int frames = 0;
+        Until(
+            [&] {
+                if (++frames % 10 == 0) check.Look();
+                return HasFailure();
+            },
+            milliseconds);
+    }
+};
+
+TEST_F(OnlineDisplayTest, SaysTheSameAfterRollbacksAndAReturn) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return Node("Play") && Node("Play")->Get<engine::Button>()->interactable; })) << Log;
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return IsFighting(); }, 60'000)) << Log;
+    DisplayCheck check;
+    Watch(check, 6000);
+    EXPECT_GT(check.Clips, 10);
+
+    // The game is closed, started again and leads back into the battle by itself.
+    const int32_t user = GameData::UserId(), tick = VorlanTools::GetFrameVerified()->Number();
+    lockstep::SessionRunner::ShutdownAll(true);
+    Begin();
+    ConnectScreens();
+    ASSERT_TRUE(Until([&] { return IsFighting() || UIWatchControl::IsShow; }, 60'000)) << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_GT(VorlanTools::GetFrameVerified()->Number(), tick);
+    DisplayCheck again;
+    Watch(again, 4000);
+    EXPECT_GT(again.Clips, 5);
+    EXPECT_GT(again.Numbers, 5);
+}
+
+} // namespace client

@@ -1,0 +1,130 @@
+#include <thread>
+
+#include "client/bridge/numbers.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
+#include "client/hud/ui_pick_prop_control.h"
+#include "client/input/joystick.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_move_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/screens/offline_battle.h"
+#include "client/views/camera_follow.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/button.h"
+#include "lockstep/assets/map.h"
+#include "lockstep/nav/navigation.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+using glm::vec2;
+
+// Somebody who has never played. He reads what is said, and uses only the controls that show.
+class Beginner {
+  public:
+    void Play() {
+        sim::Frame* frame = VorlanTools::GetFrame();
+        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        if (!frame || !frame->Exists(self)) return;
+        if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
+            if (box->continueTip->IsActive()) box->mask->Click();
+            return;
+        }
+        m_frame = frame;
+        m_at = GroundOf(self);
+        if (frame->ChallengeState() == 2) return TakeSomething();
+        if (frame->ChallengeState() == 3) return Fight();
+        Walk({m_at.x > 0 ? -15 : 15, -8});
+    }
+
+  private:
+    vec2 GroundOf(lockstep::EntityHandle entity) const {
+        const glm::vec3 at = ToScene(m_frame->Get<lockstep::Pose3D>(entity).Position);
+        return {at.x, at.z};
+    }
+    static void Push(Joystick& stick, int finger, vec2 way) {
+        if (way == vec2(0)) return stick.Release(finger);
+        if (!stick.IsHeldBy(finger)) stick.Press(finger, stick.originPosition);
+        stick.DragTo(finger, stick.originPosition + way * (stick.movableRadius - 1));
+    }
+    void Walk(vec2 to) const {
+        if (!BattleNewbieData::IsShowMove()) return;
+        std::vector<lockstep::FixedVector3> corners;
+        m_frame->Map()->FindNavMesh("NavMesh")->FindPath(ToSim(glm::vec3(m_at.x, 0, m_at.y)), ToSim(glm::vec3(to.x, 0, to.y)),
+                                                         lockstep::NavRegionMask::Default(), corners, 8);
+        vec2 way = to - m_at;
+        for (const auto& corner : corners)
+            if (const glm::vec3 at = ToScene(corner); glm::distance(m_at, vec2(at.x, at.z)) > 0.4f) {
+                way = vec2(at.x, at.z) - m_at;
+                break;
+            }
+        Push(*UIMoveControl::Instance->joystick, 1, glm::length(way) > 0.1f ? glm::normalize(way) : vec2(0));
+    }
+    void TakeSomething() const {
+        vec2 nearest(1000);
+        for (const auto& nodes : sim::FrameExtensions::AllPropNode(*m_frame))
+            for (auto&& [key, node] : nodes)
+                if (const vec2 at = ToScene(node.Vector2);
+                    node.NodeId != 0 && glm::distance(at, m_at) < glm::distance(nearest, m_at))
+                    nearest = at;
+        if (glm::distance(nearest, m_at) > 0.8f) return Walk(nearest);
+        Push(*UIMoveControl::Instance->joystick, 1, vec2(0));
+        const auto* panel = UIPickPropControl::Find();
+        if (panel && panel->pickNode->IsActive() && !UIPickPropControl::PickList.empty() && m_frame->Number() % 30 == 0)
+            panel->Owner().GetBelow<UIPickItem>()->OnClick();
+    }
+    void Fight() const {
+        constexpr float Near = 5;
+        vec2 foe(1000);
+        for (auto [entity, npc] : m_frame->All<sim::Npc>())
+            if (const vec2 at = GroundOf(entity); glm::distance(at, m_at) < glm::distance(foe, m_at)) foe = at;
+        Joystick& attack = *UIAttackControl::Instance->joystick;
+        const bool isNear = glm::distance(foe, m_at) < Near && BattleNewbieData::IsShowAttack();
+        Push(attack, 2, isNear ? glm::normalize(foe - m_at) : vec2(0));
+        if (isNear) return Push(*UIMoveControl::Instance->joystick, 1, vec2(0));
+        Walk(foe.x < 500 ? foe : vec2(m_frame->Number() / 300 % 2 ? 15 : -15, -8)); // looks for one
+    }
+    sim::Frame* m_frame = nullptr;
+    vec2 m_at{0};
+};
+
+// Who does what the lessons say wins; who does nothing at all gets out again.
+TEST_F(HudTest, TheLessonsEndWithAWonFight) {
+    for (const bool isEager : {true, false}) {
+        SCOPED_TRACE(isEager);
+        app.Frame(0);
+        OfflineBattleScene battle({.Map = "Yard", .Players = 1});
+        std::optional<bool> result;
+        lockstep::SimEventDispatcher::Subscribe<sim::EventOnChallengeFinish>(
+            &result, [&](sim::EventOnChallengeFinish& e) { result = bool(e.Result); });
+        Beginner beginner;
+        std::string states;
+        for (int i = 0; i < 30 * 320 && !result; ++i) {
+            app.Frame(1 / 30.);
+            if (isEager) beginner.Play();
+            const sim::Frame* frame = VorlanTools::GetFrame();
+            const std::string state = std::to_string(frame ? frame->ChallengeState() : 0);
+            if (!states.ends_with(state)) states += state + "@" + std::to_string(i / 30) + " " + state;
+        }
+        lockstep::SimEventDispatcher::UnsubscribeAll(&result);
+        ASSERT_TRUE(result) << states;
+        EXPECT_EQ(*result, isEager) << states;
+        const UINewbieControl* lessons = UINewbieControl::Find();
+        ASSERT_TRUE(lessons);
+        for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the backend may be asked first
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            app.Frame(0.001);
+        }
+        EXPECT_TRUE(lessons->finishNode->IsActive());
+    }
+    app.Frame(0);
+}
+
+} // namespace client
