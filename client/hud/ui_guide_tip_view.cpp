@@ -123,6 +123,7 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
     return Scene{*frame, *data};
 }
 void UIGuideTipView::RunChecks() {
+    if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;

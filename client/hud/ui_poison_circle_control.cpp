@@ -7,9 +7,11 @@
 #include "client/net/battle_result_data.h"
 #include "client/util/audio_manager.h"
 #include "client/views/camera_follow.h"
+#include "client/views/room_data.h"
 #include "engine/animation/animation.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
+#include "engine/ui/group.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/sim_game.h"
@@ -24,7 +26,7 @@ namespace client {
 COMPONENT(UIPoisonCircleControl, SimViewCallbacks, tipNode, waitNode, waitFillImg, shrinkNode, shrinkFill1Img,
           maxFillValue, timeNode, timeImg, timeText, timeAudio, timeAn, timeAns, warnNode, warnAudio, warnAn,
           sliderNode, fillNode, progressText, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3,
-          lessonsHeight)
+          lessonsHeight, said)
 
 constexpr int TicksPerSecond = 30;
 
@@ -49,6 +51,7 @@ void UIPoisonCircleControl::OnEnable() {
 void UIPoisonCircleControl::OnFrame() {
     m_isTest = engine::Input::IsHeld(engine::Key::O);
     if (m_isTest) ShowWithSound(timeNode, timeAudio);
+    if (said) said->alpha = RoomData::IsSelfDead() ? 0 : 1;
 }
 
 void UIPoisonCircleControl::OnUpdateView(SimGame& game) {

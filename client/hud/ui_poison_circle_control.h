@@ -7,6 +7,7 @@
 
 // How long the poison circle waits and shrinks: a bar, the time, and a large number in the last seconds.
 namespace engine {
+struct Group;
 struct Image;
 struct Text;
 class Animation;
@@ -39,6 +40,7 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     Ref<Object> sliderNode, fillNode;
     Ref<engine::Text> progressText;
     Ref<Object> timeTipNode, sliderTipNode;  // for beginners
+    Ref<engine::Group> said;                 // all that is said; who has died hears it no more
     int32_t showTimer1 = 10, showTimer2 = 3; // seconds before it shrinks: number, warning
     int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
     float lessonsHeight = 136;               // a challenge's steps have the place above it

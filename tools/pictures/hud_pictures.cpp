@@ -39,7 +39,7 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harb
 void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
     auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::GetEntity(true)) : nullptr;
-    if (health && health->Health > 0) health->Health = std::max(health->Health, health->MaxHealth / 2);
+    if (health && health->Health > 0) health->InvincibleTime = 2;
 }
 
 void Take(const std::string& folder, const Screen& screen) {

@@ -68,7 +68,7 @@ void DisplayCheck::CheckOwn(sim::Frame& frame) {
     const auto* health = frame.TryGet<sim::Damageable>(followed);
     if (!panel || !Shows(panel->node) || !data || !health) return;
     EXPECT_EQ(panel->nameText->text, Plain(data->Name));
-    const std::array<int32_t, 6> now{health->Health,   health->ReplyHealth,    health->Armor,
+    const std::array<int32_t, 6> now{health->Health,    health->ReplyHealth,    health->Armor,
                                      health->MaxHealth, health->MaxReplyHealth, health->MaxArmor};
     if (followed == m_followed && now == m_health && panel->healthView->Owner().IsActive()) {
         const int32_t plain = health->MaxHealth + health->MaxReplyHealth,
@@ -215,11 +215,13 @@ void DisplayCheck::CheckSides(sim::Frame& frame) {
             continue;
         const vec2 way = GroundOf(frame, entity) * UIMiniMap::MapScale - center;
         if (glm::length(way) < 20) continue;
-        EXPECT_TRUE(std::ranges::any_of(marks->enemyParent->Children(), [&](const Object* icon) {
-            const vec2 shown = icon->Rect->Position - center;
-            return icon->IsActive() && glm::dot(shown, way) > 0.97f * glm::length(shown) * glm::length(way);
-        })) << data->Name
-            << " isn't on the map";
+        EXPECT_TRUE(std::ranges::any_of(marks->enemyParent->Children(),
+                                        [&](const Object* icon) {
+                                            const vec2 shown = icon->Rect->Position - center;
+                                            return icon->IsActive() &&
+                                                   glm::dot(shown, way) > 0.97f * glm::length(shown) * glm::length(way);
+                                        }))
+            << data->Name << " isn't on the map";
         ++Sides;
     }
 }

@@ -1,12 +1,17 @@
-#include "client/net/battle_result_data.h"
+#include <thread>
+
+#include "client/input/joystick.h"
+#include "client/input/ui_move_control.h"
 #include "client/net/match_manager.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/screen_hooks.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "client/views/room_data.h"
 #include "engine/scene/scene.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
+#include "tests/client/framework/client_pages.h"
 #include "tests/client/framework/running_client.h"
 #include "tests/client/hud/display_check.h"
 #include "tests/client/hud/hud_test.h"
@@ -19,7 +24,8 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
     const struct {
         const char* Map;
         int Players, Seconds;
-    } battles[] = {{"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 12, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
+    } battles[] = {
+        {"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 12, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
     for (const auto& each : battles) {
         SCOPED_TRACE(each.Map);
         app.Frame(0); // what the last battle has left goes
@@ -37,7 +43,7 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
     EXPECT_GT(check.Ranks, 0);
 }
 
-// A person in an online battle: what is shown was predicted, and is now and then found to be wrong.
+// A person in an online battle: what is shown was predicted, and is predicted anew again and again.
 struct OnlineDisplayTest : RunningClient {
     OnlineDisplayTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 1500}) {}
     void SetUp() override { ConnectScreens(); }
@@ -52,13 +58,19 @@ struct OnlineDisplayTest : RunningClient {
         Until(
             [&] {
                 if (++frames % 10 == 0) check.Look();
+                if (frames % 60 == 0 && UIMoveControl::Instance) { // he turns while the game hangs: that comes too late
+                    Joystick& stick = *UIMoveControl::Instance->joystick;
+                    if (!stick.IsDown()) stick.Press(1, stick.originPosition);
+                    stick.DragTo(1, stick.originPosition + glm::vec2(frames % 120 ? 80 : -80, 0));
+                    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+                }
                 return HasFailure();
             },
             milliseconds);
     }
 };
 
-TEST_F(OnlineDisplayTest, SaysTheSameAfterRollbacksAndAReturn) {
+TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Press("Guest");
     ASSERT_TRUE(Until([&] { return Node("Play") && Node("Play")->Get<engine::Button>()->interactable; })) << Log;
@@ -68,14 +80,17 @@ TEST_F(OnlineDisplayTest, SaysTheSameAfterRollbacksAndAReturn) {
     Watch(check, 6000);
     EXPECT_GT(check.Clips, 10);
 
-    // The game is closed, started again and leads back into the battle by itself.
-    const int32_t user = GameData::UserId(), tick = VorlanTools::GetFrameVerified()->Number();
-    lockstep::SessionRunner::ShutdownAll(true);
-    Begin();
-    ConnectScreens();
+    // The connection breaks. The lobby leads back into the battle by itself.
+    const int32_t tick = VorlanTools::GetFrameVerified()->Number();
+    MatchManager::Network().Disconnect(0);
+    const auto content = &MultilingualAssetConfig::GetContentByKey;
+    ASSERT_TRUE(Until([&] { return tests::FindText(content("Match Network IS ERROR")); })) << Log;
+    Draw("44-connection-lost");
+    ASSERT_TRUE(tests::Press(content("Common_Tips_Confirm")));
+    ASSERT_TRUE(Until([&] { return !IsFighting(); })) << Log;
     ASSERT_TRUE(Until([&] { return IsFighting() || UIWatchControl::IsShow; }, 60'000)) << Log;
-    EXPECT_EQ(GameData::UserId(), user);
     EXPECT_GT(VorlanTools::GetFrameVerified()->Number(), tick);
+    Draw("31-rejoin");
     DisplayCheck again;
     Watch(again, 4000);
     EXPECT_GT(again.Clips, 5);

@@ -57,7 +57,8 @@ class Beginner {
     void Walk(vec2 to) const {
         if (!BattleNewbieData::IsShowMove()) return;
         std::vector<lockstep::FixedVector3> corners;
-        m_frame->Map()->FindNavMesh("NavMesh")->FindPath(ToSim(glm::vec3(m_at.x, 0, m_at.y)), ToSim(glm::vec3(to.x, 0, to.y)),
+        m_frame->Map()->FindNavMesh("NavMesh")->FindPath(ToSim(glm::vec3(m_at.x, 0, m_at.y)),
+                                                         ToSim(glm::vec3(to.x, 0, to.y)),
                                                          lockstep::NavRegionMask::Default(), corners, 8);
         vec2 way = to - m_at;
         for (const auto& corner : corners)
