@@ -65,6 +65,10 @@ void EntityViewSync::Show(FrameCore& frame, lockstep::EntityHandle entity, Asset
     }
     if (m_shown[index].Entity) Drop(frame, m_shown[index]);
     m_shown[index] = {entity, nullptr, m_update};
+    if (EntityViewBase* placed = TakeMapView(frame, entity)) {
+        m_shown[index].View = placed;
+        return OnEntityInstantiated.Raise(*placed);
+    }
     const ViewTemplateAsset* found = ViewTemplateAsset::Find(asset);
     if (!found) return;
     std::optional<glm::vec3> position;
@@ -76,6 +80,19 @@ void EntityViewSync::Show(FrameCore& frame, lockstep::EntityHandle entity, Asset
     view.Asset = asset;
     m_shown[index].View = &view;
     OnEntityInstantiated.Raise(view);
+}
+
+EntityViewBase* EntityViewSync::TakeMapView(FrameCore& frame, lockstep::EntityHandle entity) {
+    const auto* link = m_mapViews.empty() ? nullptr : frame.TryGet<lockstep::MapEntityLink>(entity);
+    const auto found = link ? m_mapViews.find(link->Index) : m_mapViews.end();
+    if (found == m_mapViews.end()) return nullptr;
+    const Ref<EntityViewBase> view = found->second;
+    m_mapViews.erase(found);
+    if (!view) return nullptr;
+    view->Owner().SetActive(false); // its parts look anew whose they are
+    view->EntityHandle = entity;
+    view->Owner().SetActive(true);
+    return view.Get();
 }
 
 void EntityViewSync::Drop(FrameCore& frame, Shown& shown) {

@@ -29,6 +29,8 @@ class EntityViewSync : public SimViewCallbacks {
     Ref<Object> ViewParent; // none: the scene's root
 
     EntityViewBase* GetView(lockstep::EntityHandle entity) const; // null: none
+    // This one stands in the scene for the map's entity of that number, from 1 on.
+    void SetMapView(int32_t mapEntity, EntityViewBase& view) { m_mapViews[mapEntity] = &view; }
     template <class Fn>
     void ForEachView(Fn&& call) const {
         for (const Shown& each : m_shown)
@@ -56,9 +58,11 @@ class EntityViewSync : public SimViewCallbacks {
         int Seen = 0;             // the update that last found its entity
     };
     void Show(FrameCore& frame, lockstep::EntityHandle entity, AssetId asset);
+    EntityViewBase* TakeMapView(FrameCore& frame, lockstep::EntityHandle entity); // null: none stands there
     void Drop(FrameCore& frame, Shown& shown);
 
     std::vector<Shown> m_shown; // by entity index
+    std::unordered_map<int32_t, Ref<EntityViewBase>> m_mapViews;
     int m_update = 0;
 };
 

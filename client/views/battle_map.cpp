@@ -1,12 +1,15 @@
 #include "client/views/battle_map.h"
 
+#include "client/bridge/numbers.h"
 #include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
 #include "client/views/interactables.h"
 #include "client/views/map_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/reflect/register.h"
 #include "engine/render/pipeline.h"
+#include "engine/scene/template.h"
 #include "engine/ui/sprite.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/assets/map.h"
@@ -23,13 +26,14 @@ BattleMap::~BattleMap() = default;
 
 void BattleMap::OnAwake() {
     constexpr int PictureSide = 512;
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets name them
+    m_data = dynamic_cast<const lockstep::SimMap*>(sim::SharedAssets()->Find("Maps/" + map));
+    if (!m_data) throw common::DataError("there is no map " + map);
+    const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
+    for (const auto& stand : looks.Root().At("Stands")) m_stands.emplace(stand.Name(), stand.AsText());
     engine::Pipeline* pipeline = engine::Pipeline::Main;
     if (!pipeline) return;
-    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // assets name them
-    const auto* data = dynamic_cast<const lockstep::SimMap*>(sim::SharedAssets()->Find("Maps/" + map));
-    if (!data) throw common::DataError("there is no map " + map);
-    const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
-    m_scene = std::make_unique<MapScene>(pipeline->Models(), *data, looks.Root());
+    m_scene = std::make_unique<MapScene>(pipeline->Models(), *m_data, looks.Root());
     pipeline->Show(m_scene.get());
     engine::Sprites::Add("Map", m_scene->PictureFromAbove(*pipeline, PictureSide));
     m_scene->MakeHouses(Owner());
@@ -37,9 +41,25 @@ void BattleMap::OnAwake() {
 }
 
 void BattleMap::OnGameStart(SimGame&) {
-    if (m_interactables) m_interactables->Destroy();
-    m_interactables = &engine::NewObject("Interactables", &Owner());
-    MakeInteractables(*m_interactables);
+    if (m_things) m_things->Destroy();
+    m_things = &engine::NewObject("Things", &Owner());
+    MakeInteractables(*m_things);
+    PlaceStands();
+}
+
+// What leaves something behind when it breaks is part of the scene.
+void BattleMap::PlaceStands() {
+    EntityViewUpdaterPool* views = EntityViewUpdaterPool::Instance();
+    for (size_t i = 0; views && m_data && i < m_data->Entities.size(); ++i) {
+        const lockstep::MapEntity& entity = m_data->Entities[i];
+        const auto stand = m_stands.find(entity.Template);
+        if (stand == m_stands.end()) continue;
+        engine::Object& made = engine::Instantiate(engine::Template(stand->second), m_things.Get());
+        made.Find("Remains")->Position = ToScene(entity.Position);
+        auto& view = *made.GetBelow<EntityViewBase>();
+        view.SetTargetPosition(ToScene(entity.Position), true);
+        views->SetMapView(int32_t(i) + 1, view);
+    }
 }
 
 void BattleMap::OnLateFrame() { // what stands before the player is cut open

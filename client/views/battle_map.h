@@ -1,9 +1,13 @@
 #pragma once
+#include <map>
 #include <memory>
 #include <string>
 
 #include "client/bridge/sim_view_callbacks.h"
 
+namespace lockstep {
+class SimMap;
+}
 namespace client {
 
 class MapScene;
@@ -21,8 +25,11 @@ class BattleMap : public SimViewCallbacks {
     void OnDestroy() override;
 
   private:
+    void PlaceStands();
+    const lockstep::SimMap* m_data = nullptr;
+    std::map<std::string, std::string> m_stands; // what stands in the scene for entities of which template
     std::unique_ptr<MapScene> m_scene;
-    engine::Ref<engine::Object> m_interactables;
+    engine::Ref<engine::Object> m_things;
 };
 
 } // namespace client

@@ -2,9 +2,10 @@
 
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/tables/battle_asset_config.h"
 #include "client/util/audio_manager.h"
 #include "client/views/room_data.h"
-#include "engine/animation/animation.h"
+#include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/template.h"
@@ -14,23 +15,24 @@
 #include "sim/model/frame.h"
 #include "sim/model/machine.h"
 #include "sim/tables/interaction_config.h"
+#include "sim/tables/prototype_config.h"
 
 namespace client {
-
-// By what it does: heal, look for people, hold the poison back.
-static const char* MachineModel(int graph) { return graph == 421 ? "Bell post" : graph == 422 ? "Pump" : "Well"; }
 
 using lockstep::SimEventDispatcher::Subscribe;
 namespace FrameExtensions = sim::FrameExtensions;
 
 COMPONENT(InteractableView, Component, id, model, startParticle, blastParticle, startAudio, blastAudio, countDown)
 COMPONENT(BoosterView, InteractableView, interval)
-COMPONENT(MachineView, InteractableView, time, cd, offset)
+COMPONENT(MachineView, InteractableView, time, cd, circleNum, modelKey, offset)
 COMPONENT(PropSpawnerView, InteractableView, interval)
-COMPONENT(TeleportView, InteractableView, time, isEternal, offset, canUseNode, StartAnEnd)
+COMPONENT(TeleportView, InteractableView, time, isEternal, offset, canUseNode, startAn, StartAnEnd)
+
+// A slow phone doesn't draw every tick: what began this many ticks ago still counts as new.
+static constexpr int JustNow = 2;
 
 void InteractableView::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
     Update(*frame, RoomData::CheckInMainCamera(Owner().WorldPosition(), -0.1f, -0.1f));
 }
@@ -41,11 +43,13 @@ bool InteractableView::ShowModel(bool isShown) {
     return true;
 }
 
-void InteractableView::ShowClock(const Ref<GroundMark>& mark, float part) {
-    if (!mark) return;
-    if (mark->Owner().IsActive() != (part > 0)) mark->Owner().SetActive(part > 0);
-    mark->fill = part;
+void InteractableView::ShowClock(float part, int pieces) {
+    if (!countDown) return;
+    if (countDown->Owner().IsActive() != (part > 0)) countDown->Owner().SetActive(part > 0);
+    countDown->fill = part;
+    countDown->pieces = pieces;
 }
+static int SecondsOf(int ticks) { return ticks / std::max(sim::PrototypeConfig::UpdateFPS(), 1); }
 
 static void Play(const Ref<ParticleSystem>& particles, const Ref<AudioSourceInfo>& sound) {
     if (particles) particles->Owner().SetActive(true);
@@ -68,23 +72,26 @@ void BoosterView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* ready = FrameExtensions::TryGetBoosterTick(frame, id);
     const int left = ready ? *ready - frame.Number() : 0;
     if (ready && isOnScreen && left > 0) {
-        if (ShowModel(false) && interval - left < 1) Blast();
-        return ShowClock(countDown, float(left) / float(interval));
+        if (ShowModel(false) && interval - left <= JustNow) Blast();
+        return ShowClock(float(left) / float(interval), SecondsOf(interval));
     }
-    if (ShowModel(ready && isOnScreen) && ready && isOnScreen && -left <= 2) Start();
-    ShowClock(countDown, 0);
+    if (ShowModel(ready && isOnScreen) && ready && isOnScreen && -left <= JustNow) Start();
+    ShowClock(0, 0);
 }
 
 void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
     const sim::MachineC* state = FrameExtensions::TryGetMachine(frame, id);
     const bool isSeen = state && isOnScreen;
     const int left = isSeen ? state->CanUseTick - frame.Number() : 0;
-    if (ShowModel(isSeen && left <= 0) && isSeen && left == 0) Start();
-    ShowClock(countDown, float(left) / float(cd));
+    if (ShowModel(isSeen && left <= 0) && isSeen && -left <= JustNow) Start();
+    ShowClock(float(left) / float(cd), circleNum);
     const bool isCharging = isSeen && left <= 0 && state->Tick != 0;
     ShowInfo(m_uiInfo, isCharging, *this);
 }
 
+void MachineView::OnStart() {
+    if (!modelKey.empty()) BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(modelKey), &Owner(), false);
+}
 void MachineView::OnEnable() {
     Subscribe<sim::EventOnMachineTrigger>(this, [this](auto& event) {
         if (event.MachineId == id) Blast();
@@ -101,24 +108,24 @@ void PropSpawnerView::Update(sim::Frame& frame, bool isOnScreen) {
     const int left = ready ? *ready - frame.Number() : 0;
     const bool isSeen = ready && isOnScreen;
     if (ShowModel(isSeen && left <= 0)) {
-        if (isSeen && left > 0 && interval - left < 1) Blast();
-        if (isSeen && left <= 0 && -left <= 2) Start();
+        if (isSeen && left > 0 && interval - left <= JustNow) Blast();
+        if (isSeen && left <= 0 && -left <= JustNow) Start();
     }
-    ShowClock(countDown, isSeen ? float(left) / float(interval) : 0);
+    ShowClock(isSeen ? float(left) / float(interval) : 0, SecondsOf(interval));
 }
 
 void TeleportView::OnEnable() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    m_canUse =
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const bool canUse =
         !frame || frame->GameStatus() == sim::GameStatus::UnInit || FrameExtensions::TryGetTeleportTick(*frame, id);
-    if (canUseNode) canUseNode->SetActive(m_canUse);
+    if (canUseNode) canUseNode->SetActive(canUse);
     Subscribe<sim::EventGameStart>(this, [this](auto&) {
         if (canUseNode) canUseNode->SetActive(true);
     });
     Subscribe<sim::EventOnTeleportTrigger>(this, [this](auto& event) {
         if (event.TeleportId != id) return;
         if (canUseNode) canUseNode->SetActive(true);
-        if (auto* animation = Owner().Get<Animation>(); animation && !animation->IsPlaying()) animation->Play();
+        if (startAn && !startAn->IsPlaying()) startAn->Play();
         Start();
     });
 }
@@ -133,7 +140,6 @@ void TeleportView::StartAnEnd() {
 
 void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* fires = FrameExtensions::TryGetTeleportTick(frame, id);
-    m_canUse = fires;
     const bool isCharging = fires && *fires != 0 && isOnScreen;
     ShowInfo(m_uiInfo, isCharging, *this);
 }
@@ -169,7 +175,7 @@ void MakeInteractables(Object& parent) {
         view.time = data.time;
         view.cd = data.cd;
         SetPlace(view, ToFloat(data.radius));
-        view.Owner().Find("Body")->Get<ModelRenderer>()->model = MachineModel(data.graphId);
+        view.modelKey = common::Format("Machine_{0}", data.graphId);
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/util/audio_source_info.h"
 #include "client/views/info_widgets.h"
+#include "engine/animation/animation.h"
 #include "engine/render/ground_mark.h"
 #include "engine/render/particles.h"
 
@@ -25,8 +26,8 @@ class InteractableView : public Component {
 
   protected:
     virtual void Update(sim::Frame& frame, bool isOnScreen) = 0;
-    bool ShowModel(bool isShown);                            // true: it came or went
-    void ShowClock(const Ref<GroundMark>& mark, float part); // 0 or less: none
+    bool ShowModel(bool isShown);           // true: it came or went
+    void ShowClock(float part, int pieces); // 0 or less: none
     void Start();
     void Blast();
 };
@@ -42,8 +43,11 @@ class BoosterView : public InteractableView {
 class MachineView : public InteractableView {
   public:
     int time = 30, cd = 300;      // ticks
+    int circleNum = 9;            // pieces of its clock
+    std::string modelKey;         // in the battle's table
     glm::vec3 offset{0, 1.6f, 0}; // of the sign over it
     void Update(sim::Frame& frame, bool isOnScreen) override;
+    void OnStart() override;
     void OnEnable() override;
     void OnDisable() override;
 
@@ -65,13 +69,13 @@ class TeleportView : public InteractableView {
     bool isEternal = true;
     glm::vec3 offset{0, 1.6f, 0};
     Ref<Object> canUseNode;
+    Ref<Animation> startAn; // when it works; its end tells "StartAnEnd"
     void Update(sim::Frame& frame, bool isOnScreen) override;
     void OnEnable() override;
     void OnDisable() override;
-    void StartAnEnd(); // of the animation when it works
+    void StartAnEnd();
 
   private:
-    bool m_canUse = false;
     UITeleportInfo::Item m_uiInfo;
 };
 

@@ -10,6 +10,7 @@
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/render/line.h"
 #include "engine/render/material.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/random.h"
@@ -148,7 +149,9 @@ void UIModelView::OnUpdateView(SimGame&) {
 
 void ModelDelayShow::OnEnable() {
     m_currTime = 0;
-    if (delayNode) delayNode->SetActive(false);
+    if (!delayNode) return;
+    for (TrailRenderer* trail : delayNode->AllBelow<TrailRenderer>(Which::All)) trail->Clear();
+    delayNode->SetActive(false);
 }
 void ModelDelayShow::OnFrame() {
     if (!delayNode || delayNode->IsActive()) return;

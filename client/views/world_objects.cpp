@@ -45,17 +45,9 @@ void DilapidatedDamageable::OnLateFrame() {
     Destroy();
 }
 
-// The nearest one on the object or above it.
-template <class T>
-static T* FindAbove(Object* object) {
-    for (; object; object = object->Parent())
-        if (T* found = object->Get<T>()) return found;
-    return nullptr;
-}
-
 void SufferHarmView::OnEnable() {
-    if (root && root->Parent()) m_View = FindAbove<EntityViewBase>(Owner().Parent());
-    m_effectController = FindAbove<EffectController>(&Owner());
+    if (root && root->Parent()) m_View = Owner().GetAbove<EntityViewBase>();
+    m_effectController = Owner().GetAbove<EffectController>();
     Subscribe<sim::EventCauseHarm>(this, [this](auto& event) {
         if (!m_View || event.Entity != m_View->EntityHandle || !m_effectController || effectID == 0) return;
         sim::EffectInst inst;
@@ -69,10 +61,13 @@ void SufferHarmView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(
 
 static const auto Run = engine::IdOfParameter("run");
 void MoleView::OnEnable() {
+    if (!machineView) machineView = Owner().GetAbove<MachineView>();
     Subscribe<sim::EventOnMachineTrigger>(this, [this](auto& event) {
         if (!machineView || event.MachineId != machineView->id) return;
         if (animator) animator->Set(Run, true);
         m_isRunning = true;
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        m_lastEnd = frame ? frame->Number() + LastRun : 0;
     });
 }
 void MoleView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
@@ -80,7 +75,7 @@ void MoleView::OnLateFrame() {
     if (!m_isRunning) return;
     sim::Frame* frame = VorlanTools::GetFrame();
     const sim::MachineC* machine = frame ? sim::FrameExtensions::TryGetMachine(*frame, machineView->id) : nullptr;
-    if (!machine || frame->Number() < machine->CanUseTick) return;
+    if (!frame || frame->Number() < (machine ? machine->CanUseTick : m_lastEnd)) return;
     if (animator) animator->Set(Run, false);
     m_isRunning = false;
 }

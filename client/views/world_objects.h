@@ -47,14 +47,16 @@ class SufferHarmView : public engine::Component {
 // A machine's animation from its trigger until it can be used again.
 class MoleView : public engine::Component {
   public:
-    engine::Ref<MachineView> machineView;
+    engine::Ref<MachineView> machineView; // none: the one that it belongs to
     engine::Ref<engine::Animator> animator;
     void OnEnable() override;
     void OnDisable() override;
     void OnLateFrame() override;
 
   private:
+    static constexpr int32_t LastRun = 60; // ticks; the simulation forgets a machine that is used up
     bool m_isRunning = false;
+    int32_t m_lastEnd = 0;
 };
 
 // Models of props, by prop id, for what falls from the sky.

@@ -7,7 +7,7 @@
 namespace engine {
 using glm::mat4, glm::vec3, glm::vec4;
 
-COMPONENT(GroundMark, Renderer, shape, size, edge, fill, angle, color, edgeColor, height)
+COMPONENT(GroundMark, Renderer, shape, size, edge, fill, angle, pieces, color, edgeColor, height)
 
 const Material& GroundMark::StandardMaterial() const {
     static const Material mark("Mark");
@@ -24,7 +24,7 @@ void GroundMark::Collect(DrawList& list) {
     InstanceData instance;
     instance.Row[0] = {right.x, float(shape), along.x, at.x};
     instance.Row[1] = {0, edge, 0, at.y};
-    instance.Row[2] = {right.z, angle, along.z, at.z};
+    instance.Row[2] = {right.z, shape == MarkShape::Clock ? float(pieces) : angle, along.z, at.z};
     instance.Fx = {1, fill, 0, -1};
     instance.Base = color;
     instance.Outline = edgeColor;

@@ -217,6 +217,12 @@ void main() { // all in units: p around the middle, h half the size, distance in
         oColor = vec4(Air(vTint.rgb, vPos) * f, f); return;
     }
     float w = fwidth(rim) + 1e-4, inside = smoothstep(0., w, rim), border = inside * (1. - smoothstep(edge, edge + w, rim));
+    if (picture == 6) { // clock: a ring in pieces
+        float turn = fract(atan(p.x, p.y) / 6.2831853 + 1.), n = max(vBlink.x, 1.);
+        float cut = (.5 - abs(fract(turn * n) - .5)) / n * 6.2831853 * length(p); // units from the nearest gap
+        vec4 c = turn <= fill ? vGlow : vTint; float f = border * c.a * (n < 1.5 ? 1. : smoothstep(.02, .02 + w, cut));
+        oColor = vec4(Air(c.rgb, vPos) * f, f); return;
+    }
     float body = picture == 1 ? 0. : inside * (full <= fill ? 1. : .35) * vTint.a;
     float a = max(border * vGlow.a, body * (1. - border));
     if (picture == 1) { a = border * vTint.a; border = 0.; }

@@ -25,6 +25,8 @@ int TakePanelPictures(const std::string& folder);
 int TakeControlPictures(const std::string& folder);
 // All heroes, as one sees them in a battle.
 int TakeHeroPictures(const std::string& folder);
+// What stands and lies on maps, and what heroes leave where they fall.
+int TakeThingPictures(const std::string& folder);
 // Every effect at three moments of its life.
 int TakeEffectPictures(const std::string& folder);
 // Every sound as wave and spectrum, and battles as they are heard.

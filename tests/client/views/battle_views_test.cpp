@@ -55,7 +55,8 @@ static void CheckViews() {
         if (isDead && deathTick > 0 && frame.Number() > deathTick + 15) {
             const engine::Ref<engine::Object>& mark = shown->Model()->deathNode;
             EXPECT_TRUE(mark->IsActiveInScene());
-            EXPECT_EQ(mark->Children().size(), 1u);
+            ASSERT_EQ(mark->Children().size(), 1u);
+            EXPECT_EQ(mark->Children()[0]->Name, shown->Model()->body->model + "'s mark");
         }
 
         // In his own skin, with what he has in his hand.

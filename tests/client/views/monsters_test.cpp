@@ -8,6 +8,7 @@
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/npc_view.h"
+#include "client/views/player_hurt_effect.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
@@ -24,7 +25,7 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     engine::Application app({.Title = "Monsters", .Headless = true});
     const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
     std::set<int32_t> seen;
-    int panels = 0;
+    int panels = 0, thrownBack = 0;
     for (const int seed : {1, 2, 3, 7}) {
         OfflineBattleScene battle({.Seed = seed, .Steered = false});
         for (int i = 0; i < 30 * 130 && VorlanTools::GetFrameVerified(); ++i) {
@@ -39,11 +40,13 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 EXPECT_TRUE(!shown->Info() || shown->Visible()->IsVisible());
                 seen.insert(npc->Id);
                 panels += bool(shown->Info());
+                thrownBack += shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body->Position != glm::vec3(0);
             }
         }
     }
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
+    EXPECT_GT(thrownBack, 0); // by shots
 }
 
 // The boss swings its anchor above itself, it flies to where it strikes, and all goes back.
