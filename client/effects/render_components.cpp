@@ -1,6 +1,8 @@
 #include "client/effects/render_components.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 #include "client/framework/logger_manager.h"
 #include "client/views/camera_follow.h"
@@ -42,7 +44,7 @@ void main() {
     float dense = texture(_Detail, vPos.xz / 37. + drift).a * .65 + texture(_Detail, vPos.xz / 13. - drift * 2.).a * .35;
     float rim = smoothstep(1., .55, length(vLocal.xz) / .5); // it ends before its model does
     float there = smoothstep(.34 + vFx.y, .62 + vFx.y, dense * (.5 + .5 * rim)) * rim;
-    float a = there * vTint.a * vColor.a;
+    float a = there * vTint.a;
     oColor = vec4(Air(mix(_ShadeColor.rgb * 1.3, vec3(1), .6 + .4 * there) * vColor.rgb, vPos) * a, a);
 })";
 
@@ -82,7 +84,13 @@ void VolumeCloud::OnStart() { Reset(); }
 void VolumeCloud::Reset() {
     m_BumpCount = std::clamp(m_BumpCount, 1, MaxBumps);
     AddShaders();
-    m_look = std::make_unique<engine::Material>(m_Material);
+    // Clouds of one kind share a look, which stays: the last picture of a scene is drawn when its objects have gone.
+    static std::map<std::tuple<std::string, int32_t, float, float>, engine::Material> looks;
+    const auto [kind, isNew] =
+        looks.try_emplace({m_Material, m_BumpCount, m_BumpSetp, m_AlphaClip}, engine::Material(m_Material));
+    engine::Material& look = kind->second;
+    m_look = &look;
+    if (!isNew) return;
     std::vector<float> offsets, clips;
     std::vector<vec4> colors;
     for (int i = 0; i < m_BumpCount; ++i) {
@@ -90,9 +98,9 @@ void VolumeCloud::Reset() {
         clips.push_back(GetAlphaClip(i));
         colors.push_back(GetColor(i));
     }
-    m_look->Values.Set(Property("_VertOffset"), std::span<const float>(offsets));
-    m_look->Values.Set(Property("_AlphaClip"), std::span<const float>(clips));
-    m_look->Values.Set(Property("_StepColors"), std::span<const vec4>(colors));
+    look.Values.Set(Property("_VertOffset"), std::span<const float>(offsets));
+    look.Values.Set(Property("_AlphaClip"), std::span<const float>(clips));
+    look.Values.Set(Property("_StepColors"), std::span<const vec4>(colors));
 }
 void VolumeCloud::OnFrame() {
     const auto* model = Owner().Get<ModelRenderer>();

@@ -34,14 +34,14 @@ class VolumeCloud : public Component {
     float GetOffest(int shell) const { return m_BumpSetp * float(shell); }
     float GetAlphaClip(int shell) const { return m_AlphaClip * float(shell + 1); }
     glm::vec4 GetColor(int shell) const { return glm::vec4(float(shell + 1) / float(m_BumpCount)); }
-    const engine::Material& Material() const { return *m_look; }
+    const engine::Material* Material() const { return m_look; } // null: not started yet
 
     void OnStart() override;
     void OnFrame() override;
 
   private:
     void Reset();
-    std::unique_ptr<engine::Material> m_look;
+    const engine::Material* m_look = nullptr;
     std::vector<InstanceData> m_shells;
 };
 

@@ -78,6 +78,7 @@ void Pipeline::Show(const Surroundings* around) {
     m_around = around ? around : &m_empty;
     if (around) m_colors = around->Colors;
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
+    m_extra.Clear(); // it names meshes
     m_meshes.clear(); // their colours may be the map's
     m_meshVersion = NewMeshVersion();
 }
