@@ -30,8 +30,8 @@ engine::Material& ImageEffect::ImageEffectMat() {
     if (!m_ImageEffect) {
         const std::string& key = m_Material.IsSet() ? m_Material.Path : DefaultMaterialPath;
         const auto* original = ResManager::Instance().LoadAssetSync<engine::Material>(key);
+        m_hasLook = original != nullptr;
         m_ImageEffect = original ? std::make_shared<engine::Material>(*original) : std::make_shared<engine::Material>();
-        if (original && Image()) Image()->Material = m_ImageEffect;
     }
     return *m_ImageEffect;
 }
@@ -84,6 +84,7 @@ void ImageEffect::OnAwake() { SetShaderParam(); }
 
 void ImageEffect::OnEnable() {
     SetShaderParam();
+    if (m_hasLook && Image()) Image()->Material = m_ImageEffect;
     SetScanGlowLoop(m_Loop);
     if (!m_Loop) m_Time = m_Duration;
     if (IsScaleFade() && m_EnableScaleFadeEx) m_ScaleFadeExTime = m_ScaleFadeExDelay + m_ScaleFadeExDuration;
@@ -92,6 +93,9 @@ void ImageEffect::OnEnable() {
     values.Set(engine::Property("_Param1"), vec4(m_Duration, m_ScaleFadeExDuration, m_AlphaStart, m_AlphaEnd));
     values.Set(engine::Property("_Param2"),
                vec4(m_ScaleFadeStart, m_ScaleFadeEnd, m_ScaleFadeExStart, m_ScaleFadeExEnd));
+}
+void ImageEffect::OnDisable() {
+    if (Image() && Image()->Material == m_ImageEffect) Image()->Material = nullptr;
 }
 void ImageEffect::OnFrame() { OnUpdate(engine::Time::Delta()); }
 

@@ -45,12 +45,14 @@ class ImageEffect : public engine::Component {
 
     void OnAwake() override;
     void OnEnable() override;
+    void OnDisable() override; // at rest the image is drawn with all others
     void OnFrame() override;
 
   private:
     engine::Image* Image() const;
     float m_ScaleFadeExTime = 0, m_Time = 0; // left
     engine::MaterialPtr m_ImageEffect;
+    bool m_hasLook = false; // its material is there
 };
 
 } // namespace client
