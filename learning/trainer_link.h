@@ -11,8 +11,8 @@ namespace learning {
 
 class TrainerLink : public Decider {
   public:
-    static constexpr int DefaultPort = 5004;
-    static std::shared_ptr<TrainerLink> Connect(int port = DefaultPort); // null: nobody listens there
+    static inline int Port = 5004;                                // where trainers are looked for
+    static std::shared_ptr<TrainerLink> Connect(int port = Port); // null: nobody listens there
     ~TrainerLink() override;
     TrainerLink(const TrainerLink&) = delete;
     TrainerLink& operator=(const TrainerLink&) = delete;

@@ -1,8 +1,10 @@
 #include "client/bridge/battle_session.h"
 
+#include <filesystem>
 #include <map>
 
 #include "client/net/room_players.h"
+#include "common/content.h"
 #include "common/errors.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/assets/map.h"
@@ -19,7 +21,14 @@ using namespace lockstep;
 
 namespace {
 
-// The sessions of a map share its settings, which outlive them.
+// A scene may have rules of its own on another one's map.
+std::string RulesOf(std::string scene, const std::string& map) {
+    if (scene.ends_with("Game")) scene.resize(scene.size() - 4);
+    const std::string table = sim::ConfigUtils::GetVariableResPath(scene, "BirthConfig");
+    return std::filesystem::exists(common::ContentFile(table)) ? scene : map;
+}
+
+// The sessions of a map with the same rules share its settings, which outlive them.
 const SimulationSettings& SettingsOf(const std::string& map) {
     static std::map<std::string, SimulationSettings> settings;
     auto [it, isNew] = settings.try_emplace(map);
@@ -40,7 +49,7 @@ std::unique_ptr<FrameSharedContext> MakeContext(const SessionStartParameters& pa
     settings.Assets = sim::SharedAssets();
     settings.Map = dynamic_cast<SimMap*>(sim::SharedAssets()->Find(path));
     if (!settings.Map) throw common::ArgumentError("there is no map " + map);
-    settings.Simulation = &SettingsOf(map);
+    settings.Simulation = &SettingsOf(RulesOf(parameters.MapName, map));
     settings.Session = parameters.SessionConfig;
     settings.Seed = sim::RuntimeConfig::FromByteArray(parameters.RuntimeConfig).Seed;
     auto context = std::make_unique<sim::FrameContextUser>(std::move(settings));

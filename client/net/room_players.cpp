@@ -29,6 +29,7 @@ std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t te
 std::string MapAssetPath(const std::string& mapName) {
     std::string map = mapName;
     if (map.ends_with("Game")) map.resize(map.size() - 4); // a battle scene's mark
+    if (map == "AIVersus") return "Maps/Orchard";
     const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp" || map == "AIReward";
     return "Maps/" + (isTraining ? "Drill" : map);
 }

@@ -79,12 +79,37 @@ TEST(BattleActuator, WalksWhereTheWayIsFree) {
     EXPECT_EQ(std::count(near.begin(), near.end(), 6), 0);
 }
 
+TEST(BattleActuator, CanBeKeptToOneWay) {
+    Fighter f;
+    f.Decide(), f.Run(3);
+    BattleActuator legs(*f.Agent, {});
+    std::vector<uint8_t> allowed(size_t(legs.Spec().Choices()), 1);
+    learning::ActionMask mask(legs.Spec().Branches, allowed);
+    auto ways = [&](int sector) {
+        legs.Forget();
+        legs.UpdateMoveActionMaskValid(sector);
+        legs.WriteMask(mask);
+        std::vector<int> free;
+        for (int i = 0; i < kd_MoveState_Count; ++i)
+            if (mask.IsAllowed(kd_MoveState_Index, i)) free.push_back(i);
+        return free;
+    };
+    EXPECT_EQ(ways(4), (std::vector{4, 5, 6}));
+    EXPECT_EQ(ways(-1), (std::vector{11, 12}));
+    EXPECT_EQ(ways(12).size(), 12u) << "there is no such sector";
+}
+
 TEST(BattleActuator, ShootsWhereSomebodyCanBeHit) {
     Fighter f;
     f.Body.Draw = 0;
     f.Decide();
     EXPECT_EQ(f.Orders->Allowed(kd_AttackState_Index).size(), 12u);
     EXPECT_FALSE(f.Orders->IsAllowed(kd_FsmState_Index, kd_FsmState_Aim)) << "at nobody";
+    f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Aim; // an aim that goes on, still at nobody
+    f.Decide();
+    EXPECT_TRUE(f.Orders->IsAllowed(kd_FsmState_Index, kd_FsmState_Aim));
+    EXPECT_EQ(f.Orders->Allowed(kd_AttackState_Index).size(), 12u);
+    f.Fight.Frame.Get<CombatFsm>(f.Self).State = CombatState::Idle;
     f.Run(3);
     f.Decide();
     EXPECT_EQ(f.Orders->Allowed(kd_AttackState_Index), std::vector{3});

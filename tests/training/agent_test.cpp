@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/match/frame_extensions_props.h"
+#include "sim/model/poison_circle.h"
 #include "tests/training/fighter.h"
 #include "tools/training/env_scene_controller.h"
 #include "tools/training/perspective.h"
@@ -58,6 +59,41 @@ TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
     bullet.Bullet.WeaponDirection = {0, 1};
     f.Agent->Hear(bullet);
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.1f);
+}
+
+TEST(TrainingAgent, ItsMovementCanBeJudged) {
+    AgentSettings settings;
+    RaycastSensorComponent rays;
+    rays.m_SensorName = "MoveSensor", rays.m_RayHeight = 1;
+    settings.Sensors = {rays, PoisonCircleSensorComponent()};
+    Fighter f(settings, {0, 0, 0});
+    sim::Frame& frame = f.Fight.Frame;
+    const EntityHandle circle = frame.Global()->PoisonCircleEntity;
+    ASSERT_TRUE(circle);
+    auto judgeCircle = [&](int radius) {
+        frame.Get<PoisonCircle>(circle).CurrRadius = radius;
+        f.Decide();
+        return f.Agent->CalcPoisonCircleReward();
+    };
+    frame.Get<Pose3D>(circle).Position = {};
+    EXPECT_EQ(judgeCircle(600), 1);
+    EXPECT_EQ(judgeCircle(300), -0.5f);
+    frame.Get<Pose3D>(f.Self).Position = {-5, 0, 0};
+    EXPECT_EQ(judgeCircle(4), -1);
+
+    EXPECT_EQ(f.Agent->CalcMoveSpeedReward(), 0);
+    frame.Get<Movable>(f.Self).Velocity = {2, 0, 0};
+    EXPECT_EQ(f.Agent->CalcMoveSpeedReward(), -0.001f);
+    frame.Get<Movable>(f.Self).Velocity = {};
+
+    EXPECT_EQ(f.Agent->CalcMoveSensorReward(), 0) << "no ray has come back";
+    f.Run(3);
+    EXPECT_FLOAT_EQ(f.Agent->CalcMoveSensorReward(), 1);
+    frame.Get<Pose3D>(f.Self).Position = {0, 0, FixedNum::FromRaw(65536 * 33 / 10)}; // 0.45 in front of the wall
+    f.Run(2);
+    f.TakeReward();
+    EXPECT_FLOAT_EQ(f.Agent->CalcMoveSensorReward(), -2 + 0.2f) << "the outermost rays are longer";
+    EXPECT_EQ(f.Behaviour.Rows().End[0], 1);
 }
 
 TEST(TrainingAgent, AnEpisodeOfAttackOutlastsTheDeathALittle) {

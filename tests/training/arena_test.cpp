@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "common/content.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/kda.h"
 #include "tests/content_folder.h"
 #include "tools/training/perspective.h"
 
@@ -87,6 +89,25 @@ TEST(Arena, TeamsOfAgentsPlayToo) {
     hall.Arenas[0]->OnEnd = [&](int agent, Outcome) { ++ended[size_t(agent)]; };
     while (ended[3] < 5) hall.Play(1);
     for (int count : ended) EXPECT_NEAR(count, 5, 1) << "each agent takes part once in each battle";
+}
+
+TEST(Arena, FruitDecidesInTheOrchard) {
+    common::SetContentFolder(SourceContentFolder);
+    learning::Behaviour behaviour("Fighter");
+    ArenaOptions options{.Map = "Orchard", .Agent = "Training/Picker", .Seconds = 5};
+    Arena arena(behaviour, options);
+    std::vector<Outcome> ends;
+    arena.OnEnd = [&](int, Outcome outcome) { ends.push_back(outcome); };
+    for (int score : {0, 3, -3}) {
+        sim::Frame& frame = arena.Battle().Frame();
+        const sim::EntityHandle character = arena.Battle().AvatarOf(score < 0 ? 1 : 0);
+        frame.Get<sim::KdaRecord>(character).CurrData.VersusScore = std::abs(score);
+        frame.Get<sim::CombatFsm>(character).State = sim::CombatState::Death; // it will be back
+        for (const size_t before = ends.size(); ends.size() == before;) arena.Advance(), behaviour.Step();
+    }
+    EXPECT_EQ(ends, (std::vector{Outcome::Cut, Outcome::Won, Outcome::Lost}));
+    options.Players = 3;
+    EXPECT_THROW(Arena(behaviour, options), common::ArgumentError);
 }
 
 TEST(Arena, WrongSettingsAreRefused) {

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "sim/match/frame_extensions_props.h"
+#include "tests/common/log_capture.h"
 #include "tests/training/fighter.h"
+#include "tools/training/env_scene_controller.h"
 
 namespace training::tests {
 namespace {
@@ -77,6 +79,50 @@ TEST(TrainingSensors, RaysAreAskedForInTheFightAndOnceOnly) {
     EXPECT_NEAR(rays[2].Distance, 1.75f, 0.01f) << "straight ahead";
     EXPECT_NEAR(rays[0].Distance, 1.75f / 0.8660254f, 0.01f) << "30 degrees aside";
     EXPECT_NEAR(f.Orders->Told.SeenBy(0)[75 + 5], 1.75f, 0.01f);
+}
+
+// Whoever belongs to no team, or to one that came late, has no score, and the log isn't flooded with it.
+TEST(TrainingSensors, ATeamThatNobodyKnowsIsToldOnce) {
+    AgentSettings settings;
+    settings.Sensors = {ModeSensorComponent()};
+    EnvSceneController scene;
+    Fighter f(settings, {0, 0, -10}, &scene);
+    f.Agent->UpdateTeam();
+    scene.UpdateTeamScore(1, 30), scene.UpdateTeamScore(2, 50);
+    LogCapture log;
+    f.Decide();
+    const std::span<const float> seen = f.Orders->Told.SeenBy(0); // a map without generators
+    EXPECT_FLOAT_EQ(seen[5], 0.3f);
+    EXPECT_FLOAT_EQ(seen[6], 0.5f);
+    for (int team : {0, 77}) {
+        f.Fight.Frame.Get<SquadFlag>(f.Self).Flag = team;
+        f.Decide(), f.Decide();
+        EXPECT_EQ(f.Orders->Told.SeenBy(0)[5], 0);
+    }
+    EXPECT_EQ(log.Errors, std::vector<std::string>{"Invalid team id: 77"});
+}
+
+TEST(TrainingSensors, WhatTheyHoldCanBeRead) {
+    Fighter f;
+    RaycastSensorComponent ahead;
+    ahead.m_RaysPerDirection = 0;
+    auto& rays = *f.Agent->GetSensor<RaycastSensor>("MoveSensor");
+    rays.Set(ahead);
+    f.Decide(), f.Run(3), f.Decide();
+    std::vector<std::string> lines;
+    common::SimLog::Init([&](std::string_view line) { lines.emplace_back(line); }, {}, {}, {});
+    f.Agent->GetEnemySensor()->DumpSensorEntities();
+    dynamic_cast<SelfSensor&>(*f.Agent->GetSelfSensor()).DumpSensorSelf();
+    rays.DumpRaycastOutputs();
+    common::SimLog::Reset();
+    lines.back().resize(lines.back().rfind('(')); // a little more or less than 10
+    const std::string mark = common::Format("[AITraining][Entity_{0}] ", f.Self.Index), none = "((0, 0, 0))";
+    const std::string nobody = none + "(0, 0)" + none + none + "(0)(0)";
+    EXPECT_EQ(lines,
+              (std::vector{
+                  mark + "EnemySensor: ((5, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(1)(16)" + nobody + nobody + nobody,
+                  mark + "SelfSensor: ((0, 0, -10))(1000, 0)((0, 0, 1))((0, 0, 0))(16)(30)(1021)(0)(0)(0)",
+                  mark + "RaycastOutputs: [0]Miss"}));
 }
 
 TEST(TrainingSensors, OfAPileTheBestWeaponCounts) {

@@ -6,12 +6,14 @@
 #include "lockstep/physics/physics.h"
 #include "lockstep/session/protocol.h"
 #include "sim/match/squad_utils.h"
+#include "sim/match/versus_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/commands.h"
 #include "sim/model/input_link.h"
 #include "sim/model/movable.h"
 #include "sim/model/qrandom.h"
+#include "sim/tables/birth_config.h"
 
 namespace training {
 
@@ -95,8 +97,11 @@ Arena::Arena(learning::Behaviour& behaviour, const ArenaOptions& options)
         if (frame.Number() > Patience) throw common::DataError("the battle on " + options.Map + " doesn't begin");
         m_battle->Tick();
     }
+    m_isVersus = BirthConfig::GameModel1 == GameModel::Versus;
+    if (m_isVersus && (options.Players <= options.Team || options.Players > 2 * options.Team))
+        throw common::ArgumentError("on " + options.Map + " two teams play against each other");
     // Bots leave others alone in the first minute, and seek them from the second on.
-    frame.Core().Number += 2 * 60 * frame.UpdateRate();
+    if (!m_isVersus) frame.Core().Number += 2 * 60 * frame.UpdateRate();
     for (int i = 0; i < options.Players; ++i) m_characters.push_back(m_battle->AvatarOf(i));
     m_hasSides = options.Players > options.Team;
 
@@ -182,14 +187,20 @@ bool Arena::IsDown(EntityHandle character) const {
 // The dead wait for the others: what their side makes of it counts for them too.
 bool Arena::IsOver() {
     sim::Frame& frame = m_battle->Frame();
-    int left = 0; // the side that is left; -1: there are several
-    for (EntityHandle character : m_characters)
-        if (const int side = SquadUtils::Flag(frame, character); !IsDown(character) && side != left)
-            left = left ? -1 : side;
-    if (!m_hasSides) left = -1;
     const bool isLate = m_ticks >= int(m_options.Seconds * float(frame.UpdateRate())) || m_wantsRestart;
-    const bool hasAgent =
-        std::any_of(m_players.begin(), m_players.end(), [&](const auto& player) { return !IsDown(player->Entity()); });
+    int left = 0; // the side that is left, or has won; -1: there are several
+    bool hasAgent = true;
+    if (m_isVersus) {
+        const VersusSystem::Scores scores = VersusSystem::CalcScore(frame);
+        left = !isLate || scores.Odd == scores.Even ? -1 : scores.Odd > scores.Even ? 1 : 2;
+    } else {
+        for (EntityHandle character : m_characters)
+            if (const int side = SquadUtils::Flag(frame, character); !IsDown(character) && side != left)
+                left = left ? -1 : side;
+        if (!m_hasSides) left = -1;
+        hasAgent = std::any_of(m_players.begin(), m_players.end(),
+                               [&](const auto& player) { return !IsDown(player->Entity()); });
+    }
     if (left < 0 && hasAgent && !isLate) return false;
     const bool isCut = left < 0 && hasAgent;
     for (size_t i = 0; OnEnd && i < m_players.size(); ++i)

@@ -22,7 +22,8 @@ struct ArenaOptions {
     int32_t Seed = 1;
 };
 
-// How a battle ended for an agent: its side was left alone, another one or none of the agents was, or time ran out.
+// How a battle ended for an agent: its side was left alone, another one or none of the agents was, or time ran out. In
+// the versus mode the dead come back, and when time runs out the scores decide.
 enum class Outcome { Won, Lost, Cut };
 
 class Arena {
@@ -55,6 +56,7 @@ class Arena {
     EnvSceneController m_scene;                     // gives the teams what a round is worth
     std::vector<std::unique_ptr<Player>> m_players; // the agents' ones
     bool m_hasSides = true;                         // somebody can win
+    bool m_isVersus = false;
     bool m_wantsRestart = false;
 };
 

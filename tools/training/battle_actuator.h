@@ -59,7 +59,8 @@ class BattleActuator : public learning::Actuator {
     void Heuristic(const learning::Actions& actions) override; // what the person at the controls does
 
     const SensorEntity& Target() const { return m_memory.Target; }
-    void Forget() { m_memory = {}; } // another battle begins
+    void Forget() { m_memory = {}; }           // another battle begins
+    void UpdateMoveActionMaskValid(int index); // bars all sectors but this one (-1: the last) and its neighbours
 
   private:
     struct AimParam { // what one mask allows
@@ -78,6 +79,8 @@ class BattleActuator : public learning::Actuator {
     void SetAttackActionMask(learning::ActionMask& mask);
     void SetSurvivalActionMask(learning::ActionMask& mask);
     void UpdateWeaponAimAndAtk(AimParam& param, const SensorEntity& self, int valid, float& aimDuration);
+    void UpdateSpellAimAndAtk(AimParam& param, const SensorEntity& self, float& aimDuration);
+    void UpdateThrowAimAndAtk(AimParam& param, const SensorEntity& self, float& aimDuration);
     void SetFsmAttackActionMask(learning::ActionMask& mask, const SensorEntity& self, AimParam& param);
     void SetActionMaskValid(const SensorEntity& self, std::string_view sensor, bool setSpell);
     int SetAttackActionMaskValid(const SensorEntity& self, const SensorEntity& enemy, bool force);

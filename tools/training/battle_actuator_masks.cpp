@@ -47,6 +47,14 @@ void BattleActuator::SetMoveActionMask(ActionMask& mask) {
     mask.Set(kd_MoveState_Index, kd_MoveState_Idle, !m_memory.CanMove);
 }
 
+// The neighbours aren't counted over the circle's end.
+void BattleActuator::UpdateMoveActionMaskValid(int index) {
+    if (index == -1) index = SectorCount - 1;
+    if (index < 0 || index >= SectorCount || m_memory.MoveSectors[size_t(index)] > 0) return;
+    for (int i = 0; i < SectorCount; ++i)
+        if (float& barred = m_memory.MoveSectors[size_t(i)]; std::abs(index - i) >= 2 && barred <= 0) barred += 0.1f;
+}
+
 const SensorEntity* BattleActuator::Self() const {
     const auto* sensor = m_agent.GetSensor<EntitySensor>(m_settings.m_SelfSensor);
     return sensor && !sensor->SensorEntities().empty() ? &sensor->SensorEntities()[0] : nullptr;
@@ -69,12 +77,8 @@ void BattleActuator::SetAttackActionMask(ActionMask& mask) {
     float aimDuration = 0;
     AimParam param;
     UpdateWeaponAimAndAtk(param, *self, valid, aimDuration);
-    if (m_memory.AimTime <= 0 && self->CurState == CombatState::PreSpell) aimDuration = body.Random() * 0.5f;
-    param.SpellAim = m_memory.SpellReady;
-    param.SpellAtk = m_memory.SpellReady && m_memory.AimTime >= aimDuration;
-    if (m_memory.AimTime <= 0 && self->CurState == CombatState::Throwing) aimDuration = body.Random() * 0.5f;
-    param.ThrowAim = self->TacProp > 0 && self->TacValue > 0;
-    param.ThrowAtk = param.ThrowAim && m_memory.AimTime >= aimDuration;
+    UpdateSpellAimAndAtk(param, *self, aimDuration);
+    UpdateThrowAimAndAtk(param, *self, aimDuration);
 
     auto runDown = [&](float& left) {
         if (left > 0) left -= body.StepSeconds();
@@ -90,7 +94,8 @@ void BattleActuator::SetAttackActionMask(ActionMask& mask) {
     SetFsmAttackActionMask(mask, *self, param);
     mask.Set(kd_FsmState_Index, kd_FsmState_Idle, !param.Any());
 
-    if (valid < 1 && param.WeaponAim) valid += SetAttackActionMaskValid(*self, m_memory.Target, true);
+    if (valid < 1 && param.WeaponAim && m_memory.Target.Entity)
+        valid += SetAttackActionMaskValid(*self, m_memory.Target, true);
     if (m_agent.Settings().m_ShowAttackLog) DumpAttackActionMaskValid();
     for (int i = 0; i < kd_AttackState_Count; ++i) {
         int& count = m_memory.AttackSectors[size_t(i)];
@@ -113,6 +118,19 @@ void BattleActuator::UpdateWeaponAimAndAtk(AimParam& param, const SensorEntity& 
     }
     param.WeaponAim = valid > 0 || isSingle || m_memory.AimTime < aimDuration;
     param.WeaponAtk = valid >= 1 && m_memory.AimTime >= aimDuration;
+}
+
+void BattleActuator::UpdateSpellAimAndAtk(AimParam& param, const SensorEntity& self, float& aimDuration) {
+    if (m_memory.AimTime <= 0 && self.CurState == CombatState::PreSpell)
+        aimDuration = m_agent.OwnBody().Random() * 0.5f;
+    param.SpellAim = m_memory.SpellReady;
+    param.SpellAtk = m_memory.SpellReady && m_memory.AimTime >= aimDuration;
+}
+void BattleActuator::UpdateThrowAimAndAtk(AimParam& param, const SensorEntity& self, float& aimDuration) {
+    if (m_memory.AimTime <= 0 && self.CurState == CombatState::Throwing)
+        aimDuration = m_agent.OwnBody().Random() * 0.5f;
+    param.ThrowAim = self.TacProp > 0 && self.TacValue > 0;
+    param.ThrowAtk = param.ThrowAim && m_memory.AimTime >= aimDuration;
 }
 
 void BattleActuator::SetFsmAttackActionMask(ActionMask& mask, const SensorEntity& self, AimParam& param) {

@@ -10,13 +10,14 @@ struct BattleActuatorComponent {
     std::string m_ActuatorName = "BattleActuator", m_SelfSensor = "SelfSensor", m_EnemySensor = "EnemySensor",
                 m_NpcSensor = "NpcSensor", m_DamageableSensor = "DamageableSensor", m_MoveSensor = "MoveSensor",
                 m_PropSensor = "PropSensor";
-    float m_MoveDisableThreshold = 0.55f;                 // nearer walls bar the way
+    float m_MoveDisableThreshold = 0.55f;                                       // nearer walls bar the way
+    float m_WeaponAimTime = 0.5f, m_SpellAimTime = 0.1f, m_ThrowAimTime = 0.1f; // only carried
     float m_SniperAimDuration = 2, m_GatlingDuration = 1; // the most that such weapons aim longer than they need
     float m_SwitchTargetInterval = 5;                     // a target stays chosen
     float m_MinReloadInterval = 30, m_MinSwitchInterval = 30;
     RECORD(BattleActuatorComponent, 0, m_ActuatorName, m_SelfSensor, m_EnemySensor, m_NpcSensor, m_DamageableSensor,
-           m_MoveSensor, m_PropSensor, m_MoveDisableThreshold, m_SniperAimDuration, m_GatlingDuration,
-           m_SwitchTargetInterval, m_MinReloadInterval, m_MinSwitchInterval)
+           m_MoveSensor, m_PropSensor, m_MoveDisableThreshold, m_WeaponAimTime, m_SpellAimTime, m_ThrowAimTime,
+           m_SniperAimDuration, m_GatlingDuration, m_SwitchTargetInterval, m_MinReloadInterval, m_MinSwitchInterval)
 };
 
 } // namespace training

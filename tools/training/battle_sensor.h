@@ -19,7 +19,8 @@ class BattleSensor : public learning::Sensor {
     std::span<const float> Observations() const { return m_observations; }
 
   protected:
-    sim::Frame* Frame() const; // null: there is nothing to see, the character isn't there
+    sim::Frame* Frame() const;                        // null: there is nothing to see, the character isn't there
+    std::string LogMark(std::string_view what) const; // "[AITraining][Entity_7] MoveSensor: "
     void Clear() { std::fill(m_observations.begin(), m_observations.end(), 0.0f); }
 
     DUVAgent& m_agent;

@@ -35,7 +35,7 @@ std::vector<std::unique_ptr<learning::Sensor>> DUVAgent::CreateSensors() {
     auto add = [&]<class T>(std::unique_ptr<T> sensor, int stacks) {
         AddSensor(*sensor); // itself, never the stack
         if constexpr (std::is_same_v<T, RaycastSensor>) m_raySensors.push_back(sensor.get());
-        if (stacks == 1)
+        if (stacks <= 1)
             all.push_back(std::move(sensor));
         else
             all.push_back(std::make_unique<learning::StackingSensor>(std::move(sensor), stacks));

@@ -36,6 +36,10 @@ class EntitySensor : public BattleSensor {
     void Forget() override { std::fill(m_entities.begin(), m_entities.end(), SensorEntity()), m_count = 0; }
     int Write(learning::ObservationWriter& writer) override;
 
+    // Into the log, for whoever looks for a fault.
+    void DumpSensorObservations() const;
+    void DumpSensorEntities() const;
+
   protected:
     EntitySensor(DUVAgent& agent, std::string name, EnvInfoType info, int count);
     virtual int Fill();
@@ -60,6 +64,7 @@ class SelfSensor : public EntitySensor {
   public:
     SelfSensor(DUVAgent& agent, const SelfSensorComponent& settings)
         : EntitySensor(agent, settings.m_SensorName, settings.m_InfoType, 1) {}
+    void DumpSensorSelf() const;
 
   protected:
     int Fill() override;

@@ -36,9 +36,12 @@ void EnvSceneController::UnregisterAgent(DUVAgent& agent, int teamId) {
 void EnvSceneController::UpdateTeamScore(int teamId, int score) {
     if (TeamData* team = Find(teamId)) team->Score += score;
 }
-const TeamData* EnvSceneController::TryGetTeam(int teamId) const {
-    const TeamData* team = const_cast<EnvSceneController*>(this)->Find(teamId);
-    if (!team) common::SimLog::Error("Invalid team id: {0}", teamId);
+void EnvSceneController::ResetTeamScore(int teamId) {
+    if (TeamData* team = Find(teamId)) team->Score = 0;
+}
+const TeamData* EnvSceneController::TryGetTeam(int teamId) {
+    const TeamData* team = Find(teamId);
+    if (!team && m_unknown.insert(teamId).second) common::SimLog::Error("Invalid team id: {0}", teamId);
     return team;
 }
 const TeamData* EnvSceneController::TryGetEnemyTeam(int teamId) const {
@@ -97,7 +100,7 @@ void EnvSceneController::EndRound(int code) {
     common::SimLog::Info(first.Score >= 1 ? "Win Team: {0}, Score: {1}! Lose Team: {2}, Score: {3}!"
                                           : "Draw! Team: {0}, Score: {1}! Team: {2}, Score: {3}!",
                          first.TeamId, first.Score, other.TeamId, other.Score);
-    for (TeamData& team : m_teams) team.Score = 0;
+    for (const TeamData& team : m_teams) ResetTeamScore(team.TeamId);
 }
 
 } // namespace training

@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <vector>
 
 #include "learning/agent.h"
@@ -32,14 +33,16 @@ class EnvSceneController {
     void RegisterAgent(sim::Frame& frame, DUVAgent& agent, int teamId);
     void UnregisterAgent(DUVAgent& agent, int teamId);
     void UpdateTeamScore(int teamId, int score);
-    const TeamData* TryGetTeam(int teamId) const;      // null: none, which is logged
+    void ResetTeamScore(int teamId);
+    const TeamData* TryGetTeam(int teamId);            // null: none, which is logged the first time
     const TeamData* TryGetEnemyTeam(int teamId) const; // the first other one
 
   private:
     TeamData* Find(int teamId);
     void UpdateGroupReward(TeamData& team, bool victory, bool interrupted);
     std::vector<TeamData> m_teams;
-    int m_lastReset = -1; // the tick
+    std::set<int> m_unknown; // asked for in vain
+    int m_lastReset = -1;    // the tick
 };
 
 } // namespace training

@@ -58,9 +58,9 @@ void ModeSensor::UpdateVersusData(sim::Frame& frame, EntityHandle entity) {
         put(float(CommonEx::GetFruitPrice(frame, generator->FruitID)));
     }
     put(CarriedValue(frame, entity) / Normalized);
-    const EnvSceneController* scene = m_agent.Scene;
+    EnvSceneController* scene = m_agent.Scene;
     const int team = SquadUtils::Flag(frame, entity);
-    const TeamData *own = scene ? scene->TryGetTeam(team) : nullptr,
+    const TeamData *own = scene && team > 0 ? scene->TryGetTeam(team) : nullptr,
                    *enemy = scene ? scene->TryGetEnemyTeam(team) : nullptr;
     put(own ? float(own->Score) / Normalized : 0), put(enemy ? float(enemy->Score) / Normalized : 0);
     if (const EntitySensor* enemies = m_agent.GetEnemySensor())

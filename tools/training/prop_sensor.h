@@ -32,6 +32,7 @@ class PropSensor : public BattleSensor {
     bool CanPickNearestProp(); // and chooses it
     const PropData* GetPickPropData() const { return m_pickIndex >= 0 ? &m_props[size_t(m_pickIndex)] : nullptr; }
     std::span<const PropData> Props() const { return m_props; }
+    void DumpPickPropData() const; // into the log
 
   private:
     void Fill(sim::Frame& frame, int nodeId, sim::FixedNum ray, sim::FixedVector2 own, size_t index);

@@ -39,6 +39,7 @@ class RaycastSensor : public BattleSensor {
     void Update() override;
     void Forget() override { m_outputs.clear(); }
     int Write(learning::ObservationWriter& writer) override;
+    void DumpRaycastOutputs() const; // into the log
 
   private:
     RayHitType m_hitType{};

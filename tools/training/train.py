@@ -63,13 +63,14 @@ def main():
     p.add_argument("--agents", type=int, default=1, help="how many of the players learn")
     p.add_argument("--team", type=int, default=1, help="players in a team")
     p.add_argument("--map", default="Drill")
+    p.add_argument("--seconds", type=int, default=30, help="of a battle, which is cut off then")
     p.add_argument("--agent", default="Training/Fighter", help="what it sees and does, a file of the content")
     p.add_argument("--plain", type=int, default=0, help="1: learn from what the sensors write, with the map's directions")
     p.add_argument("--demonstration", help="a recording to copy first")
     p.add_argument("--seed", type=int, default=1)
     a = p.parse_args()
 
-    options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "agent", "plain")}
+    options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "seconds", "agent", "plain")}
     env = BattleEnv(a.workers, a.battles, a.seed * 100000, **options)
     ppo = Ppo(env, normalize=bool(a.plain), seed=a.seed)
     out = pathlib.Path(a.out)

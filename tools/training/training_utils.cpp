@@ -52,11 +52,11 @@ Vec2 PolarToCartesian2D(float radius, float angle) {
 Vec2 Cartesian2DToPolar(Vec2 pos) {
     return {std::sqrt(pos.X * pos.X + pos.Y * pos.Y), std::atan2(pos.Y, pos.X) * Degrees};
 }
-float NormalizePolarAngle(float polar) {
-    polar += 90;
-    if (polar < 0) polar += 360;
-    return polar >= 360 ? polar - 360 : polar;
+float NormalizeAngle(float angle) {
+    if (angle < 0) angle += 360;
+    return angle >= 360 ? angle - 360 : angle;
 }
+float NormalizePolarAngle(float polar) { return NormalizeAngle(polar + 90); }
 int SectorOf(Vec2 direction) {
     return std::min(int(NormalizePolarAngle(Cartesian2DToPolar(direction).Y) / SectorDegrees), SectorCount - 1);
 }

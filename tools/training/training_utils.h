@@ -20,7 +20,8 @@ constexpr int SectorCount = 12;
 
 Vec2 PolarToCartesian2D(float radius, float angle);
 Vec2 Cartesian2DToPolar(Vec2 pos);      // length, angle
-float NormalizePolarAngle(float polar); // polar + 90, in 0 to 360
+float NormalizeAngle(float angle);      // in 0 to 360, of at most one turn more or less
+float NormalizePolarAngle(float polar); // polar + 90, the same way
 int SectorOf(Vec2 direction);
 Vec2 BuildAxisByAngle(float value, int index); // value: -1 to 1 within the sector
 Vec2 BuildAxisByAngle(float value);            // -1 to 1 all around

@@ -35,6 +35,7 @@ class WidgetSensor : public BattleSensor {
     void Update() override { m_count = Fill(); }
     void Forget() override { std::fill(m_widgets.begin(), m_widgets.end(), SensorWidget()), m_count = 0; }
     int Write(learning::ObservationWriter& writer) override;
+    void DumpSensorWidgets() const; // into the log
 
   private:
     int Fill();

@@ -12,6 +12,7 @@
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "common/content.h"
+#include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
@@ -113,6 +114,30 @@ TEST_F(TrainingScenes, PropsComeToWhoGathersThem) {
     const auto* sensor = player.Agent()->GetSensor<PropSensor>("PropSensor");
     ASSERT_TRUE(sensor);
     EXPECT_TRUE(std::ranges::any_of(sensor->Props(), [](const auto& prop) { return prop.NodeId > 0; }));
+}
+
+TEST_F(TrainingScenes, RoundFollowsRoundInTheOrchard) {
+    DUVAgentComponent& player = Open("", "AIVersusGame");
+    Play(10);
+    const auto* sensor = player.Agent()->GetSensor<ModeSensor>("ModeSensor");
+    ASSERT_TRUE(sensor);
+    EXPECT_FLOAT_EQ(std::abs(sensor->Observations()[0]), 0.25f) << "it sees a basket";
+    sim::_globals_& globals = *player.Frame()->Global();
+    TrainingScene::Instance->UpdateTeamScore(player.Agent()->TeamId(), 5);
+    globals.GameStartTick -= 100000; // time is up
+    Play(5);
+    EXPECT_EQ(player.Frame()->GameStatus(), sim::GameStatus::Gaming);
+    EXPECT_GT(player.Frame()->Global()->GameStartTick, 0);
+    for (const TeamData& team : TrainingScene::Instance->Teams()) EXPECT_EQ(team.Score, 0);
+}
+
+TEST_F(TrainingScenes, TheWayToATrainerCanBeTested) {
+    std::vector<std::string> lines;
+    common::SimLog::Init([&](std::string_view line) { lines.emplace_back(line); }, {}, {}, {});
+    engine::Scene::Load("TrainerTest");
+    Play(5);
+    common::SimLog::Reset();
+    EXPECT_GE(std::ranges::count(lines, "TestAgent ContinuousActions->0"), 2) << "nobody answers, nothing breaks";
 }
 
 TEST_F(TrainingScenes, RecordingsNeverReplaceOthers) {

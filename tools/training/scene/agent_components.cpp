@@ -11,12 +11,14 @@
 #include "client/input/ui_move_control.h"
 #include "client/screens/vorlan_runner_local.h"
 #include "client/views/entity_view_pool.h"
+#include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/random.h"
 #include "engine/scene/time.h"
+#include "learning/trainer_link.h"
 #include "lockstep/session/dispatcher.h"
 #include "tools/training/scene/training_scene.h"
 
@@ -26,6 +28,7 @@ using client::LocalInput;
 using engine::Component;
 
 COMPONENT(DUVAgentComponent, Component, settings)
+COMPONENT(TestAgent, Component)
 COMPONENT(BattleDemoRecorder, Component, Record, NumStepsToRecord, DemonstrationName, DemonstrationDirectory)
 
 void DUVAgentComponent::Begin() {
@@ -109,6 +112,37 @@ void DUVAgentComponent::Restart() { client::VorlanRunnerLocal::NeedRestart = tru
 double DUVAgentComponent::Now() const { return engine::Time::Now(); }
 float DUVAgentComponent::StepSeconds() const { return engine::Time::FixedDelta(); }
 float DUVAgentComponent::Random() { return engine::Random::Value(); }
+
+// --- The test of the way to a trainer
+
+struct TestAgent::Asker : learning::Agent {
+    using Agent::Agent;
+    struct Voice : learning::Actuator {
+        const learning::ActionSpec Says{1, {}};
+        const learning::ActionSpec& Spec() const override { return Says; }
+        std::string_view Name() const override { return "Voice"; }
+        void Receive(const learning::Actions& actions) override {
+            common::SimLog::Info("TestAgent ContinuousActions->{0}", actions.Continuous[0]);
+        }
+    };
+    std::vector<std::unique_ptr<learning::Sensor>> CreateSensors() override { return {}; }
+    std::vector<std::unique_ptr<learning::Actuator>> CreateActuators() override {
+        std::vector<std::unique_ptr<learning::Actuator>> all;
+        all.push_back(std::make_unique<Voice>());
+        return all;
+    }
+};
+TestAgent::TestAgent() : m_agent(std::make_unique<Asker>(m_behaviour)) {}
+TestAgent::~TestAgent() = default;
+void TestAgent::OnEnable() {
+    m_behaviour.SetDecider(learning::TrainerLink::Connect());
+    m_agent->Enable();
+}
+void TestAgent::OnDisable() { m_agent->Disable(); }
+void TestAgent::OnFixedStep() {
+    m_agent->RequestDecision();
+    m_behaviour.Step();
+}
 
 // --- The recorder
 

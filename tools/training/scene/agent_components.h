@@ -1,6 +1,7 @@
 #pragma once
 #include "common/event.h"
 #include "engine/scene/component.h"
+#include "learning/behaviour.h"
 #include "learning/demonstration.h"
 #include "tools/training/duv_agent.h"
 
@@ -40,7 +41,22 @@ class DUVAgentComponent : public engine::Component, public Body {
     common::Connection m_restart;
 };
 
-// Beside it: writes what the character's player sees and does into a file, from which a trainer learns.
+// Asks at every step and logs the answer: whether game and trainer hear each other. It plays nobody.
+class TestAgent : public engine::Component {
+  public:
+    TestAgent();
+    ~TestAgent() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnFixedStep() override;
+
+  private:
+    struct Asker;
+    learning::Behaviour m_behaviour{"Test"};
+    std::unique_ptr<Asker> m_agent;
+};
+
+// Beside an agent: writes what the character's player sees and does into a file, from which a trainer learns.
 class BattleDemoRecorder : public engine::Component {
   public:
     static constexpr size_t MaxNameLength = 16;

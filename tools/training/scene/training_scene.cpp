@@ -42,7 +42,8 @@ void TrainingScene::ChooseDecider(const DUVAgent& first) {
         if (!isPlain) decider = std::make_shared<Perspective>(first, std::move(decider));
         m_behaviour.SetDecider(std::move(decider));
     };
-    m_trainer = learning::TrainerLink::Connect(m_TrainPort);
+    SetTrainSettings();
+    m_trainer = learning::TrainerLink::Connect();
     if (m_trainer) return fromItsSide(m_trainer, m_IsPlain);
     const std::string file = !Policy.empty() ? Policy : policy.empty() ? "" : common::ContentFile(policy);
     if (file.empty()) return;

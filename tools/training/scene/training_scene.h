@@ -24,6 +24,7 @@ class TrainingScene : public engine::Component, public EnvSceneController {
 
     learning::Behaviour& Behaviour() { return m_behaviour; }
     void ChooseDecider(const DUVAgent& first); // once there is an agent
+    void SetTrainSettings() const { learning::TrainerLink::Port = m_TrainPort; }
 
     void OnAwake() override { Instance = this; }
     void OnEnable() override;
