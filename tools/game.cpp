@@ -10,6 +10,7 @@
 #include "client/screens/offline_battle.h"
 #include "client/screens/screen_hooks.h"
 #include "engine/app/application.h"
+#include "engine/app/device.h"
 #include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
 #include "tools/training/scene/agent_components.h"
@@ -21,7 +22,10 @@ static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
     auto startOwn = [&server] { // nobody else is coming: bots fill the battle soon
         server = std::make_unique<tools::GameServer>(
-            tools::ServerOptions{.BotsFrom = 2000, .FillAfter = 4000, .StartAfter = 8000});
+            tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
+                                 .BotsFrom = 2000,
+                                 .FillAfter = 4000,
+                                 .StartAfter = 8000});
         server->Start();
         client::GameSetting::SetServerUrl(server->BaseUrl());
     };

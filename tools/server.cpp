@@ -17,10 +17,12 @@ constexpr const char* Help = R"(server [OPTION...]
   --address ADDRESS    whom it answers: 127.0.0.1 only this machine, 0.0.0.0 everybody (127.0.0.1)
   --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
   --cdn FOLDER         releases that the game updates itself from
+  --accounts FILE      keeps names, passwords and what players have won for the next start
   --admin-key KEY      opens the switches at /admin for whoever knows the key
   --node ADDRESS:MS    one more place that answers the echo, so many ms slower; may be repeated
   --platform-sign-in   takes any name for a platform's player
   --no-bots            only people play
+  --tests              players may start a battle by hand
   --content FOLDER     instead of the source tree's
   --until-input-ends   ends when its standard input does: with the program that started it
 )";
@@ -54,6 +56,8 @@ int Run(int count, char** texts) {
             options.Port = Number(name, value(), 65532);
         } else if (name == "--cdn") {
             options.Cdn = value();
+        } else if (name == "--accounts") {
+            options.Accounts = value();
         } else if (name == "--admin-key") {
             options.AdminKey = value();
         } else if (name == "--node") {

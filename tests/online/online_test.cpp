@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 
@@ -50,6 +52,40 @@ TEST(Online, FourPeopleFightTheSameBattle) {
     }
 }
 
+// Wherever a connection breaks off on the way to a battle, in it or out of it, the player reaches the next one.
+TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
+    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 100);
+    auto joins = [&](int times) { return crowd.Until([&] { return player.Count("JOINED") >= times; }, 60); };
+    ASSERT_TRUE(joins(1)) << crowd.LastWords();
+    std::string user = player.Said("SIGNED IN");
+    auto cut = [&] { crowd.Server.Admin(R"({"Act": "cut", "User": )" + user + "}"); };
+    int joined = 1;
+    struct Step {
+        const char *Name, *Rule;
+        int Sums; // that he has told of the battle before it happens
+    };
+    for (const Step& step : {
+             Step{"while the map loads", "", 0},
+             Step{"in the fight", "", 5},
+             Step{"ticket", R"({"On": "/match/ticket/create", "Do": "cut"})", 0},
+             Step{"waiting", R"({"On": "/match/ticket/", "Do": "cut", "Skip": 1})", 0},
+             Step{"connection", R"({"On": "match key", "Do": "cut"})", 0},
+             Step{"refusal", R"({"On": "match key", "Do": "refuse"})", 0},
+             Step{"join", R"({"On": "match 1", "Do": "cut"})", 0},
+             Step{"room", R"({"On": "match 3", "Do": "cut"})", 0},
+             Step{"leave", R"({"On": "match 2", "Do": "cut"})", 3},
+             Step{"reward", R"({"On": "match 7", "Do": "cut"})", 3},
+         }) {
+        int sums = player.Count("SUM") + step.Sums;
+        ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= sums; }, 60)) << step.Name << crowd.LastWords();
+        if (*step.Rule) crowd.Server.Admin(std::string("[") + step.Rule + R"(, {"Act": "end"}])"); // the next one
+        if (!*step.Rule) cut();
+        ASSERT_TRUE(joins(++joined)) << step.Name << crowd.LastWords();
+        EXPECT_EQ(crowd.Server.State().find("\"Skip\""), std::string::npos) << step.Name << " did not happen";
+    }
+}
+
 // Two people with the whole game meet, see the same battle and come back to the lobby; one of them is thrown out in the
 // middle and returns to his hero.
 TEST(Online, TwoWholeClientsMeet) {
@@ -80,6 +116,14 @@ TEST(Online, TwoWholeClientsMeet) {
     EXPECT_EQ(sums.Different, 0);
 }
 
+// Seconds that this process has worked: the server's, since players have processes of their own.
+double Worked() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
+    return seconds(usage.ru_utime) + seconds(usage.ru_stime);
+}
+
 // Whole battles, ten rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");
@@ -91,8 +135,12 @@ TEST(Online, ManyWholeBattles) {
     for (int room = 0; room < rooms; ++room)
         for (int i = 0; i < People; ++i)
             crowd.Add("P" + std::to_string(room) + "." + std::to_string(i), "fruit_team", battles, room + 1);
+    auto begun = std::chrono::steady_clock::now();
+    double before = Worked();
     auto haveEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
     EXPECT_TRUE(crowd.Until(haveEnded, battles * 600));
+    double passed = std::chrono::duration<double>(std::chrono::steady_clock::now() - begun).count();
+    double share = 100 * (Worked() - before) / passed / rooms;
     Crowd::Sums sums = crowd.Compare();
     int settled = 0, lost = 0;
     for (auto& player : crowd.Players) {
@@ -102,8 +150,10 @@ TEST(Online, ManyWholeBattles) {
         lost += player->Count("LOST");
     }
     EXPECT_EQ(sums.Different, 0);
-    std::printf("%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different\n",
-                battles * rooms, rooms, settled, lost, sums.Equal, sums.Different);
+    std::printf(
+        "%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different; "
+        "the server takes %.2f %% of a core for each room of %d people\n",
+        battles * rooms, rooms, settled, lost, sums.Equal, sums.Different, share, People);
 }
 
 } // namespace

@@ -148,6 +148,7 @@ class Player {
         host.OnNetWorkError = [this] {
             Tell("LOST");
             m_battle = nullptr;
+            client::BattleMatchData::InitRoomData(); // as the lobby does
             m_isFree = true;
         };
         client::BattleResultData::GetFrameVerified = [this] { return m_battle ? &m_battle->Verified() : nullptr; };

@@ -12,7 +12,9 @@
 namespace tools {
 namespace {
 
-constexpr int64_t AccessLife = 2 * 3'600'000, Forever = INT64_MAX;
+constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
+constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
+constexpr ptrdiff_t MaxTokens = 20;             // of one kind and person: the oldest goes
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
@@ -75,14 +77,14 @@ Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     in.Who = &account;
     in.IsNew = isNew;
     in.AccessToken = NewAccessToken(account);
-    in.SessionToken = RandomToken();
-    m_sessions[HashOf(in.SessionToken)] = {account.Data.UserId, Forever};
+    in.SessionToken = Give(m_sessions, account.Data.UserId, SignInLife);
     return in;
 }
 
 Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
     auto found = m_sessions.find(HashOf(sessionToken));
-    if (found == m_sessions.end()) return Enter(Create({}), true);
+    if (found == m_sessions.end() || found->second.Until <= m_clock.Now()) return Enter(Create({}), true);
+    found->second.Until = m_clock.Now() + SignInLife;
     SignedIn in;
     in.Who = Find(found->second.User);
     in.AccessToken = NewAccessToken(*in.Who);
@@ -125,12 +127,18 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
     return Enter(account, true);
 }
 
-std::string Accounts::NewAccessToken(const Account& account) {
-    std::erase_if(m_access, [now = m_clock.Now()](const auto& entry) { return entry.second.Until <= now; });
+std::string Accounts::Give(Tokens& tokens, int32_t user, int64_t life) {
+    int64_t now = m_clock.Now();
+    std::erase_if(tokens, [now](const auto& entry) { return entry.second.Until <= now; });
+    auto isHis = [user](const auto& entry) { return entry.second.User == user; };
+    if (std::ranges::count_if(tokens, isHis) >= MaxTokens)
+        tokens.erase(std::ranges::min_element(
+            tokens, {}, [&](const auto& entry) { return isHis(entry) ? entry.second.Until : INT64_MAX; }));
     std::string token = RandomToken();
-    m_access[HashOf(token)] = {account.Data.UserId, m_clock.Now() + AccessLife};
+    tokens[HashOf(token)] = {user, now + life};
     return token;
 }
+std::string Accounts::NewAccessToken(const Account& account) { return Give(m_access, account.Data.UserId, AccessLife); }
 Account* Accounts::ByToken(std::string_view accessToken) {
     auto found = m_access.find(HashOf(accessToken));
     if (found == m_access.end()) return nullptr;
@@ -139,16 +147,14 @@ Account* Accounts::ByToken(std::string_view accessToken) {
     return nullptr;
 }
 std::string Accounts::NewRefreshToken(const Account& account) {
-    std::string token = RandomToken();
-    m_refresh[HashOf(token)] = {account.Data.UserId, Forever};
-    return token;
+    return Give(m_refresh, account.Data.UserId, SignInLife);
 }
 Account* Accounts::ByRefreshToken(std::string_view token) {
     auto found = m_refresh.find(HashOf(token));
     if (found == m_refresh.end()) return nullptr;
-    int32_t user = found->second.User;
+    Token used = found->second;
     m_refresh.erase(found);
-    return Find(user);
+    return m_clock.Now() < used.Until ? Find(used.User) : nullptr;
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -161,6 +167,41 @@ void Accounts::Remove(int32_t user) {
     std::erase_if(m_logins, isHis);
     std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
     m_accounts.erase(user);
+}
+
+std::string Accounts::ToText() const {
+    Stored stored{m_lastUser, {}, m_logins, m_platforms, m_access, m_refresh, m_sessions};
+    for (const auto& [user, account] : m_accounts) stored.Accounts.push_back(*account);
+    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Sessions})
+        for (auto& [hash, token] : *tokens) token.Until += ServerClock::Unix() - m_clock.Now();
+    return common::ToJson(stored);
+}
+
+void Accounts::Read(const std::string& text) {
+    auto stored = common::FromJson<Stored>(text);
+    std::map<int32_t, std::unique_ptr<Account>> accounts;
+    for (Account& account : stored.Accounts) {
+        Profile& data = account.Data;
+        stored.LastUser = std::max(stored.LastUser, data.UserId);
+        if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
+            if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
+            data.SkinId = data.AvatarId * 100 + 1;
+        }
+        accounts[data.UserId] = std::make_unique<Account>(std::move(account));
+    }
+    auto isNobodys = [&](const auto& entry) { return !accounts.contains(entry.second.User); };
+    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Sessions}) {
+        std::erase_if(*tokens, isNobodys);
+        for (auto& [hash, token] : *tokens) token.Until += m_clock.Now() - ServerClock::Unix();
+    }
+    std::erase_if(stored.Logins, isNobodys);
+    std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
+    m_lastUser = stored.LastUser;
+    m_accounts = std::move(accounts);
+    m_logins = std::move(stored.Logins);
+    m_platforms = std::move(stored.Platforms);
+    m_access = std::move(stored.Access), m_refresh = std::move(stored.Refresh);
+    m_sessions = std::move(stored.Sessions);
 }
 
 } // namespace tools

@@ -57,9 +57,10 @@ struct Account {
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
     int32_t PassExp = 0;
     int64_t OfflineSince = 0; // ms since 1970
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, OfflineSince)
 };
 
-// Who is who. Accounts are names and live as long as the server.
+// Who is who. Accounts are names.
 class Accounts {
   public:
     Accounts(const ServerClock& clock, const ServerTables& tables) : m_clock(clock), m_tables(tables) {}
@@ -83,6 +84,9 @@ class Accounts {
 
     Account* Find(int32_t user);
     void Remove(int32_t user);
+    // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
+    std::string ToText() const;
+    void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
@@ -91,11 +95,24 @@ class Accounts {
         std::string Salt, Hash;
         int Wrong = 0;
         int64_t ClosedUntil = 0;
+        RECORD(Login, 0, User, Salt, Hash)
     };
     struct Token {
-        int32_t User;
-        int64_t Until;
+        int32_t User = 0;
+        int64_t Until = 0;
+        RECORD(Token, 0, User, Until)
     };
+    // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
+    using Tokens = std::map<std::string, Token>;
+    struct Stored {
+        int32_t LastUser = 100000;
+        std::vector<Account> Accounts;
+        std::map<std::string, Login, std::less<>> Logins;
+        std::map<std::string, int32_t, std::less<>> Platforms;
+        Tokens Access, Refresh, Sessions; // with the time of day at which they end
+        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions)
+    };
+    std::string Give(Tokens& tokens, int32_t user, int64_t life);
     Account& Create(std::string name);
     SignedIn Enter(Account& account, bool isNew);
 
@@ -104,8 +121,7 @@ class Accounts {
     std::map<int32_t, std::unique_ptr<Account>> m_accounts;
     std::map<std::string, Login, std::less<>> m_logins;      // by name
     std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
-    // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
-    std::map<std::string, Token> m_access, m_refresh, m_sessions;
+    Tokens m_access, m_refresh, m_sessions;
     int32_t m_lastUser = 100000;
 };
 

@@ -5,6 +5,7 @@
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "tools/server/account_file.h"
 #include "tools/server/admin.h"
 #include "tools/server/echo.h"
 #include "tools/server/http.h"
@@ -34,6 +35,7 @@ struct GameServer::Parts {
     tools::Admin Switches;
     std::unique_ptr<HttpService> Http;
     std::unique_ptr<tools::Echo> Echo;
+    std::unique_ptr<AccountFile> Kept;
     std::atomic<bool> Ends = false;
     std::thread Loop;
 
@@ -62,6 +64,7 @@ struct GameServer::Parts {
                     Shared.Tickets->Advance();
                     Shared.Matches->Advance();
                     isBusy = Shared.Matches->Count() > 0;
+                    if (Kept) Kept->Keep();
                 } catch (const std::exception& error) {
                     common::SimLog::Exception(error);
                 }
@@ -84,6 +87,8 @@ void GameServer::Start() {
             if (tries == 1) throw;
         }
     }
+    const std::string& accounts = m_parts->Shared.Options.Accounts;
+    if (!accounts.empty()) m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts);
     m_parts->Http->Start();
     m_parts->Loop = std::thread([this] { m_parts->Run(); });
 }
@@ -93,6 +98,8 @@ void GameServer::Stop() {
     m_parts->Http->Stop();
     m_parts->Ends = true;
     m_parts->Loop.join();
+    if (m_parts->Kept) m_parts->Kept->Keep(true);
+    m_parts->Kept.reset();
     m_parts->Shared.Teams.reset();
     m_parts->Shared.Matches.reset();
 }

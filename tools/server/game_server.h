@@ -7,7 +7,7 @@
 namespace tools {
 
 // One program in the place of all servers that the game talks to, for play on one's own network and for tests, which
-// run it in their own process. Its state lives in memory.
+// run it in their own process. Its state lives in memory; only the accounts can outlast it.
 class GameServer {
   public:
     explicit GameServer(ServerOptions options = {}); // DataError: the content has no tables for it

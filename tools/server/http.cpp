@@ -106,6 +106,7 @@ void HttpService::Serve(const httplib::Request& request, httplib::Response& repl
     if (lock.owns_lock()) lock.unlock();
 
     reply.status = answer.Http;
+    reply.set_header("Cache-Control", "no-cache");
     if (rule && rule->Do == "silence") {
         Sleep(SilenceTime);
         reply.set_header("Connection", "close");

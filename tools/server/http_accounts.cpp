@@ -170,10 +170,11 @@ void HttpService::AddBackend() {
         Profile& profile = call.Who->Data;
         if (change.UserName && !IsGoodName(*change.UserName))
             return Fail(400, "A name has 1 to 16 characters, without * | and <.");
-        if (change.AvatarId && !m_services.Tables.HasHero(*change.AvatarId)) return Fail(400, "There is no such hero.");
+        int32_t hero = change.AvatarId.value_or(profile.AvatarId);
+        int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
+        if (!m_services.Tables.HasSkin(hero, skin)) return Fail(400, "There is no such hero.");
+        profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);
-        if (change.AvatarId) profile.AvatarId = *change.AvatarId, profile.SkinId = profile.AvatarId * 100 + 1;
-        profile.SkinId = change.SkinId.value_or(profile.SkinId);
         profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
         if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 &&
             profile.Guide.size() < 1000)

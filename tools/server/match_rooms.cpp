@@ -151,10 +151,10 @@ bool MatchRoom::Join(int32_t user) {
 
 void MatchRoom::OnClosed(int32_t user) {
     Member& member = m_members[user];
+    if (m_packet.State == MatchRoomState::Finished) SettleFor(user, member);
     member.Number = -1;
     member.AsksSince = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
-    if (m_packet.State == MatchRoomState::Finished) SettleFor(user, member);
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
     Tell();
 }
@@ -246,10 +246,20 @@ bool MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
 void MatchRoom::SettleFor(int32_t user, Member& member) {
     Account* account = m_services.Accounts.Find(user);
     if (member.Settlement || !account) return;
-    std::vector<std::pair<int32_t, BattleResult>> reports;
-    for (const auto& [id, other] : m_members)
-        if (other.Result) reports.emplace_back(id, *other.Result);
-    member.Settlement = Settle(m_services, m_mode, *account, AgreeOnResults(reports));
+    // Those who are here know best: who has left, or is cut off, tells what once was.
+    std::vector<std::pair<int32_t, BattleResult>> here, all;
+    bool hasEnded = false;
+    for (const auto& [id, other] : m_members) {
+        if (!other.Result) continue;
+        all.emplace_back(id, *other.Result);
+        if (other.Number >= 0) here.push_back(all.back());
+        hasEnded |= other.Result->IsEnd;
+    }
+    auto results = AgreeOnResults(here.empty() ? all : here);
+    auto own = results.find(user);
+    if (member.Number < 0 && !hasEnded && own != results.end() && own->second.TeamRank + own->second.SelfRank == 0)
+        own->second.TeamRank = std::max(3, int32_t(results.size())); // he gave up: the last place
+    member.Settlement = Settle(m_services, m_mode, *account, results);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
 }

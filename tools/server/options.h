@@ -11,6 +11,7 @@ struct ServerOptions {
     int Port = 0;              // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
     std::string AdminKey = {}; // empty: no switches over HTTP
     std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
+    std::string Accounts = {}; // the file that keeps them for the next start; empty: they end with the server
     struct Node {
         std::string Address; // on this machine
         int Delay = 0;
@@ -19,6 +20,8 @@ struct ServerOptions {
     bool PlatformSignIn = false;  // a platform's code is then simply a name
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // anybody may send any number of packets, good or bad
+
+    int People = 240; // who can be connected to a port at the same time
 
     int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
     int FillAfter = 10'000;     // and at which none is missing any more

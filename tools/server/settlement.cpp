@@ -9,6 +9,7 @@ using client::BattlePlayerResult;
 using client::BattleResult;
 
 static constexpr size_t MaxChests = 4;
+static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
 std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& reports) {
     std::map<int32_t, int> tellers; // by tick
@@ -49,7 +50,9 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);
     if (found == results.end()) return packet;
-    const BattlePlayerResult& own = found->second;
+    BattlePlayerResult own = found->second;
+    own.KillNum = std::min(own.KillNum, MostKills);
+    own.SurviveTime = std::min(own.SurviveTime, LongestLife);
     std::set<int32_t> teamIds;
     for (const auto& [id, result] : results) teamIds.insert(result.TeamId);
     int32_t teams = int32_t(teamIds.size());

@@ -11,9 +11,10 @@ namespace tools {
 
 ServerTables ServerTables::Load() {
     ServerTables tables;
-    for (const char* name : {"Packages/Configs/GameModeAssetConfig", "Packages/Configs/TaskAssetConfig",
-                             "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig",
-                             "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"}) {
+    for (const char* name :
+         {"Packages/Configs/GameModeAssetConfig", "Packages/Configs/TaskAssetConfig",
+          "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig", "Packages/Configs/SkinAssetConfig",
+          "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"}) {
         std::string file = common::ContentFile(name);
         if (!std::filesystem::exists(file)) continue;
         common::JsonDocument document = common::JsonDocument::Load(file);
@@ -30,6 +31,10 @@ const GameMode* ServerTables::ModeOf(std::string_view queue) const {
 }
 bool ServerTables::HasHero(int32_t id) const {
     return std::ranges::any_of(Avatars, [id](const HeroRow& hero) { return hero.Id == id; });
+}
+bool ServerTables::HasSkin(int32_t hero, int32_t skin) const {
+    auto isIt = [=](const SkinRow& row) { return row.Id == skin && row.HeroId == hero; };
+    return HasHero(hero) && (skin == hero * 100 + 1 || std::ranges::any_of(Skins, isIt));
 }
 bool ServerTables::HasStrength(int32_t level) const {
     return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });

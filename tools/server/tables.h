@@ -56,6 +56,11 @@ struct ItemRow {
     static constexpr const char* Gold = "GOLD";
 };
 
+struct SkinRow {
+    int32_t Id = 0, HeroId = 0;
+    RECORD(SkinRow, 0, Id, HeroId)
+};
+
 struct ServerTables {
     std::vector<GameMode> Modes;
     std::vector<ScoreTable> ScoreList;
@@ -63,12 +68,14 @@ struct ServerTables {
     std::vector<HeroRow> Avatars;
     std::vector<LevelRow> AILevelDatas; // strengths of bots; 0 and 10 aren't for them
     std::vector<ItemRow> Items;
+    std::vector<SkinRow> Skins;
     int32_t BattleChestId = 0;
-    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, BattleChestId)
+    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, Skins, BattleChestId)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open
     bool HasHero(int32_t id) const;
+    bool HasSkin(int32_t hero, int32_t skin) const; // one of this hero's; the first of each is in no table
     bool HasStrength(int32_t level) const;
     // What a battle brings: score and change of mastery.
     std::pair<int32_t, int32_t> Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks, int32_t rank) const;

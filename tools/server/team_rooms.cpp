@@ -11,6 +11,18 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
+
+// Whoever doesn't want to be asked isn't.
+bool Wants(const Account& receiver, const std::string& message) {
+    try {
+        auto type = common::FromJson<ChatContent>(message).ContentType;
+        return type == ChatContentType::Invite        ? receiver.AllowTeamInvitations
+               : type == ChatContentType::FriendApply ? receiver.AllowFriendRequests
+                                                      : true;
+    } catch (const common::DataError&) { // his client knows what to do with it
+        return true;
+    }
+}
 } // namespace
 
 int TeamRooms::PerSecond(uint8_t type) const { return LobbyPacketType(type) == LobbyPacketType::OpChat ? 2 : 20; }
@@ -19,6 +31,10 @@ Bytes TeamRooms::Refusal(uint8_t type, int32_t code) const {
     Bytes answer = UserPort::Refusal(type, code);
     if (LobbyPacketType(type) == LobbyPacketType::OpCreateRoom) answer.resize(answer.size() + 4); // and the room's id
     return answer;
+}
+
+bool TeamRooms::IsRequest(uint8_t type) const {
+    return LobbyPacketType(type) >= LobbyPacketType::OpCreateRoom && LobbyPacketType(type) <= LobbyPacketType::OpChat;
 }
 
 // Each request is done first, then told to all who are concerned, and only then answered: a callback finds the news.
@@ -80,6 +96,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
         member->IsConnected = true;
         member->CustomData = request.CustomData;
         room.Lost.erase(user);
+        ChooseHost(room); // nobody else may be here yet
         TellRoom(room);
         return Code::Success;
     }
@@ -131,7 +148,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         (room->Packet.State == LobbyRoomState::Matching || (room->Packet.State == LobbyRoomState::Playing && isReady)))
         return UpdatePlayerRetCode::RoomIsNotWaiting;
     player.State = request.State;
-    if (m_services.Tables.HasHero(request.HeroId)) {
+    if (m_services.Tables.HasSkin(request.HeroId, request.SkinId)) {
         player.HeroId = request.HeroId;
         player.HeroSkinId = request.SkinId;
     }
@@ -154,7 +171,9 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
     if (request.Channel == ChatMsgChannel::Private) {
-        if (!IsHere(request.ReceiverId)) return ChatRetCode::PlayerNotFound;
+        const Account* receiver = m_services.Accounts.Find(request.ReceiverId);
+        if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, request.Content))
+            return ChatRetCode::PlayerNotFound;
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }

@@ -30,6 +30,7 @@ class TeamRooms final : public UserPort {
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
     Bytes Refusal(uint8_t type, int32_t code) const override;
+    bool IsRequest(uint8_t type) const override;
 
     client::RoomCreateRetCode Create(int32_t user, const client::CreateRoomReqPacket& request, int32_t* id);
     client::Lobby::JoinRoomRetCode Join(int32_t user, const client::Lobby::JoinRoomReqPacket& request);

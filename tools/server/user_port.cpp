@@ -11,12 +11,17 @@ namespace tools {
 using engine::UdpEvent;
 using engine::UdpReason;
 
-static constexpr int BadPackets = 20; // close a connection
+static constexpr int BadPackets = 20;   // close a connection
+static constexpr uint8_t TooFast = 255; // a code that no request has of its own
+static constexpr size_t Refused = 16;   // connections more than people, for those who are told that all is full
 
 UserPort::UserPort(Services& services, std::string name, int port)
     : m_services(services),
       m_name(std::move(name)),
-      m_endpoint({.Address = services.Options.Address, .Port = port, .Listens = true, .Peers = 256}) {}
+      m_endpoint({.Address = services.Options.Address,
+                  .Port = port,
+                  .Listens = true,
+                  .Peers = size_t(services.Options.People) + Refused}) {}
 
 void UserPort::Serve() {
     UdpEvent event;
@@ -53,19 +58,26 @@ void UserPort::OnKey(int peer, const Bytes& key) {
         account = nullptr;
     }
     if (!account) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    if (!IsHere(user) && m_callers.size() >= size_t(m_services.Options.People))
+        return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere
         Kick(user, 1);
         Drop(user);
     }
     m_endpoint.Answer(peer, UdpReason::None);
     m_callers[user].Peer = peer;
+    m_users[peer] = user;
     OnOpened(user);
 }
 
 void UserPort::OnGone(int peer) {
     int32_t user = UserOf(peer);
-    if (user == 0) return;
-    m_callers.erase(user);
+    if (user != 0) Forget(m_callers.find(user));
+}
+void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
+    int32_t user = caller->first;
+    m_users.erase(caller->second.Peer);
+    m_callers.erase(caller);
     OnClosed(user);
 }
 
@@ -75,7 +87,10 @@ void UserPort::OnReceived(int32_t user, Bytes data) {
     Caller& caller = found->second;
     uint8_t type = data.empty() ? 0 : uint8_t(data[0]);
     bool isLimited = !m_services.Options.NoLimits;
-    if (isLimited && !caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) return;
+    if (isLimited && !caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) {
+        if (IsRequest(type)) Push(user, Refusal(type, TooFast), UdpDelivery::ReliableOrdered);
+        return;
+    }
     int peer = caller.Peer;
     if (data.empty()) return m_endpoint.Disconnect(peer);
     auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
@@ -140,8 +155,7 @@ void UserPort::Drop(int32_t user) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     m_endpoint.Disconnect(found->second.Peer);
-    m_callers.erase(found);
-    OnClosed(user);
+    Forget(found);
 }
 void UserPort::DropAfter(int32_t user, int64_t ms) {
     auto found = m_callers.find(user);
@@ -151,8 +165,7 @@ void UserPort::Cut(int32_t user) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     m_endpoint.Cut(found->second.Peer);
-    m_callers.erase(found);
-    OnClosed(user);
+    Forget(found);
 }
 void UserPort::Kick(int32_t user, uint8_t reason) {
     Push(user, {std::byte(0), std::byte(reason)}, UdpDelivery::ReliableOrdered);
@@ -173,9 +186,8 @@ int64_t UserPort::DelayOf(int32_t user, UdpDelivery delivery, int64_t& last) {
     return due - now;
 }
 int32_t UserPort::UserOf(int peer) const {
-    for (const auto& [user, caller] : m_callers)
-        if (caller.Peer == peer) return user;
-    return 0;
+    auto found = m_users.find(peer);
+    return found == m_users.end() ? 0 : found->second;
 }
 
 } // namespace tools

@@ -4,6 +4,7 @@
 #include <map>
 #include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "client/net/packets/packet.h"
@@ -64,8 +65,9 @@ class UserPort {
     virtual void OnClosed(int32_t /*user*/) {}
     // DataError: the packet is bad.
     virtual void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) = 0;
-    virtual int PerSecond(uint8_t type) const = 0;           // packets of this type that a user may send
-    virtual Bytes Refusal(uint8_t type, int32_t code) const; // the answer that refuses a request
+    virtual int PerSecond(uint8_t type) const = 0;                   // packets of this type that a user may send
+    virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
+    virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
 
     Services& m_services;
 
@@ -101,10 +103,12 @@ class UserPort {
     // When a message may pass on a user's wire: in ms from now; below 0: it is lost.
     int64_t DelayOf(int32_t user, UdpDelivery delivery, int64_t& last);
     int32_t UserOf(int peer) const; // 0: none
+    void Forget(std::map<int32_t, Caller>::iterator caller);
 
     std::string m_name;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers; // by user
+    std::map<int32_t, Caller> m_callers;      // by user
+    std::unordered_map<int, int32_t> m_users; // by peer
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
 };

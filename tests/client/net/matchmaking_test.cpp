@@ -72,6 +72,21 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
 
+TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
+    Join();
+    Server->Admin(R"({"Act": "start"})");
+    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
+    BattleResult result{false, BattleMatchData::RoomId, 1, {}};
+    for (int i = 0; i < 4; ++i) result.Players.emplace_back().TeamId = result.Players.back().Id = Me.PlayerId + i;
+    MatchUtils::SendResult(result);
+    Until([] { return false; }, 100);
+    MatchUtils::Disconnect();
+    ASSERT_TRUE(Until([] { return !MatchUtils::InGaming; }));
+    Find(); // a new battle instead of the old one
+    EXPECT_NE(Server->State().find("\"totalStars\": 0"), std::string::npos);
+    EXPECT_EQ(Server->State().find("\"totalStars\": 3"), std::string::npos);
+}
+
 TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {
     std::optional<bool> done;
     auto tell = [&](bool ok) { done = ok; };

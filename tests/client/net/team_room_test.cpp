@@ -176,6 +176,23 @@ TEST_F(TeamRoom, ChatReachesItsReceivers) {
     ASSERT_TRUE(Await([&] { return guest.Types.back() == LobbyPacketType::ChatMsg; }));
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "world"), 3, 0);
     EXPECT_TRUE(Hears("On_Lobby_Team_Chat_Msg"));
+    // Who doesn't want to be invited isn't. Who writes too fast is told so: nobody waits for an answer for ever.
+    engine::SendWeb({.Url = Server->BaseUrl() + "/v1/client/account/privacy",
+                     .Method = "POST",
+                     .Headers = {{"Authorization", "Bearer " + guest.User.AccessToken}},
+                     .Body = R"({"allowTeamInvitations": false})"})
+        .Wait();
+    std::string answer;
+    Team.OnChatCallback = [&](bool, const std::string& text) { answer = text; };
+    Until([] { return false; }, 1100);
+    size_t heard = guest.Types.size();
+    Team.SendMessage(ChatContent::Create(ChatContentType::Invite, "1"), 1, guest.User.PlayerId);
+    ASSERT_TRUE(Await([&] { return !answer.empty(); }));
+    EXPECT_EQ(answer, "PlayerNotFound");
+    EXPECT_EQ(guest.Types.size(), heard);
+    for (int i = 0; i < 5; ++i) Team.SendMessage(ChatContent::Create(ChatContentType::Text, "x"), -1, 0);
+    EXPECT_TRUE(Await([] { return NetworkUtils::RequestCounter == 0; }));
+    Team.OnChatCallback = nullptr;
     auto history = Wait(Team.LobbyService.GetChatHistoryAsync());
     ASSERT_TRUE(history && history->Data && history->Data->size() == 1);
     EXPECT_EQ(history->Data->front().ContentValue(), "world");

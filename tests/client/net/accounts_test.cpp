@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "common/content.h"
+#include "common/json_record.h"
+#include "engine/net/web.h"
+#include "tests/content_folder.h"
+#include "tools/server/game_server.h"
+
+namespace tests {
+namespace {
+
+struct SignedInAs {
+    int32_t PlayerId = 0;
+    std::string AccessToken, SessionToken;
+    bool IsNew = false;
+    RECORD(SignedInAs, 0, PlayerId, AccessToken, SessionToken, IsNew)
+};
+
+class KeptAccounts : public testing::Test {
+  protected:
+    KeptAccounts() { common::SetContentFolder(TestContentFolder); }
+    ~KeptAccounts() override {
+        common::SetContentFolder(SourceContentFolder);
+        std::filesystem::remove_all(Folder);
+    }
+    std::unique_ptr<tools::GameServer> Start() {
+        std::filesystem::create_directories(Folder);
+        auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{.Accounts = File});
+        server->Start();
+        return server;
+    }
+    static std::string Ask(tools::GameServer& server, const std::string& path, std::string body,
+                           const std::string& token = {}) {
+        engine::WebRequest request{.Url = server.BaseUrl() + path, .Method = "POST", .Body = std::move(body)};
+        if (!token.empty()) request.Headers.push_back({"Authorization", "Bearer " + token});
+        return engine::SendWeb(std::move(request)).Wait().Body;
+    }
+    static SignedInAs ByName(tools::GameServer& server, bool isLogin, const std::string& password) {
+        return common::FromJson<SignedInAs>(Ask(server, "/auth/password",
+                                                std::string(R"({"username": "Ann", "isLogin": )") +
+                                                    (isLogin ? "true" : "false") + R"(, "password": ")" + password +
+                                                    "\"}"));
+    }
+    static SignedInAs AsGuest(tools::GameServer& server, const std::string& session) {
+        return common::FromJson<SignedInAs>(Ask(server, "/auth/anonymous", R"({"sessionToken": ")" + session + "\"}"));
+    }
+
+    const std::string Folder = testing::TempDir() + "kept_accounts_" + std::to_string(getpid());
+    const std::string File = Folder + "/accounts.json";
+};
+
+TEST_F(KeptAccounts, AreThereAfterARestart) {
+    auto server = Start();
+    SignedInAs ann = ByName(*server, false, "secret1"), guest = AsGuest(*server, "");
+    ASSERT_NE(ann.PlayerId, 0);
+    Ask(*server, "/v1/client/challenge/collection/7", "{}", ann.AccessToken);
+    server = nullptr;
+    std::ifstream kept(File);
+    std::string text(std::istreambuf_iterator<char>(kept), {});
+    for (const std::string& secret : {ann.AccessToken, ann.SessionToken, guest.SessionToken, std::string("secret1")})
+        EXPECT_EQ(text.find(secret), std::string::npos);
+
+    server = Start();
+    EXPECT_EQ(ByName(*server, true, "secret2").PlayerId, 0);
+    EXPECT_EQ(ByName(*server, true, "secret1").PlayerId, ann.PlayerId);
+    EXPECT_EQ(AsGuest(*server, guest.SessionToken).PlayerId, guest.PlayerId);
+    EXPECT_GT(AsGuest(*server, "").PlayerId, guest.PlayerId) << "no number is given twice";
+    // Who was playing on needn't sign in again.
+    EXPECT_NE(Ask(*server, "/v1/client/challenge/collection/8", "{}", ann.AccessToken).find("true"), std::string::npos);
+    std::string state = server->State();
+    std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
+    EXPECT_NE(state.find("\"challenges\":[7,8]"), std::string::npos) << state;
+}
+
+TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
+    auto first = Start(), second = Start();
+    int32_t ann = ByName(*first, false, "secret1").PlayerId;
+    ByName(*second, false, "secret2");
+    first = nullptr;
+    second = nullptr;
+    first = Start();
+    EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, ann);
+    first = nullptr;
+
+    std::ofstream(File) << R"({"LastUser": 5, "Accounts": [{"Data": )";
+    first = Start();
+    EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, 0);
+    EXPECT_TRUE(std::filesystem::exists(File + ".damaged"));
+}
+
+} // namespace
+} // namespace tests
