@@ -77,7 +77,10 @@ TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
     Server->Admin(R"({"Act": "start"})");
     ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
     BattleResult result{false, BattleMatchData::RoomId, 1, {}};
-    for (int i = 0; i < 4; ++i) result.Players.emplace_back().TeamId = result.Players.back().Id = Me.PlayerId + i;
+    for (int i = 0; i < 4; ++i) {
+        BattlePlayerResult& player = result.Players.emplace_back();
+        player.TeamId = player.Id = Me.PlayerId + i;
+    }
     MatchUtils::SendResult(result);
     Until([] { return false; }, 100);
     MatchUtils::Disconnect();

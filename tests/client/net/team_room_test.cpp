@@ -185,6 +185,7 @@ TEST_F(TeamRoom, ChatReachesItsReceivers) {
     std::string answer;
     Team.OnChatCallback = [&](bool, const std::string& text) { answer = text; };
     Until([] { return false; }, 1100);
+    guest.Serve();
     size_t heard = guest.Types.size();
     Team.SendMessage(ChatContent::Create(ChatContentType::Invite, "1"), 1, guest.User.PlayerId);
     ASSERT_TRUE(Await([&] { return !answer.empty(); }));
