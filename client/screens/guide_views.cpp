@@ -95,10 +95,8 @@ static UIGuideTargetNodeView* TargetsOf(const UIGuideDialogueData& data) {
 }
 
 void UIGuideDialogueView::Init() {
-    m_index = -1;
+    HideInit(); // what it still holds of the screen goes back first
     if (!nodes.empty()) m_time = std::max(nodes[0].delayTime, 0.1f);
-    for (const UIGuideDialogueData& data : nodes) SetShown(data.node, false);
-    SetShown(blackNode, false);
 }
 void UIGuideDialogueView::HideInit() {
     m_time = 0;
@@ -176,13 +174,16 @@ void UIGuideTargetNodeView::OnFrame() {
     if (m_showTime > 0 && (m_showTime -= passed) <= 0) Get();
 }
 
+static glm::vec3 PlaceOf(const Object& object) {
+    return object.Rect ? glm::vec3(object.Rect->Position, 0) : object.Position;
+}
 void UIGuideTargetNodeView::Get() {
     if (!m_lifted.empty() || !m_hooked.empty()) return;
     for (const GuideTargetData& data : targets) {
         Object* found = data.target.Get();
         if (!found && data.parent && !data.name.empty()) found = FindChild(data.parent.Get(), data.name, true);
         if (!found) continue;
-        m_lifted.push_back({found, found->Parent(), found->SiblingIndex(), found->Position});
+        m_lifted.push_back({found, found->Parent(), found->SiblingIndex(), PlaceOf(*found)});
         found->SetParent(&Owner(), engine::Keep::World);
         found->SetSiblingIndex(std::max(data.index, 0));
         Hook(data, *found);
@@ -203,12 +204,16 @@ void UIGuideTargetNodeView::Hook(const GuideTargetData& data, Object& lifted) {
 void UIGuideTargetNodeView::OnClickTargetBtn() { onClick.Raise(); }
 
 void UIGuideTargetNodeView::Back() {
-    m_hooked.clear();
-    for (const Lifted& lifted : std::exchange(m_lifted, {})) {
-        if (!lifted.What || !lifted.Parent) continue;
-        lifted.What->SetParent(lifted.Parent.Get());
-        lifted.What->SetSiblingIndex(lifted.Index);
-        lifted.What->Position = lifted.Position;
+    for (Hooked& hooked : std::exchange(m_hooked, {})) hooked.Click.Disconnect();
+    std::vector<Lifted> all = std::exchange(m_lifted, {});
+    for (auto lifted = all.rbegin(); lifted != all.rend(); ++lifted) { // siblings find their old order
+        if (!lifted->What || !lifted->Parent) continue;
+        lifted->What->SetParent(lifted->Parent.Get());
+        lifted->What->SetSiblingIndex(lifted->Index);
+        if (lifted->What->Rect)
+            lifted->What->Rect->Position = lifted->Position;
+        else
+            lifted->What->Position = lifted->Position;
     }
 }
 

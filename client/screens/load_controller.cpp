@@ -6,9 +6,12 @@
 #include "client/framework/game_event.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/time_utils.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
+#include "client/tables/game_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
+#include "client/util/debug_gui.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_tab_control.h"
@@ -22,7 +25,7 @@ using engine::Object;
 COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn)
 COMPONENT(UIRuleView, engine::Component, node, tab, text)
 COMPONENT(UILoadView, SimViewCallbacks, testText)
-COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView)
+COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView, modeText, mapText)
 
 // --- Waiting for a match
 
@@ -30,6 +33,12 @@ void UIMatchView::Show(bool isShow) {
     if (Owner().IsActive() == isShow) return;
     Owner().SetActive(isShow);
     if (isShow) Refresh();
+}
+void UIMatchView::OnFrame() {
+    Refresh();
+    if (GameAssetConfig::apiData().showMatchEndBtn &&
+        DebugGui::Button(DebugGui::Width() - 210, 250, 200, 100, "匹配结束"))
+        MatchUtils::CompleteMatch({});
 }
 void UIMatchView::OnEnable() { m_showTime = TimeUtils::NowLongTimeStamp(); }
 
@@ -134,11 +143,25 @@ void LoadController::OnFrame() {
     if (m_matchIsShow || m_loadIsShow) {
         SetShown(node, true);
         ruleView->Init();
+        ShowTitle();
     } else if (node && node->IsActive() && !DuvNode::InDisabling(node.Get())) {
         DuvNode::Disable(node.Get(), [this] {
             if (!m_matchIsShow && !m_loadIsShow) SetShown(node, false);
         });
     }
+}
+
+// Of an offline battle only the map is known.
+void LoadController::ShowTitle() {
+    GameModeData mode = MatchUtils::ModeData();
+    if (BattleData::IsLocal) {
+        const auto& modes = GameModeAssetConfig::Models();
+        const auto found = std::ranges::find(modes, BattleMatchData::MapName, &GameModeData::mapName);
+        mode = {};
+        if (found != modes.end()) mode.mapNameKey = found->mapNameKey;
+    }
+    for (const auto& [text, key] : {std::pair(modeText, mode.nameKey), {mapText, mode.mapNameKey}})
+        if (text && text->textKey != key) text->SetTextKey(key);
 }
 
 } // namespace client

@@ -25,7 +25,7 @@ class UIMatchView : public engine::Component {
     void OnCancelBtn();
 
     void OnEnable() override;
-    void OnFrame() override { Refresh(); }
+    void OnFrame() override;
 
   private:
     void Refresh();
@@ -75,12 +75,14 @@ class LoadController : public engine::Component {
     engine::Ref<UIRuleView> ruleView;
     engine::Ref<UIMatchView> matchView;
     engine::Ref<UILoadView> loadView;
+    engine::Ref<DuvText> modeText, mapText; // where it goes
 
     void ShowLoad(bool isShow);
     bool IsLoading() const { return m_loadIsShow; }
     void OnFrame() override;
 
   private:
+    void ShowTitle();
     bool m_matchIsShow = false, m_loadIsShow = false;
 };
 

@@ -188,6 +188,10 @@ void UIVersusWatchControl::ShowResults() {
 }
 common::Value UIVersusWatchControl::LobbyOptionsAfter() const { return BattleData::BackLobbyData; }
 
+void UIVersusResult::OnAwake() {
+    m_won = blueResult->sprite;
+    m_lost = redResult->sprite;
+}
 void UIVersusResult::OnEnable() {
     for (const auto& team : {blueTeam, redTeam})
         for (Object* row : team->Children()) row->SetActive(false);
@@ -217,11 +221,8 @@ void UIVersusResult::UpdateResults() {
     const float width = engine::SizeOf(*blueProgress).x;
     Grow(true, blue, width);
     Grow(false, red, width);
-    if (blue == red) {
-        blueResult->sprite = redResult->sprite = draw;
-    } else if (red > blue) {
-        std::swap(blueResult->sprite, redResult->sprite);
-    }
+    blueResult->sprite = blue == red ? draw : blue > red ? m_won : m_lost;
+    redResult->sprite = blue == red ? draw : red > blue ? m_won : m_lost;
     for (auto [animation, wins] : {std::pair(blueAnimation, blue > red), {redAnimation, red > blue}})
         if (animation) animation->Play(wins ? winAnimation : loseAnimation);
     SetShown(blueWinFx, blue > red);

@@ -85,10 +85,12 @@ class UIVersusResult : public engine::Component {
 
     void UpdateResults();
     void ShowStatistics();
+    void OnAwake() override;
     void OnEnable() override;
 
   private:
     void Grow(bool isBlue, int32_t points, float width);
+    std::string m_won, m_lost; // the sprites of the two results
 };
 class UIVersusWatchControl : public ModeEndPanel {
   public:

@@ -49,7 +49,8 @@ void ConnectScreens() {
     screens.HideLocalInput = [] { LocalInput::Hide(); };
     screens.DestroyCombat = &UICombatControl::Remove;
     screens.CheckOldRoom = [] {
-        if (UILobbyControl::Instance) UILobbyControl::Instance->CheckOldRoom(true, false);
+        // Whatever was under way ends, and Play works again.
+        if (UILobbyControl::Instance) UILobbyControl::Instance->OnMatchTimeout({common::Value(true)});
         return bool(UILobbyControl::Instance);
     };
     screens.StartRuntimeInfo = &RuntimeInfo::Start;

@@ -1,5 +1,6 @@
 // What scripts call of the screens, and the battles that they start.
 #include "client/net/battle_newbie_data.h"
+#include "client/screens/guide_views.h"
 #include "client/screens/result_control.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
@@ -10,6 +11,7 @@ namespace client {
 static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
 SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
 SCRIPT_TYPE(UISet).Function("Show", &UISet::Show).Function("Hide", &UISet::Hide);
+SCRIPT_TYPE(UIGuideShowView).Function("CheckAllShow", &UIGuideShowView::CheckAllShow);
 SCRIPT_TYPE(UIResultControl).Function("SetGuide", &UIResultControl::SetGuide);
 
 SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with

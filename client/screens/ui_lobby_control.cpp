@@ -164,7 +164,7 @@ void UILobbyControl::OnMatchFound() {
     MatchUtils::UpdateSuccessMatchTime(false);
     LoadController::LoadGame(true);
     const int64_t startTime = MatchUtils::StartMatchTime;
-    MatchUtils::Connect(ip, port);
+    if (!MatchUtils::Connect(ip, port)) return OnMatchTimeout(); // nowhere to go
     if (!LobbyTeamUtils::InRoom()) return;
     LobbyTeamUtils::SetCustomData(common::ToJson(SharedAddress{ip, port}), false);
     ShareMatch(LobbyRoomState::Playing, "", 0, startTime);
@@ -174,6 +174,7 @@ void UILobbyControl::OnMatchFound() {
 void UILobbyControl::OnMatchTimeout(const GameEvent::Args& args) {
     const bool isSilent = !args.empty() && args[0].Is<bool>() && args[0].As<bool>();
     MatchUtils::ResetMatchTime();
+    LoadController::LoadGame(false);
     if (LobbyTeamUtils::InRoom()) ShareMatch(LobbyRoomState::Waiting, "", 0, 0);
     LuaManager::Instance().DispatchLuaEvent("Lobby_Set_Is_Matching", false);
     if (!isSilent) UIDialogController::Instance().ShowTip("Timed out, retrying!", 0);

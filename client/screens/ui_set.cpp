@@ -15,6 +15,7 @@
 #include "client/tables/match_queue_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/util/audio_manager.h"
+#include "client/util/debug_gui.h"
 #include "client/util/handheld_manager.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_text.h"
@@ -201,6 +202,9 @@ void UISet::OnFrame() {
     SetShown(lobbyNode, scene.find("Lobby") != scene.npos);
     SetShown(gameNode, isGame);
     if (regionBtn) regionBtn->interactable = !isGame;
+    if (GameAssetConfig::apiData().openTest &&
+        DebugGui::Button(DebugGui::Width() - 1000, DebugGui::Height() - 100, 200, 100, "清除本地缓存"))
+        engine::Settings::Clear();
 }
 
 // --- Volumes

@@ -313,7 +313,12 @@ SCRIPT_TYPE(ChallengeLevelConfig)
     .Field("levels", &ChallengeLevelConfig::levels)
     .Function("GetChallengeLevelData", &ChallengeLevelConfig::GetChallengeLevelData);
 static int32_t StepId(const std::string& key) { return GuideAssetConfig::GetData(key).KeyId; }
+static std::string LastStep() {
+    const std::vector<GuideData>& steps = GuideAssetConfig::Instance().guideList;
+    return steps.empty() ? "" : steps.back().key;
+}
 SCRIPT_NAMESPACE(GuideAssetConfig)
+    .Property("LastStep", &LastStep)
     .Function("SetCompleteIds", &GuideAssetConfig::SetCompleteIds)
     .Property("CurrType", &GuideAssetConfig::CurrType)
     .Function("GetData", &GuideAssetConfig::GetData)

@@ -5,7 +5,6 @@
 #include "client/net/battle_result_data.h"
 #include "client/net/match_manager.h"
 #include "client/screens/load_controller.h"
-#include "client/screens/screen_hooks.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
@@ -13,27 +12,15 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "tests/client/framework/running_client.h"
+#include "tests/client/screens/lobby_client.h"
 
 namespace client {
 
 // A player's whole evening: lobby, match, battle, result, lobby again.
-class JourneyTest : public RunningClient {
+class JourneyTest : public LobbyClient {
   protected:
-    JourneyTest() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
-    void SetUp() override {
-        ConnectScreens();
-        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-        Press("Guest");
-        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-    }
+    JourneyTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
     void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
-    static Object* Any(const char* name) { return engine::Scene::Find(name); }
-    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
-    template <class T>
-    static T* Panel() {
-        return Any("MainUINode")->GetBelow<T>();
-    }
     static std::shared_ptr<LobbyOptions> Options() {
         return std::make_shared<LobbyOptions>(LobbyOptions{"Hero", GameData::AvatarId(), GameData::SkinId});
     }
@@ -98,8 +85,10 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 30'000)) << Log;
     Until([] { return false; }, 3000);
     Draw("07-battle");
-    const auto& own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
+    const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
     EXPECT_EQ(own.UserId, GameData::UserId());
+
+    ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 
     // Giving up: the settings ask, the battle is over for the player, and the lobby shows what it has brought.
     UISet::Show();

@@ -1,33 +1,15 @@
 #include "client/framework/manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
-#include "client/screens/screen_hooks.h"
 #include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
-#include "tests/client/framework/running_client.h"
+#include "tests/client/screens/lobby_client.h"
 
 namespace client {
 
-// Signed in as a guest, in front of the lobby's own screens.
-class LobbyTest : public RunningClient {
-  protected:
-    void SetUp() override {
-        ConnectScreens();
-        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-        Press("Guest");
-        ASSERT_TRUE(Until([&] { return Node("Play") != nullptr; })) << Log;
-        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-    }
-    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
-    std::string TextOf(const char* name) {
-        Object* node = Node(name);
-        auto* text = node ? node->Get<engine::Text>() : nullptr;
-        if (!text && node) text = node->GetBelow<engine::Text>();
-        return text ? text->text : "";
-    }
-};
+using LobbyTest = LobbyClient;
 
 TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_EQ(TextOf("HeroName"), "Hedda");

@@ -1,0 +1,91 @@
+#include "client/framework/manager.h"
+#include "client/net/match_utils.h"
+#include "client/screens/guide_views.h"
+#include "tests/client/screens/lobby_client.h"
+
+namespace client {
+
+class GuideTest : public LobbyClient {
+  protected:
+    GuideTest() { SkipsGuide = false; }
+    bool Speaks(const char* step) { return Shows(step) && Node(step)->FindBelow("Says")->IsActiveInScene(); }
+    bool SpeaksAtAll() {
+        return Speaks("GuideWelcome") || Speaks("GuidePlay") || Speaks("GuideHero") || Speaks("GuideTasks") ||
+               Speaks("GuideChest") || Speaks("GuideSeason");
+    }
+    void Touch(const char* step) { Node(step)->FindBelow("Dark")->Get<engine::Button>()->Click(); }
+    void ComeAgain() { // as after a battle
+        Manager::Scene().LoadScene("Lobby", {});
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+        Until([] { return false; }, 700);
+    }
+};
+
+TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
+    Object *play = Node("Play"), *home = play->Parent();
+    const int index = play->SiblingIndex();
+    const glm::vec2 place = play->Rect->Position;
+    ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
+    Draw("03-guide-1-welcome");
+    Touch("GuideWelcome");
+    ASSERT_TRUE(Until([&] { return Speaks("GuidePlay") && play->Parent() != home; })) << Log;
+    Draw("03-guide-2-play");
+    Touch("GuidePlay"); // only the button leads on
+    EXPECT_TRUE(Speaks("GuidePlay"));
+
+    // Another page may hide all of it in the middle; nothing of the lobby goes with it.
+    home->SetActive(false);
+    Until([] { return false; }, 100);
+    home->SetActive(true);
+    ASSERT_TRUE(Until([&] { return play->IsActiveInScene() && play->Parent() != home; })) << Log;
+
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return !SpeaksAtAll(); })) << Log;
+    EXPECT_EQ(play->Parent(), home);
+    EXPECT_EQ(play->SiblingIndex(), index);
+    EXPECT_EQ(play->Rect->Position, place);
+    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "the button does what it always does";
+    MatchUtils::CancelMatch({});
+    ComeAgain();
+    EXPECT_FALSE(SpeaksAtAll());
+
+    // The first stars open the rest.
+    GameData::TotalStars = 9;
+    UIGuideShowView::CheckAllShow();
+    ASSERT_TRUE(Until([&] { return Speaks("GuideHero"); })) << Log;
+    Draw("03-guide-3-hero");
+    Press("Hero");
+    ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
+    EXPECT_FALSE(SpeaksAtAll()) << "it waits for the lobby";
+    Press("Back");
+    ASSERT_TRUE(Until([&] { return Node("HeroView") == nullptr; })) << Log;
+    GameData::TotalStars = 9;
+    UIGuideShowView::CheckAllShow();
+    ASSERT_TRUE(Until([&] { return Speaks("GuideTasks"); })) << Log;
+    Draw("03-guide-4-tasks");
+    Touch("GuideTasks");
+    ASSERT_TRUE(Until([&] { return Speaks("GuideChest"); })) << Log;
+    Draw("03-guide-5-chest");
+    Press("Chest");
+    ASSERT_TRUE(Until([&] { return Speaks("GuideSeason"); })) << Log;
+    Draw("03-guide-6-season");
+    Touch("GuideSeason");
+    Until([] { return false; }, 700);
+    EXPECT_FALSE(SpeaksAtAll());
+    EXPECT_FALSE(Shows("SkipGuide"));
+}
+
+TEST_F(GuideTest, IsNeverSeenAgainByWhoSkipsIt) {
+    ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
+    Press("SkipGuide");
+    ASSERT_TRUE(Until([&] { return !SpeaksAtAll() && !Shows("SkipGuide"); })) << Log;
+    Until([] { return false; }, 300);
+    Begin(); // the next start
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
+    GameData::TotalStars = 9;
+    UIGuideShowView::CheckAllShow();
+    Until([] { return false; }, 700);
+    EXPECT_FALSE(SpeaksAtAll());
+}
+
+} // namespace client

@@ -1,0 +1,36 @@
+#pragma once
+#include "client/screens/screen_hooks.h"
+#include "tests/client/framework/running_client.h"
+
+namespace client {
+
+// A new player, signed in as a guest, in front of the lobby.
+class LobbyClient : public RunningClient {
+  protected:
+    using RunningClient::RunningClient;
+    void SetUp() override {
+        ConnectScreens();
+        UIManager::Instance().LoadCommon();
+        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+        Press("Guest");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
+        if (SkipsGuide) Press("SkipGuide");
+        Problems.clear(); // of a client that ran before in this process
+    }
+    static Object* Any(const char* name) { return engine::Scene::Find(name); }
+    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
+    bool Shows(const char* name) { return Node(name) && Node(name)->IsActiveInScene(); }
+    std::string TextOf(const char* name) {
+        Object* node = Node(name);
+        auto* text = node ? node->Get<engine::Text>() : nullptr;
+        if (!text && node) text = node->GetBelow<engine::Text>();
+        return text ? text->text : "";
+    }
+    template <class T>
+    static T* Panel() {
+        return Any("MainUINode")->GetBelow<T>();
+    }
+    bool SkipsGuide = true;
+};
+
+} // namespace client
