@@ -90,6 +90,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         }
     }
     if (room && !room->ServerIp.empty() && room->ServerPort != 0) {
+        while (MatchUtils::InGaming) co_await common::Delay(100); // a connection that ends can't be used again
         BattleMatchData::Ip = room->ServerIp;
         BattleMatchData::Port = room->ServerPort;
         OnMatchFound();
