@@ -54,15 +54,15 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
         SCOPED_TRACE(each.Rule);
         ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // of the one before
         Server.Admin(each.Rule);
+        Server.Admin(R"({"On": "/match/room/check", "Do": "refuse", "Times": 0})"); // else he is taken to his room
         Press("Play");
         ASSERT_TRUE(Until([&] { return Reads(each.Says); }, 20'000)) << Log;
         Draw(each.Picture);
-        // Whoever still holds a room is taken there; here it is gone.
-        Server.Admin(R"([{"Act": "end"}])");
         if (Reads(Lost)) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
         ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
         Until([] { return false; }, 300);
         EXPECT_TRUE(IsAtPeace());
+        Server.Admin(R"([{"Act": "end"}, {"Act": "clear"}])");
     }
 }
 
