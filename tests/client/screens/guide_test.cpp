@@ -13,6 +13,13 @@ class GuideTest : public LobbyClient {
         return Speaks("GuideWelcome") || Speaks("GuidePlay") || Speaks("GuideHero") || Speaks("GuideTasks") ||
                Speaks("GuideChest") || Speaks("GuideSeason");
     }
+    bool SpeaksWithStars(const char* step) { // the server, whose word comes in between, knows of none
+        return Until([&] {
+            GameData::TotalStars = 9;
+            UIGuideShowView::CheckAllShow();
+            return Speaks(step);
+        });
+    }
     void Touch(const char* step) { Node(step)->FindBelow("Dark")->Get<engine::Button>()->Click(); }
     void ComeAgain() { // as after a battle
         Manager::Scene().LoadScene("Lobby", {});
@@ -50,24 +57,20 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     EXPECT_FALSE(SpeaksAtAll());
 
     // The first stars open the rest.
-    GameData::TotalStars = 9;
-    UIGuideShowView::CheckAllShow();
-    ASSERT_TRUE(Until([&] { return Speaks("GuideHero"); })) << Log;
+    ASSERT_TRUE(SpeaksWithStars("GuideHero")) << Log;
     Draw("03-guide-3-hero");
     Press("Hero");
     ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
     EXPECT_FALSE(SpeaksAtAll()) << "it waits for the lobby";
     Press("Back");
     ASSERT_TRUE(Until([&] { return Node("HeroView") == nullptr; })) << Log;
-    GameData::TotalStars = 9;
-    UIGuideShowView::CheckAllShow();
-    ASSERT_TRUE(Until([&] { return Speaks("GuideTasks"); })) << Log;
+    ASSERT_TRUE(SpeaksWithStars("GuideTasks")) << Log;
     Draw("03-guide-4-tasks");
     Touch("GuideTasks");
-    ASSERT_TRUE(Until([&] { return Speaks("GuideChest"); })) << Log;
+    ASSERT_TRUE(SpeaksWithStars("GuideChest")) << Log;
     Draw("03-guide-5-chest");
     Press("Chest");
-    ASSERT_TRUE(Until([&] { return Speaks("GuideSeason"); })) << Log;
+    ASSERT_TRUE(SpeaksWithStars("GuideSeason")) << Log;
     Draw("03-guide-6-season");
     Touch("GuideSeason");
     Until([] { return false; }, 700);
