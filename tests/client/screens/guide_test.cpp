@@ -20,6 +20,10 @@ class GuideTest : public LobbyClient {
             return Speaks(step);
         });
     }
+    void PressLifted(const char* button) { // before, the dark covers it
+        ASSERT_TRUE(Until([&] { return Node(button)->Parent()->Name == "Says"; })) << Log;
+        Press(button);
+    }
     void Touch(const char* step) { Node(step)->FindBelow("Dark")->Get<engine::Button>()->Click(); }
     void ComeAgain() { // as after a battle
         Manager::Scene().LoadScene("Lobby", {});
@@ -59,7 +63,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     // The first stars open the rest.
     ASSERT_TRUE(SpeaksWithStars("GuideHero")) << Log;
     Draw("03-guide-3-hero");
-    Press("Hero");
+    PressLifted("Hero");
     ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
     EXPECT_FALSE(SpeaksAtAll()) << "it waits for the lobby";
     Press("Back");
@@ -69,7 +73,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     Touch("GuideTasks");
     ASSERT_TRUE(SpeaksWithStars("GuideChest")) << Log;
     Draw("03-guide-5-chest");
-    Press("Chest");
+    PressLifted("Chest");
     ASSERT_TRUE(SpeaksWithStars("GuideSeason")) << Log;
     Draw("03-guide-6-season");
     Touch("GuideSeason");
