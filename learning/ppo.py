@@ -87,9 +87,10 @@ class Ppo:
         self.gamma, self.smooth, self.entropy, self.normalize = gamma, smooth, entropy, normalize
         self.policy = Policy(env.observations, env.continuous, env.branches, hidden)
         self.value = mlp([env.observations, hidden, hidden, 1], 1.0)
-        self.parameters = [*self.policy.parameters(), *self.value.parameters()]
-        self.optimizer = torch.optim.Adam(self.parameters, rate, eps=1e-5)
+        self.parameters, self.rate = [*self.policy.parameters(), *self.value.parameters()], rate
+        self._begin()
         self.seen, self.returns, self.gain = Running(env.observations), Running(), np.zeros(env.agents)
+        self.earned = np.zeros(env.agents)  # in the episodes that go on
         self.decisions, self.updates, self.copied = 0, 0, False
         raw, info = env.reset(seed)
         self.now, self.mask, self.asks = self._take(raw, info)
@@ -117,9 +118,13 @@ class Ppo:
                 means, logs = self.policy(seen[index], mask)
                 self._improve(-self.policy.likelihood(means, logs, discrete[index], values[index]).mean())
         self.copied = True
+        self._begin()
+
+    def _begin(self):  # without the swing of what was learned before
+        self.optimizer = torch.optim.Adam(self.parameters, self.rate, eps=1e-5)
 
     def _improve(self, loss):
-        self.optimizer.zero_grad()
+        self.optimizer.zero_grad(set_to_none=True)  # what the loss doesn't tell of stays as it is
         loss.backward()
         nn.utils.clip_grad_norm_(self.parameters, 0.5)
         self.optimizer.step()
@@ -127,7 +132,7 @@ class Ppo:
     def update(self):
         """Plays some steps and learns from them. Returns what the ended episodes brought."""
         env, T, N = self.env, self.steps, self.env.agents
-        started, ends, won = time.time(), 0, 0
+        started, ends, won, earned = time.time(), 0, 0, 0.0
         seen, masks, asks = torch.zeros(T, N, env.observations), [], torch.zeros(T, N, dtype=torch.bool)
         picks, values = torch.zeros(T, N, len(env.branches), dtype=torch.long), torch.zeros(T, N, env.continuous)
         old, rewards, over = torch.zeros(T, N), torch.zeros(T, N), torch.zeros(T, N)
@@ -140,6 +145,9 @@ class Ppo:
                 raw, reward, terminated, truncated, info = env.step(picks[t].numpy(), values[t].clamp(-1, 1).numpy())
                 ended = terminated | truncated
                 ends, won = ends + ended.sum(), won + (terminated & (reward > 0)).sum()
+                self.earned += reward
+                earned += self.earned[ended].sum()
+                self.earned[ended] = 0
                 self.gain = self.gain * self.gamma + reward
                 self.returns.add(self.gain)
                 self.gain[ended] = 0
@@ -176,4 +184,5 @@ class Ppo:
                 self._improve(loss)
         self.updates, self.decisions = self.updates + 1, self.decisions + int(rows.sum())
         return {"decisions": self.decisions, "episodes": int(ends), "won": won / max(ends, 1),
-                "choice": float(spread), "play": simulated - started, "learn": time.time() - simulated}
+                "reward": earned / max(ends, 1), "choice": float(spread),
+                "play": simulated - started, "learn": time.time() - simulated}

@@ -107,6 +107,11 @@ class AgentEnv:
         info["final_observation"] = self._joined("final")
         return self._joined("seen"), self._joined("reward"), end == 1, end == 2, info
 
+    def sample(self, mask):
+        """Random actions among the allowed ones."""
+        chances = np.split(mask * np.random.random(mask.shape), np.cumsum(self.branches)[:-1], axis=1)
+        return np.stack([chance.argmax(1) for chance in chances], axis=1)
+
     def close(self):
         for link in self.links:
             link.connection.close()

@@ -62,6 +62,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
 }
 
 OfflineBattleScene::~OfflineBattleScene() {
+    if (!CanMakeSingletons()) return; // the game has quit, and the battle with it
     UICombatControl::Remove();
     VorlanConstants::ResetClient();
     LoadController::LoadGame(false);

@@ -146,6 +146,7 @@ void DUVEntityView::FadeCorrection(float seconds) {
 // Smoothing drops the poses of who stands, and waits for new ones before he moves again. The player's own hero keeps
 // them: he walks in the very frame in which the stick is pushed. False: he doesn't stand.
 bool DUVEntityView::KeepWindow(SimpleFrameBuffer& ring, int frameCount) {
+    if (ring.Count < 1) return false;
     const int capacity = ring.Capacity(), tail = ring.Tail();
     const SimpleFrame newest = ring[tail];
     if (!m_between.From.IsSameValue(newest) || !m_between.To.IsSameValue(newest)) return false;

@@ -13,6 +13,7 @@
 #include "sim/model/input_link.h"
 #include "sim/model/movable.h"
 #include "sim/model/qrandom.h"
+#include "sim/model/versus.h"
 #include "sim/tables/birth_config.h"
 
 namespace training {
@@ -153,11 +154,16 @@ void Arena::Scatter() {
                                           FixedQuaternion{}, hits, walls, QueryHitOptions::Statics);
         return hits.Count() == 0;
     };
-    std::vector<Vec2> places;
+    std::vector<Vec2> places, trees; // near a tree there is something to learn at once
+    for (auto [entity, generator] : frame.All<FruitGenerator>()) {
+        const Vec3 at = ToFloats(frame.Get<Pose3D>(entity).Position);
+        trees.push_back({at.X, at.Z});
+    }
     while (places.size() < m_characters.size()) {
         Vec2 at{draw(ToFloat(map.Min.X), ToFloat(map.Max.X)), draw(ToFloat(map.Min.Z), ToFloat(map.Max.Z))};
-        if (!places.empty()) { // near one of the others
-            const Vec2 from = places[size_t(draw(0, float(places.size()) - 0.01f))];
+        const std::vector<Vec2>& near = trees.empty() ? places : trees;
+        if (!near.empty()) {
+            const Vec2 from = near[size_t(draw(0, float(near.size()) - 0.01f))];
             const float angle = draw(0, 6.2831853f), distance = draw(Nearest, Farthest);
             at = {from.X + distance * std::cos(angle), from.Y + distance * std::sin(angle)};
         }

@@ -3,6 +3,7 @@ import argparse
 import csv
 import pathlib
 import subprocess
+import sys
 import time
 
 import numpy as np
@@ -22,7 +23,7 @@ def draw(path, rows, title):
         return f"{left + x / most * (width - left - 40):.1f},{height - bottom - y * (height - bottom - 40):.1f}"
 
     smooth, points = rows[0][1], []
-    for decisions, won in rows:
+    for decisions, won, _ in rows:
         smooth += 0.2 * (won - smooth)
         points.append(place(decisions, smooth))
     lines = [f'<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {width} {height}" font-family="sans-serif" '
@@ -59,15 +60,15 @@ def main():
     p.add_argument("--workers", type=int, default=2, help="programs that play; learning takes a core of its own")
     p.add_argument("--battles", type=int, default=32, help="in each of them")
     p.add_argument("--level", type=int, default=1, help="the bots' strength")
-    p.add_argument("--players", type=int, default=2)
+    p.add_argument("--players", type=int, default=2, help="in a battle")
     p.add_argument("--agents", type=int, default=1, help="how many of the players learn")
     p.add_argument("--team", type=int, default=1, help="players in a team")
-    p.add_argument("--map", default="Drill")
+    p.add_argument("--map", default="Drill", help="Orchard: they gather fruit, two teams against each other")
     p.add_argument("--seconds", type=int, default=30, help="of a battle, which is cut off then")
     p.add_argument("--agent", default="Training/Fighter", help="what it sees and does, a file of the content")
     p.add_argument("--plain", type=int, default=0, help="1: learn from what the sensors write, with the map's directions")
     p.add_argument("--demonstration", help="a recording to copy first")
-    p.add_argument("--seed", type=int, default=1)
+    p.add_argument("--seed", type=int, default=1, help="another one: another course of the training")
     a = p.parse_args()
 
     options = {name: getattr(a, name) for name in ("level", "players", "agents", "team", "map", "seconds", "agent", "plain")}
@@ -91,12 +92,12 @@ def main():
             if not rows:
                 log.writerow(told)
             log.writerow([round(value, 3) for value in told.values()])
-            rows.append((told["decisions"], told["won"]))
+            rows.append((told["decisions"], told["won"], told["reward"]))
             if time.time() - shown > 10:
                 shown = time.time()
-                won = np.mean([won for _, won in rows[-10:]])
+                _, won, reward = np.mean(rows[-10:], axis=0)
                 print(f"{told['seconds']:5.0f} s  {told['decisions'] / 1e6:5.2f} million decisions  "
-                      f"won {won:4.0%} {'#' * int(won * 40)}", flush=True)
+                      f"reward {reward:6.1f}  won {won:4.0%} {'#' * round(won * 40)}", flush=True)
                 ppo.policy.store(out.with_suffix(".policy"), env.name)
     ppo.policy.store(out.with_suffix(".policy"), env.name)
     draw(out.with_suffix(".svg"), rows, f"Fights won against bots of level {a.level}")
@@ -105,4 +106,7 @@ def main():
 
 
 if __name__ == "__main__":
-    main()
+    try:
+        main()
+    except (ConnectionError, subprocess.CalledProcessError):
+        sys.exit("The training has ended: a battle program has stopped. It says why.")
