@@ -6,6 +6,7 @@
 
 #include "sim/model/avatar.h"
 #include "sim/model/events.h"
+#include "sim/model/movable.h"
 
 // How fights of the game's own content go: measured, in bounds wide enough for new weapons and heroes.
 namespace tests {
@@ -84,6 +85,27 @@ TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
         EXPECT_GT(seconds, 7) << mode.Map << " " << mode.Team;
         EXPECT_LT(seconds, 20) << mode.Map << " " << mode.Team;
     }
+}
+
+TEST(Duels, WhoRanOutOfBreathWalksForSeconds) {
+    tools::BattleOptions options;
+    options.Seed = 3;
+    tools::LocalBattle battle(options);
+    std::vector<int> exhausted(options.Players, -1000);
+    int count = 0;
+    for (int tick = 0; tick < 2400; ++tick) {
+        battle.Tick();
+        for (int i = 0; i < options.Players; ++i) {
+            const auto* avatar = battle.Frame().TryGet<Avatar>(battle.AvatarOf(i));
+            const auto* movable = battle.Frame().TryGet<Movable>(battle.AvatarOf(i));
+            if (!avatar || !movable) continue;
+            if (movable->InRunning)
+                EXPECT_GT(tick - exhausted[i], 60) << i;
+            else if (avatar->Vigor == 0)
+                exhausted[i] = tick, ++count;
+        }
+    }
+    EXPECT_GT(count, 0);
 }
 
 } // namespace
