@@ -26,6 +26,7 @@
 #include "common/log.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
+#include "engine/render/particles.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -255,6 +256,7 @@ void UINewbieControl::PlayTextFx() {
     progressTextFx->Scale.x = progressTextFx->Scale.z =
         text.Parent()->IsActive() ? (text.Rect->Position.x + 20) * 1.5f : 0;
     for (auto* animation : progressTextFx->AllBelow<engine::Animation>()) animation->Rewind(), animation->Play();
+    for (auto* sparks : progressTextFx->AllBelow<engine::ParticleSystem>()) sparks->Play();
 }
 
 // --- The time left

@@ -1,6 +1,8 @@
+#include <cmath>
 #include <cstdio>
 
 #include "client/framework/game_data.h"
+#include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_map.h"
@@ -21,7 +23,7 @@ struct Screen {
     int Width, Height;
     const char* Name;
 };
-enum class Opens { Nothing, Map, Bag };
+enum class Opens { Nothing, Map, Bag, Sparks };
 struct View {
     const char* Map;
     int Players;
@@ -32,7 +34,7 @@ struct View {
 constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 768, "4x3"}};
 constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harbour", 22, 40, Opens::Map, "map"},
                           {"Harbour", 22, 78, Opens::Nothing, "poison"},  {"Harbour", 12, 24, Opens::Bag, "bag"},
-                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 12, 40, Opens::Nothing, "versus"},
+                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 12, 40, Opens::Sparks, "versus"},
                           {"Yard", 1, 8, Opens::Nothing, "lessons"}};
 
 // The own hero lives, so that it is his battle that is seen.
@@ -56,6 +58,8 @@ void Take(const std::string& folder, const Screen& screen) {
                 client::LocalCommand::SendMarkCommand(false, lockstep::FixedVector3(-20, 0, 45));
             }
             if (now > view.From - 1 && view.What == Opens::Bag) client::KnapsackControl::Open();
+            if (view.What == Opens::Sparks && std::abs(now - view.From + 0.3) < Step / 2)
+                client::GameEvent::DispatchEvent("FruitSettleFxReach");
             app.Frame(Step);
             KeepAlive();
         }
