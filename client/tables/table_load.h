@@ -140,17 +140,24 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
         AddUnique<Key, const Row*>(*this, key, &row, field);
     }
     void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) { // "BuffAssetConfig.buffs.id"
+        m_field = field;
         for (const Row& row : rows) Add(row.*key, row, field);
     }
     const Row* Find(const Key& key) const { // null: none
         const Row* const* row = this->TryGet(key);
         return row ? *row : nullptr;
     }
-    const Row& Get(const Key& key) const { return *(*this)[key]; } // KeyNotFoundError
+    const Row& Get(const Key& key) const { // KeyNotFoundError: "BuffAssetConfig.buffs.id: there is no 7"
+        if (const Row* row = Find(key)) return *row;
+        throw common::KeyNotFoundError(common::Format("{0}: there is no {1}", m_field, common::FormatArg(key)));
+    }
     const Row& GetOrEmpty(const Key& key) const {
         const Row* row = Find(key);
         return row ? *row : EmptyRow<Row>();
     }
+
+  private:
+    std::string m_field;
 };
 
 // The first row with that value, or the empty one.

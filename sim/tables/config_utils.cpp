@@ -1,5 +1,6 @@
 #include "sim/tables/config_utils.h"
 
+#include "common/content.h"
 #include "lockstep/assets/map.h"
 #include "sim/tables/arguments.h"
 #include "sim/tables/table_load.h"
@@ -37,7 +38,7 @@ std::string ScenePath(FrameCore& f, std::string_view name) {
 void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className) {
     if (const SimAsset* other = f.Assets().Find(path))
         throw common::DataError(PlaceOf(*other, "Class") + ": a " + std::string(className) + " belongs here");
-    throw common::DataError("There is no table " + path);
+    throw common::DataError("There is no table " + common::ContentFile(path));
 }
 
 std::vector<int32_t> ParseInts(const std::string& field) {

@@ -17,8 +17,10 @@ int TakeMapPictures(const std::string& folder) {
     const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
     lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
     lockstep::AssetRegistry assets;
-    for (const char* name : {"Drill", "Harbour", "Orchard", "Quarry", "Yard"}) {
-        const auto& map = *assets.Find<lockstep::SimMap>(std::string("Maps/") + name);
+    for (const common::JsonValue& look : looks.Root()) {
+        const std::string name(look.Name());
+        if (name == "Stands") continue; // what stands on all of them
+        const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
         client::MapScene scene(pipeline.Models(), map, looks.Root());
         pipeline.Show(&scene);
         engine::SavePicture(folder + "/" + name + ".png", pipeline.Read(*scene.PictureFromAbove(pipeline, 256)));

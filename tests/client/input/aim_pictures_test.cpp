@@ -46,7 +46,7 @@ static bool Covers(const GroundMark& mark, vec2 point) {
 
 enum class Covered { No, Partly, Wholly };
 
-class AimPictures : public HudTest, public testing::WithParamInterface<const char*> {
+class AimPictures : public HudTest, public testing::WithParamInterface<std::string> {
   protected:
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = GetParam(), .Players = 6});
@@ -271,7 +271,7 @@ TEST_P(AimPictures, OfAbilities) {
     EXPECT_EQ(wrong, "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::Values("Harbour", "Orchard", "Quarry", "Yard", "Drill"),
-                         [](const auto& info) { return std::string(info.param); });
+INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::ValuesIn(MapNames()),
+                         [](const auto& info) { return info.param; });
 
 } // namespace client

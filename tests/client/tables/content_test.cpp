@@ -70,7 +70,6 @@ using namespace client;
 
 namespace {
 
-constexpr const char* Languages[] = {"EN", "ES", "RU"};
 // Keys of texts whose fields aren't called so.
 const std::set<std::string> TextFields = {"ItemConfig.items.name",
                                           "ItemConfig.items.desc",
@@ -153,9 +152,10 @@ TEST_F(GameContent, HasEachTextInEachLanguage) {
             if (text.languages.size() == 1 && text.languages[0].languageKey == "DEFAULT") continue; // alike everywhere
             std::set<std::string> have;
             for (const auto& each : text.languages) have.insert(each.languageKey);
-            for (const char* language : Languages)
-                EXPECT_TRUE(have.contains(language) || (have.contains("DEFAULT") && language == std::string("EN")))
-                    << text.key << " has no text in " << language;
+            for (const auto& offered : BaseConfig::Instance().openLanguages)
+                EXPECT_TRUE(have.contains(offered.languageKey) ||
+                            (have.contains("DEFAULT") && offered.languageKey == "EN"))
+                    << text.key << " has no text in " << offered.languageKey;
         }
     };
     check(BaseConfig::Instance().multilingual);

@@ -20,9 +20,9 @@ TEST(MapScene, DressesEveryMapWithinWhatAPhoneCanDraw) {
     common::SetContentFolder(SourceContentFolder);
     lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
     const auto looks = common::JsonDocument::Load(common::ContentFile("Maps/Looks"));
-    for (const char* name : {"Harbour", "Orchard", "Quarry", "Yard", "Drill"}) {
+    for (const std::string& name : MapNames()) {
         lockstep::AssetRegistry assets;
-        const auto& map = *assets.Find<lockstep::SimMap>(std::string("Maps/") + name);
+        const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
         Pipeline pipeline(Device::Nothing());
         Camera& camera = NewObject("Camera").Add<Camera>();
         {

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
 
 #include "common/log.h"
 #include "lockstep/nav/navigation.h"
@@ -37,15 +36,6 @@
 // can be walked to.
 namespace sim::tests {
 namespace {
-
-// The maps with scene tables of their own.
-std::vector<std::string> MapNames() {
-    std::vector<std::string> names;
-    for (const auto& entry : std::filesystem::directory_iterator(SourceContentFolder + "/DB/Combat/Variable"))
-        names.push_back(entry.path().filename().string());
-    std::sort(names.begin(), names.end());
-    return names;
-}
 
 template <class Fn>
 void Exists(const std::string& where, Fn&& look) {
@@ -234,7 +224,8 @@ TEST_P(ContentMap, PlacesCanBeReached) {
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-// Screens stand before a fight for a while, and servers, scripts and stored skins know the heroes by number.
+// Screens stand before a fight for a while. Heroes are counted from 1001 on: their skins, and what they leave where they
+// fall, are found by that number.
 TEST(Content, WaitsForItsScreensAndNumbersItsHeroes) {
     const struct {
         const char* Map;
@@ -244,7 +235,7 @@ TEST(Content, WaitsForItsScreensAndNumbersItsHeroes) {
         ContentFrame content(c.Map);
         EXPECT_GE(BirthConfig::BanWaitTime1, c.Ticks) << c.Map;
         EXPECT_GE(BirthConfig::BanInteractTime1, BirthConfig::BanWaitTime1) << c.Map;
-        for (int32_t id : AvatarConfig::AvatarIds()) EXPECT_TRUE(id >= 1001 && id <= 1009) << id;
+        for (int32_t next = 1001; int32_t id : AvatarConfig::AvatarIds()) EXPECT_EQ(id, next++);
     }
 }
 
