@@ -61,7 +61,8 @@ BlindSpotBox GenerateBlindSpotBox(glm::vec3 position, glm::vec3 center, std::spa
 }
 
 BlindSpotCylinder UpdateBlindSpotCylinder(glm::vec2 position, glm::vec2 center, float radius) {
-    const glm::vec2 back = glm::normalize(position - center);
+    // Who stands in the very middle looks from somewhere, too.
+    const glm::vec2 back = position == center ? glm::vec2(1, 0) : glm::normalize(position - center);
     const glm::vec2 left = glm::normalize(center + radius * glm::vec2(-back.y, back.x) - position);
     const glm::vec2 right = glm::normalize(center + radius * glm::vec2(back.y, -back.x) - position);
     return {center + radius * glm::vec2(left.y, -left.x), center + radius * glm::vec2(-right.y, right.x), center,

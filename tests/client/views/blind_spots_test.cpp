@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -39,6 +40,13 @@ TEST(BlindSpots, LieBehindWhatStandsInTheWay) {
         EXPECT_NEAR(map[BinAt(float(degrees) + 0.2f)], 4, 0.15f);
         EXPECT_EQ(map[BinAt(float(degrees) + 14)], Nothing);
     }
+}
+
+TEST(BlindSpots, SomebodyInTheMiddleOfARoundThingSeesOn) {
+    BlindSpotCylinder round = BlindSpotJobUtils::UpdateBlindSpotCylinder({3, 4}, {3, 4}, 1);
+    std::vector<float> map(BlindSpotJobUtils::Bins);
+    BlindSpotJobUtils::ScheduleConvertToPolarMapJob({3, 0, 4}, {}, {&round, 1}, map);
+    EXPECT_GT(std::ranges::count(map, BlindSpotJobUtils::Nothing), BlindSpotJobUtils::Bins - 10);
 }
 
 } // namespace client::BlindSpotJobUtils
