@@ -68,6 +68,8 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "controls")
                 return tools::TakeControlPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "heroes") return tools::TakeHeroPictures(arguments[2]);
+            if (count == 4 && std::string_view(arguments[3]) == "weapons")
+                return tools::TakeWeaponPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "things") return tools::TakeThingPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "effects")
                 return tools::TakeEffectPictures(arguments[2]);
@@ -76,7 +78,7 @@ int main(int count, char** arguments) {
             if (count != 3) {
                 std::fprintf(
                     stderr,
-                    "./play pictures FOLDER [widgets|maps|sights|hud|panels|controls|heroes|things|moves|effects|sounds]\n");
+                    "./play pictures FOLDER [widgets|maps|sights|hud|panels|controls|heroes|weapons|things|moves|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

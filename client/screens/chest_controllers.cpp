@@ -9,6 +9,7 @@
 #include "client/tables/chest_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
 #include "engine/animation/animator.h"
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
@@ -84,7 +85,9 @@ engine::ComponentTask<> ChestOpenController::Prepare() {
         SetShown(m_boxEffObj, false);
     }
 }
+static const engine::NamedSound Opening("ChestOpening"), OpeningRare("ChestRare");
 void ChestOpenController::PlayEff(bool isRare) {
+    (isRare ? OpeningRare : Opening).Play();
     ResetEff();
     SetShown(isRare ? m_boxRareEffObj : m_boxEffObj, true);
 }

@@ -12,6 +12,7 @@
 #include "client/widgets/ra_num.h"
 #include "client/widgets/ui_node_item.h"
 #include "common/format.h"
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "sim/tables/birth_config.h"
@@ -172,6 +173,8 @@ void UIResultAnimationMastery::PlayWithin(int32_t level) {
     Run({Part(from, low, high), Part(to, low, high), from - low, to - low, masteryAnimationTime}, [this] { Finish(); });
 }
 
+static const engine::NamedSound LevelReached("Level");
+
 // First to the end of the level, then on in the next one; each takes as long as its way is.
 void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const int32_t from = m_masteryScore, to = from + m_val;
@@ -183,6 +186,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
         return Run(
             {filled, 1, from, next, first},
             [this, second] {
+                LevelReached.Play();
                 UpdateLevelData(m_masteryScore + m_val, true);
                 Run(
                     second, [this] { Finish(); }, true);
@@ -194,6 +198,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const Phase second{0, rest, 0, to - next, masteryAnimationTime - first};
     Run({filled, 1, from, next, first}, [this, next, second] {
         LoggerManager::UWarn("1--->: 更新等级数据,当前等级:", next);
+        LevelReached.Play();
         UpdateLevelData(next, true);
         Run(second, [this] { Finish(); });
     });

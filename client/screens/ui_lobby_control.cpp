@@ -19,12 +19,15 @@
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_message_controller.h"
 #include "common/log.h"
+#include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 
 namespace client {
 
 namespace SimLog = common::SimLog;
+
+static const engine::NamedSound Matched("Matched");
 
 // What a team room shares of its match.
 struct SharedAddress {
@@ -45,7 +48,10 @@ COMPONENT(UILobbyControl, engine::Component, OnClickPlayBtn, OnClickMoreBtn, OnC
 void UILobbyControl::OnAwake() {
     Instance = this;
     GameEvent::RegEvent("LobbyControl_On_Play_Click", this, [this](const GameEvent::Args&) { OnClickPlayBtn(); });
-    GameEvent::RegEvent("OnMatchFound", this, [this](const GameEvent::Args&) { OnMatchFound(); });
+    GameEvent::RegEvent("OnMatchFound", this, [this](const GameEvent::Args&) {
+        Matched.Play();
+        OnMatchFound();
+    });
     GameEvent::RegEvent("OnMatchTimeout", this, [this](const GameEvent::Args& args) { OnMatchTimeout(args); });
     m_canClickPlayBtn = false;
     Constants::InitLobby();

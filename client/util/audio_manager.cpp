@@ -8,12 +8,17 @@
 #include "engine/app/settings.h"
 #include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
 using engine::AudioSource;
 
 COMPONENT(AudioManager, engine::Component, SetMusicVolume, SetSoundVolume, StopBGM, LuaTest)
+SCRIPT_TYPE(AudioManager)
+    .Property("Instance", &AudioManager::Instance)
+    .Function(
+        "PlaySound", +[](AudioManager& manager, const std::string& path) { manager.PlaySound(path); });
 
 static constexpr const char* MusicGroup = "Music";
 static constexpr float MusicFade = 1.5f; // seconds
@@ -99,6 +104,8 @@ int32_t AudioManager::PlaySound(AudioSourceInfo& asInfo, PlayEnd cb) {
     asInfo.IsPlaying = true;
     return 0;
 }
+
+void AudioManager::PlaySound(const std::string& path) { engine::Audio::Play(path); }
 
 void AudioManager::Finish(AudioSourceInfo& info) {
     info.IsPlaying = false;

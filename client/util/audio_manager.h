@@ -19,6 +19,7 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
 
     // 1: it isn't for the one whom the camera follows, and has ended at once. The callback is told when it ends.
     int32_t PlaySound(AudioSourceInfo& asInfo, PlayEnd cb = {});
+    void PlaySound(const std::string& path); // everywhere
     void StopSound(AudioSourceInfo& asInfo);
     void PlayBGM(AudioSourceInfo& asInfo);
     void PlayBGM(const std::string& path, bool loop); // always in a loop

@@ -24,8 +24,12 @@
 #include "sim/model/frame.h"
 #include "sim/model/npc.h"
 #include "sim/model/poison_circle.h"
+#include "sim/model/tactical_prop.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/prop_config.h"
+#include "sim/tables/reward_game_config.h"
+#include "sim/tables/tactical_prop_config.h"
+#include "sim/tables/versus_game_config.h"
 
 namespace client {
 
@@ -40,9 +44,9 @@ const NamedSound HitGiven("HitGiven"), HitTaken("HitTaken"), HitWall("HitWall"),
     Revived("Revived"), Rebirth("Rebirth"), MonsterFalls("MonsterFalls"), BossFalls("BossFalls"),
     BossComes("BossComes"), PickWeapon("PickWeapon"), PickThrown("PickThrown"), PickBullets("PickBullets"),
     PickBottle("PickBottle"), PickUp("PickUp"), Throw("Throw"), Flight("Flight"), PropFalls("PropFalls"),
-    PropLands("PropLands"), FewLeft("FewLeft"), Bounty("Bounty"), Fruit("Fruit"), FruitSettled("FruitSettled"),
+    PropLands("PropLands"), ThrownLands("ThrownLands"), FewLeft("FewLeft"), Bounty("Bounty"), Fruit("Fruit"), FruitSettled("FruitSettled"),
     Tip("Tip"), Progress("Progress"), BattleStart("BattleStart"), Victory("Victory"), Defeat("Defeat"),
-    CountdownTick("CountdownTick"), CircleShrinks("CircleShrinks"), Door("Door"), AbilityReady("AbilityReady"),
+    CountdownTick("CountdownTick"), CountdownLast("CountdownLast"), CircleShrinks("CircleShrinks"), Door("Door"), AbilityReady("AbilityReady"),
     StepHeavy("StepHeavy");
 // By kills since the last revival, by what one walks on, and by monster.
 const NamedSound Kills[] = {NamedSound("Kill"), NamedSound("Kill2"), NamedSound("Kill3"), NamedSound("Kill4")};
@@ -219,13 +223,26 @@ void BattleSound::OnAwake() {
 }
 void BattleSound::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
+// Until the fight begins, and until the clock ends it; 0: nothing runs out.
+static int32_t SecondsLeft(sim::Frame& frame) {
+    const sim::_globals_& globals = *frame.Global();
+    int32_t end = 0;
+    if (sim::FrameExtensions::InBanInteracting(frame))
+        end = globals.GameBanInteractTick + sim::BirthConfig::BanInteractTime1;
+    else if (sim::FrameExtensions::InGaming(frame) && sim::BirthConfig::GameModel1 == sim::GameModel::Reward)
+        end = globals.GameStartTick + sim::RewardGameConfig::GameDuration;
+    else if (sim::FrameExtensions::InGaming(frame) && sim::BirthConfig::GameModel1 == sim::GameModel::Versus)
+        end = globals.GameStartTick + sim::VersusGameConfig::GameDuration;
+    return end < frame.Number() ? 0 : (end - frame.Number()) / int32_t(TicksPerSecond) + 1;
+}
+
 void BattleSound::HearPhases(sim::Frame& frame) {
     const sim::_globals_& globals = *frame.Global();
-    if (sim::FrameExtensions::InBanInteracting(frame)) {
-        const int32_t left = globals.GameBanInteractTick + sim::BirthConfig::BanInteractTime1 - frame.Number();
-        const int32_t second = left / int32_t(TicksPerSecond) + 1;
-        if (std::exchange(m_second, second) != second && second <= 3) Sound::CountdownTick.Play();
-    }
+    const int32_t second = SecondsLeft(frame), before = std::exchange(m_second, second);
+    if (before == 1 && second != 1)
+        Sound::CountdownLast.Play();
+    else if (before != second && second > 0 && second <= 3)
+        Sound::CountdownTick.Play();
     if (!sim::FrameExtensions::InGaming(frame)) return;
     const auto* circle = frame.TryGet<sim::PoisonCircle>(globals.PoisonCircleEntity);
     const bool isShrinking = circle && circle->InShrink;
@@ -284,6 +301,16 @@ void BattleSound::HearPlayers(sim::Frame& frame) {
     }
 }
 
+void BattleSound::HearThrown(sim::Frame& frame) {
+    for (auto [entity, prop] : frame.All<sim::TacticalProp>()) {
+        if (!sim::TacticalPropConfig::GetData(prop->Id).IsThrow) continue;
+        Heard& heard = HeardOf(entity);
+        const bool hasFlown = std::exchange(heard.IsFlying, frame.Number() <= prop->LandingTime2);
+        const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
+        if (hasFlown && !heard.IsFlying && view) Sound::ThrownLands.PlayAt(view->Owner().WorldPosition());
+    }
+}
+
 void BattleSound::HearMonsters(sim::Frame& frame) {
     const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(Followed());
     for (auto [entity, npc] : frame.All<sim::Npc>()) {
@@ -311,6 +338,7 @@ void BattleSound::OnFrame() {
     if (sim::FrameExtensions::InEnd(*frame)) return;
     HearPlayers(*frame);
     HearMonsters(*frame);
+    HearThrown(*frame);
 }
 
 } // namespace client

@@ -28,6 +28,7 @@ class BattleSound : public engine::Component {
         static constexpr int32_t Unseen = -1;
         int32_t CastTick = Unseen; // of his ability
         bool IsNear = false;       // a monster
+        bool IsFlying = false;     // thrown
     };
     struct Landing {
         float Left; // seconds
@@ -40,6 +41,7 @@ class BattleSound : public engine::Component {
     void HearPhases(sim::Frame& frame);
     void HearPlayers(sim::Frame& frame);
     void HearMonsters(sim::Frame& frame);
+    void HearThrown(sim::Frame& frame);
     bool HasStepped(Heard& heard, float length); // has gone one more step
     void TellPlace();
 

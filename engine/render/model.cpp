@@ -83,7 +83,7 @@ struct Numbers {
 
 const char* const ShapeKinds[] = {"box", "ball", "tube", "limb", "slab", "turn"};
 const char* const ShapeFields[] = {"at",   "rot",   "color", "joint", "mirror", "repeat", "vary", "rough", "glow", "up",
-                                   "when", "sides", "bevel", "taper", "from",   "to",     "high", "with",  "use"};
+                                   "when", "sides", "bevel", "taper", "from",   "to",     "high", "with",  "use",  "colors"};
 
 MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, bool fine) {
     const float bevel = low ? 0 : numbers.Get(shape, "bevel", .04f);
@@ -185,11 +185,14 @@ std::vector<std::string> ModelLibrary::Names() const {
     return names;
 }
 
-MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer) const {
+// Dress: colours that hold over the models' own.
+MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer,
+                             const Palette& dress) const {
     const JsonValue& model = m_file.Root().At(name);
     Palette palette = outer;
     if (const JsonValue* own = model.Find("Palette"))
         for (auto& [each, color] : ReadPalette(*own)) palette[each] = color;
+    for (auto& [each, color] : dress) palette[each] = color;
     Vars vars = given;
     const Numbers numbers{vars};
     if (const JsonValue* defaults = model.Find("Vars"))
@@ -206,7 +209,9 @@ MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Pal
             Vars inner = vars;
             if (const JsonValue* with = shape.Find("with"))
                 for (const JsonValue& value : *with) inner[std::string(value.Name())] = numbers.Get(value);
-            made = Build(used->AsText(), inner, palette);
+            Palette worn = dress;
+            if (const JsonValue* colors = shape.Find("colors")) worn.merge(ReadPalette(*colors));
+            made = Build(used->AsText(), inner, palette, worn);
         } else
             made = MakeShape(shape, numbers, low, fine);
 

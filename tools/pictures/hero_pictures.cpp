@@ -3,6 +3,7 @@
 #include "client/effects/effect_controller.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "client/views/player_view.h"
 #include "engine/assets/assets.h"
 #include "engine/scene/scene.h"
@@ -19,31 +20,40 @@ static Object& Make(const std::string& path, glm::vec3 place) {
     return made;
 }
 
-// In everyday dress, in festive dress, from behind, and what they set up.
+// In everyday dress, in festive dress, from behind, and their portraits; then as a battle shows them, with what they set up.
 int TakeHeroPictures(const std::string& folder) {
     DrawInto(folder);
-    Stage stage("Heroes");
-    const int count = int(client::AvatarAssetConfig::Instance().avatars.size());
-    engine::Object* hero = nullptr;
-    for (int i = 0; i < count; ++i) {
-        const float x = (float(i) - float(count - 1) / 2) * 1.75f;
-        MakeHero(stage.Middle + glm::vec3(x, 0, 3.2f), i).SetAngles({0, 180, 0});
-        MakeHero(stage.Middle + glm::vec3(x, 0, 0.6f), i, ", festive").SetAngles({0, 180, 0});
-        hero = &MakeHero(stage.Middle + glm::vec3(x, 0, -2), i);
+    Stage stage("Heroes", 1760, 900);
+    const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
+    stage.Look(stage.Open + glm::vec3(0, 14, -12.5f), stage.Open + glm::vec3(0, 0, 0.3f), 29);
+    std::vector<Object*> made;
+    auto stand = [&](int i, float x, float z, float angle, const char* skin = "") {
+        made.push_back(&MakeHero(stage.Open + glm::vec3(x, 0, z), i, skin));
+        made.back()->SetAngles({0, angle, 0});
+    };
+    auto draw = [&](const char* name) {
+        stage.App.DrawsPixels = true;
+        for (int i = 0; i < 3; ++i) stage.App.Frame(1 / 30.);
+        Save(stage.App, std::filesystem::path(folder) / name);
+    };
+    for (int i = 0; i < int(heroes.size()); ++i) {
+        const float x = (float(i) - float(heroes.size() - 1) / 2) * 1.75f;
+        stand(i, x, 2.6f, 180);
+        stand(i, x, 0.4f, 180, ", festive");
+        stand(i, x, -1.7f, 0);
+        Caption(stage.Open + glm::vec3(x, 0, -3.1f), heroes[size_t(i)].sprites[0].Path,
+                client::MultilingualAssetConfig::GetContentByKey(heroes[size_t(i)].nameKey));
     }
-    float x = -1.5f;
-    for (const char* thing : {"Lobster pot", "Little gun"}) {
-        Make(std::string("Packages/Prefabs/Models/Things|") + thing, stage.Middle + glm::vec3(x, 0, -4));
-        x += 3;
-    }
-    // What they leave where they fell.
-    engine::Object& mark =
-        engine::Instantiate(engine::Load<engine::Object>("Packages/Prefabs/Models/Things|Hedda's mark"));
-    mark.Position = stage.Middle + glm::vec3(x, 0, -4);
-    hero->Get<client::EffectController>()->OnEnterDeath({}, &mark);
-    stage.App.DrawsPixels = true;
-    for (int i = 0; i < 3; ++i) stage.App.Frame(1 / 30.);
-    Save(stage.App, std::filesystem::path(folder) / "heroes.png");
+    draw("heroes.png");
+
+    for (Object* each : made) each->Destroy();
+    engine::Scene::Find("Captions")->SetActive(false);
+    stage.Look(stage.Open + glm::vec3(0, 14, -11), stage.Open + glm::vec3(0, 0, 0.5f));
+    for (int i = 0; i < 2 * int(heroes.size()); ++i)
+        stand(i, float(i * 4 % 9 - 4) * 2 + float(i / 9), float(i * 7 % 4) * 1.7f - 2.6f, float(i) * 80);
+    Make("Packages/Prefabs/Models/Things|Lobster pot", stage.Open + glm::vec3(-10.5f, 0, 0));
+    Make("Packages/Prefabs/Models/Things|Little gun", stage.Open + glm::vec3(11, 0, 0));
+    draw("heroes-battle.png");
     return 0;
 }
 

@@ -27,6 +27,8 @@ int TakeControlPictures(const std::string& folder);
 int TakeHeroPictures(const std::string& folder);
 // What stands and lies on maps, and what heroes leave where they fall.
 int TakeThingPictures(const std::string& folder);
+// All weapons: in the hand, firing, alone, with icon and name.
+int TakeWeaponPictures(const std::string& folder);
 // Every effect at three moments of its life.
 int TakeEffectPictures(const std::string& folder);
 // Every sound as wave and spectrum, and battles as they are heard.

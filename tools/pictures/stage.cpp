@@ -3,15 +3,21 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
+#include "client/views/main_camera_control.h"
 #include "engine/assets/assets.h"
+#include "engine/render/camera.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/image.h"
+#include "engine/ui/text.h"
 
 namespace tools {
 
 using engine::Object;
 
-Stage::Stage(const std::string& title)
-    : App({.Title = title}), Battle({.Map = "Drill", .Players = 2, .Steered = true}) {
+Stage::Stage(const std::string& title, int width, int height)
+    : App({.Title = title, .Width = width, .Height = height}), Battle({.Map = "Drill", .Players = 2, .Steered = true}) {
     App.DrawsPixels = false;
     for (int i = 0; i < 470; ++i) App.Frame(1 / 30.); // until the fight has begun
     for (Object* panels : engine::Scene::Find("MainUINode")->Children())
@@ -19,6 +25,38 @@ Stage::Stage(const std::string& title)
     Middle = client::CameraFollow::Instance->PlayerPosition();
     if (client::EntityViewBase* own = client::EntityViewUpdaterPool::ViewOf(client::CameraFollow::GetEntity(false)))
         own->Owner().SetActive(false);
+}
+
+void Stage::Look(glm::vec3 from, glm::vec3 at, float fieldOfView) {
+    client::CameraFollow::NeedUpdate = false;
+    static const float usual = client::MainCameraControl::MainCamera()->fieldOfView;
+    client::MainCameraControl::MainCamera()->fieldOfView = fieldOfView > 0 ? fieldOfView : usual;
+    Object& camera = client::MainCameraControl::MainCamera()->Owner();
+    camera.SetWorldPosition(from);
+    camera.SetWorldRotation(engine::LookAlong(at - from));
+}
+
+void Caption(glm::vec3 place, const std::string& sprite, const std::string& name, float size) {
+    static engine::Ref<Object> canvas;
+    if (!canvas) {
+        canvas = &engine::NewObject("Captions");
+        canvas->Add<engine::Canvas>();
+    }
+    const glm::vec3 at = client::MainCameraControl::MainCamera()->WorldToScreen(place);
+    auto add = [&](float below, float width, float height) -> Object& {
+        Object& made = engine::NewObject("Part", canvas.Get());
+        made.Rect = std::make_unique<engine::Rect>();
+        made.Rect->AnchorMin = made.Rect->AnchorMax = {0, 0};
+        made.Rect->Position = glm::vec2(at) / engine::Screen::Unit() - glm::vec2(0, below);
+        made.Rect->SizeDelta = {width, height};
+        return made;
+    };
+    add(0, size + 12, size + 12).Add<engine::Image>().sprite = "Card";
+    add(0, size, size).Add<engine::Image>().sprite = sprite;
+    auto& text = add(size / 2 + 24, 180, 26).Add<engine::Text>();
+    text.text = name;
+    text.size = 22;
+    text.outline = 2;
 }
 
 Object& MakeHero(glm::vec3 place, int number, const char* skin) {

@@ -146,6 +146,46 @@ TEST_F(GameContent, NamesNothingThatIsMissing) {
     AllTables::Check();
 }
 
+// Templates, scripts and code name texts by their keys. A script's string is a key when its first part is one's of the
+// table, as in "Lobby_Play", and it doesn't name an event.
+TEST_F(GameContent, HasEachTextThatIsNamed) {
+    std::set<std::string> kinds;
+    for (const auto& text : MultilingualAssetConfig::Instance().multilingual)
+        if (const size_t end = text.key.find('_'); end != text.key.npos) kinds.insert(text.key.substr(0, end));
+    std::map<std::string, std::string> named;
+    auto collect = [&](const std::string& folder, const std::string& ending, std::string_view before) {
+        for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+            if (!file.path().string().ends_with(ending)) continue;
+            std::ifstream stream(file.path());
+            for (std::string line; std::getline(stream, line);) {
+                if (line.find(":On(") != line.npos || line.find("DispatchEvent(") != line.npos) continue;
+                for (size_t at = line.find(before); at != line.npos; at = line.find(before, at)) {
+                    const size_t start = at + before.size(), end = line.find('"', start);
+                    if (end == line.npos) break;
+                    at = end + 1;
+                    const std::string key = line.substr(start, end - start);
+                    if (before != "\"" || kinds.contains(key.substr(0, std::min(key.find('_'), key.size()))))
+                        named.emplace(key, file.path().filename().string());
+                }
+            }
+        }
+    };
+    const std::string content = common::ContentFolder(), code = content + "/../client";
+    for (const char* folder : {"/Packages/Prefabs", "/Prefabs", "/UI", "/Views"})
+        collect(content + folder, ".json", "\"textKey\": \"");
+    collect(content + "/LuaScripts", ".lua.txt", "\"");
+    for (const char* call : {"GetContentByKey(\"", "SetTextKey(\""}) collect(code, ".cpp", call);
+    EXPECT_TRUE(named.contains("Lobby_Play") && named.contains("Watch_WATCHING") && named.contains("Set_Title"))
+        << "the search has lost its way";
+    for (const auto& mode : GameModeAssetConfig::Instance().modes) named.emplace(mode.nameKey + "_Desc", mode.name);
+    std::set<std::string> early; // there before any table is loaded
+    for (const auto& text : BaseConfig::Instance().multilingual) early.insert(text.key);
+    for (const auto& [key, place] : named) {
+        const bool isKey = key.find('_') != key.npos && key.find(' ') == key.npos; // else it stands as it is
+        EXPECT_TRUE(!isKey || HasText(key) || early.contains(key)) << place << ": there is no text " << key;
+    }
+}
+
 TEST_F(GameContent, HasEachTextInEachLanguage) {
     auto check = [](const std::vector<AssetMultilingualData>& texts) {
         for (const AssetMultilingualData& text : texts) {

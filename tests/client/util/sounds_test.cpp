@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <set>
 
@@ -29,7 +30,20 @@ void Collect(const common::JsonValue& value, const std::string& place, std::map<
     }
 }
 
-TEST(NamedSounds, AllExist) {
+// What scripts play: PlaySound "NAME".
+void CollectFromScripts(std::map<std::string, std::string>& names) {
+    for (const auto& entry : std::filesystem::directory_iterator(std::string(SourceContentFolder) + "/LuaScripts")) {
+        std::ifstream stream(entry.path());
+        constexpr std::string_view call = "PlaySound \"";
+        for (std::string line; std::getline(stream, line);)
+            if (size_t at = line.find(call); at != line.npos) {
+                at += call.size();
+                names.emplace(line.substr(at, line.find('"', at) - at), entry.path());
+            }
+    }
+}
+
+TEST(NamedSounds, AllExistAndAllArePlayed) {
     std::map<std::string, std::string> names{{"Assets/Res/Audio/BGM/music_logo.mp3", "the code"}};
     for (const char* name : engine::NamedSound::All()) names.emplace(name, "the code");
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceContentFolder)) {
@@ -41,7 +55,15 @@ TEST(NamedSounds, AllExist) {
         Collect(common::JsonDocument::Load(path).Root(), path, names);
     }
     EXPECT_GT(names.size(), 100u);
-    for (const auto& [name, place] : names) EXPECT_TRUE(engine::FindSound(name)) << place << ": no sound " << name;
+    CollectFromScripts(names);
+    std::set<std::string> played;
+    for (const auto& [name, place] : names) {
+        const engine::SoundRef sound = engine::FindSound(name);
+        EXPECT_TRUE(sound) << place << ": no sound " << name;
+        if (sound) played.insert(sound->Name);
+    }
+    for (const engine::SoundRef& sound : engine::Audio::All()) // "Rifle, far" is the rifle
+        EXPECT_TRUE(played.contains(sound->Name.substr(0, sound->Name.find(',')))) << "nothing plays " << sound->Name;
 }
 
 // A whole battle of bots, as the followed one hears it.
@@ -56,7 +78,7 @@ TEST(NamedSounds, ABattleRaisesThem) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
-    for (const char* name : {"BattleStart", "CountdownTick", "HitGiven", "HitBody", "HitWall", "Death", "PickWeapon",
+    for (const char* name : {"BattleStart", "CountdownTick", "CountdownLast", "HitGiven", "HitBody", "HitWall", "Death", "PickWeapon",
                              "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
