@@ -76,9 +76,9 @@ int main(int count, char** arguments) {
             if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
             if (count == 4 && std::string_view(arguments[3]) == "moves") return tools::TakeMovePictures(arguments[2]);
             if (count != 3) {
-                std::fprintf(
-                    stderr,
-                    "./play pictures FOLDER [widgets|maps|sights|hud|panels|controls|heroes|weapons|things|moves|effects|sounds]\n");
+                std::fprintf(stderr,
+                             "./play pictures FOLDER "
+                             "[widgets|maps|sights|hud|panels|controls|heroes|weapons|things|moves|effects|sounds]\n");
                 return 2;
             }
             return tools::TakePictures(arguments[2]);

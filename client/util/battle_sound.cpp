@@ -44,10 +44,10 @@ const NamedSound HitGiven("HitGiven"), HitTaken("HitTaken"), HitWall("HitWall"),
     Revived("Revived"), Rebirth("Rebirth"), MonsterFalls("MonsterFalls"), BossFalls("BossFalls"),
     BossComes("BossComes"), PickWeapon("PickWeapon"), PickThrown("PickThrown"), PickBullets("PickBullets"),
     PickBottle("PickBottle"), PickUp("PickUp"), Throw("Throw"), Flight("Flight"), PropFalls("PropFalls"),
-    PropLands("PropLands"), ThrownLands("ThrownLands"), FewLeft("FewLeft"), Bounty("Bounty"), Fruit("Fruit"), FruitSettled("FruitSettled"),
-    Tip("Tip"), Progress("Progress"), BattleStart("BattleStart"), Victory("Victory"), Defeat("Defeat"),
-    CountdownTick("CountdownTick"), CountdownLast("CountdownLast"), CircleShrinks("CircleShrinks"), Door("Door"), AbilityReady("AbilityReady"),
-    StepHeavy("StepHeavy");
+    PropLands("PropLands"), ThrownLands("ThrownLands"), FewLeft("FewLeft"), Bounty("Bounty"), Fruit("Fruit"),
+    FruitSettled("FruitSettled"), Tip("Tip"), Progress("Progress"), BattleStart("BattleStart"), Victory("Victory"),
+    Defeat("Defeat"), CountdownTick("CountdownTick"), CountdownLast("CountdownLast"), CircleShrinks("CircleShrinks"),
+    Door("Door"), AbilityReady("AbilityReady"), StepHeavy("StepHeavy");
 // By kills since the last revival, by what one walks on, and by monster.
 const NamedSound Kills[] = {NamedSound("Kill"), NamedSound("Kill2"), NamedSound("Kill3"), NamedSound("Kill4")};
 const NamedSound Steps[] = {NamedSound("StepGrass"), NamedSound("StepStone"), NamedSound("StepDirt"),

@@ -82,8 +82,9 @@ struct Numbers {
 };
 
 const char* const ShapeKinds[] = {"box", "ball", "tube", "limb", "slab", "turn"};
-const char* const ShapeFields[] = {"at",   "rot",   "color", "joint", "mirror", "repeat", "vary", "rough", "glow", "up",
-                                   "when", "sides", "bevel", "taper", "from",   "to",     "high", "with",  "use",  "colors"};
+const char* const ShapeFields[] = {"at",    "rot",  "color", "joint", "mirror", "repeat", "vary",
+                                   "rough", "glow", "up",    "when",  "sides",  "bevel",  "taper",
+                                   "from",  "to",   "high",  "with",  "use",    "colors"};
 
 MeshData MakeShape(const JsonValue& shape, const Numbers& numbers, bool low, bool fine) {
     const float bevel = low ? 0 : numbers.Get(shape, "bevel", .04f);

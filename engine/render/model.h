@@ -22,7 +22,9 @@ class ModelLibrary {
   public:
     explicit ModelLibrary(const std::string& file); // DataError for anything that can't be built
     // The variable "low" set to 1 gives the same with half the sides and no bevels, "fine" with twice the sides.
-    MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const { return Build(name, vars, palette, {}); }
+    MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const {
+        return Build(name, vars, palette, {});
+    }
     bool Has(std::string_view name) const { return m_file.Root().Find(name) != nullptr; }
     std::vector<std::string> Names() const;
 

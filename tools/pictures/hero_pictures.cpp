@@ -20,7 +20,8 @@ static Object& Make(const std::string& path, glm::vec3 place) {
     return made;
 }
 
-// In everyday dress, in festive dress, from behind, and their portraits; then as a battle shows them, with what they set up.
+// In everyday dress, in festive dress, from behind, and their portraits; then as a battle shows them, with what they
+// set up.
 int TakeHeroPictures(const std::string& folder) {
     DrawInto(folder);
     Stage stage("Heroes", 1760, 900);

@@ -78,8 +78,8 @@ TEST(NamedSounds, ABattleRaisesThem) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
-    for (const char* name : {"BattleStart", "CountdownTick", "CountdownLast", "HitGiven", "HitBody", "HitWall", "Death", "PickWeapon",
-                             "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
+    for (const char* name : {"BattleStart", "CountdownTick", "CountdownLast", "HitGiven", "HitBody", "HitWall", "Death",
+                             "PickWeapon", "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
         EXPECT_GT(heard[name], 0) << name;
     const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
     EXPECT_GT(shots, 50);
