@@ -11,13 +11,14 @@
 namespace training::tests {
 namespace {
 
-// Aims at the enemy and goes on towards it.
+// Aims at the enemy, or picks up what lies there, and goes on towards it.
 struct Chase : learning::Decider {
+    bool Gathers = false;
     bool Decide(const std::string&, learning::Table& table) override {
         for (int row = 0; row < table.Rows; ++row) {
             const std::span<uint8_t> mask = table.MaskOf(row);
             const std::span<int32_t> action = table.ActionsOf(row).Discrete;
-            action[0] = mask[1], action[1] = 0, action[2] = 3;
+            action[0] = Gathers ? mask[7] * 7 : mask[1], action[1] = 0, action[2] = 3;
             for (int way : {1, 2, 12, 3, 11, 4, 10})
                 if (mask[size_t(11 + way)] && !action[1]) action[1] = way;
         }
@@ -31,8 +32,9 @@ struct Hall {
     explicit Hall(int count, ArenaOptions options = {}) {
         common::SetContentFolder(SourceContentFolder);
         for (int i = 0; i < count; ++i, ++options.Seed) Arenas.push_back(std::make_unique<Arena>(Behaviour, options));
-        Behaviour.SetDecider(std::make_shared<Perspective>(Arenas[0]->Agent(0), std::make_shared<Chase>()));
+        Behaviour.SetDecider(std::make_shared<Perspective>(Arenas[0]->Agent(0), Mind));
     }
+    std::shared_ptr<Chase> Mind = std::make_shared<Chase>();
     void Play(int decisions) {
         for (; decisions > 0; --decisions) {
             for (auto& arena : Arenas) arena->Advance();
@@ -89,6 +91,18 @@ TEST(Arena, TeamsOfAgentsPlayToo) {
     hall.Arenas[0]->OnEnd = [&](int agent, Outcome) { ++ended[size_t(agent)]; };
     while (ended[3] < 5) hall.Play(1);
     for (int count : ended) EXPECT_NEAR(count, 5, 1) << "each agent takes part once in each battle";
+}
+
+TEST(Arena, WhoGoesToThePropsGathersThem) {
+    Hall hall(1, {.Agent = "Training/Gatherer", .Agents = 2});
+    hall.Mind->Gathers = true;
+    int done = 0; // five props end an episode
+    for (int i = 0; i < 1500; ++i) {
+        hall.Arenas[0]->Advance();
+        done += std::ranges::count(hall.Behaviour.Rows().End, int32_t(learning::Ending::Ended));
+        hall.Behaviour.Step();
+    }
+    EXPECT_GT(done, 2);
 }
 
 TEST(Arena, FruitDecidesInTheOrchard) {

@@ -211,6 +211,10 @@ bool Arena::IsOver() {
     const bool isCut = left < 0 && hasAgent;
     for (size_t i = 0; OnEnd && i < m_players.size(); ++i)
         OnEnd(int(i), isCut ? Outcome::Cut : m_players[i]->Mind.TeamId() == left ? Outcome::Won : Outcome::Lost);
+    if (m_players[0]->Mind.Settings().agentMode == AgentMode::GetProp) { // whoever gathers has no opponent
+        for (auto& player : m_players) player->Mind.OnTrainReset();
+        return true;
+    }
     m_scene.UpdateTeamScore(left, 1);
     m_scene.EndRound(isCut ? 0 : left ? left : -1);
     return true;

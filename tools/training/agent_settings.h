@@ -27,6 +27,9 @@ struct AgentSettings {
     float DecisionsInterval = 0.2f;       // seconds
     int32_t MaxStep = 0;                  // of an episode; 0: no limit
     float HealthReward = 0.01f;           // for each point gained or lost; much of it makes cowards
+    float m_KillEnemyReward = 5;          // times the kills of the episode; once less for a death
+    float m_AimSuccessReward = 0.5f;      // for a shot on target
+    float m_AddFruitReward = 1, m_SettleFruitsReward = 0.1f; // for a fruit, and for each point that one brings
     bool m_ShowAttackLog = false, m_ShowMoveLog = false;
     std::string m_MoveSensorName = "MoveSensor", m_SelfSensorName = "SelfSensor", m_EnemySensorName = "EnemySensor";
     // What lies on the map in the GetProp mode.
@@ -38,7 +41,8 @@ struct AgentSettings {
         221012, 221013, 221014, 231011, 231021, 231031, 231041, 241011, 241012, 241013, 242011, 242012,
         242013, 243011, 243012, 243013, 244011, 244012, 244013, 245011, 245012, 245013, 251041, 251021};
     RECORD(AgentSettings, 0, PropId, agentMode, EnableDecisionsInterval, DecisionsInterval, MaxStep, HealthReward,
-           m_ShowAttackLog, m_ShowMoveLog, m_MoveSensorName, m_SelfSensorName, m_EnemySensorName)
+           m_KillEnemyReward, m_AimSuccessReward, m_AddFruitReward, m_SettleFruitsReward, m_ShowAttackLog,
+           m_ShowMoveLog, m_MoveSensorName, m_SelfSensorName, m_EnemySensorName)
 
     std::vector<SensorComponent> Sensors;
     BattleActuatorComponent Actuator;

@@ -204,7 +204,7 @@ void DUVAgent::Hear(const SimEventBase& event) {
             AddReward(1);
         return;
     case EventAddFruit::ID:
-        if (static_cast<const EventAddFruit&>(event).Entity == self) AddReward(1);
+        if (static_cast<const EventAddFruit&>(event).Entity == self) AddReward(m_settings.m_AddFruitReward);
         return;
     case EventSettleFruits::ID:
         if (const auto& e = static_cast<const EventSettleFruits&>(event); e.Entity == self) OnSettleFruits(e.Score);
@@ -213,17 +213,16 @@ void DUVAgent::Hear(const SimEventBase& event) {
 }
 
 void DUVAgent::OnAvatarKill(EntityHandle victim, EntityHandle killer) {
-    constexpr float KillEnemyReward = 5;
     const EntityHandle self = m_body.Entity();
     if (killer == self)
-        AddReward(KillEnemyReward * float(++m_killCount));
+        AddReward(m_settings.m_KillEnemyReward * float(++m_killCount));
     else if (victim == self)
-        AddReward(-KillEnemyReward);
+        AddReward(-m_settings.m_KillEnemyReward);
     if (victim == self && m_settings.agentMode == AgentMode::Attack) m_isRebirth = RebirthFrame;
 }
 
 void DUVAgent::OnSettleFruits(int score) {
-    AddReward(0.1f * float(score));
+    AddReward(m_settings.m_SettleFruitsReward * float(score));
     m_teamId = SquadUtils::Flag(*m_body.Frame(), m_body.Entity());
     if (Scene && m_teamId > 0) Scene->UpdateTeamScore(m_teamId, score);
 }
@@ -248,7 +247,7 @@ void DUVAgent::JudgeAim(const EventBulletEvent& event) {
         const FixedVector2 way = target->Position.XZ() - own->Position.XZ();
         isOnTarget = way.Length() - Dot(way, event.Bullet.WeaponDirection) <= Near;
     }
-    AddReward(isOnTarget ? 0.5f : -0.1f);
+    AddReward(isOnTarget ? m_settings.m_AimSuccessReward : -0.1f);
     m_isAimJudged = true;
 }
 

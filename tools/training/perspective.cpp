@@ -55,46 +55,53 @@ const learning::ActionSpec& Perspective::Spec() {
 }
 
 constexpr int SelfSize = 12, EnemySize = 13, OtherSize = 3;
+// The versus mode's numbers behind the basket's place, brought to about 1: how near that is, the ban, three trees'
+// distances and prices, what is carried, the scores, what four enemies carry.
+constexpr float ModeScales[] = {1, 1, 5, 0.2f, 5, 0.2f, 5, 0.2f, 10, 1, 1, 0.1f, 0.1f, 0.1f, 0.1f};
 
 Perspective::Perspective(const DUVAgent& agent, std::shared_ptr<learning::Decider> inner) : m_inner(std::move(inner)) {
     size_t at = 0;
-    bool isFull = false;
+    bool isFull = true;
     for (const auto& sensor : agent.Sensors()) {
         const size_t size = size_t(sensor->Size());
         if (sensor->Name() == agent.Settings().m_SelfSensorName)
             m_self = {at, size, 1};
         else if (sensor->Name() == agent.Settings().m_EnemySensorName)
-            m_enemies = {at, RecordSize, size / RecordSize}, isFull = size > 0 && size % RecordSize == 0;
+            m_enemies = {at, RecordSize, size / RecordSize}, isFull = size % RecordSize == 0;
         else if (sensor->Name() == agent.Settings().m_MoveSensorName)
             m_rays = {at, 2, size / 2};
         else if (sensor->Name() == agent.Settings().Actuator.m_PropSensor)
             m_props = {at, PropSensor::MaxCapacity, size / PropSensor::MaxCapacity};
+        else if (dynamic_cast<const ModeSensor*>(sensor.get()))
+            m_mode = {at, size, 1};
         else
             m_others.push_back({at, size, 1});
         at += size;
     }
     if (m_self.Size != RecordSize || !isFull)
         throw common::DataError("to see all from the agent's side, its self and enemy sensors must give full records");
-    m_size = SelfSize + EnemySize + OtherSize * int(m_enemies.Count - 1) + int(m_rays.Size * m_rays.Count) +
-             int(m_props.Size * m_props.Count) + kd_FsmState_Count;
+    m_size = SelfSize + int(m_rays.Size * m_rays.Count) + int(m_props.Size * m_props.Count) + kd_FsmState_Count;
+    if (m_enemies.Count > 0) m_size += EnemySize + OtherSize * int(m_enemies.Count - 1);
+    if (m_mode.Count > 0) m_size += 2 + int(m_mode.Size);
     for (const Part& part : m_others) m_size += int(part.Size);
 }
 
 // The enemy is the nearest one that may be attacked now, else the nearest one.
 Perspective::View Perspective::Of(std::span<const float> seen, std::span<const uint8_t> mask) const {
-    View view{&seen[m_self.At], nullptr, 0};
-    view.Ahead = PolarOf(view.Self[ForwardX], view.Self[ForwardZ]);
+    View view{&seen[m_self.At], nullptr, 0, 90};
+    view.Aim = PolarOf(view.Self[ForwardX], view.Self[ForwardZ]);
     if (m_props.Count > 0)
         if (const float* prop = &seen[m_props.At]; IsThere(prop))
-            view.Ahead = PolarOf(prop[0] - view.Self[X], prop[1] - view.Self[Z]);
+            view.Aim = PolarOf(prop[0] - view.Self[X], prop[1] - view.Self[Z]);
     bool isTarget = false;
     for (size_t i = 0; i < m_enemies.Count && !isTarget; ++i) {
         const float* enemy = &seen[m_enemies.At + i * RecordSize];
         if (enemy[Health] <= 0) continue;
         const float angle = PolarOf(enemy[X] - view.Self[X], enemy[Z] - view.Self[Z]);
         isTarget = !mask.empty() && mask[AttackMask + size_t(Split(angle).Sector)];
-        if (!view.Enemy || isTarget) view.Enemy = enemy, view.Ahead = angle;
+        if (!view.Enemy || isTarget) view.Enemy = enemy, view.Aim = angle;
     }
+    if (m_mode.Count == 0) view.Ahead = view.Aim;
     return view;
 }
 
@@ -126,10 +133,10 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
         const float distance = std::hypot(enemy[X] - self[X], enemy[Z] - self[Z]) * Normalized;
         put(1), put(enemy[Ray]), put(distance * Reach), put(distance < self[Range]);
         put(std::min(self[Range] / std::max(distance, 0.1f), 3.0f) / 3);
-    } else {
+    } else if (m_enemies.Count > 0) {
         next += EnemySize;
     }
-    size_t others = m_enemies.Count - 1;
+    size_t others = std::max(m_enemies.Count, size_t(1)) - 1;
     for (size_t i = 0; i < m_enemies.Count && others > 0; ++i) {
         const float* other = &seen[m_enemies.At + i * RecordSize];
         if (other == enemy || other[Health] <= 0) continue;
@@ -146,6 +153,12 @@ void Perspective::Tell(std::span<const float> seen, std::span<const uint8_t> mas
         const float there = IsThere(prop);
         putVector((prop[0] - self[X]) * there, (prop[1] - self[Z]) * there, Length);
         put(prop[2]), put(prop[3]);
+    }
+    if (m_mode.Count > 0) {
+        const float *mode = &seen[m_mode.At], *other = enemy ? enemy : self;
+        putVector(other[X] - self[X], other[Z] - self[Z], Length);
+        putVector(mode[0] - self[X], mode[1] - self[Z], Length);
+        for (size_t i = 0; i < std::size(ModeScales); ++i) put(mode[i + 2] * ModeScales[i]);
     }
     for (size_t i = 0; i < kd_FsmState_Count; ++i) put(IsAllowed(mask, StateMask + i));
     for (const Part& part : m_others)
@@ -179,10 +192,10 @@ void Perspective::Answer(std::span<const float> seen, std::span<const uint8_t> m
     actions.Continuous[kc_Move] = move.Within;
 
     // Beyond the enemy's sector its edge must do.
-    const float angle = view.Ahead + Offsets[answer[AimBranch]];
+    const float angle = view.Aim + Offsets[answer[AimBranch]];
     InSector shot = Split(angle);
     if (!IsAllowed(mask, AttackMask + size_t(shot.Sector)))
-        shot = {Split(view.Ahead).Sector, Offsets[answer[AimBranch]] < 0 ? -1.0f : 1.0f};
+        shot = {Split(view.Aim).Sector, Offsets[answer[AimBranch]] < 0 ? -1.0f : 1.0f};
     actions.Discrete[kd_AttackState_Index] = shot.Sector;
     actions.Continuous[kc_Attack] = shot.Within;
     actions.Continuous[kc_Spell] = actions.Continuous[kc_Throw] = std::remainder((angle - 90) / 180, 2.0f);
@@ -202,7 +215,7 @@ void Perspective::Recognise(std::span<const float> seen, const Actions& actions,
                         : aim == kd_AimState_Throw
                             ? actions.Continuous[kc_Throw] * 180 + 90
                             : polar(actions.Continuous[kc_Attack], actions.Discrete[kd_AttackState_Index]);
-    const float off = Apart(angle, view.Ahead);
+    const float off = Apart(angle, view.Aim);
     answer[AimBranch] =
         int32_t(std::min_element(std::begin(Offsets), std::end(Offsets),
                                  [&](float a, float b) { return std::abs(a - off) < std::abs(b - off); }) -

@@ -3,6 +3,7 @@
 
 // Sensors tell directions as the map has them, and actions name its sectors. For whoever decides, this tells everything
 // relative to the nearest enemy instead: fighters learn that ten times faster. It knows only what the sensors wrote.
+// Who gathers fruit must know the places: then ahead is the map's north, and only shots go by the enemy.
 //     behaviour.SetDecider(std::make_shared<Perspective>(agent, TrainerLink::Connect()));
 namespace training {
 
@@ -36,12 +37,14 @@ class Perspective : public learning::Decider {
     struct View {
         const float* Self;
         const float* Enemy; // null: none is seen
-        float Ahead; // polar angle in degrees: towards the enemy, else the nearest prop, else where the character looks
+        // Polar angles in degrees. The aim goes towards the enemy, else the nearest prop, else where the character
+        // looks.
+        float Aim, Ahead;
     };
     View Of(std::span<const float> seen, std::span<const uint8_t> mask) const;
 
     std::shared_ptr<learning::Decider> m_inner;
-    Part m_self, m_enemies, m_rays, m_props;
+    Part m_self, m_enemies, m_rays, m_props, m_mode;
     std::vector<Part> m_others; // sensors that are told as they are
     int m_size = 0;
     learning::Table m_told;
