@@ -46,6 +46,14 @@ TEST(TrainingAgent, WhatHappensToItsCharacterIsRewarded) {
     f.Agent->Hear(health);
     EXPECT_FLOAT_EQ(f.TakeReward(), -0.3f);
 
+    EventAddFruit fruit;
+    fruit.Entity = f.Self;
+    for (bool hadRoom : {true, false}) {
+        fruit.result = hadRoom;
+        f.Agent->Hear(fruit);
+        EXPECT_EQ(f.TakeReward(), hadRoom);
+    }
+
     // Of each shot the first bullet is judged: the enemy stands at +x.
     f.Agent->AttackTarget.Entity = f.Enemy;
     EventBulletEvent bullet;

@@ -204,7 +204,9 @@ void DUVAgent::Hear(const SimEventBase& event) {
             AddReward(1);
         return;
     case EventAddFruit::ID:
-        if (static_cast<const EventAddFruit&>(event).Entity == self) AddReward(m_settings.m_AddFruitReward);
+        // Who has no room for another one is told so by the same event.
+        if (const auto& e = static_cast<const EventAddFruit&>(event); e.Entity == self && e.result)
+            AddReward(m_settings.m_AddFruitReward);
         return;
     case EventSettleFruits::ID:
         if (const auto& e = static_cast<const EventSettleFruits&>(event); e.Entity == self) OnSettleFruits(e.Score);
