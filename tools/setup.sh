@@ -13,7 +13,7 @@ need() {
     local root=()
     [ "$(id -u)" -eq 0 ] || root=(sudo)
     "${root[@]}" apt-get update -qq >&2
-    DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" >&2
+    DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 "${missing[@]}" > /dev/null
 }
 
 # build FOLDER TARGET [CMAKE-OPTION...]
@@ -21,6 +21,7 @@ build() {
     local folder=$1 target=$2 log
     shift 2
     log=$(mktemp)
+    [ -f "$folder/build.ninja" ] || echo "Building. The first time takes some minutes." >&2
     if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } > "$log" 2>&1; then
         cat "$log" >&2
         rm -f "$log"

@@ -56,30 +56,44 @@ struct Appendices {
     }
 };
 
+template <class T>
+const T& Of(const common::OrderedMap<int32_t, T>& heroes, int32_t avatarId, std::string_view field) {
+    if (const T* found = heroes.TryGet(avatarId)) return *found;
+    throw common::KeyNotFoundError(common::Format("{0}: there is no {1}", field, avatarId));
+}
+const auto& InBattle(int32_t avatarId) {
+    return Of(IndexOf<BattleLevels, AvatarLevelAssetConfig>().OfHero, avatarId, "AvatarLevelConfig.Levels.AvatarId");
+}
+constexpr std::string_view HeroField = "AvatarLevelAssetConfig.levels.avatarId";
+
 bool HasNextLevel(int32_t avatarId, int32_t level) {
     return level > 0 && level < AvatarLevelAssetConfig::GetMaxLevel(avatarId);
 }
 
 } // namespace
 
-const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetList(int32_t avatarId) { return All().OfHero[avatarId]; }
+const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetList(int32_t avatarId) {
+    return Of(All().OfHero, avatarId, HeroField);
+}
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetSkillList(int32_t avatarId) {
-    return All().WithSkill[avatarId];
+    return Of(All().WithSkill, avatarId, HeroField);
 }
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetOtherSkillList(int32_t avatarId) {
-    return All().WithOtherSkill[avatarId];
+    return Of(All().WithOtherSkill, avatarId, HeroField);
 }
-int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) { return All().MaxLevel[avatarId]; }
+int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) {
+    return Of(All().MaxLevel, avatarId, HeroField);
+}
 const Row& AvatarLevelAssetConfig::GetData(int32_t avatarId, int32_t level) {
-    return All().ByLevel[avatarId].Get(level);
+    return Of(All().ByLevel, avatarId, HeroField).Get(level);
 }
 
 const sim::AvatarLevelData& AvatarLevelAssetConfig::GetBattleData(int32_t avatarId, int32_t level) {
-    return IndexOf<BattleLevels, AvatarLevelAssetConfig>().OfHero[avatarId].Get(level);
+    return InBattle(avatarId).Get(level);
 }
 sim::AvatarLevelData AvatarLevelAssetConfig::GetBattleValueData(int32_t avatarId, int32_t level) {
     sim::AvatarLevelData sum;
-    for (auto [rowLevel, row] : IndexOf<BattleLevels, AvatarLevelAssetConfig>().OfHero[avatarId]) {
+    for (auto [rowLevel, row] : InBattle(avatarId)) {
         if (rowLevel > level) continue;
         sum.Health += row->Health;
         sum.ReplyHealth += row->ReplyHealth;
