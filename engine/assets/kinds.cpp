@@ -57,6 +57,7 @@ std::shared_ptr<const Sprite> ReadSprite(const std::string& key) {
     if (const Sprite* drawn = Sprites::Find(key)) return Borrowed(drawn);
     std::string name = key.substr(key.rfind('/') + 1);
     if (const Sprite* drawn = Sprites::Find(name.substr(0, name.find('.')))) return Borrowed(drawn);
+    if (key.find_first_of("./") == key.npos) throw common::DataError("there is no such icon in UI/Look.json");
     Sprites::Add(key, std::const_pointer_cast<Texture>(ReadTexture(key)));
     return Borrowed(Sprites::Find(key));
 }

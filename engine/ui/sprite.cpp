@@ -147,7 +147,12 @@ void LoadLook() {
     static bool isLoaded = false;
     if (isLoaded) return;
     isLoaded = true;
-    ReadLook(common::JsonDocument::Load(common::ContentFile("UI/Look")).Root());
+    try {
+        ReadLook(common::JsonDocument::Load(common::ContentFile("UI/Look")).Root());
+    } catch (const std::exception& error) { // whoever only tries to load a sprite says nothing
+        common::SimLog::Exception(error);
+        throw;
+    }
 }
 
 const Sprite* Sprites::Find(std::string_view name) {

@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "client/views/map_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
@@ -19,7 +21,7 @@ int TakeMapPictures(const std::string& folder) {
     lockstep::AssetRegistry assets;
     for (const common::JsonValue& look : looks.Root()) {
         const std::string name(look.Name());
-        if (name == "Stands") continue; // what stands on all of them
+        if (!std::filesystem::exists(common::ContentFile("Maps/" + name))) continue; // what all of them share
         const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
         client::MapScene scene(pipeline.Models(), map, looks.Root());
         pipeline.Show(&scene);
