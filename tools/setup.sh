@@ -12,6 +12,10 @@ need() {
     echo "Installing ${missing[*]}" >&2
     local root=()
     [ "$(id -u)" -eq 0 ] || root=(sudo)
+    if ! command -v apt-get > /dev/null || ! command -v "${root[@]-env}" > /dev/null; then
+        echo "This needs Debian's apt-get, and root or sudo for it. Or install them yourself and start again." >&2
+        exit 1
+    fi
     "${root[@]}" apt-get update -qq >&2
     DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 "${missing[@]}" > /dev/null
 }
