@@ -1,6 +1,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 
 #include "common/log.h"
+#include "common/profiler.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "lockstep/session/dispatcher.h"
@@ -66,6 +67,7 @@ struct Receivers {
         for (size_t i = 0; i < Live.size(); ++i) {
             SimViewCallbacks* who = Live[i].Who;
             if (!who) continue;
+            common::ProfilerScope scope(who->Class().Name);
             try {
                 (who->*callback)(game);
             } catch (const std::exception& error) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "common/log.h"
+#include "common/profiler.h"
 #include "engine/scene/lists.h"
 #include "engine/scene/routines.h"
 
@@ -13,6 +14,7 @@ void Component::Report(const char* callback, const char* problem) const {
 
 template <class... Args>
 void Component::Call(const char* name, void (Component::*callback)(Args...), Args... args) {
+    common::ProfilerScope scope(Class().Name);
     try {
         (this->*callback)(args...);
     } catch (const std::exception& error) {

@@ -219,6 +219,8 @@ T PullAs(lua_State* lua, int index) {
 template <class R, class... A>
 std::function<R(A...)> Shape<std::function<R(A...)>>::Make(ScriptValue function) {
     return [function = std::move(function)](A... args) -> R {
+        if constexpr (std::is_void_v<R>)
+            if (function.IsNil()) return; // its script has ended since
         lua_State* lua = Enter(function);
         (PushAs<std::remove_cvref_t<A>>(lua, args), ...);
         CallTop(lua, sizeof...(A), std::is_void_v<R> ? 0 : 1);

@@ -1,0 +1,202 @@
+#include <malloc.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <thread>
+#include <vector>
+
+#include "client/framework/duv_scene_manager.h"
+#include "client/framework/game_data.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/start_up.h"
+#include "client/framework/ui_manager.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/screen_hooks.h"
+#include "common/content.h"
+#include "common/profiler.h"
+#include "engine/app/application.h"
+#include "engine/app/settings.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/button.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+#include "tools/pictures/fingers.h"
+#include "tools/server/game_server.h"
+
+// What the whole game costs, as the README's table: from the start to the lobby, into a battle of 22, and there in each
+// frame, by part. The unit is a copy of 1 MiB in the same run. All times are the main thread's own, without the driver.
+namespace {
+
+using engine::Object;
+constexpr double FrameSeconds = 1 / 30.;
+
+double Seconds() { // of this thread
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+double Median(std::vector<double> values) {
+    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
+    return values[values.size() / 2];
+}
+double CopySeconds() {
+    std::vector<char> from(1 << 20, 1), to(1 << 20);
+    std::vector<double> times;
+    for (int i = 0; i < 1000; ++i) {
+        const double start = Seconds();
+        std::memcpy(to.data(), from.data(), to.size());
+        asm volatile("" : : "r"(to.data()) : "memory");
+        times.push_back(Seconds() - start);
+    }
+    return Median(times);
+}
+
+enum Part { Views, Effects, Controls, Display, Other, PartCount };
+
+// The part of the client that a component belongs to, by the folder in which its COMPONENT line stands.
+std::map<std::string, Part, std::less<>> ReadParts() {
+    const std::pair<const char*, Part> folders[] = {
+        {"client/views", Views},     {"client/bridge", Views},    {"engine/animation", Views},
+        {"client/effects", Effects}, {"engine/render", Effects},  {"client/input", Controls},
+        {"client/hud", Display},     {"client/widgets", Display}, {"engine/ui", Display},
+        {"client/screens", Display}, {"client/framework", Other}, {"client/util", Other},
+        {"engine/audio", Other}};
+    std::map<std::string, Part, std::less<>> parts;
+    const std::filesystem::path root = std::filesystem::path(SourceContentFolder).parent_path();
+    for (const auto& [folder, part] : folders)
+        for (const auto& file : std::filesystem::directory_iterator(root / folder)) {
+            std::ifstream in(file.path());
+            for (std::string line; std::getline(in, line);)
+                if (line.starts_with("COMPONENT(")) parts[line.substr(10, line.find_first_of(",)") - 10)] = part;
+        }
+    return parts;
+}
+
+// Adds what the profiler has seen in the last frame. Scopes inside a component's belong to it; those outside any are
+// the simulation's.
+std::array<double, PartCount> Share(const std::map<std::string, Part, std::less<>>& parts) {
+    std::array<double, PartCount> sums{};
+    const std::string report = common::SimProfiler::Report();
+    for (size_t at = 0, end; (end = report.find('\n', at)) != report.npos; at = end + 1) {
+        const std::string line = report.substr(at, end - at);
+        std::string path = line.substr(line.find("x  ") + 3);
+        for (size_t cut = 0; cut != path.npos; path.resize(cut == path.npos ? 0 : cut)) {
+            cut = path.rfind(" > ");
+            auto found = parts.find(cut == path.npos ? path : path.substr(cut + 3));
+            if (found == parts.end()) continue;
+            sums[found->second] += std::atof(line.c_str()) / 1e6;
+            break;
+        }
+    }
+    return sums;
+}
+
+class Game {
+  public:
+    Game() : m_app(std::make_unique<engine::Application>(engine::ApplicationOptions{.Title = "Costs"})) {
+        m_app->DrawsPixels = false;
+        client::ConnectScreens();
+        client::StartUp::Begin();
+    }
+    engine::Application& App() { return *m_app; }
+    Object* Node(const char* name) {
+        Object* root = client::UIManager::Instance().Root("UIRoot");
+        return root ? root->FindBelow(name) : nullptr;
+    }
+    void Press(const char* name) { // as soon as one can
+        for (Object* node = nullptr; !node || !node->Get<engine::Button>()->interactable; node = Node(name)) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10)); // for the server
+            m_app->Frame(FrameSeconds);
+        }
+        Node(name)->Get<engine::Button>()->Click();
+    }
+
+  private:
+    std::unique_ptr<engine::Application> m_app;
+};
+
+} // namespace
+
+int main() {
+    using namespace client;
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    common::SetContentFolder(SourceContentFolder);
+    const std::string settings = std::filesystem::temp_directory_path() / ("costs_" + std::to_string(getpid()));
+    engine::Settings::Open(settings);
+    tools::GameServer server;
+    server.Start();
+    GameSetting::SetServerUrl(server.BaseUrl());
+
+    const double copy = CopySeconds();
+    double start = Seconds();
+    Game game;
+    game.Press("Guest");
+    while (!game.Node("Play")) game.App().Frame(FrameSeconds);
+    const double toLobby = Seconds() - start;
+
+    start = Seconds();
+    BattleNewbieData::JoinNewbieRoom("HarbourGame", GameData::AvatarId(), GameData::SkinId, 1, 1, 21, {}, {});
+    auto status = [] {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;
+    };
+    while (status() == sim::GameStatus::UnInit) game.App().Frame(FrameSeconds);
+    const double toBattle = Seconds() - start;
+
+    while (status() != sim::GameStatus::Gaming) game.App().Frame(FrameSeconds);
+    tools::Touch(SDL_FINGERDOWN, 1, {187, 562}); // he walks and shoots
+    tools::Touch(SDL_FINGERMOTION, 1, {230, 530});
+    tools::Touch(SDL_FINGERDOWN, 2, {1136, 580});
+    tools::Touch(SDL_FINGERMOTION, 2, {1180, 540});
+    const auto parts = ReadParts();
+    std::vector<double> ticks, frames, layout, drawing;
+    std::array<std::vector<double>, PartCount> shares;
+    int draws = 0;
+    for (int i = 0; i < 900; ++i) {
+        game.App().DrawsPixels = i % 300 == 299;
+        game.App().Frame(FrameSeconds);
+        if (game.App().DrawsPixels)
+            draws = std::max(draws, game.App().Figures().Draws + game.App().Figures().InterfaceDraws);
+        game.App().DrawsPixels = false;
+        const double withTick = game.App().Times().Advance + game.App().Times().Scene;
+        game.App().Frame(1e-5); // the same without one
+        const engine::FrameTimes& times = game.App().Times();
+        ticks.push_back(withTick - times.Advance - times.Scene);
+        frames.push_back(times.WithoutDriver());
+        layout.push_back(times.Interface);
+        drawing.push_back(times.Items + times.Commands);
+        common::SimProfiler::Reset();
+        common::SimProfiler::On = true;
+        game.App().Frame(1e-5);
+        common::SimProfiler::On = false;
+        const auto share = Share(parts);
+        for (size_t part = 0; part < PartCount; ++part) shares[part].push_back(share[part]);
+    }
+    std::printf("| | copies of 1 MiB | at most |\n|---|---|---|\n");
+    auto print = [&](const char* what, double seconds, const char* most) {
+        std::printf(seconds / copy < 100 ? "| %s | %.1f | %s |\n" : "| %s | %.0f | %s |\n", what, seconds / copy, most);
+    };
+    print("a tick of 22 players", Median(ticks), "");
+    print("a frame without a tick", Median(frames), "40");
+    print("- views", Median(shares[Views]), "15");
+    print("- effects", Median(shares[Effects]), "");
+    print("- controls and aim", Median(shares[Controls]), "4");
+    print("- display and its layout", Median(shares[Display]) + Median(layout), "5");
+    print("- drawing, without the driver", Median(drawing), "");
+    print("start to lobby", toLobby, "");
+    print("lobby to battle", toBattle, "");
+    std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
+                mallinfo2().uordblks >> 20, copy * 1e6);
+    std::fflush(stdout);
+    engine::Scene::Quit();
+    std::filesystem::remove(settings);
+}

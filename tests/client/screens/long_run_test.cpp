@@ -1,0 +1,217 @@
+#include <malloc.h>
+
+#include <cstdio>
+#include <ctime>
+#include <sstream>
+
+#include "client/framework/vorlan_tools.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/net/match_utils.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/mode_end_panels.h"
+#include "client/screens/screen_hooks.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/player_view.h"
+#include "common/profiler.h"
+#include "engine/audio/audio.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene.h"
+#include "lockstep/session/dispatcher.h"
+#include "lockstep/session/runner.h"
+#include "sim/model/frame.h"
+#include "tests/client/framework/running_client.h"
+#include "tests/client/screens/restless_player.h"
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/allocator_interface.h>
+#endif
+
+// One battle after another in the same game, from the lobby and back to it. tests/long_run plays hundreds.
+namespace client {
+namespace {
+
+int Setting(const char* name, int otherwise) {
+    const char* text = std::getenv(name);
+    return text ? std::atoi(text) : otherwise;
+}
+
+size_t BytesInUse() {
+#ifdef __SANITIZE_ADDRESS__
+    return __sanitizer_get_current_allocated_bytes();
+#else
+    const auto info = mallinfo2();
+    return info.uordblks + info.hblkhd;
+#endif
+}
+
+double ProcessorMs() { // of this thread
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+struct Left { // when a battle is over
+    size_t Renderers, Subscriptions, Bytes;
+};
+
+} // namespace
+
+class LongRun : public RunningClient {
+  protected:
+    LongRun() : RunningClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    void SetUp() override {
+        ConnectScreens();
+        engine::Audio::WaitUntilMade(); // as they are before the first battle, by workers of their own
+        ASSERT_TRUE(Until([&] { return IsWaiting(); }, 60'000)) << Log;
+        Press("Guest");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 60'000)) << Log;
+    }
+    void TearDown() override {
+        common::SimProfiler::On = false;
+        lockstep::SessionRunner::ShutdownAll(true); // while its connection is still there
+    }
+    bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
+    static bool IsInBattle() { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }
+    static bool IsOut() {
+        return UIWatchControl::IsShow || UIRewardWatchControl::IsShow || UIVersusWatchControl::IsShow;
+    }
+    static sim::GameStatus Status() { // while the loading screen stands, too early for anything
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;
+    }
+
+    void Enter(const std::string& map) {
+        const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
+        const auto back = std::make_shared<LobbyOptions>(LobbyOptions{"Hero", hero, skin});
+        if (map == "Drill")
+            BattleTrainData::JoinTrainRoom(hero, skin, 1, "", "", back);
+        else if (map == "Yard")
+            BattleChallengeData::JoinChallengeRoom("YardGame", back);
+        else
+            BattleNewbieData::JoinNewbieRoom(map + "Game", hero, skin, 1, 1, 11, {}, back);
+    }
+
+    // A frame whose own time counts, and what it was spent on if none took longer.
+    void Frame() {
+        common::SimProfiler::On = true;
+        common::SimProfiler::Reset();
+        const double start = ProcessorMs();
+        App->Frame(1 / 30.);
+        const double spent = ProcessorMs() - start;
+        common::SimProfiler::On = false;
+        if (spent <= Longest) return;
+        Longest = spent;
+        const std::string report = common::SimProfiler::Report(); // the most expensive first
+        Cause = report.substr(0, report.find('\n'));
+    }
+    // The battle is played until somebody has won, or for so many seconds; then the player gives up or just leaves.
+    // Returns the number of frames.
+    int Fight(RestlessPlayer& player, int seconds, bool givesUp) {
+        Longest = 0;
+        int frames = 0, ended = 0;
+        for (; IsInBattle() || frames < 30; ++frames) {
+            const sim::GameStatus status = Status();
+            if (status == sim::GameStatus::UnInit)
+                App->Frame(1 / 30.);
+            else
+                Frame();
+            ended += status == sim::GameStatus::End;
+            const int late = frames - 30 * seconds;
+            if (ended > 300 || late > 30 * 60 || (late > 0 && (!givesUp || IsOut()))) break;
+            if (status != sim::GameStatus::UnInit && frames % 10 == 0) late > 0 ? player.GiveUp() : player.Act();
+        }
+        return frames;
+    }
+
+    Left LookAround() { // in the lobby
+        EXPECT_FALSE(EntityViewUpdaterPool::Instance());
+        EXPECT_TRUE(PlayerView::Views.empty());
+        EXPECT_FALSE(VorlanTools::GetFrame());
+        std::istringstream lines(Problems);
+        for (std::string line; std::getline(lines, line);)
+            EXPECT_TRUE(line.starts_with("Vesko_Warn")) << line; // the game's own talk
+        for (std::string* text : {&Log, &Problems}) std::string().swap(*text);
+        return {engine::Renderer::Live.size(), lockstep::SimEventDispatcher::SubscriptionCount(), BytesInUse()};
+    }
+
+    double Longest = 0; // ms
+    std::string Cause;
+};
+
+TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
+    const int count = Setting("BATTLES", 5);
+    constexpr const char* Maps[] = {"Harbour", "Quarry", "Orchard", "Yard", "Drill"};
+    std::mt19937 random{uint32_t(Setting("BATTLES_SEED", 1))};
+    const int warmUp = std::max(5, count / 2); // pools and tables have their size by then
+    Left before{};
+    for (int i = 0; i < count && !HasFailure(); ++i) {
+        const char* map = Maps[i % 5];
+        SCOPED_TRACE(map);
+        const bool hasEnd = i % 3 == 0 && map != Maps[4]; // one trains as long as one likes
+        const int seconds = count <= 5 ? 40 : hasEnd ? 900 : 20 + int(random() % 100);
+        const bool givesUp = random() % 2;
+        RestlessPlayer player(random());
+        std::printf("%3d %-8s", i + 1, map);
+        std::fflush(stdout); // names the one that crashes or hangs
+        Enter(map);
+        const int frames = Fight(player, seconds, givesUp);
+        if (IsInBattle()) player.Leave();
+        ASSERT_TRUE(Until([&] { return Node("HeroView") || IsFree("Play"); }, 60'000)) << Log;
+        Until([] { return false; }, 200); // some panels close slowly
+        const Left now = LookAround();
+        std::printf("%6d frames, %zu pictures, %zu listeners and %zu KB left; longest frame %.1f ms: %s\n", frames,
+                    now.Renderers, now.Subscriptions, now.Bytes / 1024, Longest, Cause.c_str());
+#ifndef __SANITIZE_ADDRESS__
+        EXPECT_LT(Longest, 33) << Cause;
+#endif
+        if (i == warmUp) before = now;
+        if (i <= warmUp) continue;
+        EXPECT_LE(now.Renderers, before.Renderers);
+        EXPECT_LE(now.Subscriptions, before.Subscriptions + 50);
+        EXPECT_LT(now.Bytes, before.Bytes + (2 << 20)) << "a leak";
+    }
+}
+
+// Against bots of a server, by the clock.
+TEST_F(LongRun, OnlineBattlesInARowLeaveNothingBehind) {
+    const int count = Setting("ONLINE_BATTLES", 1);
+    constexpr const char* Queues[] = {"battle_royale_single", "reward_single", "fruit_team", "battle_royale_team"};
+    std::mt19937 random{uint32_t(Setting("BATTLES_SEED", 1))};
+    for (int i = 0; i < count && !HasFailure(); ++i) {
+        const char* queue = Queues[(i + 1) % 4];
+        SCOPED_TRACE(queue);
+        std::printf("%3d %s", i + 1, queue);
+        std::fflush(stdout);
+        RestlessPlayer player(random());
+        MatchUtils::SetModeByQueueName(queue);
+        Press("Play");
+        ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
+        auto act = [&](int milliseconds, void (RestlessPlayer::*what)()) {
+            int frames = 0;
+            return Until(
+                [&] {
+                    if (++frames % 40 == 0) (player.*what)();
+                    return !IsInBattle() || (what == &RestlessPlayer::GiveUp && IsOut());
+                },
+                milliseconds);
+        };
+        act(count == 1 ? 5000 : 10'000 + int(random() % 40'000), &RestlessPlayer::Act);
+        ASSERT_TRUE(act(30'000, &RestlessPlayer::GiveUp)) << Log;
+        act(3000, &RestlessPlayer::Act);
+        if (IsInBattle()) player.Leave();
+        ASSERT_TRUE(Until([&] { return Node("ResultView") || IsFree("Play"); }, 40'000)) << Log;
+        if (Node("ResultView")) {
+            Until([] { return false; }, 6000); // all its displays have come
+            Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
+            Until([&] { return Node("ResultView") == nullptr; });
+            if (Node("ChestView")) Press("Back");
+        }
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 30'000)) << Log;
+        const Left now = LookAround();
+        std::printf(": %zu pictures, %zu listeners and %zu KB left\n", now.Renderers, now.Subscriptions,
+                    now.Bytes / 1024);
+    }
+}
+
+} // namespace client
