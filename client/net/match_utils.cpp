@@ -96,7 +96,7 @@ void InitMatchUtils() {
     if (g_isInit) return;
     g_isInit = true;
     BattleMatchData::InitRoomData();
-    const void* owner = &MatchManager::Instance().Owner();
+    const void* owner = &g_isInit; // stays while match managers come and go
     using Args = GameEvent::Args;
     GameEvent::RegEvent("OnMatchDisconnected", owner, [](const Args&) { OnMatchDisconnected(); });
     GameEvent::RegEvent("OnMatchLeft", owner,

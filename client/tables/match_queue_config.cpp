@@ -31,18 +31,27 @@ void MoveTo(MatchServerData& node, const std::string& url) {
 }
 
 struct Nodes {
+    std::string Server = GameSetting::ServerUrl(); // they were made for
     std::vector<MatchServerData> All;
     std::vector<std::string> Open;
     void Build(MatchQueueConfig& table) {
         MatchQueueConfig::UnLockNodes.clear();
         for (MatchServerData node : table.serverNodes) {
             if (!node.isLock) Open.push_back(node.name);
-            if (All.empty() && !GameSetting::ServerUrl().empty()) MoveTo(node, GameSetting::ServerUrl());
+            if (All.empty() && !Server.empty()) MoveTo(node, Server);
             node.id = int32_t(All.size()) + 1;
             All.push_back(std::move(node));
         }
     }
 };
+Nodes& NodesNow() {
+    Nodes& nodes = IndexOf<Nodes, MatchQueueConfig>();
+    if (nodes.Server != GameSetting::ServerUrl()) {
+        nodes = Nodes();
+        nodes.Build(MatchQueueConfig::Instance());
+    }
+    return nodes;
+}
 
 } // namespace
 
@@ -57,10 +66,8 @@ const MatchQueueData& MatchQueueConfig::GetMatchQueueData(const std::string& que
 const MatchQueueData& MatchQueueConfig::GetMatchQueueData(int32_t id) const {
     return FirstOrEmpty(matchQueues, id, &MatchQueueData::id);
 }
-const std::vector<MatchServerData>& MatchQueueConfig::AllNodes() { return IndexOf<Nodes, MatchQueueConfig>().All; }
-const std::vector<std::string>& MatchQueueConfig::DefaultUnLockNames() {
-    return IndexOf<Nodes, MatchQueueConfig>().Open;
-}
+const std::vector<MatchServerData>& MatchQueueConfig::AllNodes() { return NodesNow().All; }
+const std::vector<std::string>& MatchQueueConfig::DefaultUnLockNames() { return NodesNow().Open; }
 const MatchServerData& MatchQueueConfig::GetMatchServerNode(std::string_view name) {
     return FirstOrEmpty(AllNodes(), name, &MatchServerData::name);
 }

@@ -23,6 +23,7 @@ struct KnownTable {
     std::string_view Name;
     const engine::Kind* Kind;
     std::function<void*()> Get; // null: it isn't loaded
+    void (*Clear)();
 };
 void AddKnownTable(KnownTable table);
 
@@ -31,7 +32,7 @@ struct LoadedTable {
     std::unique_ptr<T> Table;
     int Version = 0; // counts the tables that came
     LoadedTable() {
-        AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }});
+        AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }, &T::Clear});
     }
     static LoadedTable& Get() {
         static LoadedTable loaded;

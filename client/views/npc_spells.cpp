@@ -99,14 +99,15 @@ void Show(SpellEffect& effect, const sim::SpellObj& spell) {
 void NpcSpells::Update(int32_t npcId, const sim::SpellInfo& spells) {
     const auto live = std::span(spells.SpellObjs).first(size_t(spells.Count));
     for (const sim::SpellObj& spell : live) {
-        Effect& effect = m_live[spell.InstId];
-        if (!effect) {
+        auto shown = m_live.find(spell.InstId);
+        if (shown == m_live.end()) {
             const int32_t id = sim::NpcConfig::GenerateNpcSpellLookupId(npcId, spell.SpellId);
-            effect = PoolOf(id).Get({npcId, spell.SpellId});
+            Effect effect = PoolOf(id).Get({npcId, spell.SpellId}); // fails for one that the tables lack
             effect->LookupId = id;
             effect->LastStatus = {};
+            shown = m_live.emplace(spell.InstId, std::move(effect)).first;
         }
-        Show(*effect, spell);
+        Show(*shown->second, spell);
     }
     for (auto each = m_live.begin(); each != m_live.end();) {
         if (std::ranges::any_of(live, [&](const sim::SpellObj& spell) { return spell.InstId == each->first; })) {

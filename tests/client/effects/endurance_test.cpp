@@ -29,8 +29,6 @@ namespace client {
 struct EffectEndurance : testing::Test {
     EffectEndurance() {
         common::SetContentFolder(SourceContentFolder);
-        PropSkinAssetConfig::Clear(); // other tests have small ones of their own
-        EffectAssetConfig::Clear();
     }
     ~EffectEndurance() override { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
     void Play(float seconds) {

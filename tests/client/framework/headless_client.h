@@ -57,7 +57,6 @@ class HeadlessClient {
         s_secrets.clear();
         engine::Credentials::SetStore(std::make_unique<Vault>());
         GameSetting::SetServerUrl(server);
-        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
         AuthManager::SignedOut(true);                                                  // of the test before
         GameData::ClearTokens();
         HttpManager::Instance().SetBaseUrl(server + "/");
@@ -75,7 +74,7 @@ class HeadlessClient {
     HeadlessClient(const HeadlessClient&) = delete;
 
     void End() {
-        if (App) engine::Scene::Quit();
+        engine::Scene::Quit(); // also what others have left
         App.reset();
     }
     void Begin() { // as the start does once all is up to date

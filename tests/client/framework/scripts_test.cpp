@@ -17,6 +17,7 @@ class ScriptsTest : public testing::Test {
         LuaManager::Instance().InitLuaEnv();
         Run("heard = {} function note(name) return function() heard[#heard + 1] = name end end");
     }
+    ~ScriptsTest() override { engine::Scene::Quit(); } // the scripts' host goes, too
     static engine::ScriptValue Run(const char* code) {
         auto results = LuaManager::Instance().LuaEnv()->Run(code);
         return results.empty() ? engine::ScriptValue() : results[0];

@@ -4,8 +4,8 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
-#include "common/content.h"
 #include "sim/tables/birth_config.h"
+#include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 
 using namespace client;
@@ -15,7 +15,7 @@ namespace {
 class BattleSetUp : public testing::Test {
   protected:
     BattleSetUp() {
-        common::SetContentFolder(TestContentFolder);
+        tests::UseContent(TestContentFolder);
         GameModeAssetConfig table;
         GameModeData solo, trio;
         solo.id = 1, solo.queueName = "solo", solo.teamSize = 1, solo.playerCount = 21, solo.mapName = "SmallGame";
@@ -36,7 +36,7 @@ class BattleSetUp : public testing::Test {
     ~BattleSetUp() override {
         Host().InitLobby();
         Host() = {};
-        common::SetContentFolder(SourceContentFolder);
+        tests::UseContent(SourceContentFolder);
     }
     static std::string Flags() { // of all players, by user id
         std::vector<sim::PlayerData> players;

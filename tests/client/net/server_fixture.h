@@ -9,11 +9,11 @@
 #include "client/net/server_utils.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/table_file.h"
-#include "common/content.h"
 #include "common/task.h"
 #include "engine/app/settings.h"
 #include "engine/net/web.h"
 #include "engine/scene/scene.h"
+#include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 #include "tools/server/game_server.h"
 
@@ -29,11 +29,10 @@ struct SignedIn {
 class ServerFixture : public testing::Test {
   protected:
     explicit ServerFixture(tools::ServerOptions options = {}) {
-        common::SetContentFolder(TestContentFolder);
+        UseContent(TestContentFolder);
         Server = std::make_unique<tools::GameServer>(options);
         Server->Start();
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "server_fixture_settings.json");
-        client::GameModeAssetConfig::SetInstance(client::ReadTable<client::GameModeAssetConfig>("GameModeAssetConfig"));
         auto queues = client::ReadTable<client::MatchQueueConfig>("MatchQueueConfig");
         client::MatchServerData node;
         node.name = "Home";
@@ -56,7 +55,7 @@ class ServerFixture : public testing::Test {
     ~ServerFixture() override {
         client::Host() = {};
         client::GameEvent::ToScripts = nullptr;
-        common::SetContentFolder(SourceContentFolder);
+        UseContent(SourceContentFolder);
     }
 
     SignedIn SignIn() {

@@ -121,7 +121,6 @@ void Check(const engine::Kind& kind, void* at, const std::string& place) {
 template <class... T>
 struct TableList {
     static void Check() { (::Check(engine::KindOf<T>, &T::Instance(), std::string(T::TypeName)), ...); }
-    static void Clear() { (T::Clear(), ...); }
 };
 using AllTables =
     TableList<AbilityAssetConfig, AvatarAssetConfig, AvatarLevelAssetConfig, BattleAssetConfig, BuffAssetConfig,
@@ -136,8 +135,6 @@ struct GameContent : testing::Test {
     GameContent() {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
-        engine::ForgetTemplates(); // other tests have content and tables of their own
-        AllTables::Clear();
     }
 };
 

@@ -1,14 +1,21 @@
 #include <gtest/gtest.h>
 
+#include "client/framework/game_setting.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
+#include "client/tables/table_file.h"
 #include "tests/client/tables/table_of.h"
 
 using namespace client;
 
 namespace {
 
-TEST(MatchQueues, AreFoundByNameAndNodesAreCounted) {
+struct MatchQueues : testing::Test {
+    ~MatchQueues() override { ForgetTables(); }
+};
+using GameModes = MatchQueues;
+
+TEST_F(MatchQueues, AreFoundByNameAndNodesAreCounted) {
     auto table = tests::TableOf<MatchQueueConfig>(R"({
         "matchQueues": [{"id": 7, "queueName": "a", "customData": "x,,y"}, {"id": 8, "queueName": "b"}],
         "serverNodes": [{"name": "one", "id": 7}, {"name": "two", "id": 7, "isLock": true}, {"name": "three"}]})");
@@ -20,9 +27,16 @@ TEST(MatchQueues, AreFoundByNameAndNodesAreCounted) {
     EXPECT_EQ(MatchQueueConfig::DefaultUnLockNames(), (std::vector<std::string>{"one", "three"}));
     for (auto [ms, level] : {std::pair(99, 0), {100, 1}, {299, 1}, {300, 2}})
         EXPECT_EQ(MatchQueueConfig::GetMsLevel(ms), level) << ms;
+
+    for (const char* server : {"http://127.0.0.1:8100", "http://127.0.0.1:9200"}) {
+        GameSetting::SetServerUrl(server);
+        EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, server) << "the player has changed it";
+    }
+    GameSetting::SetServerUrl("");
+    EXPECT_EQ(MatchQueueConfig::AllNodes()[0].lobbyUrl, "");
 }
 
-TEST(GameModes, AreOfferedUnlessLockedAndCountScores) {
+TEST_F(GameModes, AreOfferedUnlessLockedAndCountScores) {
     auto table = tests::TableOf<GameModeAssetConfig>(R"({
         "modes": [{"isLock": true, "id": 1, "queueName": "a"}, {"id": 2, "roomSize": 3, "queueName": "a"}, {"id": 3}],
         "scoreList": [{"id": 2, "killFactor": 1.5, "timeFactor": 0.5, "rankScore": "100,60", "minMasteryValue": 50,

@@ -22,10 +22,12 @@
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/season_asset_config.h"
 #include "client/tables/store_asset_config.h"
+#include "client/tables/table_file.h"
 #include "client/tables/task_asset_config.h"
 #include "common/errors.h"
 #include "common/task.h"
 #include "engine/app/settings.h"
+#include "engine/scene/template.h"
 #include "tests/client/tables/table_of.h"
 
 using namespace client;
@@ -49,7 +51,12 @@ struct Tables : testing::Test {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
     }
-    ~Tables() override { TimeUtils::SetClock({}); }
+    ~Tables() override { // the game's own are read again
+        TimeUtils::SetClock({});
+        engine::Settings::Clear();
+        BaseConfig::SetInstance(engine::ReadData<BaseConfig>(BaseConfig::Path));
+        ForgetTables();
+    }
 };
 
 TEST_F(Tables, LoadOnceAndTellEachCallerOnce) {

@@ -69,7 +69,6 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
 // A whole battle of bots, as the followed one hears it.
 TEST(NamedSounds, ABattleRaisesThem) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
     engine::Application app({.Title = "Sounds", .Headless = true});
     OfflineBattleScene battle({.Steered = false});
     engine::Audio::TakeHeard();

@@ -74,7 +74,6 @@ static void CheckViews() {
 
 TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
     engine::Application app({.Headless = true});
     const size_t renderers = engine::Renderer::Live.size();
     for (int round = 0; round < 3; ++round) {
@@ -100,7 +99,6 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
 // Views that were parked go to others, who look like themselves.
 TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear();
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
     for (int i = 0; i < 30 * 60; ++i) app.Frame(1 / 30.);
@@ -130,7 +128,6 @@ TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
 // Before the fight the camera comes down to the hero; then it follows him, and the bars are back.
 TEST(BattleViews, BeginWithAFlightDownToTheHero) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear();
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({.Players = 4, .Seed = 3});
     float highest = 0, last = 0;

@@ -21,7 +21,6 @@ namespace client {
 // Each monster has the model of its kind, and a panel while it is in the picture.
 TEST(Monsters, ShowWhatTheyAreAndDo) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear(); // other tests have a small one of their own
     engine::Application app({.Title = "Monsters", .Headless = true});
     const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
     std::set<int32_t> seen;
@@ -52,7 +51,6 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
 // The boss swings its anchor above itself, it flies to where it strikes, and all goes back.
 TEST(Monsters, ShowEachStepOfASpell) {
     common::SetContentFolder(SourceContentFolder);
-    PropSkinAssetConfig::Clear();
     engine::Application app({.Title = "Monsters", .Headless = true});
     OfflineBattleScene battle({.Players = 2, .Steered = false});
     const auto shown = [] { // of all spells
@@ -81,6 +79,12 @@ TEST(Monsters, ShowEachStepOfASpell) {
     spells.Update(8, info);
     EXPECT_EQ(spells.Count(), 1);
     EXPECT_TRUE(shown().empty());
+
+    info.SpellObjs[0].InstId = 3;
+    info.SpellObjs[0].SpellId = 99; // of which no table knows
+    EXPECT_THROW(spells.Update(8, info), common::KeyNotFoundError);
+    spells.Clear(); // the monster leaves
+    EXPECT_EQ(spells.Count(), 0);
 }
 
 } // namespace client

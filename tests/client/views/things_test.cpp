@@ -27,7 +27,6 @@ struct Things : testing::Test {
 
     void Begin(const char* map) {
         common::SetContentFolder(SourceContentFolder);
-        PropSkinAssetConfig::Clear(); // other tests have a small one of their own
         battle = std::make_unique<OfflineBattleScene>(
             OfflineBattleOptions{.Map = map, .Players = 2, .Seed = 3, .Steered = true});
         Play(3);
