@@ -16,6 +16,8 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_manager.h"
+#include "client/net/match_utils.h"
 #include "client/net/packets/service_records.h"
 #include "client/net/voice_chat.h"
 #include "client/tables/game_asset_config.h"
@@ -69,7 +71,10 @@ Task<> OnNetWorkError() {
     common::SimLog::Info("OnNetWorkError: {0}", Host().InGame());
     NetWorkIsError = true;
     Screens().ResetClient();
-    if (DuvSceneManager::Instance().CurrentSceneName() != "Lobby" && !InGameScene()) co_return;
+    if (DuvSceneManager::Instance().CurrentSceneName() != "Lobby" && !InGameScene()) {
+        NetWorkIsError = false; // nobody is asked to confirm it, and the next battle must begin
+        co_return;
+    }
     GameLoadUtils::OpenScene(true);
     co_await common::Delay(1000);
     UINetWorkLoading::Instance().ShowDialog("Match Network IS ERROR", &LeaveAfterError, "Common_Tips_Confirm", true);
@@ -91,6 +96,8 @@ void Logout() {
     engine::Credentials::Delete("Local_Refresh_Token");
     GameData::ClearTokens(); // nothing that signs in stays on the device
     Screens().ResetGame();
+    if (MatchUtils::InGaming && MatchManager::Network().IsConnected())
+        MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear");

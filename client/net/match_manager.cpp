@@ -6,6 +6,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "common/log.h"
@@ -103,6 +104,7 @@ void MatchManager::OnFrame() {
 void MatchManager::OnDestroy() {
     m_matchService->Dispose();
     m_network->Dispose();
+    MatchUtils::InGaming = false; // of a connection that has gone, nobody will tell the end
     GameEvent::UnRegAllEvent(this);
     ServerUtils::Dispose();
 }

@@ -13,6 +13,5 @@ template <class T>
 T ReadTable(const std::string& name) {
     return engine::ReadData<T>("Packages/Configs/" + name);
 }
-void ForgetTables(); // all that are loaded are read anew: the files have changed
 
 } // namespace client

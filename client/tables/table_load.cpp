@@ -3,7 +3,6 @@
 #include <optional>
 #include <set>
 
-#include "client/tables/table_file.h"
 #include "lockstep/frame/component.h"
 #include "sim/model/register_components.h"
 
@@ -14,9 +13,6 @@ static std::vector<KnownTable>& KnownTables() {
     return tables;
 }
 void AddKnownTable(KnownTable table) { KnownTables().push_back(std::move(table)); }
-void ForgetTables() {
-    for (const KnownTable& table : KnownTables()) table.Clear();
-}
 
 // ".tasks[3].sprite": where that part lies in a value; nothing: not in it.
 static std::optional<std::string> PlaceIn(const engine::Kind& kind, void* value, const void* part) {

@@ -23,7 +23,6 @@ struct KnownTable {
     std::string_view Name;
     const engine::Kind* Kind;
     std::function<void*()> Get; // null: it isn't loaded
-    void (*Clear)();
 };
 void AddKnownTable(KnownTable table);
 
@@ -32,7 +31,7 @@ struct LoadedTable {
     std::unique_ptr<T> Table;
     int Version = 0; // counts the tables that came
     LoadedTable() {
-        AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }, &T::Clear});
+        AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }});
     }
     static LoadedTable& Get() {
         static LoadedTable loaded;

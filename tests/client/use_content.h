@@ -1,17 +1,20 @@
 #pragma once
 #include <string>
 
-#include "client/tables/table_file.h"
+#include "client/framework/config_manager.h"
 #include "common/content.h"
 #include "engine/scene/template.h"
 
 namespace tests {
 
-// Another content for the client: its tables and templates are read again.
+// The client's tables are read again, as after an update: a test had others.
+inline void ForgetTables() { client::ConfigManager::HotUpdateDoneClearConfig(); }
+
+// Another content for the client, with its own tables and templates.
 inline void UseContent(const std::string& folder) {
     common::SetContentFolder(folder);
     engine::ForgetTemplates();
-    client::ForgetTables();
+    ForgetTables();
 }
 
 } // namespace tests

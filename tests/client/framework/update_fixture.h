@@ -41,6 +41,7 @@ class UpdateFixture : public testing::Test {
         UIMessageController::Instance().CloseAll();
         GameSetting::SetServerUrl("");
         common::SetContentFolder(SourceContentFolder);
+        engine::Device::SetDataFolder(DataFolder);
         Forget();
     }
     void Pack(const std::string& resources, const std::string& text, const std::string& package) {
@@ -94,6 +95,7 @@ class UpdateFixture : public testing::Test {
         return VersionInfo::LocalVersion() + "." + VersionInfo::Local().ResVer.value_or("?");
     }
 
+    const std::string DataFolder = engine::Device::DataFolder(); // before the test
     TempContent Content;
     std::unique_ptr<tools::GameServer> Server;
     std::shared_ptr<HotUpdateResult> Result;

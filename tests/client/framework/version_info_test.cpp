@@ -28,7 +28,10 @@ class VersionFiles : public testing::Test {
         engine::Device::SetDataFolder(Content.Path("data"));
         Forget();
     }
-    ~VersionFiles() override { Forget(); }
+    ~VersionFiles() override {
+        engine::Device::SetDataFolder(DataFolder);
+        Forget();
+    }
     static void Forget() {
         VersionInfo::Forget();
         AssetCatalogEx::Forget();
@@ -38,6 +41,7 @@ class VersionFiles : public testing::Test {
                                       R"({"Date":"","AppVer":")" + version + R"(","ResVer":")" + resources + "\"}");
         VersionInfo::Forget();
     }
+    const std::string DataFolder = engine::Device::DataFolder(); // before the test
     TempContent Content;
 };
 

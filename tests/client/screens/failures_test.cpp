@@ -106,6 +106,15 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
 }
 
+TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !MatchUtils::InGaming; })) << Log;
+    Constants::OnNetWorkError(); // a late word of it
+    EXPECT_FALSE(Constants::NetWorkIsError) << "the next battle would never begin";
+}
+
 // Somebody signs in elsewhere.
 TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");

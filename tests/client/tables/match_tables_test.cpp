@@ -3,15 +3,15 @@
 #include "client/framework/game_setting.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
-#include "client/tables/table_file.h"
 #include "tests/client/tables/table_of.h"
+#include "tests/client/use_content.h"
 
 using namespace client;
 
 namespace {
 
 struct MatchQueues : testing::Test {
-    ~MatchQueues() override { ForgetTables(); }
+    ~MatchQueues() override { tests::ForgetTables(); }
 };
 using GameModes = MatchQueues;
 

@@ -22,13 +22,13 @@
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/season_asset_config.h"
 #include "client/tables/store_asset_config.h"
-#include "client/tables/table_file.h"
 #include "client/tables/task_asset_config.h"
 #include "common/errors.h"
 #include "common/task.h"
 #include "engine/app/settings.h"
 #include "engine/scene/template.h"
 #include "tests/client/tables/table_of.h"
+#include "tests/client/use_content.h"
 
 using namespace client;
 using tests::TableOf;
@@ -55,7 +55,7 @@ struct Tables : testing::Test {
         TimeUtils::SetClock({});
         engine::Settings::Clear();
         BaseConfig::SetInstance(engine::ReadData<BaseConfig>(BaseConfig::Path));
-        ForgetTables();
+        tests::ForgetTables();
     }
 };
 
