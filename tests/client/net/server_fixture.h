@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "client/framework/game_event.h"
+#include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "client/tables/game_mode_asset_config.h"
@@ -29,6 +30,7 @@ struct SignedIn {
 class ServerFixture : public testing::Test {
   protected:
     explicit ServerFixture(tools::ServerOptions options = {}) {
+        engine::Scene::Quit(); // what others have left would look for its texts
         UseContent(TestContentFolder);
         Server = std::make_unique<tools::GameServer>(options);
         Server->Start();
@@ -55,6 +57,8 @@ class ServerFixture : public testing::Test {
     ~ServerFixture() override {
         client::Host() = {};
         client::GameEvent::ToScripts = nullptr;
+        client::MatchUtils::ModeId = 0; // this content's modes
+        client::MatchUtils::QueueName = "battle_royale_single";
         UseContent(SourceContentFolder);
     }
 
