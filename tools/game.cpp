@@ -27,7 +27,7 @@ static void Play(const std::string& address) {
                                  .FillAfter = 4000,
                                  .StartAfter = 8000});
         server->Start();
-        client::GameSetting::SetServerUrl(server->BaseUrl());
+        client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     };
     if (address.empty()) startOwn();
     engine::Application app({.Title = "Battle"});

@@ -57,8 +57,8 @@ class DesktopAuth : public AuthService {
     }
     bool IsInitialized() const override { return m_isInitialized; }
     bool IsSignedIn() const override { return !m_session.accessToken.empty(); }
-    bool SessionTokenExists() const override { return !engine::Credentials::Get(SessionKey).empty(); }
-    bool IsGuest() const override { return engine::Settings::GetInt(HasLoginKey) == 0; }
+    bool SessionTokenExists() const override { return !engine::Credentials::Get(SessionKey()).empty(); }
+    bool IsGuest() const override { return engine::Settings::GetInt(HasLoginKey()) == 0; }
     std::string PlayerId() const override {
         std::string id = m_session.playerId.Text;
         std::erase(id, '"');
@@ -68,9 +68,9 @@ class DesktopAuth : public AuthService {
 
     void SignOut(bool clearCredentials) override {
         m_session = {};
-        std::string kept = engine::Credentials::Get(SessionKey);
+        std::string kept = engine::Credentials::Get(SessionKey());
         if (clearCredentials && !kept.empty()) {
-            engine::Credentials::Delete(SessionKey);
+            engine::Credentials::Delete(SessionKey());
             Post("/auth/sign-out", JsonWriter(true).Object().Name("sessionToken").Value(kept).End().Text());
         }
         SignedOut.Raise();
@@ -79,7 +79,7 @@ class DesktopAuth : public AuthService {
     Task<> SignInAnonymously() override {
         JsonWriter body(true);
         body.Object().Name("sessionToken");
-        std::string kept = engine::Credentials::Get(SessionKey);
+        std::string kept = engine::Credentials::Get(SessionKey());
         kept.empty() ? body.Null() : body.Value(kept);
         return SignIn("/auth/anonymous", body.End().Text());
     }
@@ -101,8 +101,8 @@ class DesktopAuth : public AuthService {
     }
 
   private:
-    static constexpr const char* SessionKey = "Auth-Session-Token";
-    static constexpr const char* HasLoginKey = "profile_auth_has_login";
+    static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
+    static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
         JsonWriter body(true);
@@ -141,9 +141,9 @@ class DesktopAuth : public AuthService {
             throw RequestFailedError(problem);
         }
         if (path != "/auth/anonymous" || session.isNew) // else it is resumed
-            engine::Settings::SetInt(HasLoginKey, path != "/auth/anonymous");
+            engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
-        engine::Credentials::Set(SessionKey, std::exchange(m_session.sessionToken, {}));
+        engine::Credentials::Set(SessionKey(), std::exchange(m_session.sessionToken, {}));
         SignedIn.Raise();
     }
 

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "client/framework/auth_manager.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/time_utils.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_asset_config.h"
@@ -18,6 +19,7 @@ namespace client::GameData {
 
 using engine::Credentials::Get;
 using engine::Credentials::Set;
+using GameSetting::ServerKey;
 
 static int64_t s_lastRefreshTokenTime = 0;
 static int32_t s_userId = 0, s_avatarId = 0;
@@ -27,17 +29,17 @@ int32_t SkinId = 0, AvatarItemId = 0, HeroLevel = 0, MasteryLevel = 0, TotalStar
 bool BattleOpenNewbieTip = false, BattleOpenPoisonTip = false;
 
 void UpdateToken(std::string_view refresh, std::string_view access) {
-    Set(RefreshTokenKey, refresh);
-    Set(AccessTokenKey, access);
+    Set(ServerKey(RefreshTokenKey), refresh);
+    Set(ServerKey(AccessTokenKey), access);
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
 }
 bool NeedRefreshToken() { return TimeUtils::NowLongTimeStamp() - s_lastRefreshTokenTime > RefreshTokenTime; }
-std::string UserToken() { return Get(RefreshTokenKey); }
-std::string AccessToken() { return Get(AccessTokenKey); }
-void SetAccessToken(std::string_view token) { Set(AccessTokenKey, token); }
+std::string UserToken() { return Get(ServerKey(RefreshTokenKey)); }
+std::string AccessToken() { return Get(ServerKey(AccessTokenKey)); }
+void SetAccessToken(std::string_view token) { Set(ServerKey(AccessTokenKey), token); }
 void ClearTokens() {
-    engine::Credentials::Delete(RefreshTokenKey);
-    engine::Credentials::Delete(AccessTokenKey);
+    engine::Credentials::Delete(ServerKey(RefreshTokenKey));
+    engine::Credentials::Delete(ServerKey(AccessTokenKey));
     s_lastRefreshTokenTime = 0;
 }
 

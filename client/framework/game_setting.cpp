@@ -32,12 +32,18 @@ int UpdateFPS() {
 }
 
 static std::string s_serverUrl;
+static bool s_isOwnServer = false;
 const std::string& ServerUrl() { return s_serverUrl; }
 
-void SetServerUrl(const std::string& url) {
+std::string ServerKey(std::string_view key) {
+    return std::string(key) + (s_isOwnServer || s_serverUrl.empty() ? "" : " " + s_serverUrl);
+}
+
+void SetServerUrl(const std::string& url, bool isOwn) {
     size_t scheme = url.find("://");
     if (!url.empty() && scheme == url.npos) throw common::FormatError("\"" + url + "\" is no address of a server");
     s_serverUrl = url.ends_with('/') ? url.substr(0, url.size() - 1) : url;
+    s_isOwnServer = isOwn;
     ASSETS_CDN_URL = url.empty() ? "" : s_serverUrl + "/cdn";
     if (url.empty()) return;
     std::string host = s_serverUrl.substr(scheme + 3);

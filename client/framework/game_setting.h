@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 // What the client was built to do, and where its content lies.
 namespace client::GameSetting {
@@ -31,7 +32,10 @@ constexpr const char* ASSETS_CATALOG_HASH_LOCAL_STR = "aa/catalog.hash";
 int UpdateFPS(); // of the simulation
 
 // The servers that this client was started for ("--server"): they stand in for those of its tables. Empty: none.
-const std::string& ServerUrl(); // "http://127.0.0.1:8100"
-void SetServerUrl(const std::string& url);
+const std::string& ServerUrl();                                // "http://127.0.0.1:8100"
+void SetServerUrl(const std::string& url, bool isOwn = false); // its own: the game has started it
+// Where a login for that server is kept: each has accounts of its own, and none sees another's tokens. The game's own
+// server has the plain key, since its port differs from start to start.
+std::string ServerKey(std::string_view key);
 
 } // namespace client::GameSetting

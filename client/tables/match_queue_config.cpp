@@ -4,6 +4,7 @@
 
 #include "client/framework/game_setting.h"
 #include "client/tables/table_load.h"
+#include "engine/net/udp.h"
 
 namespace client {
 CLIENT_TABLE(MatchQueueConfig)
@@ -26,7 +27,7 @@ void MoveTo(MatchServerData& node, const std::string& url) {
     if (colon == std::string::npos || std::from_chars(&url[colon + 1], url.data() + url.size(), port).ec != std::errc())
         return;
     node.lobbyUrl = url;
-    node.queryIp = url.substr(host, colon - host);
+    node.queryIp = engine::UdpSocket::AddressOf(url.substr(host, colon - host)); // its answers come from there
     node.queryPort = port + 1;
 }
 

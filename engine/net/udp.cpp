@@ -318,6 +318,13 @@ UdpSocket::UdpSocket(const std::string& address, int port)
 }
 UdpSocket::~UdpSocket() { close(m_socket); }
 
+std::string UdpSocket::AddressOf(const std::string& host) {
+    in_addr address{};
+    char text[INET_ADDRSTRLEN] = {};
+    if (FindAddress(host, &address)) inet_ntop(AF_INET, &address, text, sizeof text);
+    return text;
+}
+
 bool UdpSocket::Send(const std::string& address, int port, const Bytes& data) {
     sockaddr_in to{};
     to.sin_family = AF_INET;

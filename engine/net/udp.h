@@ -123,7 +123,7 @@ class UdpEndpoint {
     std::thread m_thread;
 };
 
-// Single datagrams without a connection. Nothing here waits.
+// Single datagrams without a connection. Sending and receiving never wait.
 class UdpSocket {
   public:
     explicit UdpSocket(const std::string& address = "0.0.0.0", int port = 0); // InvalidOperationError: it is taken
@@ -136,6 +136,8 @@ class UdpSocket {
         Bytes Data;
     };
     int Port() const { return m_port; }
+    // As numbers, of a host that is perhaps written as a name: that one may take a while. Empty: nobody knows it.
+    static std::string AddressOf(const std::string& host);
     bool Send(const std::string& address, int port, const Bytes& data); // false: no such address, or no way there
     bool Receive(Datagram& datagram);                                   // false: nothing there
 

@@ -56,10 +56,9 @@ class HeadlessClient {
         engine::Settings::Clear();
         s_secrets.clear();
         engine::Credentials::SetStore(std::make_unique<Vault>());
-        GameSetting::SetServerUrl(server);
-        AuthManager::SignedOut(true);                                                  // of the test before
+        Face(server);
+        AuthManager::SignedOut(true); // of the test before
         GameData::ClearTokens();
-        HttpManager::Instance().SetBaseUrl(server + "/");
         HttpManager::Instance().ApiVersion = "v1";
         StartUp::ConnectNetHost();
         Begin();
@@ -73,6 +72,11 @@ class HeadlessClient {
     }
     HeadlessClient(const HeadlessClient&) = delete;
 
+    void Face(const std::string& server, bool isOwn = false) { // from the next start on
+        GameSetting::SetServerUrl(server, isOwn);
+        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
+        HttpManager::Instance().SetBaseUrl(server + "/");
+    }
     void End() {
         engine::Scene::Quit(); // also what others have left
         App.reset();

@@ -30,6 +30,29 @@ TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
     for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
 }
 
+TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
+    StartedServer friends({});
+    auto enter = [&](const std::string& server, bool isOwn) {
+        HttpManager::Instance().SetToken("");
+        GameData::SetUserId(0);
+        Face(server, isOwn);
+        Begin();
+        EXPECT_TRUE(Until([&] { return IsWaiting() || IsInLobby(); })) << Log;
+        bool isKnown = IsInLobby();
+        EXPECT_EQ(isKnown ? "" : Message(), "");
+        if (!isKnown) Press("Guest");
+        EXPECT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+        return isKnown ? "known" : "new";
+    };
+    std::string port = Server.BaseUrl().substr(Server.BaseUrl().rfind(':'));
+    EXPECT_STREQ(enter(Server.BaseUrl(), true), "new");
+    const int32_t user = GameData::UserId();
+    EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "new");
+    EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "its address may have changed, and be a name";
+    EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
+}
+
 TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");
