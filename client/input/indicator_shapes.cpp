@@ -15,6 +15,7 @@
 #include "engine/render/ground_mark.h"
 #include "engine/render/line.h"
 #include "sim/combat/flight_hits.h"
+#include "sim/combat/weapon_shots.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/frame.h"
@@ -236,7 +237,9 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
 // The shortest of the rays decides.
 void RectIndicator::CastRays(sim::Frame& frame) {
     if (!frame.Exists(CameraFollow::GetEntity(false))) return;
-    const vec3 start = Owner().Parent()->ToWorld(Offset);
+    vec3 start = Owner().Parent()->ToWorld(Offset);
+    if (!Penetration(frame, CameraFollow::GetEntity(false)).Walls)
+        start = ToScene(sim::WeaponShots::GetStart(frame, ToSim(Owner().Parent()->WorldPosition()), ToSim(start)));
     Length = glm::distance(start, CalcEndPos(frame, start, Scale.y));
     if (RayCount > 1) {
         const vec3 side = Owner().Parent()->Right() * ((RayWidth > 0 ? RayWidth : Scale.x) / 2);

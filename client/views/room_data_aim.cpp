@@ -46,6 +46,7 @@ struct Shots {
                                      Data->LaunchPoint);
         Flag = sim::SquadUtils::Flag(frame, shooter);
         IsPenetrating = Data->IsPenetrateWall || sim::ParamUtils::GetWallPenetrateBullet(frame, shooter) > 0;
+        if (!IsPenetrating) Start = sim::WeaponShots::GetStart(frame, pose->Position, Start);
     }
 
     FixedNum LengthAlong(sim::Frame& frame, FixedVector2 direction, FixedNum range) const {

@@ -8,6 +8,7 @@
 namespace sim {
 
 struct BulletFlight {
+    static constexpr FixedNum Behind = FixedNum::FromRaw(26214);
     FixedVector3 Direction;
     FixedNum Move;      // in this tick
     FixedVector3 Start; // of the middle line: a little behind the bullet, or it would miss what it touches
@@ -15,7 +16,7 @@ struct BulletFlight {
     BulletFlight(const Bullet& bullet, FixedVector3 position)
         : Direction(FromXZ(bullet.MoveDirection).Normalized()),
           Move(Min(Direction.Length() * bullet.Speed, bullet.Range)),
-          Start(position - Direction * FixedNum::FromRaw(26214)) {}
+          Start(position - Direction * Behind) {}
 };
 
 // Calls fn(offset from the middle line) for each line beside it.

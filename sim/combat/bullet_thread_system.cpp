@@ -19,8 +19,8 @@ struct Filter {
 
 bool IsDead(CombatState state) { return state == CombatState::Death; }
 
-// The walls in its way shorten the range, once. The lines met static colliders only.
-void CheckWalls(ThreadFrameView frame, Bullet& bullet) {
+// The walls in its way shorten the range, once. The lines met static colliders only. True: one did.
+bool CheckWalls(ThreadFrameView frame, Bullet& bullet) {
     PhysicsEngine3D& physics = frame->Context().Physics();
     FixedNum range = bullet.Range;
     int32_t lines = 1 + 2 * std::max(1, bullet.RayNum);
@@ -30,12 +30,12 @@ void CheckWalls(ThreadFrameView frame, Bullet& bullet) {
                 range = Min(range, Distance(bullet.StartPoint, hit.Point));
                 break;
             }
-    if (bullet.Range - range >= FixedNum::Half()) {
-        bullet.Range = range;
-        bullet.RemoveType = ProjectileRemoveType::Hit;
-        bullet.HitWall = true;
-    }
     bullet.RangeInst = -1;
+    if (bullet.Range - range < FixedNum::Half()) return false;
+    bullet.Range = range;
+    bullet.RemoveType = ProjectileRemoveType::Hit;
+    bullet.HitWall = true;
+    return true;
 }
 
 // Plans the way of this tick and finds whom the bullet hits on it. The main-thread system does it.
@@ -51,13 +51,15 @@ class System : public SlicedFilterSystem<Filter> {
         const CreateContainer* created = frame->TryGet<CreateContainer>(filter.Entity);
         if (created && created->Tick == frame->Number()) return;
 
-        if (!bullet.IsPenetrateWall && bullet.RangeInst >= 0) CheckWalls(frame, bullet);
+        bool isCut = !bullet.IsPenetrateWall && bullet.RangeInst >= 0 && CheckWalls(frame, bullet);
         ProfilerScope scope("BulletThreadSystem Check");
         BulletFlight flight(bullet, filter.Pose->Position);
         bullet.Range = flight.Move > 0 ? bullet.Range - flight.Move : 0; // who doesn't get ahead ends here
         int32_t flag = SquadUtils::Flag(frame, bullet.Initiator);
         FixedVector3 end = filter.Pose->Position + flight.Direction * flight.Move;
-        FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, end);
+        // The lines of this tick were asked for before the wall was known: they may reach beyond it.
+        FixedNum reach = isCut ? flight.Move + BulletFlight::Behind : FixedNum::Max();
+        FixedVector3 stop = Hit(frame, filter, flight, Meet(frame, bullet, flight, flag), flag, reach, end);
 
         if (frame->Resolve(filter.Hit->HitTargets).Count() > 0) {
             filter.Hit->HitPoint = stop;
@@ -86,13 +88,13 @@ class System : public SlicedFilterSystem<Filter> {
 
     // Notes the targets hit. Returns where the bullet stops, which takes all of its range, or else the end of its way.
     static FixedVector3 Hit(ThreadFrameView frame, const Filter& filter, const BulletFlight& flight,
-                            const FlightHits& hits, int32_t flag, FixedVector3 end) {
+                            const FlightHits& hits, int32_t flag, FixedNum reach, FixedVector3 end) {
         ProfilerScope scope("BulletThreadSystem hitTargets");
         Bullet& bullet = *filter.Bullet;
         FrameList<EntityHandle> targets = frame->Resolve(filter.Hit->HitTargets);
         targets.Clear();
         for (const FlightHit& hit : hits) {
-            if (hit.Entity == bullet.Initiator) continue;
+            if (hit.Entity == bullet.Initiator || Distance(hit.Start, hit.Point) > reach) continue;
             ObstacleType type;
             Obstruction obstruction = ObstructionOf(frame, hit.Entity, flag, type);
             if (obstruction == Obstruction::None) continue;

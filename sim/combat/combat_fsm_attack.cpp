@@ -58,10 +58,12 @@ FixedNum Spread(const WeaponContainer& container, const WeaponInst& weapon) {
     return container.AttackOffsetAngle + weapon.OffsetAngle + container.MoveOffsetAngle;
 }
 
-FixedVector3 LaunchPoint(Frame& frame, EntityHandle entity, const WeaponData& data, const WeaponInst& weapon) {
-    int32_t avatarId = frame.Get<Avatar>(entity).AvatarId;
-    return frame.Get<Pose3D>(entity).TransformPoint(AvatarConfig::GetLaunchPoint(avatarId, weapon.WeaponId) +
-                                                    data.LaunchPoint);
+FixedVector3 LaunchPoint(Frame& frame, EntityHandle entity, const WeaponData& data, const WeaponInst& weapon,
+                         FixedVector2 lead = {}) {
+    const Pose3D& pose = frame.Get<Pose3D>(entity);
+    FixedVector3 offset = AvatarConfig::GetLaunchPoint(frame.Get<Avatar>(entity).AvatarId, weapon.WeaponId);
+    FixedVector3 muzzle = pose.TransformPoint(offset + data.LaunchPoint) + FromXZ(lead);
+    return data.IsPenetrateWall ? muzzle : WeaponShots::GetStart(frame, pose.Position, muzzle);
 }
 
 void Reveal(Frame& frame, EntityHandle entity) {
@@ -178,8 +180,7 @@ bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponDat
     int32_t place = weaponData.Scatters.empty() ? 0 : weaponData.Scatters[size_t(container.LastScatterIndex)];
     FixedNum offset = sector * place + Random(frame, entity).Next(0, sector) - spread;
 
-    FixedVector3 start =
-        LaunchPoint(frame, entity, weaponData, weaponInst) + FromXZ(WeaponShots::GetBulletPreV2(frame, entity));
+    FixedVector3 start = LaunchPoint(frame, entity, weaponData, weaponInst, WeaponShots::GetBulletPreV2(frame, entity));
     FixedVector2 direction = container.WeaponDirection;
     if (const Pose3D* target = frame.TryGet<Pose3D>(container.AssistTarget))
         direction = (target->Position - start).XZ().Normalized();

@@ -14,6 +14,7 @@
 #include "sim/model/create_container.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
+#include "sim/model/hit_list_pool.h"
 #include "sim/model/model_container.h"
 #include "sim/model/movable.h"
 #include "sim/model/obstacle.h"
@@ -50,6 +51,18 @@ bool Penetrates(Frame& f, EntityHandle shooter, bool always, int32_t (*charges)(
 }
 
 } // namespace
+
+FixedVector3 WeaponShots::GetStart(ThreadFrameView f, FixedVector3 body, FixedVector3 muzzle) {
+    constexpr FixedNum Before = FixedNum::FromRaw(3277); // so that the lines from there meet the wall
+    body.Y = muzzle.Y;
+    if (body == muzzle) return muzzle;
+    HitListLease hits(f);
+    f->Context().Physics().LineCast(*f, body, muzzle, *hits, -1, QueryHitOptions::Statics);
+    for (const HitRecord3D& hit : *hits) // the nearest first
+        if (StaticColliderConfig::IsResist(hit.StaticIndex))
+            return body + (muzzle - body).Normalized() * Max(Distance(body, hit.Point) - Before, 0);
+    return muzzle;
+}
 
 FixedNum WeaponShots::GetRange(ThreadFrameView f, int32_t flag, FixedVector3 start, FixedNum range,
                                FixedVector2 direction, FixedNum width) {

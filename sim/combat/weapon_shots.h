@@ -33,6 +33,9 @@ namespace WeaponShots {
 
 // Simulation thread only.
 void GenerateBullet(Frame& f, const BulletRequest& request);
+// Where a shot begins that leaves a body by this muzzle: there, or before the wall that the muzzle has been pushed
+// into.
+FixedVector3 GetStart(ThreadFrameView f, FixedVector3 body, FixedVector3 muzzle);
 // How far a shot gets before something blocks it.
 FixedNum GetRange(ThreadFrameView f, int32_t flag, FixedVector3 start, FixedNum range, FixedVector2 direction,
                   FixedNum width);

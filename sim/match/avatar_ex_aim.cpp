@@ -1,5 +1,6 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/physics/physics.h"
+#include "sim/combat/weapon_shots.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/match/ai_log.h"
@@ -113,7 +114,7 @@ bool CheckHitTarget(ThreadFrameView frame, EntityHandle self, EntityHandle targe
         FixedVector3 muzzle = AvatarConfig::GetLaunchPoint(avatar->AvatarId, weapon.WeaponId) +
                               WeaponConfig::GetData(weapon.WeaponId).LaunchPoint;
         FixedVector2 ahead = (to->Position - from->Position).XZ().Normalized() * muzzle.XZ().Length();
-        start = from->Position + FromXZ(ahead, muzzle.Y);
+        start = WeaponShots::GetStart(frame, from->Position, from->Position + FromXZ(ahead, muzzle.Y));
         end = to->Position + FixedVector3{0, muzzle.Y, 0};
     } else if (frame->Has<Npc>(self)) {
         FixedVector3 muzzle =

@@ -15,10 +15,11 @@
 namespace sim::nodes {
 namespace {
 
-// The place in the entity's own space, in the world.
-FixedVector3 PointOf(const SdContext& context, EntityHandle entity, FixedVector3 offset) {
+// The place in the entity's own space from which it shoots, in the world.
+FixedVector3 PointOf(const SdContext& context, EntityHandle entity, FixedVector3 offset, bool isPenetrateWall) {
     const Pose3D& pose = context.F.Get<Pose3D>(entity);
-    return CombatUtils::TransformPoint(pose.Position, offset, pose.EulerAngles());
+    FixedVector3 muzzle = CombatUtils::TransformPoint(pose.Position, offset, pose.EulerAngles());
+    return isPenetrateWall ? muzzle : WeaponShots::GetStart(context.F, pose.Position, muzzle);
 }
 
 struct SdCreateMissile : SdAction {
@@ -55,7 +56,7 @@ struct SdCreateMissile : SdAction {
 
         MissileRequest request;
         request.Initiator = source;
-        request.Point = PointOf(context, source, LaunchPoint.Value());
+        request.Point = PointOf(context, source, LaunchPoint.Value(), WallPenetrate);
         request.Direction = isGiven ? direction.Normalized() : TransformUtils::Forward(context.F, source);
         request.HarmInfo = HarmInfo.Value();
         request.Radius = Radius;
@@ -150,7 +151,7 @@ struct SdCreateBullet : SdAction {
         request.Width = BulletWidth.Or(FixedNum::Half());
         request.RepelForce = RepelForce;
         request.HarmInfo = HarmInfo.Value();
-        request.StartPoint = PointOf(context, source, LaunchPoint.Value());
+        request.StartPoint = PointOf(context, source, LaunchPoint.Value(), IsPenetrateWall);
         request.Direction = Aim(context, source, request.StartPoint, request.Speed).Normalized();
         request.IsPenetrate = IsPenetrate;
         request.HarmKey = context.F.Number();

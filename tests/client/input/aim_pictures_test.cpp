@@ -23,6 +23,7 @@
 #include "sim/model/tactical_prop.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/condition_config.h"
+#include "sim/tables/static_collider_config.h"
 #include "sim/tables/weapon_config.h"
 #include "tests/client/hud/hud_test.h"
 
@@ -198,6 +199,45 @@ TEST_P(AimPictures, OfWeapons) {
     EXPECT_LE(std::ranges::count(wrong, '\n'), 1) << "a bullet may graze a corner:\n" << wrong;
     EXPECT_GT(hits, 5);
     EXPECT_GT(misses, 5);
+}
+
+// Whoever leans on a wall neither sees nor shoots beyond it.
+TEST_P(AimPictures, EndAtTheNearestWall) {
+    sim::WeaponUtils::AddWeapon(Frame(), self, 12001, 0, -1, false, 1);
+    ASSERT_EQ(sim::WeaponConfig::GetData(12001).IndicatorID, 1);
+    for (int walls = 0; walls < 6;) {
+        const vec2 free = FreePlace();
+        const float turn = Random(0, 6.283f);
+        way = {std::cos(turn), std::sin(turn)};
+        lockstep::HitRecord3D hit;
+        const vec2 far = free + way * 8.f;
+        if (!Frame().Context().Physics().LineCastFirst(Frame(), ToSim(vec3(free.x, 1, free.y)),
+                                                       ToSim(vec3(far.x, 1, far.y)), hit, -1,
+                                                       lockstep::QueryHitOptions::Statics) ||
+            !sim::StaticColliderConfig::IsResist(hit.StaticIndex) || !IsFree(ToScene(hit.Point.XZ()) + way * 1.5f))
+            continue;
+        from = ToScene(hit.Point.XZ()) - way * .45f;
+        there = ToScene(hit.Point.XZ()) + way * 1.5f;
+        for (auto [who, place] : {std::pair(self, from), {foe, there}}) {
+            auto& pose = Frame().Get<Pose3D>(who);
+            pose.Position = ToSim(vec3(place.x, ToFloat(pose.Position.Y), place.y));
+            Heal(who);
+        }
+        Joystick& stick = *UIAttackControl::Instance->joystick;
+        Play(20); // until the views stand, too
+        Push(stick);
+        isShot = false;
+        if (glm::distance(PlaceOf(self), from) < .1f) { // else he was pushed away: a corner
+            ++walls;
+            EXPECT_LT(BattleIndicator::Find()->rect->Length, .3f) << from.x << ", " << from.y;
+            EXPECT_FALSE(IIndicator::IsAimTarget(foe)) << from.x << ", " << from.y;
+        }
+        stick.Release(7);
+        Play(16);
+        EXPECT_FALSE(isShot) << from.x << ", " << from.y << " to " << there.x << ", " << there.y << "; now "
+                             << PlaceOf(self).x << ", " << PlaceOf(self).y << " and " << PlaceOf(foe).x << ", "
+                             << PlaceOf(foe).y;
+    }
 }
 
 TEST_P(AimPictures, OfThrows) {

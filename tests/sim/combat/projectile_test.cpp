@@ -2,11 +2,13 @@
 
 #include "lockstep/frame/core_systems.h"
 #include "sim/combat/bullet_main_system.h"
+#include "sim/combat/combat_fsm_states.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/combat/missile_main_system.h"
 #include "sim/combat/missile_thread_system.h"
 #include "sim/combat/turret_main_system.h"
 #include "sim/combat/weapon_shots.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/bullet.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
@@ -19,6 +21,7 @@
 #include "sim/model/turret.h"
 #include "sim/runtime/common_utils.h"
 #include "sim/tables/tactical_prop_config.h"
+#include "sim/tables/weapon_config.h"
 #include "tests/sim/battle_tables.h"
 
 #define SYSTEM(Name)                                \
@@ -186,6 +189,34 @@ TEST(Bullets, StopAtTheTargetBeforeTheWall) {
     EXPECT_EQ(told[0]->Other, target);
     EXPECT_FALSE(told[0]->Bullet.HitWall);
     EXPECT_TRUE(Near(told[0]->Position.Z, FixedNum::FromRaw(170394))); // 3 less its radius
+}
+
+// The muzzle reaches beyond the body: into the wall that the shooter leans on, or out of it on the other side.
+TEST(Bullets, DontBeginBehindAWall) {
+    for (auto [ahead, passes, harm] : {std::tuple(FixedNum(0), false, false),
+                                       {FixedNum::Half(), false, false},
+                                       {FixedNum::Half(), true, true},
+                                       {FixedNum(1), false, false},
+                                       {FixedNum(-6), false, false}}) {
+        SCOPED_TRACE(ToText(ahead));
+        RangeBattle b;
+        b.Frame.Get<Pose3D>(b.Shooter).Position.Z = FixedNum::FromRaw(13 * 16384); // 3.25, half a step from it
+        EntityHandle target = b.Person(2, {0, 0, 5});
+        WeaponUtils::AddWeapon(b.Frame, b.Shooter, 1011, 0, -1, false);
+        WeaponInst weapon = b.Frame.Get<WeaponContainer>(b.Shooter).Default;
+        weapon.OffsetAngle = 0;
+        weapon.BulletSpeed = 3; // it would be beyond at once
+        WeaponData data = WeaponConfig::GetData(1011);
+        data.LaunchPoint.Z += ahead;
+        data.IsPenetrateWall = passes;
+        b.Frame.Get<WeaponContainer>(b.Shooter).WeaponDirection = {0, 1};
+        CombatFsmAttack::CreateBullet(b.Frame, b.Shooter, data, 10, 0, weapon);
+        auto told = b.Fly();
+        ASSERT_EQ(told.size(), 1u);
+        EXPECT_EQ(b.HealthOf(target) < 100, harm);
+        EXPECT_EQ(told[0]->Bullet.HitWall, !harm);
+        EXPECT_EQ(told[0]->Position.Z < 4, !harm);
+    }
 }
 
 TEST(Bullets, AreDeletedInZones) {
