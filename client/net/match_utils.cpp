@@ -93,6 +93,7 @@ void UpdateSuccessMatchTime(bool isReset) { SuccessMatchTime = isReset ? 0 : Uni
 void ResetMatchTime() { StartMatchTime = SuccessMatchTime = 0; }
 
 void InitMatchUtils() {
+    MatchManager::Instance(); // its frames also measure the nodes
     if (g_isInit) return;
     g_isInit = true;
     BattleMatchData::InitRoomData();
