@@ -270,7 +270,12 @@ void Mixer::Limit(float* stereo, int frames) { // down within the 2 ms that it l
     for (int i = 0; i < frames; ++i) {
         float peak = std::max(std::abs(stereo[2 * i]), std::abs(stereo[2 * i + 1]));
         float wanted = peak > 0.9f ? 0.9f / peak : 1;
-        m_limit += (wanted - m_limit) * (wanted < m_limit ? 0.05f : 1 / (0.15f * SoundRate));
+        if (wanted <= m_wantedLimit || m_held == 0) {
+            m_wantedLimit = wanted;
+            m_held = m_ahead.size() / 2;
+        } else
+            --m_held;
+        m_limit += (m_wantedLimit - m_limit) * (m_wantedLimit < m_limit ? 0.05f : 1 / (0.15f * SoundRate));
         for (int side = 0; side < 2; ++side) {
             float& ahead = m_ahead[2 * m_aheadAt + size_t(side)];
             float out = std::clamp(ahead * m_limit, -0.98f, 0.98f);

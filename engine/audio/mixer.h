@@ -92,7 +92,8 @@ class Mixer {
     uint32_t m_random = 1;
     bool m_isPaused = false;
     float m_stepBack = 0; // 1: an important group sounds
-    float m_limit = 1;
+    float m_limit = 1, m_wantedLimit = 1; // the second is held until the peak that asked for it has passed
+    size_t m_held = 0;
     std::array<float, 2 * 96> m_ahead{}; // the limiter looks 2 ms ahead
     size_t m_aheadAt = 0;
     float m_one[2 * Block]; // voice, before its volume

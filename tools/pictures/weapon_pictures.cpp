@@ -45,7 +45,6 @@ struct Holder {
         body.Owner().Get<engine::Skeleton>()->isArmed = skin.id != 1100;
         Effect = weapon.Get<client::WeaponEffect>();
         IsThrown = !Effect;
-        if (IsThrown) Hero->SetAngles({0, 110, 0}); // it is behind his head
         Animator().SetController(ControllerOf(skin.name));
     }
     engine::Animator& Animator() const {
@@ -53,7 +52,7 @@ struct Holder {
     }
     void Pose() const {
         Animator().speed = 0;
-        Animator().Play(IsThrown ? "Throwing" : "Aim", 1, 0);
+        Animator().Play("Aim", 1, 0);
     }
 };
 

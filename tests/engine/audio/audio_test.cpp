@@ -90,7 +90,7 @@ TEST_F(MixerTest, NothingClicks) {
 TEST_F(MixerTest, NeverTooLoudAndOthersStepBack) {
     for (int i = 0; i < 20; ++i) mixer.Start(Tone("a" + std::to_string(i), 1), "Music", {.Pan = -1});
     Mixed many(mixer, 0.5f);
-    EXPECT_LE(many.Left, 0.98f);
+    EXPECT_LE(many.Left, 0.92f); // held down, not cut off
     EXPECT_GT(many.Left, 0.5f);
     EXPECT_LT(many.Right, 0.1f);
 
