@@ -9,9 +9,12 @@
 #include "client/input/local_command.h"
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"
 #include "engine/app/application.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
 
@@ -42,6 +45,26 @@ void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
     auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::GetEntity(true)) : nullptr;
     if (health && health->Health > 0) health->InvincibleTime = 2;
+}
+
+// The moment at which the followed hero is hit by somebody who stands beyond the screen.
+void TakeWound(const std::string& folder) {
+    engine::Application app({.Title = "Display"});
+    client::OfflineBattleScene battle({.Map = "Quarry", .Players = 12, .Steered = false});
+    int listener = 0;
+    float farthest = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(&listener, [&](auto& event) {
+        if (event.Val >= 0 || event.Target != client::CameraFollow::GetEntity(false)) return;
+        const auto *own = client::EntityViewUpdaterPool::ViewOf(event.Target),
+                   *other = client::EntityViewUpdaterPool::ViewOf(event.Source);
+        if (own && other) farthest = glm::distance(own->Owner().WorldPosition(), other->Owner().WorldPosition());
+    });
+    app.DrawsPixels = false;
+    for (int i = 0; i < 30 * 120 && farthest < 6.5f; ++i) app.Frame(1 / 30.);
+    lockstep::SimEventDispatcher::UnsubscribeAll(&listener);
+    app.DrawsPixels = true;
+    for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
+    Save(app, folder + "/hud-wound.png");
 }
 
 void Take(const std::string& folder, const Screen& screen) {
@@ -75,6 +98,7 @@ int TakeHudPictures(const std::string& folder) {
     DrawInto(folder);
     // All signs that there are.
     client::GameData::BattleOpenNewbieTip = client::RoomData::AutoScout = true;
+    TakeWound(folder);
     for (const Screen& screen : Screens) Take(folder, screen);
     return 0;
 }
