@@ -23,6 +23,9 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
   public:
     using Context = std::shared_ptr<HotUpdateContext>;
 
+    // Seconds for the small version file: a server that says nothing must not hold up the start for ever.
+    static inline int32_t Patience = 15;
+
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
 
     static common::Routine CheckCdn(Context context);

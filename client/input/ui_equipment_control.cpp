@@ -82,6 +82,7 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
     if (!hands) return;
     if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1);
     if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2);
+    SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());
     const auto* bag = frame->TryGet<sim::Knapsack>(entity);
     if (const int amount = bag ? bag->BulletBagVal : 0; amount != m_bulletBagNum) {
         m_bulletBagNum = amount;

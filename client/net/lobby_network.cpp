@@ -20,7 +20,7 @@ void LobbyNetwork::Dispose() { m_endpoint.reset(); }
 
 void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
-    if (m_endpoint) m_endpoint->Connect(ip, port, token);
+    if (m_endpoint) m_pendingPeer = m_endpoint->Connect(ip, port, token);
 }
 void LobbyNetwork::Disconnect() {
     if (m_serverPeer == 0 || !m_endpoint) return;
@@ -75,10 +75,14 @@ void LobbyNetwork::Service() {
 }
 
 void LobbyNetwork::On(const UdpEvent& event) {
+    // A late word of an older connection doesn't count.
+    const bool isOld = event.Peer != 0 && event.Peer != m_serverPeer && event.Peer != m_pendingPeer;
+    if (isOld && event.What != UdpEvent::Kind::Error) return;
     switch (event.What) {
     case UdpEvent::Kind::Connected:
         LoggerManager::UInfo("Lobby server connected");
         m_serverPeer = event.Peer;
+        m_pendingPeer = 0;
         return GameEvent::DispatchEvent("Lobby_Connected");
     case UdpEvent::Kind::Disconnected:
         return OnDisconnected();

@@ -44,7 +44,7 @@ class LobbyNetwork {
     void OnAnswer(const char* event, const char* failure, Code code, Code success = Code::Success);
 
     std::unique_ptr<engine::UdpEndpoint> m_endpoint;
-    int m_serverPeer = 0; // 0: none
+    int m_serverPeer = 0, m_pendingPeer = 0; // 0: none
     int m_ping = 0;
     int m_waiting = 0; // requests without an answer
     LobbyRoomPacket m_roomData;

@@ -200,6 +200,11 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     const GetRoomResponse& room = *answer->Data;
     m_roomToConnect = CheckRoomResponse{roomId, room.ServerIp, room.ServerPort};
     Disconnect(true, nullptr);
+    for (int tries = 0; isConnect && tries < 100; ++tries) { // the server takes two at once for two players
+        common::Task<> pause = common::Delay(20);
+        co_await pause;
+        if (!self) co_return;
+    }
     LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().Token());
 }
 void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {

@@ -43,6 +43,7 @@ void LaunchView::OnUpdate() {
         ShowDownload();
         break;
     case HotUpdateStatus::Done:
+        ShowProgress(); // it is whole
         ShowStatus(MDownloadDoneStr);
         m_result->Status = HotUpdateStatus::EnterGame;
         break;

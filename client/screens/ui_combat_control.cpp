@@ -53,7 +53,8 @@ void UICombatControl::OnAwake() {
     engine::KeepOverLoads(Owner());
     Instance = this;
     BattleState::IsThere = true;
-    BattleState::IsLoadEnd = BattleState::IsSelfEnd = false;
+    BattleState::IsLoadEnd = BattleState::IsSelfEnd = NeedLoadFinish = false;
+    BattleState::BarsShow = CameraFollow::NeedUpdate = true; // a battle that broke off in the camera's flight kept them
     if (MainCameraControl::Instance) MainCameraControl::Instance->ToGame();
     m_isLoadEnd = false;
     BattleResultData::SyncSettlement({});

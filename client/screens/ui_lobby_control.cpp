@@ -95,8 +95,9 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
             SimLog::Info("{0}", error.what());
         }
     }
+    // A connection that ends can't be used again, and no match begins beside it.
+    while (MatchUtils::InGaming) co_await common::Delay(100);
     if (room && !room->ServerIp.empty() && room->ServerPort != 0) {
-        while (MatchUtils::InGaming) co_await common::Delay(100); // a connection that ends can't be used again
         BattleMatchData::Ip = room->ServerIp;
         BattleMatchData::Port = room->ServerPort;
         OnMatchFound();
@@ -113,10 +114,12 @@ void UILobbyControl::PreStartMatch() {
     if (!LobbyTeamUtils::InRoom()) return StartMatch(false);
     LobbyTeamUtils::UpdateRoomDataWithCallBack(
         int32_t(LobbyRoomState::Matching), std::nullopt, [](bool success, const std::string& message) {
-            if (!success)
-                UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");
-            else if (Instance)
-                Instance->StartMatch(true);
+            if (success) {
+                if (Instance) Instance->StartMatch(true);
+                return;
+            }
+            UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");
+            GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
         });
 }
 

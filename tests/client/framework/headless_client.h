@@ -103,10 +103,10 @@ class HeadlessClient {
         }
         return false;
     }
-    void Draw(const char* name) {
+    void Draw(const char* name, int settles = 500) { // after so many ms
         const char* folder = std::getenv("PICTURES");
         if (!folder) return;
-        Until([] { return false; }, 500);
+        Until([] { return false; }, settles);
         engine::SavePicture(std::string(folder) + "/" + name + ".png", {1280, 720, App->Picture()});
     }
 

@@ -1,3 +1,4 @@
+#include "client/framework/hot_update_manager.h"
 #include "tests/client/framework/update_fixture.h"
 
 namespace client {
@@ -35,6 +36,19 @@ TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
     Press("Update");
     ASSERT_TRUE(IsDone());
     EXPECT_EQ(News(), "new");
+}
+
+TEST_F(HotUpdateTest, WhoGetsNoVersionIsAskedWhatToDo) {
+    HotUpdateManager::Patience = 1;
+    for (const char* how : {R"("silence")", R"("refuse", "Http": 404)"}) {
+        Server->Admin(std::string(R"({"On": "/cdn/version.txt", "Times": 0, "Do": )") + how + "}");
+        Start();
+        ASSERT_TRUE(Shows("Check Version Exception!")) << how;
+        Server->Admin(R"({"Act": "clear"})");
+        Press("Retry");
+        ASSERT_TRUE(Shows("Update")) << how;
+    }
+    HotUpdateManager::Patience = 15;
 }
 
 TEST_F(HotUpdateTest, ACatalogThatCannotBeHadChangesNothing) {

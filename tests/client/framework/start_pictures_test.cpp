@@ -40,7 +40,7 @@ TEST_F(StartPictures, OfTheLaunch) {
     ASSERT_TRUE(Shows("No network permissions, please check your network connection!"));
     Save("40-no-network");
 
-    Server->Admin(R"({"On": "/cdn/version.txt", "Do": "delay", "Ms": 1500})");
+    Server->Admin(R"({"On": "/cdn/version.txt", "Do": "delay", "Ms": 5000})");
     Launch();
     ASSERT_TRUE(Shows("Checking Game Version"));
     Save("01-launch");

@@ -12,20 +12,14 @@
 #include "client/tables/table_file.h"
 #include "common/task.h"
 #include "engine/app/settings.h"
-#include "engine/net/web.h"
 #include "engine/scene/scene.h"
+#include "tests/client/net/friend.h"
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 #include "tools/server/game_server.h"
 
 // A server of our own, and the client's frames in front of it.
 namespace tests {
-
-struct SignedIn {
-    int32_t PlayerId = 0;
-    std::string AccessToken;
-    RECORD(SignedIn, 0, PlayerId, AccessToken)
-};
 
 class ServerFixture : public testing::Test {
   protected:
@@ -62,11 +56,7 @@ class ServerFixture : public testing::Test {
         UseContent(SourceContentFolder);
     }
 
-    SignedIn SignIn() {
-        engine::WebCall call =
-            engine::SendWeb({.Url = Server->BaseUrl() + "/auth/anonymous", .Method = "POST", .Body = "{}"});
-        return common::FromJson<SignedIn>(call.Wait().Body);
-    }
+    SignedIn SignIn() { return SignInAsGuest(Server->BaseUrl()); }
     // Frames pass until the test holds.
     bool Until(const std::function<bool()>& test, int milliseconds = 5000) {
         for (int i = 0; i < milliseconds / 4; ++i) {

@@ -1,6 +1,5 @@
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
-#include "client/net/network_utils.h"
 #include "common/errors.h"
 #include "tests/client/net/server_fixture.h"
 
@@ -8,33 +7,6 @@ using namespace client;
 
 namespace tests {
 namespace {
-
-// Somebody else in the lobby, without a client of his own.
-struct Friend {
-    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
-
-    template <class P>
-    void Ask(LobbyPacketType type, const P& packet) {
-        NetworkUtils::SendTo(Endpoint, Peer, type, packet, engine::UdpDelivery::ReliableOrdered);
-    }
-    void Serve() {
-        engine::UdpEvent event;
-        while (Endpoint.Poll(event)) {
-            if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
-            if (event.What != engine::UdpEvent::Kind::Received) continue;
-            PacketReader reader(event.Data);
-            LobbyPacketType type{};
-            reader.Get(type);
-            Types.push_back(type);
-            if (type == LobbyPacketType::UpdateRoom) reader.Get(Room);
-        }
-    }
-    SignedIn User;
-    engine::UdpEndpoint Endpoint;
-    int Peer = 0;
-    LobbyRoomPacket Room;
-    std::vector<LobbyPacketType> Types;
-};
 
 class TeamRoom : public ServerFixture {
   protected:

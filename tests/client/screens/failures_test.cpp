@@ -11,6 +11,8 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
+#include "tests/client/framework/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -18,15 +20,10 @@ namespace client {
 // What goes wrong between Play and the result: the player hears of it, and something that he can press works.
 class FailureTest : public LobbyClient {
   protected:
-    FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 300}) {}
     void TearDown() override {
         MatchUtils::LeaveTimeout = 15'000;
         lockstep::SessionRunner::ShutdownAll(true);
-    }
-    static bool Reads(const std::string& words) { // somewhere on the screen
-        for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
-            if (text->Owner().IsActiveInScene() && text->text.find(words) != std::string::npos) return true;
-        return false;
     }
     static constexpr const char* Lost = "The connection to the battle is lost";
     static bool IsAtPeace() { // nothing covers the lobby
@@ -35,6 +32,12 @@ class FailureTest : public LobbyClient {
     static sim::GameStatus Status() {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame ? frame->GameStatus() : sim::GameStatus::Matching;
+    }
+    static bool IsFighting() {
+        // Nobody else computes this battle, so what comes before the fight needs no time.
+        using sim::BirthConfig;
+        BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
+        return Status() == sim::GameStatus::Gaming;
     }
     void ConfirmError() {
         ASSERT_TRUE(Until([] { return Reads(Lost); }, 15'000)) << Log;
@@ -68,14 +71,13 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
 
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
     Press("Play");
-    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
+    ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     ConfirmError();
-    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming && IsAtPeace(); }, 60'000)) << Log;
+    ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
     EXPECT_EQ(CameraFollow::GetEntity(true), self) << "the same hero";
-    Until([] { return false; }, 1500);
-    Draw("31-rejoin");
+    Draw("31-rejoin", 2000);
 
     ASSERT_TRUE(Until(
         [&] {
@@ -92,14 +94,12 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     Panel<UIWatchControl>()->OnLobbyClick();
     EXPECT_FALSE(UIWatchControl::IsShow);
     ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; })) << Log;
-    Until([] { return false; }, 4000);
-    Draw("45-leave-refused");
+    Draw("45-leave-refused", 4500);
 
-    MatchUtils::LeaveTimeout = 1500;
+    MatchUtils::LeaveTimeout = std::getenv("PICTURES") ? 1500 : 200;
     Server.Admin(R"({"On": "match 7", "Do": "silence", "Times": 1})");
     Panel<UIWatchControl>()->OnLobbyClick();
-    Until([] { return false; }, 700);
-    Draw("46-no-settlement");
+    Draw("46-no-settlement", 700);
     ASSERT_TRUE(Until([&] { return IsFree("Play") || Reads(Lost); }, 20'000)) << Log;
     Draw("46b-no-settlement");
     if (!IsFree("Play")) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
@@ -115,11 +115,17 @@ TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
     EXPECT_FALSE(Constants::NetWorkIsError) << "the next battle would never begin";
 }
 
-// Somebody signs in elsewhere.
+// Somebody signs in elsewhere while the player is on his way into a battle: nothing of it stays.
 TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
+    Press("Play");
+    ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
     Draw("47-elsewhere");
+    ASSERT_TRUE(tests::Press("OK"));
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 15'000)) << Log;
 }
 
 } // namespace client

@@ -7,6 +7,7 @@
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "lockstep/session/runner.h"
@@ -59,12 +60,14 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         {"challenge", [&] { BattleChallengeData::JoinChallengeRoom("YardGame", Options()); }, false}};
     for (const auto& road : roads) {
         SCOPED_TRACE(road.Name);
+        CameraFollow::NeedUpdate = BattleState::BarsShow = false; // as a connection leaves them that breaks in the flight
         road.Enter();
         ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
         Quickly([] { return false; }, 5);
         Draw(road.Name);
         const sim::Frame& frame = *VorlanTools::GetFrame();
         EXPECT_TRUE(frame.Exists(CameraFollow::GetEntity(true)));
+        EXPECT_TRUE(CameraFollow::NeedUpdate && BattleState::BarsShow);
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);

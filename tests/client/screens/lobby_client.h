@@ -26,6 +26,11 @@ class LobbyClient : public RunningClient {
         if (!text && node) text = node->GetBelow<engine::Text>();
         return text ? text->text : "";
     }
+    static bool Reads(const std::string& words) { // somewhere on the screen
+        for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
+            if (text->Owner().IsActiveInScene() && text->text.find(words) != std::string::npos) return true;
+        return false;
+    }
     template <class T>
     static T* Panel() {
         return Any("MainUINode")->GetBelow<T>();

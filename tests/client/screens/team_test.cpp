@@ -1,0 +1,99 @@
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/screens/load_controller.h"
+#include "client/tables/multilingual_asset_config.h"
+#include "client/widgets/ui_message_controller.h"
+#include "tests/client/framework/client_pages.h"
+#include "tests/client/net/friend.h"
+#include "tests/client/screens/lobby_client.h"
+
+namespace client {
+
+// A team room as its host and as its guest see it.
+class TeamTest : public LobbyClient {
+  protected:
+    using Friend = tests::Friend;
+
+    void SetUp() override {
+        LobbyClient::SetUp();
+        ASSERT_TRUE(Until([&] { return Team().isConnect; })) << Log;
+    }
+    static LobbyTeamUtils& Team() { return LobbyTeamUtils::Instance(); }
+    static std::string Says(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
+    static void Choose(int32_t mode) { LuaManager::Instance().DispatchLuaEvent("OnModeChange", mode, true); }
+    bool Await(const std::function<bool()>& test) {
+        return Until([&] {
+            for (auto& each : Friends) each->Serve();
+            return test();
+        });
+    }
+    Friend& Meet() {
+        Friend& made =
+            *Friends.emplace_back(std::make_unique<Friend>(tests::SignInAsGuest(Server.BaseUrl()), Server.Port() + 2));
+        EXPECT_TRUE(Await([&] { return made.Peer != 0; }));
+        return made;
+    }
+    void Change(Friend& who, LobbyPlayerState state, int32_t hero) {
+        who.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, hero, hero * 100 + 1, "{}"});
+        EXPECT_TRUE(Await([&] {
+            const LobbyPlayerPacket player = Team().GetPlayerById(who.User.PlayerId);
+            return player.State == state && player.HeroId == hero;
+        }));
+    }
+    std::vector<std::unique_ptr<Friend>> Friends;
+};
+
+TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
+    Choose(1);
+    Press("Slot1");
+    EXPECT_TRUE(Until([] { return Reads("everybody plays alone"); })) << Log;
+    Choose(2);
+    Press("Slot1");
+    ASSERT_TRUE(Until([] { return Team().IsInRoom(); })) << Log;
+    for (int32_t hero : {1002, 1003}) {
+        Friend& guest = Meet();
+        guest.Ask(LobbyPacketType::OpJoinRoom,
+                  Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", GameData::Version()});
+        ASSERT_TRUE(Await([&] { return guest.Room.Id == Team().RoomData().Id; })) << Log;
+        Change(guest, hero == 1002 ? LobbyPlayerState::Ready : LobbyPlayerState::Waiting, hero);
+    }
+    Draw("29-team");
+
+    Press("Play");
+    ASSERT_TRUE(Await([] { return Reads(Says("NotAllPlayerReady")); })) << Log;
+    EXPECT_TRUE(Until([&] { return IsFree("Play"); }, 1000)) << "he needn't wait for the next try";
+    Draw("29b-not-ready");
+    EXPECT_TRUE(tests::Press(Says("Common_Tips_Confirm")));
+    Change(*Friends.back(), LobbyPlayerState::Ready, 1003);
+    Press("Play");
+    ASSERT_TRUE(Await([] { return LoadController::Instance().matchView->Owner().IsActive(); })) << Log;
+    ASSERT_TRUE(Await([&] { return Friends[0]->Room.State == LobbyRoomState::Matching; })) << Log;
+    Draw("29c-team-matching");
+}
+
+TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
+    Team().JoinRoom(1);
+    EXPECT_TRUE(Until([] { return Reads("This team is gone"); })) << Log;
+    Draw("30b-no-such-team");
+    Choose(1);
+    Friend& host = Meet();
+    host.Ask(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0,
+                                                                R"({"matchQueueKey":"fruit_team"})",
+                                                                GameData::Version()});
+    ASSERT_TRUE(Await([&] { return !host.Types.empty(); }));
+    LobbyService::Result<std::vector<LobbyRoom>> list;
+    Team().LobbyService.FilterRecruitListAsync({5, "fruit_team", 0}, [&](const auto& answer) { list = answer; });
+    ASSERT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
+    const int32_t room = list->Data->front().Id;
+    host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+    Team().JoinRoom(room);
+    ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
+    EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Says("Mode_Fruit"); })) << TextOf("ModeName");
+    EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
+    EXPECT_EQ(TextOf("Play"), Says("Team_Ready"));
+    Press("Play");
+    ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+    Draw("29d-guest");
+}
+
+} // namespace client
