@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "client/framework/constants.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/panels.h"
+#include "client/screens/mode_waiting.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "client/views/camera_follow.h"
@@ -109,16 +109,18 @@ void UIRewardWatchControl::OnEnable() {
 }
 
 void UIRewardWatchControl::UpdateEnd() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
     if (rank == 0) return ShowMessage(winNode);
-    lostText->text =
-        Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, Constants::MaxCount());
+    int32_t players = 0;
+    for ([[maybe_unused]] auto [entity, each] : frame->All<sim::KdaRecord>()) ++players;
+    lostText->text = Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, players);
     ShowMessage(loseNode);
 }
 void UIRewardWatchControl::ShowResults() {
+    Panels::Info.Hide();
     SetShown(rewardResult, true);
     UpdateResults();
 }
@@ -207,16 +209,17 @@ void UIVersusResult::UpdateResults() {
     const int32_t ticks = frame->Global()->GameEndTick - frame->Global()->GameStartTick;
     const int32_t seconds = perSecond > 0 ? ticks / perSecond : 0;
     time->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
-    for (auto [entity, squad] : frame->All<sim::SquadFlag>()) {
-        const auto rows = (squad->Flag % 2 ? redTeam : blueTeam)->Children();
-        const auto* kda = frame->TryGet<sim::KdaRecord>(entity);
-        const auto* avatar = frame->TryGet<sim::Avatar>(entity);
-        if (size_t(squad->Index) >= rows.size() || !kda || !avatar) continue;
-        Object& row = *rows[size_t(squad->Index)];
-        const auto head = UIWatchControl::GetHeadInfo(avatar->UserId);
-        row.GetBelow<VersusResultItem>(engine::Which::All)
-            ->UpdateData(entity, kda->ResultData.VersusScore, head.Icon, head.Frame);
-        row.SetActive(true);
+    for (const bool isRed : {false, true}) {
+        const auto rows = (isRed ? redTeam : blueTeam)->Children();
+        const auto people = PeopleOfSide(*frame, isRed);
+        for (size_t i = 0; i < std::min(rows.size(), people.size()); ++i) {
+            const auto* kda = frame->TryGet<sim::KdaRecord>(people[i]);
+            const auto head = UIWatchControl::GetHeadInfo(frame->Get<sim::Avatar>(people[i]).UserId);
+            rows[i]
+                ->GetBelow<VersusResultItem>(engine::Which::All)
+                ->UpdateData(people[i], kda ? kda->ResultData.VersusScore : 0, head.Icon, head.Frame);
+            rows[i]->SetActive(true);
+        }
     }
     const float width = engine::SizeOf(*blueProgress).x;
     Grow(true, blue, width);

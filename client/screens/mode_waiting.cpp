@@ -1,5 +1,6 @@
 #include "client/screens/mode_waiting.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "client/bridge/numbers.h"
@@ -203,16 +204,31 @@ void UIVersusLoad::OnEnable() {
         FillTeams(*frame);
 }
 
+std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed) {
+    struct Person {
+        std::pair<int32_t, int32_t> Place; // of his team, and in it
+        lockstep::EntityHandle Entity;
+    };
+    std::vector<Person> people;
+    for (auto [entity, squad] : frame.All<sim::SquadFlag>())
+        if ((squad->Flag % 2 != 0) == isRed && frame.Has<sim::Avatar>(entity))
+            people.push_back({{squad->Flag, squad->Index}, entity});
+    std::ranges::stable_sort(people, {}, &Person::Place);
+    std::vector<lockstep::EntityHandle> entities;
+    for (const Person& person : people) entities.push_back(person.Entity);
+    return entities;
+}
+
 void UIVersusLoad::FillTeams(sim::Frame& frame) {
-    for (auto [entity, squad] : frame.All<sim::SquadFlag>()) {
-        const auto cards = (squad->Flag % 2 ? redTeam : blueTeam)->Children();
-        if (size_t(squad->Index) >= cards.size()) continue;
-        Object& card = *cards[size_t(squad->Index)];
-        const auto* avatar = frame.TryGet<sim::Avatar>(entity);
-        const RoomData* data = RoomData::GetData(entity);
-        if (!avatar) continue;
-        card.Get<VersusLoadItem>()->UpdateInfo(avatar->AvatarId, data ? data->Name : "");
-        card.SetActive(true);
+    for (const bool isRed : {false, true}) {
+        const auto cards = (isRed ? redTeam : blueTeam)->Children();
+        const auto people = PeopleOfSide(frame, isRed);
+        for (size_t i = 0; i < std::min(cards.size(), people.size()); ++i) {
+            const RoomData* data = RoomData::GetData(people[i]);
+            cards[i]->Get<VersusLoadItem>()->UpdateInfo(frame.Get<sim::Avatar>(people[i]).AvatarId,
+                                                        data ? data->Name : "");
+            cards[i]->SetActive(true);
+        }
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "engine/scene/object.h"
+#include "lockstep/frame/handles.h"
 
 // What each mode shows before its fight: the starting places, everybody's cards, or the two line-ups.
 namespace engine {
@@ -55,6 +56,9 @@ struct VersusLoadItem : engine::Component {
     engine::Ref<engine::Text> name;
     void UpdateInfo(int32_t heroId, const std::string& playerName);
 };
+
+// In fruit battles several teams may fight on one side: its people, team after team.
+std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed);
 
 class UIVersusLoad : public SimViewCallbacks {
   public:

@@ -5,6 +5,7 @@
 #include "client/net/battle_result_data.h"
 #include "client/net/match_manager.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/mode_end_panels.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/views/battle_state.h"
@@ -13,6 +14,8 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/reward_game_config.h"
+#include "sim/tables/versus_game_config.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -75,6 +78,41 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
         Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly
         EXPECT_EQ(BattlePanels(), "");
+    }
+}
+
+// Both modes with an end of their own: the word, then everybody's points, then the way back.
+TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
+    const struct {
+        const char *Map, *Picture;
+        int32_t Team;
+        int32_t* Duration;
+        bool* Shows;
+    } modes[] = {{"QuarryGame", "24-reward-end", 1, &sim::RewardGameConfig::GameDuration,
+                  &UIRewardWatchControl::IsShow},
+                 {"OrchardGame", "26-versus-end", 3, &sim::VersusGameConfig::GameDuration,
+                  &UIVersusWatchControl::IsShow}};
+    for (const auto& mode : modes) {
+        SCOPED_TRACE(mode.Map);
+        BattleNewbieData::JoinNewbieRoom(mode.Map, GameData::AvatarId(), GameData::SkinId, 1, mode.Team, 11, {},
+                                         Options());
+        ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
+        Quickly([] { return false; }, 40);
+        ASSERT_TRUE(Quickly([&] {
+            *mode.Duration = 1; // its time is up
+            return Status() == sim::GameStatus::End;
+        })) << int(Status());
+        Quickly([] { return false; }, 2);
+        EXPECT_TRUE(*mode.Shows);
+        Draw(mode.Picture);
+        EXPECT_TRUE(Quickly([] { return Reads(GameData::UserName()); }, 10)) << "among the points";
+        Quickly([] { return false; }, 4);
+        Draw((std::string(mode.Picture) + "b").c_str());
+        auto* panel = mode.Team == 1 ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
+                                     : Panel<UIVersusWatchControl>();
+        ASSERT_TRUE(panel);
+        panel->OnLobbyClick();
+        ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr || IsFree("Play"); })) << Log;
     }
 }
 
