@@ -7,6 +7,7 @@
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/views/camera_follow.h"
+#include "client/views/prop_views.h"
 #include "client/views/room_data.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/squad_utils.h"
@@ -152,7 +153,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
         boxItem->SetPoint(box);
         boxItem->UpdateData(found != BoxInstId, Limit(at + boxOffset, boxItem->width), Marks::Angle(Marks::Unit(way)));
     }
-    BoxInstId = found;
+    BoxInstId = PropBoxEffect::PointedBox = found;
 }
 
 // The nearest closed box that is and stays outside the poison; of equally near ones the last.

@@ -11,6 +11,7 @@
 #include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
+#include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
@@ -79,7 +80,7 @@ void UIGuideTipView::OnGuideTipEvent(int32_t id) {
 }
 
 void UIGuideTipView::OnFrame() {
-    if (RoomData::IsSelfDead()) { // who watches needs none
+    if (RoomData::IsSelfDead() || BattleState::IsSelfEnd) { // who only watches needs none
         m_cacheIds.clear();
         m_currentStartTime = 0;
     }

@@ -5,6 +5,7 @@
 #include "client/hud/ui_signal_control.h"
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
+#include "client/views/prop_views.h"
 #include "client/views/room_data.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/rectangle.h"
@@ -49,6 +50,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
                         EXPECT_LE(std::abs(sign->Rect->Position.x), half.x) << sign->Name;
                         EXPECT_LE(std::abs(sign->Rect->Position.y), half.y) << sign->Name;
                     }
+            EXPECT_EQ(PropBoxEffect::PointedBox, UISignalControl::BoxInstId) << "the arrow over it";
             if (!UISignalControl::BoxInstId) continue;
             ++boxes;
             const sim::PropBox* box = sim::FrameExtensions::GetPropBox(frame, UISignalControl::BoxInstId);
