@@ -142,21 +142,19 @@ Task<> Projectile::RecycleBulletAsync(int32_t bulletId, BulletPool::ItemRef item
 
 // --- One bullet
 
-void Projectile::OnAwake() {
-    _mEntityView = Owner().GetAbove<EntityViewBase>();
-    lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
-        this, [this](sim::EventBulletEvent& event) { OnEntityEvent(event); });
-}
+void Projectile::OnAwake() { _mEntityView = Owner().GetAbove<EntityViewBase>(); }
 void Projectile::OnEnable() {
     SimViewCallbacks::OnEnable();
+    lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(
+        this, [this](sim::EventBulletEvent& event) { OnEntityEvent(event); });
     CheckEntity();
 }
 void Projectile::OnDisable() {
     SimViewCallbacks::OnDisable();
+    lockstep::SimEventDispatcher::Unsubscribe<sim::EventBulletEvent>(this); // a parked one has nothing to hear
     LetGo();
     m_entity = {};
 }
-void Projectile::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
 void Projectile::OnUpdateView(SimGame&) {
     CheckEntity();

@@ -32,7 +32,6 @@ class Projectile : public SimViewCallbacks {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnDestroy() override;
     void OnUpdateView(SimGame& game) override;
 
   private:

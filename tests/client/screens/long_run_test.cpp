@@ -102,8 +102,9 @@ class LongRun : public RunningClient {
         common::SimProfiler::On = false;
         if (spent <= Longest) return;
         Longest = spent;
-        const std::string report = common::SimProfiler::Report(); // the most expensive first
-        Cause = report.substr(0, report.find('\n'));
+        std::istringstream report(common::SimProfiler::Report()); // the most expensive first
+        while (std::getline(report, Cause) && std::atof(Cause.c_str()) > spent * 1000) {
+        } // longer than the whole frame: others had the processor meanwhile
     }
     // The battle is played until somebody has won, or for so many seconds; then the player gives up or just leaves.
     // Returns the number of frames.
