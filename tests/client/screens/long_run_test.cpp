@@ -53,6 +53,7 @@ double ProcessorMs() { // of this thread
 
 struct Left { // when a battle is over
     size_t Renderers, Subscriptions, Bytes;
+    int Voices; // that still sound
 };
 
 } // namespace
@@ -133,7 +134,8 @@ class LongRun : public RunningClient {
         for (std::string line; std::getline(lines, line);)
             EXPECT_TRUE(line.starts_with("Vesko_Warn")) << line; // the game's own talk
         for (std::string* text : {&Log, &Problems}) std::string().swap(*text);
-        return {engine::Renderer::Live.size(), lockstep::SimEventDispatcher::SubscriptionCount(), BytesInUse()};
+        return {engine::Renderer::Live.size(), lockstep::SimEventDispatcher::SubscriptionCount(), BytesInUse(),
+                engine::Audio::VoiceCount()};
     }
 
     double Longest = 0; // ms
@@ -161,8 +163,9 @@ TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
         ASSERT_TRUE(Until([&] { return Node("HeroView") || IsFree("Play"); }, 60'000)) << Log;
         Until([] { return false; }, 200); // some panels close slowly
         const Left now = LookAround();
-        std::printf("%6d frames, %zu pictures, %zu listeners and %zu KB left; longest frame %.1f ms: %s\n", frames,
-                    now.Renderers, now.Subscriptions, now.Bytes / 1024, Longest, Cause.c_str());
+        std::printf("%6d frames, %zu pictures, %zu listeners, %d voices and %zu KB left; longest frame %.1f ms: %s\n",
+                    frames, now.Renderers, now.Subscriptions, now.Voices, now.Bytes / 1024, Longest, Cause.c_str());
+        EXPECT_LT(now.Voices, 16) << "at 64 nothing more is heard";
 #ifndef __SANITIZE_ADDRESS__
         EXPECT_LT(Longest, 33) << Cause;
 #endif
