@@ -1,8 +1,10 @@
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
@@ -55,38 +57,35 @@ static void Train(const std::string& policy, const std::string& recordings, cons
     app.Run();
 }
 
+// A battle, or a sheet of everything of one kind: FOLDER [KIND [WHICH]].
+static int Draw(const std::vector<std::string>& arguments) {
+    using namespace tools;
+    static const std::map<std::string, int (*)(const std::string&)> Sheets = {
+        {"widgets", TakeWidgetPictures}, {"maps", TakeMapPictures},       {"sights", TakeSightPictures},
+        {"hud", TakeHudPictures},        {"panels", TakePanelPictures},   {"controls", TakeControlPictures},
+        {"heroes", TakeHeroPictures},    {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},
+        {"moves", TakeMovePictures},     {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},
+    };
+    if (arguments.size() == 1) return TakePictures(arguments[0]);
+    if (arguments.size() >= 2 && arguments[1] == "films")
+        return TakeFilms(arguments[0], arguments.size() > 2 ? arguments[2] : "");
+    if (arguments.size() == 2)
+        if (auto sheet = Sheets.find(arguments[1]); sheet != Sheets.end()) return sheet->second(arguments[0]);
+    std::string kinds;
+    for (const auto& [kind, draw] : Sheets) kinds += kind + "|";
+    std::fprintf(stderr, "./play pictures FOLDER [%sfilms]\n", kinds.c_str());
+    return 2;
+}
+
 // The game in a window, or in pictures.
 int main(int count, char** arguments) {
     try {
-        if (count > 1 && std::string_view(arguments[1]) == "pictures") {
-            if (count == 4 && std::string_view(arguments[3]) == "widgets")
-                return tools::TakeWidgetPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "maps") return tools::TakeMapPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "sights") return tools::TakeSightPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "hud") return tools::TakeHudPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "panels") return tools::TakePanelPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "controls")
-                return tools::TakeControlPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "heroes") return tools::TakeHeroPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "weapons")
-                return tools::TakeWeaponPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "things") return tools::TakeThingPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "effects")
-                return tools::TakeEffectPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "sounds") return tools::TakeSoundPictures(arguments[2]);
-            if (count == 4 && std::string_view(arguments[3]) == "moves") return tools::TakeMovePictures(arguments[2]);
-            if (count != 3) {
-                std::fprintf(stderr,
-                             "./play pictures FOLDER "
-                             "[widgets|maps|sights|hud|panels|controls|heroes|weapons|things|moves|effects|sounds]\n");
-                return 2;
-            }
-            return tools::TakePictures(arguments[2]);
-        }
+        const std::string_view what = count > 1 ? arguments[1] : "";
+        if (what == "pictures") return Draw({arguments + 2, arguments + count});
         client::LoggerManager::OpenConsole();
-        if (count > 1 && std::string_view(arguments[1]) == "fight")
+        if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour");
-        else if (count > 1 && std::string_view(arguments[1]) == "train")
+        else if (what == "train")
             Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "",
                   count > 4 ? arguments[4] : "AITrainingGame");
         else

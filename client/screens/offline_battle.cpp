@@ -41,7 +41,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();
     for (int i = 0; i < options.Players; ++i) {
         LocalPlayData& player = players.emplace_back();
-        player.roleId = heroes[size_t(i) % heroes.size()];
+        player.roleId = heroes[size_t(options.Hero + i) % heroes.size()];
         player.skinId = player.roleId * 100 + 1;
         player.botType = i || !options.Steered ? sim::BotType::GOAP : sim::BotType::None;
         player.botStrength = 2 + i % 3;

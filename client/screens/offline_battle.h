@@ -8,6 +8,7 @@ struct OfflineBattleOptions {
     std::string Map = "Harbour";
     int Players = 22, Seed = 3;
     bool Steered = true; // by a person; else the own hero plays by itself
+    int Hero = 0;        // the own one, in the order of the table; the others follow
 };
 
 class OfflineBattleScene {

@@ -35,7 +35,7 @@ COMPONENT(ShootText, engine::Component, m_Extra)
 COMPONENT(ShootTextController, SimViewCallbacks, m_ShootInterval, m_LifeTime, m_ExtraLifeTime, m_Offset, m_CureOffset,
           m_ExtraOffset, m_PositionRandom, m_ExtraPositionRandom, m_InitialVelocity, m_VelocityRandom, m_PosCurve,
           m_ScaleCurve, m_AlphaCurve, m_ExtraPosCurve, m_ExtraScaleCurve, m_ExtraAlphaCurve, m_CacheDamageInterval,
-          m_DelayTime)
+          m_DelayTime, m_LossEdge)
 
 // --- One number
 
@@ -46,6 +46,7 @@ void ShootText::OnAwake() {
 void ShootText::SetInfo(const ShootTextInfo& info) {
     m_Text->text = info.Content;
     m_Text->color = info.Color;
+    m_Text->outlineColor = info.Edge;
     SetShown(m_Extra, info.IsExtra);
 }
 void ShootText::SetAlpha(float alpha) {
@@ -188,6 +189,7 @@ void ShootTextController::CreateShootText(std::string content, Object* targetTra
     info->Content = std::move(content);
     info->Transform = targetTransform;
     info->Color = color ? *color : Color{255, 255, 255};
+    info->Edge = isIncr ? Ink : m_LossEdge;
     info->Delay = m_DelayTime;
     info->Dir = InsideUnitCircle();
     info->type = ShootTextType::Damage;

@@ -32,7 +32,7 @@ enum class ShootTextType : int32_t { Damage, Hit };
 struct ShootTextInfo { // one number
     std::string Content;
     Ref<Object> Transform; // below which it shows
-    engine::Color Color;
+    engine::Color Color, Edge;
     glm::vec2 Dir{0}, Offset{0};
     float Delay = 0;
     ShootTextType type = ShootTextType::Damage;
@@ -69,6 +69,7 @@ class ShootTextController : public SimViewCallbacks {
     engine::Curve m_ExtraPosCurve = Even, m_ExtraScaleCurve = Even, m_ExtraAlphaCurve = Even;
     float m_CacheDamageInterval = 0; // changes from one source within it add up
     float m_DelayTime = 0;
+    engine::Color m_LossEdge = Ink; // around numbers of what is lost
 
     EntityViewBase* EntityView() const;
     void SetEntityView(EntityViewBase* view); // hides the numbers of the one before
@@ -84,6 +85,7 @@ class ShootTextController : public SimViewCallbacks {
     void OnLateFrame() override;
 
   private:
+    static constexpr engine::Color Ink{10, 14, 24, 255};
     static inline const engine::Curve Even = engine::Curve::EaseInOut(0, 0, 1, 1);
     struct Sum {
         lockstep::EntityHandle Source;

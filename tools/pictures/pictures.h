@@ -35,6 +35,8 @@ int TakeEffectPictures(const std::string& folder);
 int TakeSoundPictures(const std::string& folder);
 // Heroes from near: what they do with each weapon, and how they run.
 int TakeMovePictures(const std::string& folder);
+// Battles as strips: what the own hero lives through, five pictures a second; "Harbour" or "casts" alone, or all.
+int TakeFilms(const std::string& folder, const std::string& which);
 
 void DrawInto(const std::string& folder);                               // without a display
 void Save(engine::Application& app, const std::filesystem::path& file); // what the window shows now
