@@ -71,7 +71,7 @@ void UILobbyControl::OnDestroy() {
 // --- Play
 
 void UILobbyControl::OnClickPlayBtn() {
-    if (!m_canClickPlayBtn) return;
+    if (!m_canClickPlayBtn || m_isAsking) return;
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
 }
@@ -87,6 +87,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         const bool Shows;
     };
     std::optional<RoomCheckResponse> room;
+    if (!withoutMatch) m_isAsking = true; // on a slow network the player presses again
     {
         Waiting waiting(isLoading);
         try {
@@ -97,6 +98,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
     }
     // A connection that ends can't be used again, and no match begins beside it.
     while (MatchUtils::InGaming) co_await common::Delay(100);
+    if (!withoutMatch) m_isAsking = false;
     if (room && !room->ServerIp.empty() && room->ServerPort != 0) {
         BattleMatchData::Ip = room->ServerIp;
         BattleMatchData::Port = room->ServerPort;

@@ -1,3 +1,4 @@
+#include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
@@ -51,8 +52,8 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
         const char *Rule, *Picture, *Says;
     } cases[] = {
         {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "Timed out"},
-        {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "Timed out"},
-        {R"({"On": "match key", "Do": "refuse", "Times": 1})", "43c-no-match-server", Lost}};
+        {R"({"On": "match key", "Do": "refuse", "Times": 1})", "43c-no-match-server", Lost},
+        {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "Timed out"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Rule);
         ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // of the one before
@@ -67,6 +68,13 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
         EXPECT_TRUE(IsAtPeace());
         Server.Admin(R"([{"Act": "end"}, {"Act": "clear"}])");
     }
+}
+
+TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
+    Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
+    for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
+    EXPECT_FALSE(Until([] { return Reads("Timed out"); }, 1000)) << Log;
+    EXPECT_NE(MatchUtils::StartMatchTime, 0);
 }
 
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {

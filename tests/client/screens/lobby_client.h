@@ -1,4 +1,5 @@
 #pragma once
+#include "client/net/match_utils.h"
 #include "client/screens/screen_hooks.h"
 #include "tests/client/framework/running_client.h"
 
@@ -10,6 +11,7 @@ class LobbyClient : public RunningClient {
     using RunningClient::RunningClient;
     void SetUp() override {
         ConnectScreens();
+        MatchUtils::InGaming = false; // a connection that ended with the client before
         UIManager::Instance().LoadCommon();
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Press("Guest");
