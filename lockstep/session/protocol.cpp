@@ -168,6 +168,15 @@ void TicksMessage::Serialize(BitPacker& s) {
     Check(Ticks.empty() || Newest - First >= int(Ticks.size()) - 1);
 }
 
+std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed, int8_t lead) {
+    std::span<const std::byte> message = sealed.first(sealed.size() - sizeof(uint32_t));
+    std::vector<std::byte> other;
+    other.reserve(sealed.size());
+    other.assign(message.begin(), message.end());
+    other[0] = std::byte(lead); // it stands first
+    return SealMessage(std::move(other));
+}
+
 void TicksMessage::Fit() {
     for (size_t bytes; Ticks.size() > 1 && (bytes = EncodeMessage(*this).size()) > MaxDatagram;)
         Ticks.resize(std::clamp(Ticks.size() * MaxDatagram / bytes, size_t(1), Ticks.size() - 1));

@@ -125,6 +125,8 @@ struct TicksMessage {
     int32_t First = 1;
     std::vector<std::vector<PlayerTickInput>> Ticks; // by player
     void Serialize(BitPacker& s);
+    // The same message with another lead, without writing all ticks anew.
+    static std::vector<std::byte> WithLead(std::span<const std::byte> sealed, int8_t lead);
     // Drops the last ticks until the message is no longer than a datagram; one tick always stays.
     void Fit();
 };

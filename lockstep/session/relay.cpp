@@ -274,6 +274,7 @@ void SessionRelay::Confirm() {
     }
     TicksMessage alone{0, tick, tick, {m_last}};
     m_history.push_back(EncodeMessage(alone));
+    m_newest.clear();
     for (const auto& peer : m_peers) SendTicks(*peer);
 }
 
@@ -281,23 +282,31 @@ SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
     return DecodeMessage<TicksMessage>(m_history[size_t(tick - 2)]).Ticks[0];
 }
 
-void SessionRelay::SendTicks(Peer& peer) {
-    int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
-    TicksMessage message{
-        int8_t(lead), m_tick, std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}), {}};
-    for (int tick = message.First; tick <= m_tick; ++tick) message.Ticks.push_back(TickAt(tick));
-    while (message.Ticks.size() > 1 && EncodeMessage(message).size() > MaxDatagram) {
+const SessionRelay::Newest& SessionRelay::NewestFrom(int wanted) {
+    for (const Newest& each : m_newest)
+        if (each.Wanted == wanted) return each;
+    TicksMessage message{TicksMessage::NoLead, m_tick, wanted, {}};
+    for (int tick = wanted; tick <= m_tick; ++tick) message.Ticks.push_back(TickAt(tick));
+    std::vector<std::byte> bytes = EncodeMessage(message);
+    for (; message.Ticks.size() > 1 && bytes.size() > MaxDatagram; bytes = EncodeMessage(message)) {
         message.Ticks.erase(message.Ticks.begin());
         ++message.First;
     }
-    Send(peer.Connection, message, false);
+    return m_newest.emplace_back(Newest{wanted, message.First, std::move(bytes)});
+}
+
+void SessionRelay::SendTicks(Peer& peer) {
+    int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
+    const Newest& newest = NewestFrom(std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}));
+    std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
+    m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < RepairPause) return;
     peer.Repaired = m_now;
     int tick = std::max(2, peer.Acknowledged + 1);
-    for (int i = 0; i < MessagesPerRepair && tick < message.First; ++i) {
+    for (int i = 0; i < MessagesPerRepair && tick < newest.First; ++i) {
         TicksMessage missing{TicksMessage::NoLead, m_tick, tick, {}};
-        for (; tick < message.First && missing.Ticks.size() < 64; ++tick) missing.Ticks.push_back(TickAt(tick));
+        for (; tick < newest.First && missing.Ticks.size() < 64; ++tick) missing.Ticks.push_back(TickAt(tick));
         missing.Fit();
         tick = missing.First + int(missing.Ticks.size());
         Send(peer.Connection, missing, false);

@@ -82,6 +82,11 @@ class SessionRelay {
 
     bool AreInputsIn(int tick) const;
     void Confirm();
+    struct Newest { // what goes out after each tick: nearly the same for all
+        int Wanted, First;
+        std::vector<std::byte> Message;
+    };
+    const Newest& NewestFrom(int wanted);
     void SendTicks(Peer& peer);
     int ClockTick() const;
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
@@ -99,6 +104,7 @@ class SessionRelay {
     int64_t m_now = 0, m_due = 0;
     int m_tick = 1;                                // the tick on which frames start
     std::vector<std::vector<std::byte>> m_history; // tick 2 and on, each as a message of its own
+    std::vector<Newest> m_newest; // since the last tick
     TickPlayers m_last;
     std::map<int, std::map<Peer*, uint64_t>> m_checksums; // by tick
     std::vector<Transfer> m_transfers;

@@ -93,6 +93,7 @@ void UserPort::OnReceived(int32_t user, Bytes data) {
     }
     int peer = caller.Peer;
     if (data.empty()) return m_endpoint.Disconnect(peer);
+    if (m_services.Faults.Rules.empty()) return Handle(user, data);
     auto rule = m_services.Faults.Take(m_name + " " + std::to_string(type), user);
     if (!rule) return Handle(user, data);
     if (rule->Do == "cut") return Cut(user);

@@ -1,0 +1,170 @@
+// What match rooms cost the server: the processor time of the two threads that serve them, while people send inputs as
+// the game does. Nobody simulates, and what the people themselves cost doesn't count.
+#include <time.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <thread>
+
+#include "client/net/network_utils.h"
+#include "client/net/room_players.h"
+#include "common/content.h"
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
+#include "tests/content_folder.h"
+#include "tools/server/match_rooms.h"
+
+namespace {
+
+using namespace client;
+using namespace tools;
+using lockstep::SessionMessage;
+using Clock = std::chrono::steady_clock;
+using engine::UdpEvent;
+
+constexpr int Rooms = 10, Places = 22;
+
+std::set<std::string> Threads() {
+    std::set<std::string> all;
+    for (const auto& each : std::filesystem::directory_iterator("/proc/self/task")) all.insert(each.path());
+    return all;
+}
+double SecondsOf(const std::string& thread) {
+    int64_t worked = 0;
+    std::ifstream(thread + "/schedstat") >> worked;
+    return double(worked) / 1e9;
+}
+
+struct Person {
+    std::string Token;
+    lockstep::SessionSetup Setup;
+    int Slot = -1, Confirmed = 1, Ended = 0;
+};
+
+class People {
+  public:
+    People(std::vector<Person> people, int port) : m_endpoint({.Peers = people.size() + 1}) {
+        for (Person& person : people) m_people[m_endpoint.Connect("127.0.0.1", port, person.Token)] = std::move(person);
+    }
+    // How many play.
+    int Live(double seconds) {
+        auto end = Clock::now() + std::chrono::duration<double>(seconds);
+        for (auto tick = Clock::now(); tick < end; tick += std::chrono::microseconds(33'333)) {
+            std::this_thread::sleep_until(tick);
+            for (UdpEvent event; m_endpoint.Poll(event);) Take(event);
+            for (auto& [peer, person] : m_people)
+                if (person.Slot >= 0) SendInput(peer, person);
+        }
+        return int(std::ranges::count_if(m_people, [](const auto& e) { return e.second.Confirmed > 60; }));
+    }
+
+  private:
+    void Take(const UdpEvent& event) {
+        if (event.What == UdpEvent::Kind::Connected)
+            m_endpoint.Send(event.Peer, {std::byte(MatchPacketType::JoinRoom)}, UdpDelivery::ReliableOrdered);
+        if (event.What != UdpEvent::Kind::Received) return;
+        Person& person = m_people[event.Peer];
+        PacketReader reader(event.Data);
+        MatchPacketType type{};
+        reader.Get(type);
+        if (type == MatchPacketType::JoinRoom) {
+            lockstep::JoinMessage join;
+            join.Tick = 1;
+            join.Setup = person.Setup;
+            Send(event.Peer, join, UdpDelivery::ReliableOrdered);
+        }
+        if (type != MatchPacketType::GameEvent) return;
+        GameEventPacket packet;
+        packet.Deserialize(reader);
+        if (packet.EventCode == uint8_t(SessionMessage::Start))
+            person.Slot = lockstep::DecodeMessage<lockstep::StartMessage>(packet.Data).Slots.at(0);
+        if (packet.EventCode == uint8_t(SessionMessage::Ticks))
+            person.Confirmed =
+                std::max(person.Confirmed, lockstep::DecodeMessage<lockstep::TicksMessage>(packet.Data).Newest);
+    }
+    void SendInput(int peer, const Person& person) { // some ticks ahead, each of them several times
+        lockstep::InputMessage input;
+        input.Acknowledged = input.Newest = person.Confirmed;
+        input.First = person.Confirmed + 1;
+        lockstep::PlayerTickInput held;
+        held.Flags = lockstep::TickInputFlags::Repeatable;
+        held.Input.resize(12, std::byte(person.Confirmed));
+        input.Players.push_back({uint8_t(person.Slot), std::vector(5, held)});
+        Send(peer, input, UdpDelivery::Unreliable);
+    }
+    template <class M>
+    void Send(int peer, M& message, UdpDelivery delivery) {
+        NetworkUtils::SendTo(m_endpoint, peer, MatchPacketType::GameEvent,
+                             GameEventPacket{uint8_t(M::Code), lockstep::EncodeMessage(message), {}}, delivery);
+    }
+
+    engine::UdpEndpoint m_endpoint;
+    std::map<int, Person> m_people;
+};
+
+// Percent of a core for each room with so many people.
+double Cost(int people) {
+    Services services({}, ServerTables::Load());
+    const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
+    const std::set<std::string> before = Threads();
+    auto rooms = std::make_shared<MatchRooms>(services, 0);
+    std::string network;
+    for (const std::string& thread : Threads())
+        if (!before.contains(thread)) network = thread;
+    std::vector<Person> all;
+    for (int room = 0; room < Rooms; ++room) {
+        std::vector<Seat> seats(Places);
+        for (int i = 0; i < Places; ++i) {
+            seats[size_t(i)].Team = i;
+            if (i >= people) continue;
+            auto in = services.Accounts.Resume("");
+            seats[size_t(i)].User = in.Who->Data.UserId;
+            all.push_back({.Token = in.AccessToken, .Setup = {}});
+        }
+        rooms->Open(mode, seats);
+        sim::RuntimeConfig config;
+        config.Seed = rooms->All().back()->Packet().Seed;
+        config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(MapAssetPath(mode.MapName)));
+        for (size_t i = all.size() - size_t(people); i < all.size(); ++i)
+            all[i].Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+    }
+    std::atomic<bool> ends = false;
+    std::atomic<double> worked = 0;
+    std::thread loop([&] { // as GameServer's
+        while (!ends) {
+            rooms->Serve();
+            rooms->Advance();
+            timespec time{};
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+            worked = double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+            std::this_thread::sleep_for(std::chrono::milliseconds(4));
+        }
+    });
+    People crowd(std::move(all), rooms->Port());
+    crowd.Live(4);
+    double start = worked + SecondsOf(network);
+    auto begun = Clock::now();
+    int playing = crowd.Live(10);
+    double share = 100 * (worked + SecondsOf(network) - start) /
+                   std::chrono::duration<double>(Clock::now() - begun).count() / Rooms;
+    ends = true;
+    loop.join();
+    if (playing != people * Rooms) std::printf("only %d of %d people play\n", playing, people * Rooms);
+    return share;
+}
+
+} // namespace
+
+int main() {
+    common::SetContentFolder(SourceContentFolder);
+    const double few = Cost(4), full = Cost(Places);
+    std::printf(
+        "a match room takes %.2f %% of a core with 4 people and %d bots, %.2f %% with %d people; "
+        "a core holds %.0f or %.0f rooms\n",
+        few, Places - 4, full, Places, 100 / few, 100 / full);
+}
