@@ -132,7 +132,7 @@ class LongRun : public RunningClient {
         EXPECT_FALSE(VorlanTools::GetFrame());
         std::istringstream lines(Problems);
         for (std::string line; std::getline(lines, line);)
-            EXPECT_TRUE(line.starts_with("Vesko_Warn")) << line; // the game's own talk
+            EXPECT_TRUE(line.find("Warn==>") != line.npos) << line; // the game's own talk
         for (std::string* text : {&Log, &Problems}) std::string().swap(*text);
         return {engine::Renderer::Live.size(), lockstep::SimEventDispatcher::SubscriptionCount(), BytesInUse(),
                 engine::Audio::VoiceCount()};
