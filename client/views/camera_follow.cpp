@@ -14,6 +14,7 @@
 #include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/combat/input_system.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
@@ -152,6 +153,9 @@ void CameraFollow::UpdateTarget(sim::Frame&) {
     Moffset = glm::vec2(m_tempOffset);
 }
 
+bool CameraFollow::IsFlag(int flag, bool isSelf) {
+    return sim::SquadUtils::AreAllies(flag, isSelf ? s_selfFlag : s_flag);
+}
 bool CameraFollow::IsWatching() const {
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) return BattleResultData::Rank != 0;
     const auto* link = VorlanTools::GetFrameVerified()->TryGet<sim::InputLink>(s_entity);

@@ -34,7 +34,7 @@ class CameraFollow : public SimViewCallbacks {
     static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();
-    static bool IsFlag(int flag, bool isSelf) { return flag == (isSelf ? s_selfFlag : s_flag); }
+    static bool IsFlag(int flag, bool isSelf); // on the side of that one
     static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
     static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
     static int Flag() { return s_flag; }

@@ -99,7 +99,7 @@ EntityHandle GetAssistTarget(Frame& frame, EntityHandle entity, const std::vecto
     FixedNum least = FixedNum::Max();
     int32_t flag = SquadUtils::Flag(frame, entity);
     for (auto [other, avatar] : frame.All<Avatar>()) {
-        if (other == entity || SquadUtils::Flag(frame, other) == flag || IsDead(frame, other)) continue;
+        if (other == entity || SquadUtils::AreAllies(flag, SquadUtils::Flag(frame, other)) || IsDead(frame, other)) continue;
         std::optional<FixedNum> distance = zone.Find(other);
         if (!distance || *distance >= least || !AvatarUtils::InView(frame, teams, other)) continue;
         nearest = other;

@@ -157,7 +157,7 @@ EntityHandle GetNearestAvatar(ThreadFrameView frame, EntityHandle self, FixedNum
         if (peculiarType != PeculiarType::Ignore &&
             ParamUtils::GetPeculiarState(frame, entity) != (peculiarType == PeculiarType::InState))
             continue;
-        if (flag != 0 && SquadUtils::Flag(frame, entity) == flag) continue;
+        if (flag != 0 && SquadUtils::AreAllies(flag, SquadUtils::Flag(frame, entity))) continue;
         FixedNum distance = distanceType == DistanceType::Real ? CalcDistanceToEntity(frame, self, entity)
                                                                : CalcSimpleDistanceToEntity(frame, self, entity);
         if (distance > range || distance >= best) continue;

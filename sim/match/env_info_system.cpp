@@ -23,7 +23,6 @@
 #include "sim/model/physics_query.h"
 #include "sim/model/sort_util.h"
 #include "sim/model/systems.h"
-#include "sim/tables/birth_config.h"
 
 namespace sim {
 namespace {
@@ -66,11 +65,6 @@ bool IsListed(ThreadFrameView frame, EntityHandle perceiver, EntityHandle entity
            (HasFlag(stealth, StealthType::Avatar) && invisible->InvisibleDuration > frame->Number());
 }
 
-// In versus all squads with odd flags are one side, and all with even ones.
-bool IsAlly(int32_t flag, int32_t other) {
-    return flag == other || (BirthConfig::GameModel1 == GameModel::Versus && (flag - other) % 2 == 0);
-}
-
 // Lists anew who is around. A slot keeps what was seen of its former occupant until the next line of sight.
 void QueryEnvEntityInfo(ThreadFrameView frame, int32_t queryId, EnvEntityInfo& info) {
     HitListLease hits(frame);
@@ -106,7 +100,7 @@ void QueryEnvEntityInfo(ThreadFrameView frame, int32_t queryId, EnvEntityInfo& i
             break;
         }
         case ObstacleType::Role:
-            if (!noPlayers && !IsAlly(flag, SquadUtils::Flag(frame, entity)) &&
+            if (!noPlayers && !SquadUtils::AreAllies(flag, SquadUtils::Flag(frame, entity)) &&
                 IsListed(frame, info.Entity, entity, stealth, peculiar))
                 append(info.Players, players, entity);
             break;
