@@ -13,6 +13,7 @@
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/tables/game_mode_asset_config.h"
 #include "client/util/handheld_manager.h"
 #include "common/errors.h"
 #include "engine/app/application.h"
@@ -47,10 +48,13 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
         player.botStrength = 2 + i % 3;
     }
     BattleMatchData::InitRoomData();
-    BattleMatchData::InitMapData(options.Map + "Game", 1, options.Players);
+    const std::string scene = options.Map + "Game";
+    const auto& modes = GameModeAssetConfig::Instance().modes;
+    const auto mode = std::ranges::find(modes, scene, &GameModeData::mapName); // the first: alone, where one can be
+    BattleMatchData::InitMapData(scene, mode == modes.end() ? 1 : mode->teamSize, options.Players);
     BattleData::SetLocal(2, 0, 0, 1, "", "", 1, 0, {}, players);
     VorlanConstants::SetEnterLocalRoomCall(1);
-    engine::Scene::Load(options.Map + "Game");
+    engine::Scene::Load(scene);
     for (int i = 0; !VorlanTools::GetFrameVerified(); ++i) {
         if (i == 100) throw common::DataError("the battle doesn't start");
         app.Frame(1 / 30.);

@@ -43,7 +43,10 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
     client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = 4, .Steered = false});
     camera.Time = 0;
     int until = 0, pictures = 0, lastHealth = 0, rest = 0;
-    for (int i = 0; i < 4; ++i) camera.Take(map + "-start");
+    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
+        camera.Play(Rate);
+        camera.Take(map + "-start");
+    }
     while (camera.Time < seconds * Rate && pictures < 80) {
         const sim::Frame& frame = client::Battle::Frame();
         const auto* health = frame.TryGet<sim::Damageable>(client::Battle::Own());
