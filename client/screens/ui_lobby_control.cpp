@@ -178,7 +178,7 @@ void UILobbyControl::OnMatchFound() {
     const int64_t startTime = MatchUtils::StartMatchTime;
     if (!MatchUtils::Connect(ip, port)) return OnMatchTimeout(); // nowhere to go
     if (!LobbyTeamUtils::InRoom()) return;
-    LobbyTeamUtils::SetCustomData(common::ToJson(SharedAddress{ip, port}), false);
+    LobbyTeamUtils::SetCustomData(common::ToJson(SharedAddress{ip, port}), true);
     ShareMatch(LobbyRoomState::Playing, "", 0, startTime);
     LobbyTeamUtils::Instance().UpdatePlayer(int32_t(LobbyPlayerState::Playing), 0, 0);
 }

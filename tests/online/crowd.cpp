@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -22,23 +23,24 @@ OnlinePlayer::OnlinePlayer(const char* program, const std::string& server, const
                            const std::string& queue, int battles, int last)
     : Name(name) {
     int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) throw common::InvalidOperationError("no pipe");
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+        throw common::InvalidOperationError("no way to talk to a player");
     fcntl(ends[0], F_SETFL, O_NONBLOCK);
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, ends[1], STDOUT_FILENO);
+    for (int end : {STDIN_FILENO, STDOUT_FILENO}) posix_spawn_file_actions_adddup2(&actions, ends[1], end);
     std::string count = std::to_string(battles), number = std::to_string(last);
     const char* arguments[] = {program,       server.c_str(), name.c_str(), queue.c_str(),
                                count.c_str(), number.c_str(), nullptr};
     int failed = posix_spawn(&m_process, program, &actions, nullptr, const_cast<char**>(arguments), environ);
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
-    m_pipe = ends[0];
+    m_line = ends[0];
     if (failed) throw common::InvalidOperationError(std::string(program) + " can't be started");
 }
 OnlinePlayer::~OnlinePlayer() {
     Kill();
-    close(m_pipe);
+    close(m_line);
 }
 void OnlinePlayer::Kill() {
     if (m_process == 0) return;
@@ -46,9 +48,11 @@ void OnlinePlayer::Kill() {
     waitpid(std::exchange(m_process, 0), nullptr, 0);
 }
 
+void OnlinePlayer::Order(const std::string& line) { send(m_line, (line + "\n").data(), line.size() + 1, MSG_NOSIGNAL); }
+
 void OnlinePlayer::Read() {
     char buffer[65536];
-    for (ssize_t size; (size = read(m_pipe, buffer, sizeof buffer)) > 0;) m_rest.append(buffer, size_t(size));
+    for (ssize_t size; (size = read(m_line, buffer, sizeof buffer)) > 0;) m_rest.append(buffer, size_t(size));
     for (size_t end; (end = m_rest.find('\n')) != std::string::npos; m_rest.erase(0, end + 1))
         Lines.push_back(m_rest.substr(0, end));
     if (m_process != 0 && waitpid(m_process, nullptr, WNOHANG) == m_process) m_process = 0;

@@ -14,10 +14,11 @@ class OnlinePlayer {
   public:
     OnlinePlayer(const char* program, const std::string& server, const std::string& name, const std::string& queue,
                  int battles, int last); // its last argument: a version, or seconds of fight
-    ~OnlinePlayer(); // kills it where it still runs
+    ~OnlinePlayer();                     // kills it where it still runs
 
     void Read();
-    void Kill(); // as a phone goes off
+    void Kill();                         // as a phone goes off
+    void Order(const std::string& line); // to a whole client without battles of its own
     bool HasEnded() const { return m_process == 0; }
     // What followed this word in a line, the newest one; "" where no line begins so.
     std::string Said(const std::string& word) const;
@@ -28,7 +29,7 @@ class OnlinePlayer {
 
   private:
     int m_process = 0;
-    int m_pipe = 0;
+    int m_line = 0; // its input and output
     std::string m_rest;
 };
 

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <sstream>
 
 #include "tests/online/crowd.h"
 
@@ -111,6 +112,61 @@ TEST(Online, TwoWholeClientsMeet) {
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
         EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+    Crowd::Sums sums = crowd.Compare();
+    EXPECT_GT(sums.Equal, 10);
+    EXPECT_EQ(sums.Different, 0);
+}
+
+// Three people with the whole game become a team, by its code and by an invitation: the host leaves and another takes
+// over, who throws him out and lets him in again; they fight side by side.
+TEST(Online, ATeamOfWholeClientsFightsTogether) {
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
+    for (const char* name : {"Ann", "Ben", "Cleo"}) crowd.AddWholeClient(name, "battle_royale_team", 0, 0);
+    OnlinePlayer &ann = *crowd.Players[0], &ben = *crowd.Players[1], &cleo = *crowd.Players[2];
+    ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
+    auto sees = [&](OnlinePlayer& who, const std::string& team) { // the end of what he says of it
+        return crowd.Until([&] { return who.Said("TEAM").ends_with(team + " "); }, 60);
+    };
+    auto hostIs = [&](OnlinePlayer& host) {
+        return crowd.Until([&] { return ben.Said("TEAM").find(" host" + host.Said("SIGNED IN")) != std::string::npos; },
+                           60);
+    };
+    ann.Order("create");
+    ASSERT_TRUE(sees(ann, "Ann")) << crowd.LastWords();
+    std::istringstream words(ann.Said("TEAM"));
+    std::string code;
+    words >> code;
+    ben.Order("join " + code);
+    ASSERT_TRUE(sees(ann, "Ben")) << crowd.LastWords();
+    cleo.Order("say Who fights with me?");
+    ann.Order("invite Who fights with me?");
+    cleo.Order("press JOIN");
+    ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();
+
+    ann.Order("leave");
+    ASSERT_TRUE(sees(ann, "nobody") && sees(cleo, "Cleo") && hostIs(ben)) << crowd.LastWords();
+    ann.Order("join " + code);
+    ASSERT_TRUE(sees(ben, "Ann")) << crowd.LastWords();
+    ben.Order("kick Ann");
+    ASSERT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
+    ann.Order("join " + code);
+    ASSERT_TRUE(sees(ben, "-Ann")) << crowd.LastWords();
+
+    ann.Order("ready");
+    cleo.Order("ready");
+    ASSERT_TRUE(sees(ben, "+Cleo +Ann")) << crowd.LastWords();
+    for (auto& player : crowd.Players) player->Order("fight 15");
+    ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
+    ASSERT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") + ben.Count("LOBBY") + cleo.Count("LOBBY") == 3; }, 240))
+        << crowd.LastWords();
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Said("JOINED"), ben.Said("JOINED"));
+        EXPECT_EQ(player->Said("SIDE"), ben.Said("SIDE"));
+        EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
+        player->Order("end");
+    }
+    EXPECT_TRUE(crowd.All("END", 30));
+    for (auto& player : crowd.Players) EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
     EXPECT_GT(sums.Equal, 10);
     EXPECT_EQ(sums.Different, 0);

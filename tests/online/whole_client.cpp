@@ -2,23 +2,30 @@
 // signs in by name, plays battles one after the other and tells on its output what happens, a line each, as
 // online_player does.
 //     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
-// After so many seconds of fight it gives up by the settings' button; 0: it plays to the end.
+// After so many seconds of fight it gives up by the settings' button; 0: it plays to the end. With 0 battles it follows
+// the orders on its input, a line each: see Follow.
+#include <poll.h>
+
 #include <filesystem>
 #include <random>
+#include <sstream>
 
 #include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/screen_hooks.h"
+#include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "common/errors.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
+#include "tests/client/framework/client_pages.h"
 #include "tests/client/framework/headless_client.h"
 #include "tests/online/tell.h"
 #include "tools/pictures/fingers.h"
@@ -32,8 +39,15 @@ class Visitor : HeadlessClient {
   public:
     Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
         ConnectScreens();
+        UIManager::Instance().LoadCommon(); // the boxes that ask
     }
     ~Visitor() { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
+
+    void TellProblems() {
+        std::istringstream lines(Problems);
+        for (std::string line; std::getline(lines, line);)
+            if (line.find("_Warn=") == line.npos) Tell("PROBLEM %s", line.c_str());
+    }
 
     void SignIn(const std::string& name) {
         Expect(60, "login screen", [&] { return IsWaiting(); });
@@ -56,7 +70,71 @@ class Visitor : HeadlessClient {
         } else {
             Tell("BACK");
         }
+        Battle(seconds);
+    }
+
+    // What friends do with each other in the lobby, by its buttons. Each order waits until it can be followed.
+    void Follow(const std::string& queue) {
+        MatchUtils::SetModeByQueueName(queue);
+        for (std::string line; line != "end";) {
+            Expect(300, "order", [&] { return TellTeam(), ReadOrder(line); });
+            std::istringstream words(line);
+            std::string order, rest;
+            words >> order >> std::ws;
+            std::getline(words, rest);
+            if (order == "create") {
+                Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
+                Click("Slot1");
+            } else if (order == "join") { // by the team's code
+                Click("JoinTeam");
+                Expect(10, "field for the code", [&] { return Find("Code", true); });
+                Find("Code", true)->Get<engine::InputField>()->SetText(rest);
+                Find("Join", false)->Get<engine::Button>()->Click();
+            } else if (order == "say") {
+                Click("Chat");
+                Expect(10, "chat", [&] { return Node("Words") != nullptr; });
+                Write("Words", rest.c_str());
+                Press("Send");
+                Press("Back");
+            } else if (order == "invite") { // whoever has said that
+                Click("Chat");
+                Expect(10, "chat", [&] { return Node("World") != nullptr; });
+                Press("World"); // where all can read it
+                engine::Button* said = nullptr;
+                Expect(20, "words of a friend", [&] {
+                    if (!Node("List")) return false;
+                    for (auto* item : Node("List")->AllBelow<UIChatItemView>())
+                        if (item->msgText->text == rest) said = item->Owner().Get<engine::Button>();
+                    return said != nullptr;
+                });
+                said->Click();
+                Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
+                Press("Back");
+            } else if (order == "press") { // what a button says
+                Expect(20, rest.c_str(), [&] { return tests::Press(rest); });
+            } else if (order == "kick") {
+                engine::Button* kick = nullptr;
+                Expect(20, "member", [&] {
+                    for (const char* slot : {"Slot1", "Slot2"})
+                        if (Node(slot)->FindBelow("Name")->Get<engine::Text>()->text == rest)
+                            kick = Node(slot)->FindBelow("Kick")->Get<engine::Button>();
+                    return kick && kick->IsLive();
+                });
+                kick->Click();
+            } else if (order == "leave" || order == "ready") {
+                Click(order == "leave" ? "Leave" : "Play");
+            } else if (order == "fight") { // the host begins it, the others are taken along
+                if (LobbyTeamUtils::Instance().IsHostByUserId(0)) Click("Play");
+                Battle(std::atoi(rest.c_str()));
+            }
+        }
+    }
+
+  private:
+    void Battle(int seconds) {
         Expect(120, "battle", [&] { return IsInBattle() && Verified(); });
+        for (const MatchPlayerPacket& player : BattleMatchData::Room.Players)
+            if (player.Id == GameData::UserId()) Tell("SIDE %d", player.TeamId);
         Tell("JOINED %s", BattleMatchData::Room.RoomId.c_str());
         Expect(90, "fight", [&] { return Verified() && Verified()->GameStatus() == sim::GameStatus::Gaming; });
         Fight(seconds);
@@ -74,8 +152,37 @@ class Visitor : HeadlessClient {
         Expect(30, "lobby after the battle", [&] { return IsFree("Play"); });
         Tell("LOBBY");
     }
-
-  private:
+    static bool ReadOrder(std::string& line) {
+        line.clear();
+        pollfd input{STDIN_FILENO, POLLIN, 0};
+        if (poll(&input, 1, 0) <= 0) return false;
+        char letter = 0;
+        while (read(STDIN_FILENO, &letter, 1) == 1 && letter != '\n') line += letter;
+        return !line.empty();
+    }
+    void TellTeam() { // when it has changed
+        const LobbyRoomPacket& room = LobbyTeamUtils::Instance().RoomData();
+        std::string now = "nobody";
+        if (LobbyTeamUtils::InRoom()) {
+            now = common::Format("{0} host {1}", room.Id, room.HostId);
+            for (const LobbyPlayerPacket& player : room.Players)
+                now += (LobbyTeamUtils::IsReady(player.State) ? " +" : " -") + player.Nickname;
+        }
+        if (now != std::exchange(m_team, now)) Tell("TEAM %s", now.c_str());
+    }
+    void Click(const char* button) {
+        Expect(30, button,
+               [&] { return Node(button) && Node(button)->Get<engine::Button>()->IsLive() && IsFree(button); });
+        Press(button);
+    }
+    static engine::Object* Find(const char* name, bool isField) { // on the windows above the pages, too
+        for (engine::Object* object : UIManager::Instance().MainUINode()->AllObjects())
+            if (object->Name == name &&
+                (isField ? object->Get<engine::InputField>() != nullptr
+                         : object->Get<engine::Button>() && object->Get<engine::Button>()->IsLive()))
+                return object;
+        return nullptr;
+    }
     static sim::Frame* Verified() { return VorlanTools::GetFrameVerified(); }
     static bool IsInBattle() { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }
     bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
@@ -132,6 +239,7 @@ class Visitor : HeadlessClient {
 
     std::mt19937 m_random{std::random_device{}()};
     int m_told = -1;
+    std::string m_team = "nobody";
 };
 
 int Run(int count, char** texts) {
@@ -140,8 +248,10 @@ int Run(int count, char** texts) {
     {
         Visitor visitor(texts[1], settings);
         visitor.SignIn(texts[2]);
+        if (count > 4 && std::atoi(texts[4]) == 0) visitor.Follow(texts[3]);
         for (int battles = count > 4 ? std::atoi(texts[4]) : 1; battles > 0; --battles)
             visitor.Play(count > 3 ? texts[3] : "battle_royale_single", count > 5 ? std::atoi(texts[5]) : 0);
+        if (common::SimLog::ErrorCount() > 0) visitor.TellProblems();
         Tell("END errors %lld", (long long)common::SimLog::ErrorCount());
     }
     std::filesystem::remove(settings);
