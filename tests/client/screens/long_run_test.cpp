@@ -24,7 +24,7 @@
 #include "tests/client/framework/running_client.h"
 #include "tests/client/screens/restless_player.h"
 #ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/allocator_interface.h>
+extern "C" size_t __sanitizer_get_current_allocated_bytes(); // the compiler's package lacks the header
 #endif
 
 // One battle after another in the same game, from the lobby and back to it. tests/long_run plays hundreds.
