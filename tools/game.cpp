@@ -66,6 +66,7 @@ static int Draw(const std::vector<std::string>& arguments) {
         {"heroes", TakeHeroPictures},    {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},
         {"moves", TakeMovePictures},     {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},
     };
+    setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // so that it can be stopped: nobody hears of it while drawing
     if (arguments.size() == 1) return TakePictures(arguments[0]);
     if (arguments.size() >= 2 && arguments[1] == "films")
         return TakeFilms(arguments[0], arguments.size() > 2 ? arguments[2] : "");

@@ -9,6 +9,7 @@
 #include "client/input/local_command.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
+#include "common/format.h"
 #include "common/log.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
@@ -124,6 +125,16 @@ void PathArrowController::OnFrame() {
 
 const lockstep::PathfinderComponent* PathArrowController::Pathfinder(sim::Frame& frame) const {
     return Self() ? frame.TryGet<lockstep::PathfinderComponent>(Self()->EntityHandle) : nullptr;
+}
+
+void PathArrowController::QLogPath(sim::Frame& frame) const {
+    const auto* path = Pathfinder(frame);
+    std::string text = "Waypoints: ";
+    for (int i = path ? Pathfinding::WaypointCount(*path) - 1 : -1; i >= 0; --i)
+        text += common::Format("[{0}][{1}]{2}", i, int(Pathfinding::GetWaypointFlags(*path, i)),
+                               ToText(Pathfinding::GetWaypoint(*path, i))) +
+                (i > 0 ? ", " : "");
+    common::SimLog::Info(text);
 }
 
 // Does it have to be laid anew?

@@ -62,6 +62,7 @@ class PathArrowController : public ArrowTrail {
     };
     const std::vector<ArrowInfo>& Arrows() const { return m_arrowInfos; }
     void ClearArrows();
+    void QLogPath(sim::Frame& frame) const; // logs the way that the simulation found, from its end
 
     void OnFrame() override;
     void OnDisable() override;
