@@ -2,23 +2,32 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <mutex>
+#include <set>
 
 #include "common/errors.h"
 #include "common/newer_files.h"
 
 namespace common {
 
-static std::string& Folder() {
-    static std::string folder = [] {
+// Files are read beside the game too: a folder that was set once stays, also while the program ends.
+static const std::string& Kept(std::string folder) {
+    static std::mutex mutex;
+    static auto& folders = *new std::set<std::string>();
+    std::lock_guard lock(mutex);
+    return *folders.insert(std::move(folder)).first;
+}
+static std::atomic<const std::string*>& Folder() {
+    static std::atomic<const std::string*> folder = [] {
         const char* variable = std::getenv("CONTENT_DIR");
-        return std::string(variable && *variable ? variable : SOURCE_CONTENT_DIR);
+        return &Kept(variable && *variable ? variable : SOURCE_CONTENT_DIR);
     }();
     return folder;
 }
 
 static std::atomic<std::shared_ptr<const NewerFiles>> g_newerFiles;
 
-const std::string& ContentFolder() { return Folder(); }
+const std::string& ContentFolder() { return *Folder(); }
 
 // What is written as text here, whatever its key calls it.
 constexpr std::string_view TextEndings[] = {".json",   ".prefab",      ".asset", ".mat",
@@ -52,9 +61,9 @@ std::string ContentFile(std::string_view path) {
         auto it = newer->find(name);
         if (it != newer->end()) return it->second;
     }
-    return Folder() + "/" + name;
+    return ContentFolder() + "/" + name;
 }
 void SetNewerFiles(std::shared_ptr<const NewerFiles> files) { g_newerFiles = std::move(files); }
-void SetContentFolder(std::string folder) { Folder() = std::move(folder); }
+void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }
 
 } // namespace common

@@ -73,7 +73,8 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
 TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
     for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
-    EXPECT_FALSE(Until([] { return Reads("Timed out"); }, 1000)) << Log;
+    Until([] { return Reads("Timed out") || MatchUtils::InGaming; }, 1000);
+    EXPECT_FALSE(Reads("Timed out")) << Log;
     EXPECT_NE(MatchUtils::StartMatchTime, 0);
 }
 
