@@ -21,7 +21,7 @@ namespace client {
 // What goes wrong between Play and the result: the player hears of it, and something that he can press works.
 class FailureTest : public LobbyClient {
   protected:
-    FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 300}) {}
+    FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
     void TearDown() override {
         MatchUtils::LeaveTimeout = 15'000;
         lockstep::SessionRunner::ShutdownAll(true);
