@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -11,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "bench/client/measure.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
 #include "client/framework/game_setting.h"
@@ -42,21 +42,6 @@ double Seconds() { // of this thread
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-double Median(std::vector<double> values) {
-    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
-    return values[values.size() / 2];
-}
-double CopySeconds() {
-    std::vector<char> from(1 << 20, 1), to(1 << 20);
-    std::vector<double> times;
-    for (int i = 0; i < 1000; ++i) {
-        const double start = Seconds();
-        std::memcpy(to.data(), from.data(), to.size());
-        asm volatile("" : : "r"(to.data()) : "memory");
-        times.push_back(Seconds() - start);
-    }
-    return Median(times);
 }
 
 enum Part { Views, Effects, Controls, Display, Other, PartCount };
@@ -136,7 +121,7 @@ int main() {
     server.Start();
     GameSetting::SetServerUrl(server.BaseUrl());
 
-    const double copy = CopySeconds();
+    const double copy = bench::SecondsOfACopy();
     double start = Seconds();
     Game game;
     game.Press("Guest");
@@ -185,13 +170,13 @@ int main() {
     auto print = [&](const char* what, double seconds, const char* most) {
         std::printf(seconds / copy < 100 ? "| %s | %.1f | %s |\n" : "| %s | %.0f | %s |\n", what, seconds / copy, most);
     };
-    print("a tick of 22 players", Median(ticks), "");
-    print("a frame without a tick", Median(frames), "40");
-    print("- views", Median(shares[Views]), "15");
-    print("- effects", Median(shares[Effects]), "");
-    print("- controls and aim", Median(shares[Controls]), "4");
-    print("- display and its layout", Median(shares[Display]) + Median(layout), "5");
-    print("- drawing, without the driver", Median(drawing), "");
+    print("a tick of 22 players", bench::Median(ticks), "");
+    print("a frame without a tick", bench::Median(frames), "40");
+    print("- views", bench::Median(shares[Views]), "15");
+    print("- effects", bench::Median(shares[Effects]), "");
+    print("- controls and aim", bench::Median(shares[Controls]), "4");
+    print("- display and its layout", bench::Median(shares[Display]) + bench::Median(layout), "5");
+    print("- drawing, without the driver", bench::Median(drawing), "");
     print("start to lobby", toLobby, "");
     print("lobby to battle", toBattle, "");
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,

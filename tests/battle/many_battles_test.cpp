@@ -1,25 +1,14 @@
 #include <gtest/gtest.h>
-#include <malloc.h>
 
-#include <cstdlib>
 #include <random>
 
 #include "common/log.h"
+#include "tests/long_runs.h"
 #include "tools/battle/local_battle.h"
 
 // Battles of all kinds in a row. tests/many_battles plays hundreds of them.
 namespace tests {
 namespace {
-
-int Setting(const char* name, int otherwise) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : otherwise;
-}
-
-size_t BytesInUse() {
-    auto info = mallinfo2();
-    return info.uordblks + info.hblkhd;
-}
 
 tools::BattleOptions RandomOptions(std::mt19937& random, const std::string& mode) {
     tools::BattleOptions options;

@@ -1,5 +1,3 @@
-#include <malloc.h>
-
 #include <cstdio>
 #include <ctime>
 #include <sstream>
@@ -23,27 +21,13 @@
 #include "sim/model/frame.h"
 #include "tests/client/framework/running_client.h"
 #include "tests/client/screens/restless_player.h"
-#ifdef __SANITIZE_ADDRESS__
-extern "C" size_t __sanitizer_get_current_allocated_bytes(); // the compiler's package lacks the header
-#endif
+#include "tests/long_runs.h"
 
 // One battle after another in the same game, from the lobby and back to it. tests/long_run plays hundreds.
 namespace client {
 namespace {
 
-int Setting(const char* name, int otherwise) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : otherwise;
-}
-
-size_t BytesInUse() {
-#ifdef __SANITIZE_ADDRESS__
-    return __sanitizer_get_current_allocated_bytes();
-#else
-    const auto info = mallinfo2();
-    return info.uordblks + info.hblkhd;
-#endif
-}
+using tests::BytesInUse, tests::Setting;
 
 double ProcessorMs() { // of this thread
     timespec time;
