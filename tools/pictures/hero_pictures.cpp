@@ -83,7 +83,9 @@ int TakeThingPictures(const std::string& folder) {
     wreck.SetActive(true);
     for (int i = 1; i <= 9; ++i)
         Make(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i)).Path,
-             stage.Middle + glm::vec3((float(i) - 5) * 1.5f, 0, -3));
+             stage.Middle + glm::vec3((float(i) - 5) * 1.5f, 0, -3))
+            .FindBelow("player")
+            ->SetActive(false); // the board for the face of who fell: here nobody did
     for (int i = 0; i < 40; ++i) {
         stage.App.DrawsPixels = i >= 38;
         stage.App.Frame(1 / 30.);
