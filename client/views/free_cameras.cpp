@@ -18,9 +18,9 @@
 namespace client {
 
 COMPONENT(CameraMove, Component, entity, boundsCenter, boundsExtents, speed, inertia)
-COMPONENT(CameraFollow3D, Component, entity, editMode, keepDir, enableRotate, enableLerp, autoRotate, moveSpeed,
-          rotateSpeed, scaleEnabled, scalePCSpeed, scaleMSpeed, scaleMinLimit, scaleMaxLimit, scaleSmoothTime,
-          yMinLimit, yMaxLimit)
+COMPONENT(CameraFollow3D, Component, entity, editMode, keepDir, keepFocus, enableRotate, enableLerp, autoRotate,
+          moveSpeed, rotateSpeed, scaleEnabled, scalePCSpeed, scaleMSpeed, scaleMinLimit, scaleMaxLimit,
+          scaleSmoothTime, yMinLimit, yMaxLimit)
 
 namespace {
 
@@ -54,6 +54,20 @@ void TakeFingers() {
 bool IsOverInterface(glm::vec2 at) { // 0 to 1 of the window, y down
     const Object* object = Pointers::At({at.x * float(Screen::Width()), (1 - at.y) * float(Screen::Height())});
     return object && object->Layer == Layers::Number("UI");
+}
+
+// Things count as the spheres that hold them. One that also holds the viewer or what he looks at, as the ground does,
+// hides nothing.
+bool IsFreeBetween(glm::vec3 from, const Object& target) {
+    const glm::vec3 to = target.WorldPosition(), way = to - from;
+    const float length = glm::dot(way, way);
+    return std::ranges::none_of(Renderer::Live, [&](const Renderer* each) {
+        if (each->Owner().IsBelow(target)) return false;
+        const Bounds bounds = each->WorldBounds();
+        auto holds = [&](glm::vec3 point) { return glm::distance(bounds.Center, point) < bounds.Radius; };
+        const float nearest = length > 0 ? Clamp01(glm::dot(bounds.Center - from, way) / length) : 0;
+        return holds(from + way * nearest) && !holds(from) && !holds(to);
+    });
 }
 
 } // namespace
@@ -123,6 +137,7 @@ void CameraMove::RunOn() {
 }
 
 void CameraFollow3D::SetEntity(Object* target) {
+    if (entity) entity->Tag.clear();
     entity = target;
     BeginFollow();
 }
@@ -133,6 +148,7 @@ void CameraFollow3D::SetEditMode(bool on) {
 
 void CameraFollow3D::BeginFollow() {
     if (!entity) return common::SimLog::Warn("camera follow entity is null");
+    entity->Tag = EntityTag;
     if (auto* model = entity->Get<Renderer>()) model->SetEnabled(editMode);
     FollowYaw();
     m_curOffset = m_originOffset = entity->WorldPosition() - Owner().WorldPosition();
@@ -189,6 +205,14 @@ void CameraFollow3D::Rotate() {
     m_curOffset = FromAngles({0, m_rotated.x, 0}) * (FromAngles({0, 0, m_rotated.y}) * m_originOffset);
 }
 
+// The first place without an obstacle on the way from the wanted one to the one as far above it; else the wanted one.
+glm::vec3 CameraFollow3D::FreePlace(glm::vec3 wanted) const {
+    const glm::vec3 center = entity->WorldPosition(), low = wanted - center, high = low + WorldUp * m_distance;
+    for (const float share : {0.f, 0.25f, 0.5f, 0.75f, 1.f})
+        if (const glm::vec3 place = center + Slerp(low, high, share); IsFreeBetween(place, *entity)) return place;
+    return wanted;
+}
+
 void CameraFollow3D::OnLateFrame() {
     if (!entity) return;
     if (auto* pan = Owner().GetBelow<CameraMove>()) pan->RunOn();
@@ -197,7 +221,8 @@ void CameraFollow3D::OnLateFrame() {
     if (limit != m_distance) Rescale(SmoothDamp(m_distance, limit, m_damping, scaleSmoothTime, Time::UnscaledDelta()));
 
     const float dt = Time::Delta();
-    const glm::vec3 wanted = entity->WorldPosition() - m_curOffset;
+    glm::vec3 wanted = entity->WorldPosition() - m_curOffset;
+    if (keepFocus) wanted = FreePlace(wanted);
     const glm::quat look = LookAlong(entity->WorldPosition() - wanted);
     Owner().SetWorldRotation(enableLerp ? Slerp(Owner().WorldRotation(), look, dt * rotateSpeed) : look);
     Owner().SetWorldPosition(enableLerp ? Lerp(Owner().WorldPosition(), wanted, dt * moveSpeed) : wanted);

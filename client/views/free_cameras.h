@@ -40,9 +40,11 @@ class CameraMove : public Component {
 // Looks at its entity from around, nearer or farther.
 class CameraFollow3D : public Component {
   public:
+    static constexpr const char* EntityTag = "TAG_CAMERA_ENTITY"; // what some camera looks at
     Ref<Object> entity;
-    bool editMode = false; // the entity's model is seen, and it keeps its direction
-    bool keepDir = true;   // else it turns with the camera
+    bool editMode = false;  // the entity's model is seen, and it keeps its direction
+    bool keepDir = true;    // else it turns with the camera
+    bool keepFocus = false; // it rises until nothing hides the entity
     bool enableRotate = false, enableLerp = false, autoRotate = false;
     float moveSpeed = 5, rotateSpeed = 10;
     bool scaleEnabled = true;
@@ -65,6 +67,7 @@ class CameraFollow3D : public Component {
     void Zoom();
     void Rotate();
     void Rescale(float distance);
+    glm::vec3 FreePlace(glm::vec3 wanted) const;
     std::function<void(float)> m_onDistance;
     glm::vec3 m_originOffset{0}, m_curOffset{0}; // from the camera to the entity
     glm::vec2 m_rotated{0}, m_lastMouse{0};
