@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "client/framework/vorlan_tools.h"
+#include "client/views/main_camera_control.h"
 #include "client/views/room_data.h"
 #include "client/views/view_tools.h"
 #include "engine/reflect/register.h"
+#include "engine/render/camera.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions.h"
@@ -31,14 +33,21 @@ void InfoWidget::InitData(int32_t id, int32_t time) {
     m_totalTick = std::max(time, 1);
 }
 
+// The place on the screen over its thing, also at the sides.
+static glm::vec3 Upright(glm::vec3 place) {
+    const engine::Camera* camera = MainCameraControl::MainCamera();
+    return camera ? UIViewTools::Correct(*camera, place, camera->Aspect()) : place;
+}
+
 void InfoWidget::UpdatePos(glm::vec3 position, glm::vec3 offset) {
     m_pos = position;
     m_v3 = offset;
     constexpr float Margin = -0.1f;
-    const bool isVisible = RoomData::CheckInMainCamera(position + offset, Margin, Margin);
+    const glm::vec3 place = Upright(position + offset);
+    const bool isVisible = RoomData::CheckInMainCamera(place, Margin, Margin);
     if (Owner().IsActive() != isVisible) Owner().SetActive(isVisible);
     if (!isVisible) return;
-    if (const auto point = UIViewTools::WordToViewPoint(position + offset)) engine::SetCanvasPosition(Owner(), *point);
+    if (const auto point = UIViewTools::WordToViewPoint(place)) engine::SetCanvasPosition(Owner(), *point);
 }
 
 void InfoWidget::ShowFill(float part) {
@@ -91,7 +100,7 @@ void UICastingInfo::OnLateFrame() {
         return RecycleInfo(self);
     }
     UpdateFillImg();
-    if (const auto point = UIViewTools::WordToViewPoint(m_pos)) engine::SetCanvasPosition(Owner(), *point);
+    if (const auto point = UIViewTools::WordToViewPoint(Upright(m_pos))) engine::SetCanvasPosition(Owner(), *point);
 }
 
 // --- Boxes

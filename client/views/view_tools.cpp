@@ -6,6 +6,7 @@
 #include "client/views/camera_follow.h"
 #include "client/views/main_camera_control.h"
 #include "engine/render/camera.h"
+#include "engine/scene/maths.h"
 #include "engine/ui/canvas.h"
 
 namespace client::UIViewTools {
@@ -26,16 +27,17 @@ vec2 GetViewPoint(const engine::Object& rect, vec3 world) {
     return camera ? engine::ScreenToLocal(rect, ToScreen(*camera, world)) : vec2(0);
 }
 
+vec3 Correct(const engine::Camera& camera, vec3 world, float correctLeft, float correctUp) {
+    const vec3 direction = engine::Normalized(world - camera.Eye());
+    world.x -= glm::dot(camera.Right(), direction) * correctLeft;
+    world.z += glm::dot(camera.Forward(), direction) * correctUp;
+    return world;
+}
+
 std::optional<vec2> WordToViewPoint(vec3 world, float correctLeft, float correctUp) {
     const engine::Camera* camera = MainCamera();
     if (!camera) return {};
-    constexpr float Nowhere = 1e-5f;
-    const vec3 way = world - camera->Eye();
-    const float distance = glm::length(way);
-    const vec3 direction = distance > Nowhere ? way / distance : vec3(0);
-    world.x -= glm::dot(camera->Right(), direction) * correctLeft;
-    world.z += glm::dot(camera->Forward(), direction) * correctUp;
-    return engine::Screen::ToCanvas(ToScreen(*camera, world));
+    return engine::Screen::ToCanvas(ToScreen(*camera, Correct(*camera, world, correctLeft, correctUp)));
 }
 
 LimitedPoint LimitV2(const engine::Object& rect, vec2 point, float inset) {
