@@ -4,6 +4,7 @@
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
+#include "client/framework/ui_manager.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/widgets/duv_text.h"
@@ -37,6 +38,7 @@ void UIPropShowItem::OnFrame() {
 
 void UIPropShow::OnAwake() {
     constexpr int Most = 15;
+    UIManager::Instance().SetAnchorsOffset(itemContent.Get(), true, 0.01f); // clear of the notch
     SetShown(propItem, false);
     SetShown(weaponItem, false);
     m_propPool = std::make_unique<Marks::Pool>(propItem, itemContent.Get(), Most);

@@ -1,10 +1,13 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_kda_billboard.h"
 #include "client/hud/ui_pick_prop_control.h"
+#include "client/hud/ui_prop_show.h"
 #include "client/hud/ui_weapon_item.h"
 #include "client/screens/offline_battle.h"
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/match/frame_extensions_props.h"
@@ -78,6 +81,28 @@ TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {
     EXPECT_GE(UIPickPropControl::TotalCount(), 6);
     EXPECT_TRUE(panel->pickNode->IsActive());
     EXPECT_EQ(panel->GetItemCount(), (UIPickPropControl::TotalCount() + 3) / 4);
+}
+
+TEST_F(NewsTest, PickedThingsStandClearOfTheNotch) {
+    const auto placeWith = [&](float notch) {
+        engine::Screen::SetSafeArea(notch, 0, 1280 - notch, 720);
+        Object& feed =
+            engine::Instantiate(engine::Template("Prefabs/Battle/News|Picked"), engine::Scene::Find("MainUINode"));
+        sim::EventSelectProp picked;
+        picked.Entity = self;
+        picked.PropId = 14001;
+        feed.Get<UIPropShow>()->OnSelectProp(picked);
+        Play(2);
+        const engine::Rect& notice = *feed.GetBelow<UIPropShowItem>()->Owner().Rect;
+        const glm::vec2 place = notice.World.Center - notice.Size / 2.f;
+        feed.Destroy();
+        return place;
+    };
+    const glm::vec2 usual = placeWith(0), notched = placeWith(120);
+    engine::Screen::SetSafeArea(0, 0, 1280, 720);
+    EXPECT_NEAR(usual.x, 304 - 640, 1);
+    EXPECT_GT(notched.x, usual.x + 40);
+    EXPECT_EQ(notched.y, usual.y);
 }
 
 } // namespace client
