@@ -11,6 +11,7 @@
 #include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
+#include "client/tables/map_asset_config.h"
 #include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
@@ -44,7 +45,7 @@ void UIGuideTipView::OnAwake() {
     GameEvent::RegEvent("GuideTip", this,
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
-        if (gunSoundTipId != 0) Raise(gunSoundTipId);
+        if (gunSoundTipId != 0 && MapAssetConfig::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
     Subscribe<sim::EventOnTip>(this, [this](sim::EventOnTip& e) {
         if (e.Entity == CameraFollow::GetEntity(true)) OnGuideTipEvent(e.tipId);
