@@ -23,6 +23,7 @@ using sim::InteractionConfig;
 COMPONENT(FadingBuilding, Component, buildingTops, buildingBottoms, animationTime, targetAlpha, useGradual)
 COMPONENT(BuildingView, FadingBuilding, id, inData, outData, inPoints, outPoints)
 COMPONENT(RoundBuildingView, FadingBuilding, inRadius, outRadius)
+COMPONENT(ConstraintView, Component, id, points)
 
 static constexpr int Turns = 10; // ticks until a building's turn comes again
 
@@ -129,16 +130,24 @@ void BuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target, std::
     }
 }
 
-bool BuildingView::IsCovered(glm::vec3 point) {
-    return std::any_of(BuildingViews.begin(), BuildingViews.end(), [point](const BuildingView* view) {
-        if (view->IsHidden() || !view->inPoints.empty()) return false;
-        const BuildingColliderData& shape = view->inData;
-        const glm::vec3 off =
-            glm::abs(glm::inverse(view->Owner().Rotation) * (point - view->Owner().Position) - shape.Center);
-        if (shape.Type == ColliderType::Circular)
-            return off.x * off.x + off.z * off.z <= shape.Extents.x * shape.Extents.x;
-        return off.x <= shape.Extents.x / 2 && off.z <= shape.Extents.z / 2;
+static bool IsUnderRoundRoof(glm::vec3 point) {
+    return std::ranges::any_of(RoundBuildingView::BuildingViews, [point](const RoundBuildingView* view) {
+        const glm::vec3 off = view->Owner().WorldPosition() - point;
+        return !view->IsHidden() && off.x * off.x + off.z * off.z <= view->inRadius * view->inRadius;
     });
+}
+
+bool BuildingView::IsCovered(glm::vec3 point) {
+    return IsUnderRoundRoof(point) ||
+           std::any_of(BuildingViews.begin(), BuildingViews.end(), [point](const BuildingView* view) {
+               if (view->IsHidden() || !view->inPoints.empty()) return false;
+               const BuildingColliderData& shape = view->inData;
+               const glm::vec3 off =
+                   glm::abs(glm::inverse(view->Owner().Rotation) * (point - view->Owner().Position) - shape.Center);
+               if (shape.Type == ColliderType::Circular)
+                   return off.x * off.x + off.z * off.z <= shape.Extents.x * shape.Extents.x;
+               return off.x <= shape.Extents.x / 2 && off.z <= shape.Extents.z / 2;
+           });
 }
 
 void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,

@@ -92,4 +92,10 @@ class RoundBuildingView : public FadingBuilding {
     void OnDisable() override { std::erase(BuildingViews, this); }
 };
 
+// An outline that maps are drawn up with; in a battle it does nothing.
+struct ConstraintView : Component {
+    int id = 0;
+    std::vector<glm::vec2> points;
+};
+
 } // namespace client

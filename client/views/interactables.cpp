@@ -115,10 +115,8 @@ void PropSpawnerView::Update(sim::Frame& frame, bool isOnScreen) {
 }
 
 void TeleportView::OnEnable() {
-    sim::Frame* frame = VorlanTools::GetFrame();
-    const bool canUse =
-        !frame || frame->GameStatus() == sim::GameStatus::UnInit || FrameExtensions::TryGetTeleportTick(*frame, id);
-    if (canUseNode) canUseNode->SetActive(canUse);
+    m_isKnown = false;
+    if (canUseNode) canUseNode->SetActive(true);
     Subscribe<sim::EventGameStart>(this, [this](auto&) {
         if (canUseNode) canUseNode->SetActive(true);
     });
@@ -140,6 +138,8 @@ void TeleportView::StartAnEnd() {
 
 void TeleportView::Update(sim::Frame& frame, bool isOnScreen) {
     const int32_t* fires = FrameExtensions::TryGetTeleportTick(frame, id);
+    // Who comes to a running battle finds some already used up.
+    if (!std::exchange(m_isKnown, true) && canUseNode) canUseNode->SetActive(fires);
     const bool isCharging = fires && *fires != 0 && isOnScreen;
     ShowInfo(m_uiInfo, isCharging, *this);
 }

@@ -76,6 +76,7 @@ class TeleportView : public InteractableView {
     void StartAnEnd();
 
   private:
+    bool m_isKnown = false; // whether it can be used
     UITeleportInfo::Item m_uiInfo;
 };
 

@@ -17,6 +17,7 @@
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/match/frame_extensions_props.h"
@@ -34,6 +35,8 @@ COMPONENT(PropBoxView, engine::Component, offset)
 COMPONENT(PropBoxControl, SimViewCallbacks, onlyShowInCameraPropModel, viewItem)
 COMPONENT(PropBoxEffect, engine::Component, Animation, CreatClipName, IdleClipName, OpenClipName, ActiveClipName,
           CreateEffect, OpenEffect, ActiveOnceEffect, ActiveEffect, CreateAudio, OpenAudio, ActiveAudio, tipArrowNode)
+
+COMPONENT(PropBoxProgress, engine::Component, Render)
 
 enum BoxState : int32_t { Created = -1, Closed = 0, Opening = 1, Opened = 2 };
 
@@ -102,6 +105,11 @@ void PropBoxEffect::OnFrame() {
     if (tipArrowNode && tipArrowNode->IsActive() != isPointedAt) tipArrowNode->SetActive(isPointedAt);
 }
 
+void PropBoxProgress::SetRatio(float ratio) {
+    static const engine::PropertyId id = engine::Property("_Ratio");
+    if (Render && Render->SharedMaterial().HasProperty(id)) Render->OwnMaterial().Values.Set(id, ratio);
+}
+
 // --- One box
 
 static std::vector<Ref<PropBoxView>> s_views;
@@ -138,6 +146,7 @@ void PropBoxView::InitView(const sim::PropBox& box) {
         if (!m_model) {
             m_model = PropSkinAssetConfig::GetPropBoxModel(SkinId, &Owner());
             if (m_model) m_boxEffect = m_model->GetBelow<PropBoxEffect>(engine::Which::All);
+            if (m_model) m_progress = m_model->GetBelow<PropBoxProgress>(engine::Which::All);
         }
     }
     if (m_boxEffect) m_boxEffect->SetInstId(instId);
@@ -152,6 +161,7 @@ void PropBoxView::UpdateView(sim::Frame& frame) {
         m_uiInfo->UpdateFillImg(*box);
         if (box->Type != Opening) UIPropBoxInfo::RecycleInfo(m_uiInfo);
     }
+    if (m_progress && m_progress->Render && m_progress->Render->IsEnabled()) m_progress->Render->SetEnabled(false);
     const int32_t before = std::exchange(m_state, box->Type);
     if (!m_boxEffect) return;
     if (before != m_state) {

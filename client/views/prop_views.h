@@ -10,6 +10,7 @@
 namespace engine {
 class Animation;
 struct GroundMark;
+struct Renderer;
 } // namespace engine
 namespace client {
 
@@ -95,6 +96,13 @@ class PropBoxEffect : public engine::Component {
     int32_t m_instId = 0;
 };
 
+// On a box's model: a part whose material can be filled. The boxes of a battle keep it hidden: their sign tells more.
+class PropBoxProgress : public engine::Component {
+  public:
+    engine::Ref<engine::Renderer> Render;
+    void SetRatio(float ratio); // 0 to 1; nothing where the material has no such thing
+};
+
 class PropBoxView : public ISetFactor {
   public:
     int32_t SkinId = 0, instId = 0, propNodeId = 0;
@@ -108,6 +116,7 @@ class PropBoxView : public ISetFactor {
   private:
     engine::Ref<engine::Object> m_model;
     engine::Ref<PropBoxEffect> m_boxEffect;
+    engine::Ref<PropBoxProgress> m_progress;
     UIPropBoxInfo::Item m_uiInfo;
     int32_t m_state = -2, m_count = -1; // none seen yet
 };

@@ -3,19 +3,28 @@
 #include "client/bridge/battle.h"
 #include "client/screens/offline_battle.h"
 #include "client/tables/prop_skin_asset_config.h"
+#include "client/views/building_view.h"
+#include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/interactables.h"
+#include "client/views/main_camera_control.h"
+#include "client/views/mode_marks.h"
+#include "client/views/scene_chunk.h"
 #include "client/views/world_objects.h"
 #include "common/content.h"
 #include "engine/animation/animator.h"
 #include "engine/app/application.h"
+#include "engine/render/camera.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+#include "engine/ui/canvas.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/model/machine.h"
+#include "sim/tables/birth_config.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -98,6 +107,90 @@ TEST_F(Things, AMachineMovesUntilItCanBeUsedAgain) {
     EXPECT_FALSE(runs(1));
     Play(12);
     EXPECT_FALSE(runs(2));
+}
+
+TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
+    Begin("Yard");
+    const std::unique_ptr<engine::Object> area(&engine::ReadTemplate(R"({"GameSceneAssetLoad": {
+        "assetReference": "Packages/Prefabs/Models/Things|Harbour mist", "centerX": 200, "centerZ": 200, "radius": 20,
+        "lines": [{"startX": 180, "startZ": 200, "endX": 220, "endZ": 200}, {"startX": 220, "startZ": 200, "endX": 200, "endZ": 240},
+                  {"startX": 200, "startZ": 240, "endX": 180, "endZ": 200}]}})",
+                                                                     "test"));
+    engine::Object& chunk = engine::Instantiate(*area);
+    auto& place = Battle::Frame().Get<lockstep::Pose3D>(CameraFollow::GetEntity(false)).Position;
+    const auto home = place;
+    const struct {
+        int X, Z;
+        size_t Made;
+    } ways[] = {
+        {205, 225, 0}, {205, 190, 0}, {205, 210, 1}, {0, 0, 1}, {205, 210, 1}}; // only both shapes together count
+    for (const auto& way : ways) {
+        place = {way.X, 0, way.Z};
+        chunk.Get<GameSceneAssetLoad>()->CheckIn();
+        place = home;
+        Play(3);
+        EXPECT_EQ(chunk.Children().size(), way.Made) << way.X << ", " << way.Z;
+        EXPECT_EQ(GameSceneAssetLoad::HasLoadEnd(), way.Made > 0);
+    }
+}
+
+TEST_F(Things, ASignStandsOverItsThingAlsoAtTheSides) {
+    Begin("Harbour");
+    const engine::Camera& camera = *MainCameraControl::MainCamera();
+    auto sign = UIMachineInfo::GetInfo();
+    for (const float side : {-8.f, 0.f, 8.f}) {
+        const glm::vec3 thing = CameraFollow::Instance->PlayerPosition() + glm::vec3(side, 0, 0);
+        sign->UpdatePos(thing, {0, 1.6f, 0});
+        const glm::vec2 foot = engine::Screen::ToCanvas(glm::vec2(camera.WorldToScreen(thing)));
+        EXPECT_TRUE(sign->Owner().IsActive());
+        EXPECT_NEAR(sign->Owner().Rect->Position.x, foot.x, 20) << side;
+    }
+    UIMachineInfo::RecycleInfo(sign);
+}
+
+TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
+    Begin("Yard");
+    const glm::vec3 place = CameraFollow::Instance->PlayerPosition();
+    const std::unique_ptr<engine::Object> hut(&engine::ReadTemplate(R"({"RoundBuildingView": {"buildingTops": ["#Top"],
+        "buildingBottoms": ["#Rooms"], "inRadius": 3, "outRadius": 4}, "Children": [{"Name": "Top"}, {"Name": "Rooms"}]})",
+                                                                    "test"));
+    engine::Object& made = engine::Instantiate(*hut);
+    const struct {
+        float Away;
+        bool IsOpen;
+    } ways[] = {{6, false}, {2, true}, {3.5f, true}, {5, false}, {3.5f, false}};
+    for (const auto& way : ways) {
+        made.Position = place + glm::vec3(way.Away, 0, 0);
+        Play(12); // one in ten is looked at each tick
+        EXPECT_EQ(made.Find("Top")->IsActive(), !way.IsOpen) << way.Away;
+        EXPECT_EQ(made.Find("Rooms")->IsActive(), way.IsOpen) << way.Away;
+        EXPECT_EQ(BuildingView::IsCovered(made.Position), !way.IsOpen) << way.Away;
+    }
+}
+
+// Marks of a template say in which modes and scenes their objects show.
+TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
+    Begin("Harbour"); // a battle, in HarbourGame
+    const struct {
+        const char* Lists;
+        bool Shows, ShowsInFruitMode;
+    } marks[] = {{R"("UIGameModel": {})", true, true},
+                 {R"("UIGameModel": {"hideList": ["Battle", "Reward"]})", false, true},
+                 {R"("UIGameModel": {"showList": ["Battle"], "hideList": ["Battle", "Versus"]})", true, false},
+                 {R"("UIMapNode": {"hideList": ["HarbourGame"]})", false, false},
+                 {R"("UIMapNode": {"hideList": ["QuarryGame"]})", true, true}};
+    std::vector<engine::Object*> made;
+    for (const auto& mark : marks) {
+        const std::unique_ptr<engine::Object> node(&engine::ReadTemplate(std::string("{") + mark.Lists + "}", "test"));
+        made.push_back(&engine::Instantiate(*node));
+        EXPECT_EQ(made.back()->IsActive(), mark.Shows) << mark.Lists;
+    }
+    const sim::GameModel before = std::exchange(sim::BirthConfig::GameModel1, sim::GameModel::Versus);
+    UIGameModel::CheckAllNodes();
+    UIMapNode::CheckAllNodes();
+    sim::BirthConfig::GameModel1 = before;
+    for (size_t i = 0; i < made.size(); ++i)
+        EXPECT_EQ(made[i]->IsActive(), marks[i].ShowsInFruitMode) << marks[i].Lists;
 }
 
 } // namespace client
