@@ -120,8 +120,8 @@ void MapSceneBuilder::Dress(std::string_view model, const Vars& vars, const Pale
     const mat4 place = Place(at, yaw);
     Vars low = vars;
     low["low"] = 1;
-    square.Whole.Add(m_models.Build(model, vars, colors), place);
-    square.Low.Add(m_models.Build(model, low, colors), place);
+    square.Whole.Add(m_models.BuildOrBox(model, vars, colors), place);
+    square.Low.Add(m_models.BuildOrBox(model, low, colors), place);
 }
 
 static const Material& StillLook() {
@@ -144,8 +144,8 @@ MapSceneBuilder::Scattered MapSceneBuilder::Scatter(const std::string& model, co
     if (isNew) {
         Vars low = vars;
         low["low"] = 1;
-        m_scene.m_meshes.emplace_back(m_models.Build(model, vars, m_scene.Colors),
-                                      m_models.Build(model, low, m_scene.Colors), 28);
+        m_scene.m_meshes.emplace_back(m_models.BuildOrBox(model, vars, m_scene.Colors),
+                                      m_models.BuildOrBox(model, low, m_scene.Colors), 28);
         kind->second = {&m_scene.m_meshes.back(), &look};
     }
     InstanceData at = InstanceData::At(place);

@@ -5,6 +5,7 @@
 #include <glm/gtc/matrix_transform.hpp>
 
 #include "common/errors.h"
+#include "common/log.h"
 #include "engine/render/formula.h"
 #include "engine/render/shapes.h"
 
@@ -167,17 +168,24 @@ mat4 Placed(vec3 at, vec3 degrees) {
 } // namespace
 
 ModelLibrary::ModelLibrary(const std::string& file) : m_file(common::JsonDocument::Load(file)) {
-    for (const JsonValue& model : m_file.Root().AsObject())
-        for (const JsonValue& shape : model.At("Shapes").AsList()) {
-            for (const JsonValue& field : shape.AsObject()) {
-                auto isField = [&](const char* name) { return field.Name() == name; };
-                if (!std::any_of(std::begin(ShapeFields), std::end(ShapeFields), isField) &&
-                    !std::any_of(std::begin(ShapeKinds), std::end(ShapeKinds), isField))
-                    field.Fail("no such field");
-            }
-            if (const JsonValue* used = shape.Find("use"); used && !Has(used->AsText())) used->Fail("no such model");
-            if (const JsonValue* joint = shape.Find("joint")) FindJoint(*joint);
+    for (const JsonValue& model : m_file.Root().AsObject()) try {
+            Check(model);
+        } catch (const common::DataError& error) {
+            m_broken.emplace(model.Name(), error);
         }
+}
+
+void ModelLibrary::Check(const JsonValue& model) const {
+    for (const JsonValue& shape : model.At("Shapes").AsList()) {
+        for (const JsonValue& field : shape.AsObject()) {
+            auto isField = [&](const char* name) { return field.Name() == name; };
+            if (!std::any_of(std::begin(ShapeFields), std::end(ShapeFields), isField) &&
+                !std::any_of(std::begin(ShapeKinds), std::end(ShapeKinds), isField))
+                field.Fail("no such field");
+        }
+        if (const JsonValue* used = shape.Find("use"); used && !Has(used->AsText())) used->Fail("no such model");
+        if (const JsonValue* joint = shape.Find("joint")) FindJoint(*joint);
+    }
 }
 
 std::vector<std::string> ModelLibrary::Names() const {
@@ -186,9 +194,27 @@ std::vector<std::string> ModelLibrary::Names() const {
     return names;
 }
 
+MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const {
+    try {
+        return Build(name, vars, palette);
+    } catch (const common::Error& error) {
+        if (m_told.emplace(name).second)
+            common::SimLog::Error("Model {0}: {1}; a box takes its place", name, error.what());
+    }
+    auto size = [&](const char* side) {
+        const auto found = vars.find(side);
+        return found == vars.end() ? 1 : found->second;
+    };
+    MeshData box; // it stands on the ground, as all models do
+    box.Add(shapes::Box({size("w"), size("h"), size("d")}, .05f, vec2(1)),
+            glm::translate(mat4(1), {0, size("h") / 2, 0}));
+    return box;
+}
+
 // Dress: colours that hold over the models' own.
 MeshData ModelLibrary::Build(std::string_view name, const Vars& given, const Palette& outer,
                              const Palette& dress) const {
+    if (const auto broken = m_broken.find(name); broken != m_broken.end()) throw broken->second;
     const JsonValue& model = m_file.Root().At(name);
     Palette palette = outer;
     if (const JsonValue* own = model.Find("Palette"))

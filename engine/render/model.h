@@ -1,10 +1,12 @@
 #pragma once
 #include <glm/vec3.hpp>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "common/errors.h"
 #include "common/json.h"
 #include "engine/render/joints.h"
 #include "engine/render/mesh.h"
@@ -20,17 +22,21 @@ Palette ReadPalette(const common::JsonValue& colors);
 
 class ModelLibrary {
   public:
-    explicit ModelLibrary(const std::string& file); // DataError for anything that can't be built
-    // The variable "low" set to 1 gives the same with half the sides and no bevels, "fine" with twice the sides.
+    explicit ModelLibrary(const std::string& file);
+    // DataError for what can't be built, which leaves the other models alone. The variable "low" set to 1 gives the same with half the sides and no bevels, "fine" with twice the sides.
     MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const {
         return Build(name, vars, palette, {});
     }
+    MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const; // one that fills its place
     bool Has(std::string_view name) const { return m_file.Root().Find(name) != nullptr; }
     std::vector<std::string> Names() const;
 
   private:
+    void Check(const common::JsonValue& model) const;
     MeshData Build(std::string_view name, const Vars& vars, const Palette& outer, const Palette& dress) const;
     common::JsonDocument m_file;
+    std::map<std::string, common::DataError, std::less<>> m_broken;
+    mutable std::set<std::string, std::less<>> m_told; // which ones the log has
 };
 
 } // namespace engine

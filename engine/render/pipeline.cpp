@@ -309,7 +309,7 @@ static bool IsFile(std::string_view model) { return model.ends_with(".glb") || m
 TexturePtr Pipeline::DrawModel(std::string_view model, Portrait part, int width, int height, float yaw) {
     const Mesh& mesh = GetMesh(std::string(model));
     std::optional<Mesh> fine; // seen from near
-    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().Build(model, {{"fine", 1}}, m_colors));
+    if (!IsFile(model) && Models().Has(model)) fine.emplace(Models().BuildOrBox(model, {{"fine", 1}}, m_colors));
     DrawList list;
     InstanceData at = InstanceData::At(glm::rotate(mat4(1), glm::radians(yaw), vec3(0, 1, 0)));
     at.Fx.w = float(list.AddJoints(RestPose()));
@@ -354,12 +354,13 @@ void Pipeline::Prepare(std::span<const std::string> models) {
 const Mesh& Pipeline::GetMesh(const std::string& model) {
     std::unique_ptr<Mesh>& mesh = m_meshes[model];
     if (mesh) return *mesh;
+    if (!IsFile(model)) {
+        mesh = std::make_unique<Mesh>(Models().BuildOrBox(model, {}, m_colors),
+                                      Models().BuildOrBox(model, {{"low", 1}}, m_colors));
+        return *mesh;
+    }
     try {
-        if (IsFile(model))
-            mesh = std::make_unique<Mesh>(ReadGltf(common::ContentFile(model)));
-        else
-            mesh = std::make_unique<Mesh>(Models().Build(model, {}, m_colors),
-                                          Models().Build(model, {{"low", 1}}, m_colors));
+        mesh = std::make_unique<Mesh>(ReadGltf(common::ContentFile(model)));
     } catch (const common::Error& error) {
         common::SimLog::Error("Model {0}: {1}; a box takes its place", model, error.what());
         mesh = std::make_unique<Mesh>(shapes::Box(vec3(1), .05f, vec2(1)));

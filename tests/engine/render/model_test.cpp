@@ -79,6 +79,19 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         }
 }
 
+TEST(ModelLibrary, ABrokenModelLeavesTheOthersAlone) {
+    const ModelLibrary models(
+        Write("models.json", R"({"A": {"Shapes": [{"use": "Gone"}]}, "B": {"Shapes": [{"box": 2}]}})"));
+    EXPECT_FALSE(models.Build("B", {}, {}).Vertices.empty());
+    for (const char* name : {"A", "Gone"}) { // a box that stands on the ground and fills the place
+        float low = 9, high = 0;
+        for (const Vertex& vertex : models.BuildOrBox(name, {{"w", 4}, {"h", 3}}, {}).Vertices)
+            low = std::min(low, vertex.Pos.y), high = std::max(high, vertex.Pos.y);
+        EXPECT_NEAR(low, 0, 1e-4) << name;
+        EXPECT_NEAR(high, 3, 1e-4) << name;
+    }
+}
+
 // One triangle on a node "Head", moved up and with a red material; 36 bytes of places, then three numbers.
 static std::string Triangle(const std::string& accessorCount) {
     return R"({"asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}],
