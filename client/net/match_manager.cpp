@@ -81,6 +81,7 @@ void MatchManager::OnAwake() {
         auto room = args.at(0).As<std::shared_ptr<MatchRoomPacket>>();
         LoggerManager::UInfo("Sync room:", room->RoomId, room->Time);
         if (BattleMatchData::UpdateRoom(*room)) Host().EnterRoom();
+        if (BattleMatchData::ModeData.queueName != room->QueueName) MatchUtils::RefuseRoom();
     });
     on("Match_StartGame", [](const Args& args) {
         auto room = args.at(0).As<std::shared_ptr<MatchRoomPacket>>();

@@ -178,6 +178,14 @@ void LeaveMatch(Callback callback) {
     network.OpLeaveRoom(false, false);
     if (!network.IsConnected()) CallLeave(false); // nothing was sent, so nobody will answer
 }
+void RefuseRoom() {
+    if (g_leaveCall) return; // it is under way
+    LeaveMatch([](bool hasLeft) {
+        if (hasLeft) return GameEvent::DispatchEvent("OnMatchTimeout");
+        // The server keeps the place: the player is asked before the lobby tries again.
+        if (MatchManager::Network().IsConnected()) MatchManager::Network().Disconnect(0);
+    });
+}
 void TestStart() { MatchManager::Network().SendGameStart(); }
 void SendResult(const BattleResult& result) { MatchManager::Network().SendResult(result); }
 void Disconnect() {

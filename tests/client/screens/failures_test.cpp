@@ -70,6 +70,23 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
     }
 }
 
+// The server has a newer game: its room is left, and the next match can be found.
+TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
+    auto& queue = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).queueName;
+    const std::string known = queue;
+    Press("Play");
+    ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
+    queue = "of tomorrow";
+    const bool isTold = Until([] { return Reads("Timed out"); }, 20'000);
+    queue = known;
+    EXPECT_TRUE(isTold) << Log;
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace() && !MatchUtils::InGaming; }, 15'000)) << Log;
+    Until([] { return false; }, 300);
+    EXPECT_TRUE(IsAtPeace()) << "nobody is taken back there";
+    Press("Play");
+    ASSERT_TRUE(Until([] { return VorlanTools::GetFrame() != nullptr; }, 30'000)) << Log;
+}
+
 TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
     for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
@@ -82,6 +99,9 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    // He comes back over a bad network.
+    Server.Admin(R"({"Act": "link", "Delay": 120, "Jitter": 40, "Loss": 5, "User": )" +
+                 std::to_string(GameData::UserId()) + "}");
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     ConfirmError();
     ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
