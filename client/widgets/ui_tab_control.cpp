@@ -105,13 +105,14 @@ void UITabControl::Move(bool isRight) {
     m_nextMoveTime = TimeUtils::NowLongTimeStamp() + int64_t((autoMoveToNextTime + duration) * 1000);
     SetShown(bg, true);
 
+    const bool isLoop = totalCount > 3 || isAllLoop;
     int32_t coming; // the page beyond the new one, which the spare item brings in
     if (isRight) {
         m_index = m_index > 0 ? m_index - 1 : totalCount - 1;
-        coming = m_index - 1 < 0 && totalCount > 3 ? totalCount - 1 : m_index - 1;
+        coming = m_index - 1 < 0 && isLoop ? totalCount - 1 : m_index - 1;
     } else {
         m_index = m_index + 1 < totalCount ? m_index + 1 : 0;
-        coming = m_index + 1 < totalCount || totalCount < 4 ? m_index + 1 : 0;
+        coming = m_index + 1 < totalCount || !isLoop ? m_index + 1 : 0;
     }
     UITabItem& spare = *m_tempItems[size_t(m_xzIndex)];
     spare.SetX(isRight ? -2 * spacing : 2 * spacing, Keep);

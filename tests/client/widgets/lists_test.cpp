@@ -216,4 +216,19 @@ TEST_F(CarouselTest, SlidesOnePageAtATime) {
     EXPECT_EQ(Take(), "4 2 3 4 0 at 3 ");
 }
 
+// The rules before a battle: three pages that go round.
+TEST_F(CarouselTest, GoesRoundWithThreePages) {
+    Tabs.isAllLoop = true;
+    Tabs.SetCount(3, 0);
+    Take();
+    for (const char* filled : {"2 at 1 ", "0 at 2 ", "1 at 0 ", "2 at 1 "}) {
+        Tabs.MoveToRight();
+        Wait(0.3f);
+        EXPECT_EQ(Take(), filled);
+    }
+    Tabs.MoveToLeft();
+    Wait(0.3f);
+    EXPECT_EQ(Take(), "2 at 0 ");
+}
+
 } // namespace client
