@@ -43,6 +43,7 @@
 #include "client/tables/team_asset_config.h"
 #include "client/util/handheld_manager.h"
 #include "client/widgets/ui_message_controller.h"
+#include "engine/app/settings.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
 
@@ -391,6 +392,7 @@ SCRIPT_NAMESPACE(Constants)
     .Function("SetAccountPrivacy", &Constants::SetAccountPrivacy)
     .Function("Logout", &Constants::Logout)
     .Function("GetAccountPrivacy", &Constants::GetAccountPrivacy);
+SCRIPT_NAMESPACE(Settings).Function("SetInt", &engine::Settings::SetInt); // what is kept on this device
 SCRIPT_NAMESPACE(StartUp).Function("CloseView", &StartUp::CloseView);
 SCRIPT_NAMESPACE(VersionInfo)
     .Property("LocalVersion", &VersionInfo::LocalVersion)

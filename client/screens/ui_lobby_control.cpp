@@ -14,6 +14,8 @@
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/base_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/util/debug_gui.h"
 #include "client/widgets/fly_controller.h"
 #include "client/widgets/ui_click_spawner.h"
 #include "client/widgets/ui_dialog_controller.h"
@@ -214,6 +216,20 @@ void UILobbyControl::CheckLobbyVoice() {
 
 // --- For testers
 
+void UILobbyControl::OnFrame() {
+    CheckLobbyVoice();
+    if (!GameAssetConfig::apiData().openTest) return;
+    constexpr float Width = 160, Height = 60;
+    float x = 50;
+    const std::pair<const char*, void (UILobbyControl::*)()> tests[] = {
+        {"Chest", &UILobbyControl::OnClickTestChestOpen},
+        {"Rare chest", &UILobbyControl::OnClickTestChestOpen2},
+        {"Result", &UILobbyControl::OnClickTestEnterResult}};
+    for (const auto& [name, run] : tests) {
+        if (DebugGui::Button(x, DebugGui::Height() - Height, Width, Height, name)) (this->*run)();
+        x += Width;
+    }
+}
 static void Tell(const std::string& event) { LuaManager::Instance().DispatchLuaEvent(event); }
 void UILobbyControl::OnClickTestChestOpen() { Tell("Test_Item_New_Collect"); }
 void UILobbyControl::OnClickTestChestOpen2() { Tell("Test_Item_New_Collect2"); }

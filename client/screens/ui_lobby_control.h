@@ -38,7 +38,7 @@ class UILobbyControl : public engine::Component {
     void OnAwake() override;
     void OnEnable() override;
     void OnStart() override;
-    void OnFrame() override { CheckLobbyVoice(); }
+    void OnFrame() override;
     void OnDestroy() override;
 
   private:

@@ -46,10 +46,14 @@ struct Profile {
     std::vector<int32_t> Chests;
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
+    bool HasFeedback = false;        // has written what he thinks of the game, and got his coins for it
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
-           Chests, Guide, Challenges, Result)
+           Chests, Guide, Challenges, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+
+    // What others see: the chosen portrait, or the hero's, whose item is called so.
+    int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }
 };
 
 struct Account {

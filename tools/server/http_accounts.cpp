@@ -188,7 +188,7 @@ void HttpService::AddBackend() {
         ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
         for (int32_t id : ids)
             if (const Account* account = accounts.Find(id))
-                outlines.push_back({id, account->Data.UserName, account->Data.AvatarItemId, 0});
+                outlines.push_back({id, account->Data.UserName, account->Data.PictureItemId(), 0});
         return Ok(outlines);
     });
     On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
@@ -212,8 +212,11 @@ void HttpService::AddBackend() {
         return Ok();
     });
     On("POST", client + "account/feedback", Access::Backend, [](Call& call) {
+        constexpr int32_t Thanks = 100; // coins, once
         call.Body<common::JsonText>();
-        return Ok();
+        Profile& profile = call.Who->Data;
+        if (!std::exchange(profile.HasFeedback, true)) profile.Gold += Thanks;
+        return Ok(profile);
     });
     On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [](Call& call) {
         std::vector<int32_t>& done = call.Who->Data.Challenges;

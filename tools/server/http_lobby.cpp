@@ -72,7 +72,7 @@ void HttpService::AddLobby() {
         std::vector<ChatUserData> users;
         for (int32_t id : call.Body<std::vector<int32_t>>())
             if (const Account* account = m_services.Accounts.Find(id))
-                users.push_back({id, account->Data.UserName, account->Data.AvatarItemId, {}});
+                users.push_back({id, account->Data.UserName, account->Data.PictureItemId(), {}});
         return Ok(users);
     });
     On("POST", "/lobby/friend/state", Access::Player, [&](Call& call) {

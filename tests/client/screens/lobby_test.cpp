@@ -51,11 +51,33 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
 
     Press("Settings");
     Draw("32-settings");
+    EXPECT_TRUE(Panel<UISet>()->feedGemNode->IsActive());
+    const int32_t coins = std::stoi(TextOf("Gold"));
+    Panel<UISet>()->OnClickFeedbackBtn();
+    ASSERT_TRUE(Until([&] { return Node("FeedbackView") != nullptr; })) << Log;
+    Write("Words", "More harbours!");
+    Draw("32b-feedback");
+    Press("Send");
+    ASSERT_TRUE(Until([&] { return Node("FeedbackView") == nullptr; })) << Log;
+    EXPECT_EQ(std::stoi(TextOf("Gold")), coins + 100);
+    Press("Settings");
+    EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "only the first one is paid";
     UISet::Hide();
     Press("JoinTeam");
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Problems, "");
+}
+
+TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
+    UILobbyControl::Instance->OnClickTestEnterResult();
+    ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToChest"); })) << Log;
+    Draw("10c-result-of-guide");
+    Press("ToChest");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
+    Press("Scene");
+    ASSERT_TRUE(Until([&] { return Shows("Card2") && Node("ChestView")->FindBelow("Back")->IsActive(); })) << Log;
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
 // A battle that the server has settled: the screen counts from the figures before it, and a chest leads on.
