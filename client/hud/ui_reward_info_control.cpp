@@ -114,6 +114,11 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
         std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
         countDown->text = text;
     }
+    if (frame.GameStatus() == sim::GameStatus::End && endCountingText->Owner().IsActive()) { // somebody has won early
+        StopAlarm(m_endGameTween1);
+        StopAlarm(m_endGameTween2);
+        SetShown(endCountingText, false);
+    }
     if (left > 30 || frame.GameStatus() != sim::GameStatus::Gaming) return;
     if (m_endGameTween1.empty() && m_endGameTween2.empty()) Alarm(m_endGameTween1, {255, 235, 4, 255});
     if (left > 10 || !m_endGameTween2.empty()) return;

@@ -37,6 +37,7 @@ COMPONENT(UIBirthInfoControl, SimViewCallbacks, matchNode)
 COMPONENT(UIBirthControl, SimViewCallbacks, node, otherItem, selfItem, mapImage, icon, showMapTick, startOffset,
           moveTime, curveXIndex, curveYIndex, curveZIndex)
 COMPONENT(UIBirthItem, SimViewCallbacks, singleNode, teamNode)
+COMPONENT(BirthPoint, engine::Component, uiV2)
 COMPONENT(UIBanTime, engine::Component, node, timeText)
 
 // --- The panel
@@ -185,6 +186,17 @@ void UIBirthItem::OnDisable() {
 void UIBirthItem::OnUpdateView(SimGame& game) {
     const bool isSingle = static_cast<sim::Frame&>(*game.VerifiedFrame()).TeamPlayerNum() < 2;
     Show(isSingle, !isSingle);
+}
+
+static void AddPlaces(const Object& mark, std::vector<lockstep::FixedVector2>& list) {
+    const glm::vec3 at = mark.WorldPosition();
+    list.push_back(ToSim(glm::vec2(at.x, at.z)));
+    for (const Object* child : mark.Children()) AddPlaces(*child, list);
+}
+void BirthPoint::UpdatePoints(std::vector<lockstep::FixedVector2>& list) const {
+    std::vector<lockstep::FixedVector2> all;
+    AddPlaces(Owner(), all);
+    list.insert(list.end(), all.begin() + (all.size() > 1), all.end());
 }
 
 void UIBanTime::OnFrame() {

@@ -1,9 +1,11 @@
 #pragma once
+#include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "engine/scene/object.h"
+#include "lockstep/math/vector.h"
 
 namespace engine {
 struct Image;
@@ -57,6 +59,10 @@ struct UIBirthItem : SimViewCallbacks { // one form for the lonely, one for team
     void OnEnable() override;
     void OnDisable() override;
     void OnUpdateView(SimGame& game) override;
+};
+struct BirthPoint : engine::Component { // for whoever makes a map: marks of a scene as starting places
+    glm::vec2 uiV2{0};
+    void UpdatePoints(std::vector<lockstep::FixedVector2>& list) const; // those below it; without any, its own
 };
 struct UIBanTime : engine::Component { // whole seconds until the fight
     engine::Ref<engine::Object> node;

@@ -73,7 +73,10 @@ void UIMatchView::OnCancelBtn() {
 
 void UIRuleView::Init() {
     const GameModeData mode = MatchUtils::ModeData();
-    if (mode.ruleId == 0) return SetShown(node, false);
+    if (mode.ruleId == 0) {
+        m_mode = 0; // the next one shows its rules again
+        return SetShown(node, false);
+    }
     if (mode.id == m_mode) return;
     m_mode = mode.id;
     m_ruleData = GameModeAssetConfig::GetRuleData(mode.ruleId);

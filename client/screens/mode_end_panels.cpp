@@ -74,10 +74,15 @@ void ModeEndPanel::OnLobbyClick() {
     HideIt();
     ShowResultNode();
 }
+void ModeEndPanel::ShowAgain() {
+    ShowIt();
+    m_left = 0;
+    ShowResults();
+}
 void ModeEndPanel::ShowResultNode() {
     UIWatchControl::LeaveBattle([options = LobbyOptionsAfter(), self = Ref<ModeEndPanel>(this)](bool hasLeft) {
         if (!hasLeft) { // another try
-            if (self) self->Owner().SetActive(true);
+            if (self) self->ShowAgain();
             return;
         }
         VorlanConstants::LeaveRoom();
@@ -222,8 +227,8 @@ void UIVersusResult::UpdateResults() {
         }
     }
     const float width = engine::SizeOf(*blueProgress).x;
-    Grow(true, blue, width);
-    Grow(false, red, width);
+    Grow(true, blue, width, blue >= red);
+    Grow(false, red, width, red > blue);
     blueResult->sprite = blue == red ? draw : blue > red ? m_won : m_lost;
     redResult->sprite = blue == red ? draw : red > blue ? m_won : m_lost;
     for (auto [animation, wins] : {std::pair(blueAnimation, blue > red), {redAnimation, red > blue}})
@@ -232,13 +237,12 @@ void UIVersusResult::UpdateResults() {
     SetShown(redWinFx, red > blue);
 }
 
-// The bar and its number, to their shares of the target.
-void UIVersusResult::Grow(bool isBlue, int32_t points, float width) {
+// The bar and its number, to their shares of the target. Who has won shows when both stand still.
+void UIVersusResult::Grow(bool isBlue, int32_t points, float width, bool isLast) {
     const float part = std::min(float(points) / float(std::max(sim::VersusGameConfig::TargetScore, 1)), 1.f);
     const float seconds = std::max(maxAnimationTime * part, 0.01f), height = progressBaseHeight * part;
     const Ref<Object>& bar = isBlue ? blueProgress : redProgress;
     const Ref<engine::Text>& number = isBlue ? blueScore : redScore;
-    const Ref<Object>& final = isBlue ? blueFinal : redFinal;
     engine::SetWidth(*bar, width);
     engine::SetHeight(*bar, 0);
     engine::TweenValue(0, 1, seconds,
@@ -248,7 +252,11 @@ void UIVersusResult::Grow(bool isBlue, int32_t points, float width) {
                        })
         .Ease(isBlue ? blueCurve : redCurve)
         .EndWith(Owner())
-        .OnComplete([=] { SetShown(final, true); });
+        .OnComplete([=, this] {
+            if (!isLast) return;
+            SetShown(blueFinal, true);
+            SetShown(redFinal, true);
+        });
 }
 
 void VersusResultItem::UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId) {

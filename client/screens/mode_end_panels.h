@@ -29,9 +29,11 @@ class ModeEndPanel : public engine::Component {
     void ShowMessage(const engine::Ref<engine::Object>& message);
     virtual void ShowResults() = 0; // when the message has had its time
     virtual common::Value LobbyOptionsAfter() const = 0;
+    virtual void ShowIt() = 0;
     virtual void HideIt() = 0;
 
   private:
+    void ShowAgain();
     void ShowResultNode();
     engine::Ref<engine::Object> m_message;
     float m_left = 0;
@@ -61,6 +63,7 @@ class UIRewardWatchControl : public ModeEndPanel {
   protected:
     void ShowResults() override;
     common::Value LobbyOptionsAfter() const override;
+    void ShowIt() override { Show(); }
     void HideIt() override { Hide(); }
 
   private:
@@ -89,7 +92,7 @@ class UIVersusResult : public engine::Component {
     void OnEnable() override;
 
   private:
-    void Grow(bool isBlue, int32_t points, float width);
+    void Grow(bool isBlue, int32_t points, float width, bool isLast);
     std::string m_won, m_lost; // the sprites of the two results
 };
 class UIVersusWatchControl : public ModeEndPanel {
@@ -110,6 +113,7 @@ class UIVersusWatchControl : public ModeEndPanel {
   protected:
     void ShowResults() override;
     common::Value LobbyOptionsAfter() const override;
+    void ShowIt() override { Show(); }
     void HideIt() override { Hide(); }
 };
 

@@ -44,6 +44,7 @@ void UIResultAnimationRank::InitRank() {
     const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
     SetShown(rankNo1, hasWon);
     if (rankText) rankText->SetArgs({m_rank});
+    SetShown(rankText, hasWon); // else it is the title
     SetShown(rankOtherNode, !hasWon && !isVersus);
     if (!hasWon && isVersus) {
         SetShown(rankDefeat, m_rank != 2);

@@ -14,6 +14,7 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 #include "sim/tables/reward_game_config.h"
 #include "sim/tables/versus_game_config.h"
 #include "tests/client/screens/lobby_client.h"
@@ -81,38 +82,57 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     }
 }
 
-// Both modes with an end of their own: the word, then everybody's points, then the way back.
+// Both modes with an end of their own: the word, then everybody's points, then what it has brought.
 TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
     const struct {
-        const char *Map, *Picture;
-        int32_t Team;
+        const char *Queue, *Name;
         int32_t* Duration;
         bool* Shows;
-    } modes[] = {{"QuarryGame", "24-reward-end", 1, &sim::RewardGameConfig::GameDuration,
-                  &UIRewardWatchControl::IsShow},
-                 {"OrchardGame", "26-versus-end", 3, &sim::VersusGameConfig::GameDuration,
-                  &UIVersusWatchControl::IsShow}};
+    } modes[] = {{"reward_single", "reward", &sim::RewardGameConfig::GameDuration, &UIRewardWatchControl::IsShow},
+                 {"fruit_team", "versus", &sim::VersusGameConfig::GameDuration, &UIVersusWatchControl::IsShow}};
     for (const auto& mode : modes) {
-        SCOPED_TRACE(mode.Map);
-        BattleNewbieData::JoinNewbieRoom(mode.Map, GameData::AvatarId(), GameData::SkinId, 1, mode.Team, 11, {},
-                                         Options());
-        ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
-        Quickly([] { return false; }, 40);
-        ASSERT_TRUE(Quickly([&] {
-            *mode.Duration = 1; // its time is up
-            return Status() == sim::GameStatus::End;
-        })) << int(Status());
-        Quickly([] { return false; }, 2);
-        EXPECT_TRUE(*mode.Shows);
-        Draw(mode.Picture);
-        EXPECT_TRUE(Quickly([] { return Reads(GameData::UserName()); }, 10)) << "among the points";
-        Quickly([] { return false; }, 4);
-        Draw((std::string(mode.Picture) + "b").c_str());
-        auto* panel = mode.Team == 1 ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
-                                     : Panel<UIVersusWatchControl>();
+        SCOPED_TRACE(mode.Name);
+        auto draw = [&](const char* what) { Draw((std::string("24-") + mode.Name + what).c_str(), 100); };
+        MatchUtils::SetModeByQueueName(mode.Queue);
+        Press("Play");
+        using sim::BirthConfig;
+        ASSERT_TRUE(Until(
+            [&] { // nobody else computes this battle, so what comes before the fight needs no time
+                BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
+                return Status() == sim::GameStatus::Gaming;
+            },
+            60'000))
+            << Log;
+        Until([] { return false; }, std::getenv("PICTURES") ? 20'000 : 3000);
+        ASSERT_TRUE(Until(
+            [&] {
+                *mode.Duration = 1; // its time is up
+                return Status() == sim::GameStatus::End;
+            },
+            20'000))
+            << int(Status());
+        EXPECT_TRUE(Until([&] { return *mode.Shows; }));
+        draw("-end");
+        EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
+        draw("-points-grow");
+        Until([] { return false; }, std::getenv("PICTURES") ? 5000 : 100);
+        draw("-points");
+        auto* panel = mode.Shows == &UIRewardWatchControl::IsShow
+                          ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
+                          : Panel<UIVersusWatchControl>();
         ASSERT_TRUE(panel);
+
+        Server.Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3, "Times": 1})");
         panel->OnLobbyClick();
-        ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr || IsFree("Play"); })) << Log;
+        EXPECT_FALSE(*mode.Shows);
+        ASSERT_TRUE(Until([&] { return *mode.Shows; })) << Log;
+        EXPECT_TRUE(Reads(GameData::UserName())) << "one more try, with the points";
+        panel->OnLobbyClick();
+        ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
+        Until([] { return false; }, std::getenv("PICTURES") ? 6000 : 100);
+        draw("-result");
+        Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }
 }
 
