@@ -132,16 +132,10 @@ int NavMeshData::FindNearest(NavPoint& p, int64_t distance, uint64_t regions, in
     }
 }
 
-NavigationMesh::NavigationMesh() : m_data(std::make_unique<NavMeshData>()) { m_data->CellStart = {0}; }
-NavigationMesh::~NavigationMesh() = default;
+namespace {
 
-void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std::vector<NavPolygon>& polygons) {
-    auto data = std::make_unique<NavMeshData>();
-    std::vector<NavPoint> points;
-    for (FixedVector2 v : vertices) {
-        points.push_back({v.X.Raw, v.Y.Raw});
-        if (!InNavLimits(points.back())) throw common::DataError("vertex " + ToText(v) + ": too far out");
-    }
+// Enters the polygons, counter-clockwise, and joins the edges that two of them share.
+void AddPolygons(NavMeshData& data, const std::vector<NavPoint>& points, const std::vector<NavPolygon>& polygons) {
     std::map<std::pair<int32_t, int32_t>, int32_t> open; // edges that wait for a neighbour, by their vertices
     for (size_t p = 0; p < polygons.size(); ++p) {
         std::vector<int32_t> loop = polygons[p].Vertices;
@@ -155,7 +149,7 @@ void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std:
             area += Side(corner, points[size_t(loop[i - 1])], points[size_t(loop[i])]);
         if (area < 0) std::reverse(loop.begin(), loop.end());
         if (area == 0) Fail(p, "no area");
-        int32_t first = int32_t(data->Edges.size());
+        int32_t first = int32_t(data.Edges.size());
         int turns = 0; // of the way round from one half of the plane to the other: a star would go round twice
         for (size_t i = 0; i < loop.size(); ++i) {
             int32_t v = loop[i], w = loop[(i + 1) % loop.size()], x = loop[(i + 2) % loop.size()];
@@ -165,50 +159,53 @@ void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std:
                 return to.Y > from.Y || (to.Y == from.Y && to.X > from.X);
             };
             turns += upwards(a, b) != upwards(b, c);
-            int32_t edge = int32_t(data->Edges.size());
+            int32_t edge = int32_t(data.Edges.size());
             int32_t twin = -1;
             if (auto other = open.find({w, v}); other != open.end()) {
                 twin = other->second;
-                data->Edges[size_t(twin)].Twin = edge;
+                data.Edges[size_t(twin)].Twin = edge;
                 open.erase(other);
             } else if (!open.emplace(std::pair(v, w), edge).second) {
                 Fail(p, "lies over another one");
             }
-            data->Edges.push_back({int32_t(a.X), int32_t(a.Y), int32_t(b.X), int32_t(b.Y), twin, int32_t(p), v, w});
+            data.Edges.push_back({int32_t(a.X), int32_t(a.Y), int32_t(b.X), int32_t(b.Y), twin, int32_t(p), v, w});
         }
         if (turns != 2) Fail(p, "not convex");
-        data->Polygons.push_back({first, int32_t(data->Edges.size()), polygons[p].Region, 0, -1, 0, 0, std::abs(area)});
-        data->Regions |= uint64_t(1) << polygons[p].Region;
+        data.Polygons.push_back({first, int32_t(data.Edges.size()), polygons[p].Region, 0, -1, 0, 0, std::abs(area)});
+        data.Regions |= uint64_t(1) << polygons[p].Region;
     }
-    data->VertexCount = points.size();
-    MarkCorners(*data);
+}
 
+// Numbers the parts of the mesh between which there is no way.
+void FindIslands(NavMeshData& data) {
     std::vector<int32_t> next;
-    for (size_t p = 0, islands = 0; p < data->Polygons.size(); ++p) {
-        if (data->Polygons[p].Island >= 0) continue;
-        data->Polygons[p].Island = int32_t(islands);
+    for (size_t p = 0, islands = 0; p < data.Polygons.size(); ++p) {
+        if (data.Polygons[p].Island >= 0) continue;
+        data.Polygons[p].Island = int32_t(islands);
         next = {int32_t(p)};
         while (!next.empty()) {
-            const NavMeshData::Polygon polygon = data->Polygons[size_t(next.back())];
+            const NavMeshData::Polygon polygon = data.Polygons[size_t(next.back())];
             next.pop_back();
             for (int e = polygon.First; e < polygon.End; ++e) {
-                if (data->Edges[size_t(e)].Twin < 0) continue;
-                int32_t other = data->Edges[size_t(data->Edges[size_t(e)].Twin)].Polygon;
-                if (data->Polygons[size_t(other)].Island >= 0) continue;
-                data->Polygons[size_t(other)].Island = int32_t(islands);
+                if (data.Edges[size_t(e)].Twin < 0) continue;
+                int32_t other = data.Edges[size_t(data.Edges[size_t(e)].Twin)].Polygon;
+                if (data.Polygons[size_t(other)].Island >= 0) continue;
+                data.Polygons[size_t(other)].Island = int32_t(islands);
                 next.push_back(other);
             }
         }
         ++islands;
     }
+}
 
-    // The cells, in two rounds: count, then fill in the order of the polygons.
+// Lists for each cell of a grid the polygons that lie in it.
+void FillCells(NavMeshData& data) {
     std::vector<NavMeshData::CellRange> ranges;
     NavMeshData::CellRange all{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
-    for (NavMeshData::Polygon& polygon : data->Polygons) {
+    for (NavMeshData::Polygon& polygon : data.Polygons) {
         NavMeshData::CellRange r{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
         for (int e = polygon.First; e < polygon.End; ++e) {
-            NavPoint a = data->Edges[size_t(e)].A();
+            NavPoint a = data.Edges[size_t(e)].A();
             r = {std::min(r.X0, CellOf(a.X - Slack * 2)), std::min(r.Y0, CellOf(a.Y - Slack * 2)),
                  std::max(r.X1, CellOf(a.X + Slack * 2)), std::max(r.Y1, CellOf(a.Y + Slack * 2))};
         }
@@ -218,22 +215,42 @@ void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std:
         all = {std::min(all.X0, r.X0), std::min(all.Y0, r.Y0), std::max(all.X1, r.X1), std::max(all.Y1, r.Y1)};
     }
     if (!ranges.empty()) {
-        data->MinCellX = all.X0;
-        data->MinCellY = all.Y0;
-        data->Columns = all.X1 - all.X0 + 1;
-        data->Rows = all.Y1 - all.Y0 + 1;
+        data.MinCellX = all.X0;
+        data.MinCellY = all.Y0;
+        data.Columns = all.X1 - all.X0 + 1;
+        data.Rows = all.Y1 - all.Y0 + 1;
     }
-    data->CellStart.assign(size_t(data->Columns) * size_t(data->Rows) + 1, 0);
+    data.CellStart.assign(size_t(data.Columns) * size_t(data.Rows) + 1, 0);
     auto eachCell = [&](auto&& f) {
         for (size_t p = 0; p < ranges.size(); ++p)
             for (int y = ranges[p].Y0; y <= ranges[p].Y1; ++y)
-                for (int x = ranges[p].X0; x <= ranges[p].X1; ++x) f(size_t(data->CellAt(x, y)), int32_t(p));
+                for (int x = ranges[p].X0; x <= ranges[p].X1; ++x) f(size_t(data.CellAt(x, y)), int32_t(p));
     };
-    eachCell([&](size_t cell, int32_t) { ++data->CellStart[cell + 1]; });
-    for (size_t i = 1; i < data->CellStart.size(); ++i) data->CellStart[i] += data->CellStart[i - 1];
-    data->CellPolygons.resize(size_t(data->CellStart.back()));
-    std::vector<int32_t> at = data->CellStart;
-    eachCell([&](size_t cell, int32_t polygon) { data->CellPolygons[size_t(at[cell]++)] = polygon; });
+    // Two rounds: count, then fill in the order of the polygons.
+    eachCell([&](size_t cell, int32_t) { ++data.CellStart[cell + 1]; });
+    for (size_t i = 1; i < data.CellStart.size(); ++i) data.CellStart[i] += data.CellStart[i - 1];
+    data.CellPolygons.resize(size_t(data.CellStart.back()));
+    std::vector<int32_t> at = data.CellStart;
+    eachCell([&](size_t cell, int32_t polygon) { data.CellPolygons[size_t(at[cell]++)] = polygon; });
+}
+
+} // namespace
+
+NavigationMesh::NavigationMesh() : m_data(std::make_unique<NavMeshData>()) { m_data->CellStart = {0}; }
+NavigationMesh::~NavigationMesh() = default;
+
+void NavigationMesh::Build(const std::vector<FixedVector2>& vertices, const std::vector<NavPolygon>& polygons) {
+    auto data = std::make_unique<NavMeshData>();
+    std::vector<NavPoint> points;
+    for (FixedVector2 v : vertices) {
+        points.push_back({v.X.Raw, v.Y.Raw});
+        if (!InNavLimits(points.back())) throw common::DataError("vertex " + ToText(v) + ": too far out");
+    }
+    AddPolygons(*data, points, polygons);
+    data->VertexCount = points.size();
+    MarkCorners(*data);
+    FindIslands(*data);
+    FillCells(*data);
     m_data = std::move(data);
 }
 

@@ -11,6 +11,7 @@
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/movable.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/entity_command_buffer_system.h"
@@ -81,9 +82,7 @@ class System : public MainThreadFilterSystem<Filter> {
     }
 
     void Update(Frame& frame, Filter& f) override {
-        if (FrameExtensions::InEnd(frame)) return;
-        const CombatFsm* fsm = frame.TryGet<CombatFsm>(f.Entity);
-        if (fsm && fsm->State == CombatState::Death) return;
+        if (FrameExtensions::InEnd(frame) || IsIn(frame, f.Entity, CombatState::Death)) return;
         if (bool canRun = CanRunning(frame, f.Entity); canRun != f.Movable->InRunning) {
             f.Movable->InRunning = canRun;
             (canRun ? SdInRunningEvent::ExecuteEvent : SdOutRunningEvent::ExecuteEvent)(frame, f.Entity);

@@ -5,7 +5,7 @@
 #include "sim/bots/path_find_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/ai_agent.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/npc.h"
 #include "sim/model/systems.h"
 #include "sim/tables/birth_config.h"
@@ -73,8 +73,7 @@ class System : public SlicedFilterSystem<Filter> {
             frame->Number() < frame->Global()->GameBanInteractTick + BirthConfig::BanWaitTime1)
             return;
         if (filter.Entity.Index % UpdateInterval != frame->Number() % UpdateInterval) return;
-        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
-        if (fsm && fsm->State == CombatState::Death) return;
+        if (IsIn(frame, filter.Entity, CombatState::Death)) return;
         if (frame->Has<Npc>(filter.Entity) &&
             NpcThreadUpdateSystem::GetNpcState(frame, filter.Entity, false) == NpcState::Remove)
             return;

@@ -6,6 +6,7 @@
 #include "sim/match/frame_extensions.h"
 #include "sim/model/ability.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/systems.h"
 #include "sim/tables/ability_config.h"
 
@@ -58,8 +59,7 @@ class System : public SlicedFilterSystem<Filter> {
 
     void Update(ThreadFrameView frame, Filter& filter) override {
         AbilityContainer& a = *filter.Ability;
-        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
-        if (a.Id == 0 || (fsm && fsm->State == CombatState::Death) || FrameExtensions::InEnd(frame)) return;
+        if (a.Id == 0 || IsIn(frame, filter.Entity, CombatState::Death) || FrameExtensions::InEnd(frame)) return;
         if (a.CurLayer < a.MaxLayer && !a.IsCloseModifyLayer && frame->Number() - a.LastModifyLayerTick >= a.Cooldown)
             AbilityUtils::ModifyLayer(frame, filter.Entity, a, 1, true);
         a.CanSpell = AbilityThreadSystem::CheckSpell(frame, filter.Entity);

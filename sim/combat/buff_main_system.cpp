@@ -4,7 +4,8 @@
 #include "sim/graphs/sd_events.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/buff.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/compare.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/state_dev.h"
 #include "sim/model/systems.h"
 #include "sim/tables/buff_config.h"
@@ -23,24 +24,6 @@ Buffs BuffsOf(ThreadFrameView frame, EntityHandle entity) {
 void Mark(BuffInst& buff, bool isInterrupt = false) {
     buff.IsRemove = true;
     buff.IsInterrupt = isInterrupt;
-}
-
-bool Holds(int32_t left, SdBranchOp op, int32_t right) {
-    switch (op) {
-    case SdBranchOp::E:
-        return left == right;
-    case SdBranchOp::LT:
-        return left < right;
-    case SdBranchOp::GT:
-        return left > right;
-    case SdBranchOp::LTE:
-        return left <= right;
-    case SdBranchOp::GTE:
-        return left >= right;
-    case SdBranchOp::NOE:
-        return left != right;
-    }
-    return false;
 }
 
 struct Filter {
@@ -82,8 +65,7 @@ namespace BuffMainSystem {
 
 int32_t AddBuff(Frame& frame, EntityHandle source, EntityHandle entity, int32_t buffId, int32_t duration) {
     BuffContainer* container = frame.TryGet<BuffContainer>(entity);
-    const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    if (!container || (fsm && fsm->State == CombatState::Death) ||
+    if (!container || IsIn(frame, entity, CombatState::Death) ||
         ForbiddenSystem::CheckForbiddenBuff(frame, entity, buffId))
         return 0;
     const BuffData& data = BuffConfig::GetBuffDataById(buffId);
@@ -152,7 +134,7 @@ void RemoveBuffGather(Frame& frame, EntityHandle entity, int32_t tag, int32_t le
     for (auto [id, buff] : BuffsOf(frame, entity)) {
         if (buff.IsRemove) continue;
         const BuffData& data = BuffConfig::GetBuffDataById(buff.BuffId);
-        if ((tag == -1 || data.Tag == tag) && !Holds(level, op, data.Level)) Mark(buff);
+        if ((tag == -1 || data.Tag == tag) && !Compare(level, op, data.Level)) Mark(buff);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/model/buff.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/systems.h"
 
 namespace sim {
@@ -18,8 +18,7 @@ class System : public SlicedFilterSystem<Filter> {
     int SlicesCount() const override { return 8; }
 
     void Update(ThreadFrameView frame, Filter& filter) override {
-        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
-        bool isDead = fsm && fsm->State == CombatState::Death;
+        bool isDead = IsIn(frame, filter.Entity, CombatState::Death);
         for (auto [id, buff] : frame->Resolve(filter.Container->BuffDict))
             if (isDead || (buff.Duration != 0 && frame->Number() - buff.RefreshTick >= buff.Duration))
                 BuffMainSystem::RemoveBuffByInstId(frame, filter.Entity, id);

@@ -11,9 +11,8 @@
 #include "sim/graphs/sd_events.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/avatar.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/input_link.h"
-#include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/runtime/transform_utils.h"
@@ -45,12 +44,6 @@ void CheckNewSwing(Frame& frame, const CombatCharacter& c, const WeaponInst& wea
     c.Weapon->CacheAttackTime = whole - interval;
     c.Fsm->Duration = data.Duration;
     PushEvent<EventTriggerAttack>(frame, c.Entity, data.Id);
-}
-
-QRandom& Random(Frame& frame, EntityHandle entity) {
-    QRandom* random = nullptr;
-    QRandom::Check(frame, entity, random);
-    return *random;
 }
 
 // The most that a shot may be off, to either side.
@@ -178,7 +171,7 @@ bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponDat
     container.LastScatterIndex = (container.LastScatterIndex + 1) % sectors;
     FixedNum sector = spread * 2 / sectors;
     int32_t place = weaponData.Scatters.empty() ? 0 : weaponData.Scatters[size_t(container.LastScatterIndex)];
-    FixedNum offset = sector * place + Random(frame, entity).Next(0, sector) - spread;
+    FixedNum offset = sector * place + RandomOf(frame, entity).Next(0, sector) - spread;
 
     FixedVector3 start = LaunchPoint(frame, entity, weaponData, weaponInst, WeaponShots::GetBulletPreV2(frame, entity));
     FixedVector2 direction = container.WeaponDirection;
@@ -223,7 +216,7 @@ bool OtherAttack(Frame& frame, EntityHandle entity, const WeaponData& weaponData
     HarmInfo harm = CombatUtils::CreateHarm(frame, entity, weaponInst.HarmVal, HarmSource::Weapon, false,
                                             weaponData.WeaponHarmType);
     FixedNum spread = Spread(container, weaponInst);
-    FixedNum offset = Random(frame, entity).Next(-spread, spread);
+    FixedNum offset = RandomOf(frame, entity).Next(-spread, spread);
     FixedVector3 start = LaunchPoint(frame, entity, weaponData, weaponInst);
     FixedVector2 direction = container.WeaponDirection;
     if (direction.Length() < InputSystem::PositiveThreshold) direction = TransformUtils::Forward(frame, entity);

@@ -11,17 +11,15 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
-#include "sim/model/combat_fsm.h"
 #include "sim/model/commands.h"
 #include "sim/model/damageable.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/input_link.h"
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
-#include "sim/model/qrandom.h"
 #include "sim/model/systems.h"
 #include "sim/model/weapon.h"
 #include "sim/runtime/entity_command_buffer_system.h"
-#include "sim/tables/prototype_config.h"
 
 namespace sim {
 namespace {
@@ -141,9 +139,7 @@ CombatState AnyState(Frame& frame, const CombatCharacter& c) {
 }
 
 void OnFsmStateChange(Frame& frame, EntityHandle entity, CombatState previousState, CombatState state) {
-    QRandom* random = nullptr;
-    QRandom::Check(frame, entity, random);
-    PushEvent<EventCombatFsmChange>(frame, entity, state, previousState, random->Next());
+    PushEvent<EventCombatFsmChange>(frame, entity, state, previousState, RandomOf(frame, entity).Next());
     CombatSignalsUtils::OnFsmStateChange(frame, entity, previousState, state);
 }
 
@@ -151,54 +147,4 @@ std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>
 
 } // namespace CombatFsmSystem
 
-namespace CombatFsmUtils {
-
-bool ChangeInBattle(Frame& frame, EntityHandle entity, bool inBattle) {
-    CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    if (!fsm) return false;
-    if (bool(fsm->InBattle) == inBattle) return inBattle;
-    fsm->InBattle = inBattle;
-    fsm->LastBattleTick = frame.Number();
-    if (inBattle)
-        SdInBattleEvent::ExecuteEvent(frame, entity);
-    else
-        SdOutBattleEvent::ExecuteEvent(frame, entity);
-    PushEvent<EventOnBattleChange>(frame, entity);
-    return fsm->InBattle;
-}
-
-namespace {
-
-// Makes the countdown last as long as the avatar's own; false when it does already.
-bool RaiseBattleTick(Frame& frame, EntityHandle entity) {
-    CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    const Avatar* avatar = frame.TryGet<Avatar>(entity);
-    if (!fsm || !avatar || fsm->BattleTick >= avatar->BattleTick) return false;
-    fsm->BattleTick = avatar->BattleTick;
-    ChangeInBattle(frame, entity, true);
-    return true;
-}
-
-} // namespace
-
-void CheckInBattle(Frame& frame, EntityHandle source, EntityHandle target, bool sb, bool tb) {
-    const Pose3D *a = frame.TryGet<Pose3D>(source), *b = frame.TryGet<Pose3D>(target);
-    if (!a || !b || Distance(a->Position.XZ(), b->Position.XZ()) > PrototypeConfig::BattleDistance1) return;
-    if (sb) RaiseBattleTick(frame, source);
-    if (tb && RaiseBattleTick(frame, target)) PushEvent<EventShowBattle>(frame, target);
-}
-
-void ChangeBattleTick(Frame& frame, EntityHandle entity, int32_t tick) {
-    CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    if (!fsm) return;
-    fsm->BattleTick = tick < 1 ? frame.Get<Avatar>(entity).BattleTick : tick;
-    ChangeInBattle(frame, entity, true);
-}
-
-bool IsDeath(ThreadFrameView frame, EntityHandle entity) {
-    const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
-    return fsm && fsm->IsDeath;
-}
-
-} // namespace CombatFsmUtils
 } // namespace sim

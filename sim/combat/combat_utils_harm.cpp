@@ -12,8 +12,8 @@
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/avatar.h"
-#include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/kda.h"
 #include "sim/model/obstacle.h"
 #include "sim/runtime/common_utils.h"
@@ -25,11 +25,6 @@ namespace {
 
 constexpr int32_t RevealTicks = 30;
 enum HealthKind { Health = 0, ReplyHealth = 1, Armor = 2 }; // as the graph event tells them apart
-
-CombatState StateOf(ThreadFrameView frame, EntityHandle entity) {
-    const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
-    return fsm ? fsm->State : CombatState::Idle;
-}
 
 // The number that rises above the target.
 void ShowHarm(Frame& frame, EntityHandle target, const HarmInfo& harmInfo, RecoverType type, int32_t val) {

@@ -1,6 +1,5 @@
 #include "sim/combat/filter_utils.h"
 
-#include "sim/combat/combat_filter_utils.h"
 #include "sim/combat/filter_system.h"
 #include "sim/model/damageable.h"
 #include "sim/model/filter.h"
@@ -53,16 +52,6 @@ bool Concerns(const Filter& filter, const Info& info, UseState state) {
 }
 
 } // namespace
-
-FixedNum CombatFilterUtils::GetValueByFormula(FixedNum value, FixedNum fixedValue, FixedNum ratio,
-                                              FixedNum correctedValue, bool isVague) {
-    FilterTerms terms{fixedValue, ratio, correctedValue};
-    return isVague ? terms.ApplyFactor(value) : terms.Apply(value);
-}
-int32_t CombatFilterUtils::GetValueByFormula(int32_t value, FixedNum fixedValue, FixedNum ratio,
-                                             FixedNum correctedValue, bool isVague) {
-    return GetValueByFormula(FixedNum(value), fixedValue, ratio, correctedValue, isVague).ToInt();
-}
 
 namespace FilterUtils {
 

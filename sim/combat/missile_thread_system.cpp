@@ -11,6 +11,7 @@
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/hit_list_pool.h"
 #include "sim/model/missile.h"
 #include "sim/model/systems.h"
@@ -23,10 +24,6 @@ namespace {
 constexpr FixedNum LeastTurn = FixedNum::FromRaw(6554);  // degrees
 constexpr FixedNum LineBehind = FixedNum::FromRaw(6553); // the lines begin a little behind the missile
 
-CombatState StateOf(ThreadFrameView frame, EntityHandle entity) {
-    const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
-    return fsm ? fsm->State : CombatState::Idle;
-}
 bool IsOut(CombatState state) {
     return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;
 }

@@ -5,6 +5,7 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/npc.h"
 #include "sim/model/weapon.h"
@@ -50,14 +51,11 @@ bool IsGone(Frame& frame, EntityHandle npc) {
     auto state = NpcThreadUpdateSystem::GetNpcState(frame, npc, false);
     return state == NpcState::Death || state == NpcState::Remove;
 }
-bool IsDead(Frame& frame, EntityHandle entity) {
-    const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    return fsm && fsm->State == CombatState::Death;
-}
 
 bool IsValidTarget(Frame& frame, EntityHandle target, const Zone& zone, const std::vector<EntityHandle>& teams) {
     if (!frame.Exists(target)) return false;
-    if (frame.Has<CombatFsm>(target) && (IsDead(frame, target) || !AvatarUtils::InView(frame, teams, target)))
+    if (frame.Has<CombatFsm>(target) &&
+        (IsIn(frame, target, CombatState::Death) || !AvatarUtils::InView(frame, teams, target)))
         return false;
     if (frame.Has<Npc>(target) && IsGone(frame, target)) return false;
     return zone.Find(target).has_value();
@@ -99,7 +97,9 @@ EntityHandle GetAssistTarget(Frame& frame, EntityHandle entity, const std::vecto
     FixedNum least = FixedNum::Max();
     int32_t flag = SquadUtils::Flag(frame, entity);
     for (auto [other, avatar] : frame.All<Avatar>()) {
-        if (other == entity || SquadUtils::AreAllies(flag, SquadUtils::Flag(frame, other)) || IsDead(frame, other)) continue;
+        if (other == entity || SquadUtils::AreAllies(flag, SquadUtils::Flag(frame, other)) ||
+            IsIn(frame, other, CombatState::Death))
+            continue;
         std::optional<FixedNum> distance = zone.Find(other);
         if (!distance || *distance >= least || !AvatarUtils::InView(frame, teams, other)) continue;
         nearest = other;

@@ -9,7 +9,7 @@
 #include "sim/combat/filter_utils.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/prop.h"
@@ -283,9 +283,7 @@ bool CheckCanUpgradeWeapon2(ThreadFrameView frame, EntityHandle entity, int32_t 
 bool CheckCanUpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                            bool mustInIdle) {
     if (!CheckCanUpgradeWeapon2(frame, entity, cost, index, targetLevel)) return false;
-    if (!mustInIdle) return true;
-    const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-    return fsm && fsm->State == CombatState::Idle;
+    return !mustInIdle || IsIn(frame, entity, CombatState::Idle);
 }
 
 void UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,

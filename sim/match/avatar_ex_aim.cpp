@@ -10,11 +10,11 @@
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/hit_list_pool.h"
 #include "sim/model/movable.h"
 #include "sim/model/npc.h"
-#include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/npc_config.h"
@@ -62,11 +62,9 @@ FixedVector2 PrecomputeAttackDir(ThreadFrameView frame, EntityHandle self, Entit
     FixedVector2 aim = bulletSpeed <= 0
                            ? way.Normalized()
                            : PrecomputeAttackDir(frame, self, start, predicted, moveDir, moveSpeed, bulletSpeed);
-    QRandom* random = nullptr;
-    QRandom::Check(frame, self, random);
     if (precision >= 100) return aim.Normalized();
 
-    FixedNum sway = Sway(frame, precision, strafeSpeed, random->Next());
+    FixedNum sway = Sway(frame, precision, strafeSpeed, RandomOf(frame, self).Next());
     FixedNum error = Lerp(-maxOffset, maxOffset, sway);
     LogAI(isShowLog, "[Entity_{0}][{1}]GOAP: Precompute Attack Dir Offset Angle->{2}", self.Index, frame->Number(),
           error);

@@ -8,6 +8,7 @@
 #include "sim/match/poison_circle_ex.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/env_info.h"
 #include "sim/model/frame.h"
 #include "sim/model/grassland.h"
@@ -23,12 +24,6 @@ namespace {
 
 const NavigationMesh* MeshOf(ThreadFrameView frame) {
     return frame->Map() ? frame->Map()->FindNavMesh("NavMesh") : nullptr;
-}
-QRandom& RandomOf(ThreadFrameView frame, EntityHandle entity) {
-    QRandom* random = nullptr;
-    QRandom::Check(frame, entity, random);
-    if (!random) throw common::InvalidOperationError("only an entity that exists can draw numbers");
-    return *random;
 }
 
 // Ratios and ranges up to this, and the greatest of all, switch their step off.

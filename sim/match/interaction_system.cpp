@@ -4,7 +4,7 @@
 #include "sim/match/frame_extensions.h"
 #include "sim/match/interaction_utils.h"
 #include "sim/model/avatar_state.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/grassland.h"
 #include "sim/model/systems.h"
 #include "sim/tables/interaction_config.h"
@@ -103,9 +103,7 @@ class GrassSystem : public SlicedFilterSystem<Filter> {
     GrassSystem() : SlicedFilterSystem<Filter>("InteractionSystem") {}
     int SlicesCount() const override { return 8; }
     void Update(ThreadFrameView frame, Filter& filter) override {
-        if (FrameExtensions::InEnd(frame)) return;
-        const CombatFsm* fsm = frame->TryGet<CombatFsm>(filter.Entity);
-        if (fsm && fsm->State == CombatState::Death) return;
+        if (FrameExtensions::InEnd(frame) || IsIn(frame, filter.Entity, CombatState::Death)) return;
         UpdateGrasslands(frame, filter.Entity, *filter.Pose, *filter.Interaction);
     }
 };

@@ -1,5 +1,6 @@
 #include "sim/match/knapsack_ex.h"
 
+#include "sim/actors/knapsack_utils.h"
 #include "sim/combat/filter_utils.h"
 #include "sim/match/ability_ex.h"
 #include "sim/match/weapon_ex.h"
@@ -52,8 +53,7 @@ bool CheckTacticalPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 p
            AbilityEx::CheckAimPos(frame, entity, position, prop->ConditionId, prop->ThrowDistance, prop->IsThrow);
 }
 bool CheckTacticalPropID(ThreadFrameView frame, EntityHandle entity, int32_t value) {
-    const Knapsack* knapsack = frame->TryGet<Knapsack>(entity);
-    return knapsack && knapsack->TacId == value;
+    return KnapsackUtils::HasTac(frame, entity, value);
 }
 
 bool CheckPickProp(ThreadFrameView frame, EntityHandle entity, const PropInst& propInst, const PropData& propData) {

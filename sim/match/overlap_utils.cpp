@@ -3,8 +3,8 @@
 #include "lockstep/physics/physics.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/match/squad_utils.h"
-#include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/frame.h"
 #include "sim/model/hit_list_pool.h"
@@ -15,11 +15,6 @@ namespace sim::OverlapUtils {
 namespace {
 
 constexpr FixedNum FullCircle = FixedNum::FromRaw(23592960);
-
-bool IsIn(ThreadFrameView frame, EntityHandle entity, CombatState state) {
-    const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
-    return fsm && fsm->State == state;
-}
 
 bool IsObstructing(ThreadFrameView frame, int32_t flag, EntityHandle entity, bool isPenetrate) {
     const FactorExcludeCollision* exclude = frame->TryGet<FactorExcludeCollision>(entity);

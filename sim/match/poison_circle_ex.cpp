@@ -27,10 +27,6 @@ const PoisonCircleData* GetPoisonCircleData(ThreadFrameView frame) {
     const PoisonCircle* circle = GetPoisonCircle(frame);
     return circle ? PoisonCircleConfig::GetPoisonCircleDataByIndex(circle->CurrIndex) : nullptr;
 }
-int32_t GetWaitingTime(ThreadFrameView frame) {
-    const PoisonCircle* circle = GetPoisonCircle(frame);
-    return circle ? circle->StartShrinkTime - circle->CreateTime : 0;
-}
 PoisonCircleState GetPoisonCircleState(ThreadFrameView frame, EntityHandle entity, bool isShowLog) {
     const PoisonCircle* circle = GetPoisonCircle(frame);
     return Logged(isShowLog, "[Entity_{0}]GOAP:GetPoisonCircleState state->{1}", entity,

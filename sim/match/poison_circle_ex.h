@@ -16,7 +16,6 @@ namespace PoisonCircleEx {
 
 PoisonCircle* GetPoisonCircle(ThreadFrameView frame);               // null: there is none
 const PoisonCircleData* GetPoisonCircleData(ThreadFrameView frame); // the running stage
-int32_t GetWaitingTime(ThreadFrameView frame); // of the running stage; graphs may have changed the table's
 PoisonCircleState GetPoisonCircleState(ThreadFrameView frame, EntityHandle entity, bool isShowLog = false);
 FixedVector3 GetPoisonCirclePos(ThreadFrameView frame); // zero: none
 FixedNum GetPoisonCircleRadius(ThreadFrameView frame);  // FixedNum::Max(): none

@@ -1,10 +1,9 @@
 #include "lockstep/frame/bit_packer.h"
-#include "lockstep/frame/serializer.h"
-#include "sim/model/input.h"
+#include "sim/model/record.h"
 #include "sim/model/runtime_config.h"
 #include "sim/model/runtime_player.h"
 
-// The forms in which input, join data and configuration travel between peers.
+// The forms in which join data and configuration travel between peers.
 namespace sim {
 namespace {
 
@@ -23,30 +22,6 @@ T Read(std::span<const std::byte> data) {
 }
 
 } // namespace
-
-FixedVector2 Bounded(FixedVector2 direction) {
-    constexpr int64_t Longest = int64_t(1024) << FixedNum::Bits;
-    auto isLong = [](FixedNum part) { return part.Raw >= Longest || part.Raw <= -Longest; };
-    while (isLong(direction.X) || isLong(direction.Y))
-        direction = {FixedNum::FromRaw(direction.X.Raw / 2), FixedNum::FromRaw(direction.Y.Raw / 2)};
-    return direction;
-}
-
-std::vector<std::byte> Input::ToByteArray() const {
-    BitPacker stream;
-    StateSerializer serializer(stream, nullptr);
-    Input copy = *this;
-    lockstep::Serialize(serializer, copy);
-    return stream.Take();
-}
-Input Input::FromByteArray(std::span<const std::byte> data) {
-    Input input;
-    if (data.empty()) return input;
-    BitPacker stream(data);
-    StateSerializer serializer(stream, nullptr);
-    lockstep::Serialize(serializer, input);
-    return input;
-}
 
 void RuntimePlayer::SerializeUserData(BitPacker& stream) {
     stream.Serialize(UserId);

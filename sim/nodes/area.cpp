@@ -15,6 +15,7 @@
 #include "sim/model/bullet.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/missile.h"
 #include "sim/model/turret.h"
@@ -26,11 +27,6 @@ namespace nodes {
 namespace {
 
 using List = std::vector<EntityHandle>;
-
-bool IsIn(const SdContext& context, EntityHandle entity, CombatState state) {
-    const CombatFsm* fsm = context.F.TryGet<CombatFsm>(entity);
-    return fsm && fsm->State == state;
-}
 
 struct SdNear : SdAction {
     int32_t MaxCount = 0; // the most that are listed, 0: all; not every node has it
@@ -237,12 +233,12 @@ std::optional<int32_t> TeamOfDamageable(const SdContext& context, EntityHandle e
     bool isAvatar = context.F.Has<Avatar>(entity), isDamageable = context.F.Has<Damageable>(entity);
     bool isWanted = type == 1   ? isAvatar
                     : type == 0 ? isDamageable && !isAvatar
-                                : isDamageable && !IsIn(context, entity, CombatState::Death);
+                                : isDamageable && !IsIn(context.F, entity, CombatState::Death);
     if (!isWanted) return {};
     return ObstacleUtils::Val(context.F, entity);
 }
 std::optional<int32_t> TeamOfLivingAvatar(const SdContext& context, EntityHandle entity) {
-    if (!context.F.Has<Avatar>(entity) || IsIn(context, entity, CombatState::Death)) return {};
+    if (!context.F.Has<Avatar>(entity) || IsIn(context.F, entity, CombatState::Death)) return {};
     return SquadUtils::Flag(context.F, entity);
 }
 

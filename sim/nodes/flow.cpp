@@ -8,6 +8,7 @@
 #include "sim/model/avatar_state.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/common_container.h"
+#include "sim/model/compare.h"
 #include "sim/model/frame.h"
 #include "sim/model/harm.h"
 #include "sim/model/knapsack.h"
@@ -40,25 +41,6 @@ struct SdBranchThenNext : SdBranch {
         return Next;
     }
 };
-
-template <class T>
-bool Compare(T a, SdBranchOp op, T b) {
-    switch (op) {
-    case SdBranchOp::E:
-        return a == b;
-    case SdBranchOp::LT:
-        return a < b;
-    case SdBranchOp::GT:
-        return a > b;
-    case SdBranchOp::LTE:
-        return a <= b;
-    case SdBranchOp::GTE:
-        return a >= b;
-    case SdBranchOp::NOE:
-        return a != b;
-    }
-    return false;
-}
 
 struct SdBranchInt : SdBranchThenNext {
     SdIn<SdPortInt> ValueA, ValueB;

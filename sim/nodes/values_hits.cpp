@@ -1,7 +1,7 @@
 #include "lockstep/physics/physics.h"
 #include "sim/graphs/sd_core.h"
 #include "sim/match/squad_utils.h"
-#include "sim/model/combat_fsm.h"
+#include "sim/model/entity_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/obstacle.h"
 
@@ -38,8 +38,7 @@ struct SdPick : SdValue {
             const Obstacle* obstacle = entity == source ? nullptr : frame.TryGet<Obstacle>(entity);
             if (!obstacle) continue;
             if (obstacle->type == ObstacleType::Role) {
-                const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
-                if (fsm && fsm->State == CombatState::Death) continue;
+                if (IsIn(frame, entity, CombatState::Death)) continue;
             } else if (obstacle->type != ObstacleType::Damageable) {
                 continue;
             }

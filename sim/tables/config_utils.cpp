@@ -1,90 +1,13 @@
 #include "sim/tables/config_utils.h"
 
-#include "common/content.h"
-#include "lockstep/assets/map.h"
-#include "sim/tables/arguments.h"
 #include "sim/tables/table_load.h"
 
-namespace sim {
-namespace {
+namespace sim::ConfigUtils {
 
-struct KeptStatics {
-    TableStatics::Of Of;
-    std::function<TableStatics::Restore()> Keep;
-    TableStatics::Restore Reset;
-};
-std::vector<KeptStatics>& AllStatics() {
-    static std::vector<KeptStatics> all;
-    return all;
-}
-
-} // namespace
-
-const SimMap& MapOf(FrameCore& f) {
-    if (!f.Map()) throw common::InvalidOperationError("The tables of a scene need a map");
-    return *f.Map();
-}
-
-std::string ConfigUtils::GetVariableResPath(std::string_view scene, std::string_view name) {
+std::string GetVariableResPath(std::string_view scene, std::string_view name) {
     return std::string(VariableResPath).append(scene).append("/").append(name);
 }
 
-void ConfigUtils::Reset() { TableStatics::ResetAll(); }
+void Reset() { TableStatics::ResetAll(); }
 
-std::string ScenePath(FrameCore& f, std::string_view name) {
-    return ConfigUtils::GetVariableResPath(MapOf(f).SceneName, name);
-}
-
-void FailWithoutTable(FrameCore& f, const std::string& path, std::string_view className) {
-    if (const SimAsset* other = f.Assets().Find(path))
-        throw common::DataError(PlaceOf(*other, "Class") + ": a " + std::string(className) + " belongs here");
-    throw common::DataError("There is no table " + common::ContentFile(path));
-}
-
-std::vector<int32_t> ParseInts(const std::string& field) {
-    LoadingField = &field;
-    return CombatUtils::ParseIntArguments(field);
-}
-std::vector<int32_t> ParseBarred(const std::string& field) {
-    LoadingField = &field;
-    std::string text = field;
-    std::replace(text.begin(), text.end(), '|', ',');
-    return CombatUtils::ParseIntArguments(text);
-}
-
-void FailAt(const std::string& place) {
-    auto text = [&](const std::exception& error) { return place + ": " + error.what(); };
-    try {
-        throw;
-    } catch (const common::FormatError& error) {
-        throw common::FormatError(text(error));
-    } catch (const common::OverflowError& error) {
-        throw common::OverflowError(text(error));
-    } catch (const common::KeyNotFoundError& error) {
-        throw common::KeyNotFoundError(text(error));
-    } catch (const common::ArgumentError& error) {
-        throw common::ArgumentError(text(error));
-    } catch (const common::IndexOutOfRangeError& error) {
-        throw common::IndexOutOfRangeError(text(error));
-    }
-}
-
-void FailWithKey(std::string_view message, std::string_view key) {
-    throw common::KeyNotFoundError(std::string(message).append(key));
-}
-
-void TableStatics::Enter(Of of, std::function<Restore()> keep) {
-    Restore reset = keep();
-    AllStatics().push_back({of, std::move(keep), std::move(reset)});
-}
-std::vector<TableStatics::Restore> TableStatics::Keep(Of of) {
-    std::vector<Restore> kept;
-    for (const KeptStatics& each : AllStatics())
-        if (each.Of == of) kept.push_back(each.Keep());
-    return kept;
-}
-void TableStatics::ResetAll() {
-    for (const KeptStatics& each : AllStatics()) each.Reset();
-}
-
-} // namespace sim
+} // namespace sim::ConfigUtils

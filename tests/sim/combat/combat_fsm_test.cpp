@@ -8,6 +8,7 @@
 #include "sim/combat/input_system.h"
 #include "sim/combat/weapon_system.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/tactical_prop_config.h"
@@ -22,6 +23,7 @@ namespace sim {
 MAKER(SquadFlagSystem)
 MAKER(StateDevRemoveSystem)
 MAKER(StateDevSystem)
+MAKER(StateDevMainSystem)
 MAKER(FilterSystem)
 MAKER(KdaRecordSystem)
 MAKER(KnapsackSystem)
@@ -38,7 +40,7 @@ struct Fight : Battle {
     Fight()
         : Battle({SquadFlagSystem::Create, StateDevRemoveSystem::Create, StateDevSystem::Create, FilterSystem::Create,
                   KdaRecordSystem::Create, DamageableSystem::Create, InputSystem::Create, WeaponSystem::Create,
-                  CombatFsmSystem::Create, KnapsackSystem::Create}) {}
+                  CombatFsmSystem::Create, KnapsackSystem::Create, StateDevMainSystem::Create}) {}
 
     EntityHandle Fighter(int player, int32_t squad, FixedVector3 position, int32_t weaponId) {
         EntityHandle e = Character(player, squad, position);
@@ -354,6 +356,22 @@ TEST(CombatFsm, TheDeadComeBackWhereTheSceneLetsThem) {
     EXPECT_FALSE(CombatFsmUtils::IsDeath(f.Frame, e));
     f.Run();
     EXPECT_TRUE(CombatFsmUtils::IsDeath(f.Frame, e));
+}
+
+// A graph takes the character out of the frame in the middle of its own turn.
+TEST(CombatFsm, WhoVanishesInItsTurnStopsNobodyElse) {
+    Fight f;
+    EntityHandle gone = f.Fighter(0, 1, {}, Rifle), next = f.Fighter(1, 2, {9, 0, 9}, Rifle);
+    int32_t graph = AddGraph(f, R"("out": {"Class": "SdOutBattleEvent", "Next": "vanish"},
+                                   "vanish": {"Class": "TestStep", "Text": "vanish"})");
+    TestStep::Does["vanish"] = [](const SdContext& context) { context.F.Destroy(context.Entity); };
+    StateDevSystem::AddStateDev(f.Frame, gone, graph, 0);
+    f.Frame.Get<CombatFsm>(gone).InBattle = true;
+    f.Frame.Get<CombatFsm>(gone).BattleTick = 1;
+    f.Kill(gone), f.Kill(next);
+    f.Run(2);
+    EXPECT_FALSE(f.Frame.Exists(gone));
+    EXPECT_EQ(f.StateOf(next), CombatState::Death);
 }
 
 TEST(CombatFsm, BattleLastsForAWhile) {
