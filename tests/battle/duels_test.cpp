@@ -18,7 +18,7 @@ using Options = Duels::Options;
 constexpr int Count = 120;
 
 TEST(Duels, BetweenEqualsTakeSeconds) {
-    for (int32_t weapon : {12001, 13001, 15001}) {
+    for (int32_t weapon : {12001, 13001, 14001, 15001}) {
         const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Count);
         EXPECT_GT(sum.Median, 2.5) << weapon;
         EXPECT_LT(sum.Median, 6.5) << weapon;
