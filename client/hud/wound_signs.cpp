@@ -1,31 +1,32 @@
 #include <algorithm>
 #include <vector>
 
-#include "client/bridge/entity_view_base.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/hud/harm_causes.h"
 #include "client/hud/marks.h"
-#include "client/tables/prop_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/view_tools.h"
+#include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "lockstep/session/dispatcher.h"
-#include "sim/combat/weapon_utils.h"
-#include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 
 namespace client {
 
-using engine::Object, engine::Ref, lockstep::EntityHandle;
+using engine::Object, engine::Ref, glm::vec3;
 
-// Who is hit sees from where, and by what: for a moment a sign with the weapon stands on the shooter's side of him.
+// Who is hurt sees from where, and by what: for a moment a sign with its picture stands on that side of him. What has
+// no side, as fire and the mist, stands below him.
 class WoundSigns : public engine::Component {
   public:
     Ref<Object> sign; // to be copied
     float radius = 160, seconds = 1.1f;
+    float below = 120, step = 70; // of what has no side: how far below, and from one to the next
 
     void OnAwake() override { m_pool = std::make_unique<Marks::Pool>(sign, &Owner(), 4); }
     void OnEnable() override {
@@ -36,59 +37,81 @@ class WoundSigns : public engine::Component {
         lockstep::SimEventDispatcher::UnsubscribeAll(this);
         for (Wound& wound : m_wounds) m_pool->Recycle(*wound.Sign);
         m_wounds.clear();
+        m_causes.Forget();
     }
     void OnFrame() override {
-        std::erase_if(m_wounds, [this](Wound& wound) {
-            wound.Left -= engine::Time::Delta();
-            const bool isOver = wound.Left <= 0 || !Place(wound);
-            if (isOver) m_pool->Recycle(*wound.Sign);
-            return isOver;
-        });
+        if (sim::Frame* frame = VorlanTools::GetFrame()) m_causes.Remember(*frame);
+        for (Wound& wound : m_wounds) wound.Left -= engine::Time::Delta();
+        PlaceAll();
     }
 
   private:
     struct Wound {
-        EntityHandle Source;
+        HarmCause Cause;
         Ref<Object> Sign;
         float Left;
     };
 
     void OnHarm(const sim::EventAvatarPropertyChange& event) {
         using enum sim::RecoverType;
-        const bool isHarm = event.Val < 0 && (event.Type == Health || event.Type == Armor);
+        const bool isHarm = event.Val < 0 && (event.Type == Health || event.Type == Armor || event.Type == BaseArmor);
         if (!isHarm || event.Target != CameraFollow::GetEntity(false) || event.Source == event.Target) return;
-        if (!EntityViewUpdaterPool::ViewOf(event.Source)) return; // the mist, a fire
-        auto wound = std::ranges::find(m_wounds, event.Source, &Wound::Source);
-        if (wound == m_wounds.end()) wound = m_wounds.insert(wound, {event.Source, &m_pool->Take(), 0});
-        wound->Left = seconds;
         sim::Frame* frame = VorlanTools::GetFrame();
-        const auto* weapons = frame ? frame->TryGet<sim::WeaponContainer>(event.Source) : nullptr;
-        const int32_t weapon = weapons ? sim::WeaponUtils::Weapon(*weapons).WeaponId : 0;
-        wound->Sign->Find("Icon")->Get<engine::Image>()->sprite =
-            weapon != 0 ? PropAssetConfig::GetAssetPropData(weapon).sprite.Path : "Warning";
-        wound->Sign->SetActive(Place(*wound));
+        const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(event.Target);
+        if (!frame || !own) return;
+        const HarmCause cause = m_causes.Find(*frame, event, own->Owner().WorldPosition());
+        // One sign for each who shoots, and one for each thing that has no side.
+        auto wound = std::ranges::find_if(m_wounds, [&](const Wound& each) {
+            if (each.Cause.HasSide != cause.HasSide) return false;
+            return cause.HasSide ? each.Cause.Source == cause.Source : each.Cause.Picture == cause.Picture;
+        });
+        if (wound == m_wounds.end()) wound = m_wounds.insert(wound, {cause, &m_pool->Take(), 0});
+        wound->Cause = cause;
+        wound->Left = seconds;
+        SetSprite(*wound->Sign->Find("Icon")->Get<engine::Image>(), cause.Picture);
+        SetShown(wound->Sign->Find("Turn"), cause.HasSide);
+        wound->Sign->SetActive(true);
+        PlaceAll();
     }
 
-    bool Place(const Wound& wound) const { // false: one of both has gone
-        EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)),
-                       *other = EntityViewUpdaterPool::ViewOf(wound.Source);
-        if (!own || !other) return false;
-        const glm::vec3 from = own->Owner().WorldPosition();
-        glm::vec3 way = other->Owner().WorldPosition() - from;
+    void PlaceAll() {
+        std::erase_if(m_wounds, [this](Wound& wound) {
+            const bool isOver = wound.Left <= 0 || (wound.Cause.HasSide && !PlaceAtSide(wound));
+            if (isOver) m_pool->Recycle(*wound.Sign);
+            return isOver;
+        });
+        const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+        if (!own) return;
+        const auto hasNoSide = [](const Wound& wound) { return !wound.Cause.HasSide; };
+        float x = -step / 2 * float(std::ranges::count_if(m_wounds, hasNoSide) - 1);
+        for (const Wound& wound : m_wounds) {
+            if (!hasNoSide(wound)) continue;
+            wound.Sign->Rect->Position = Middle(*own) + glm::vec2(x, -below);
+            x += step;
+        }
+    }
+    glm::vec2 Middle(const EntityViewBase& own, vec3 way = vec3(0)) const {
+        return UIViewTools::GetViewPoint(Owner(), own.Owner().WorldPosition() + vec3(0, 1, 0) + way);
+    }
+    bool PlaceAtSide(const Wound& wound) const { // false: one of both has gone
+        const EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)),
+                             *other = EntityViewUpdaterPool::ViewOf(wound.Cause.Source);
+        if (!own || !(other || wound.Cause.Place)) return false;
+        vec3 way =
+            (wound.Cause.Place ? *wound.Cause.Place : other->Owner().WorldPosition()) - own->Owner().WorldPosition();
         way.y = 0;
         const float length = glm::length(way);
         if (length < 0.1f) return false;
-        const glm::vec2 middle = UIViewTools::GetViewPoint(Owner(), from + glm::vec3(0, 1, 0));
-        const glm::vec2 side =
-            Marks::Unit(UIViewTools::GetViewPoint(Owner(), from + glm::vec3(0, 1, 0) + way / length) - middle);
+        const glm::vec2 middle = Middle(*own), side = Marks::Unit(Middle(*own, way / length) - middle);
         wound.Sign->Rect->Position = middle + side * radius;
         Marks::Turn(*wound.Sign->Find("Turn"), Marks::Angle(side) - 45);
         return true;
     }
 
+    HarmCauses m_causes;
     std::unique_ptr<Marks::Pool> m_pool;
     std::vector<Wound> m_wounds;
 };
-COMPONENT(WoundSigns, engine::Component, sign, radius, seconds)
+COMPONENT(WoundSigns, engine::Component, sign, radius, seconds, below, step)
 
 } // namespace client

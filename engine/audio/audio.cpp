@@ -89,7 +89,10 @@ void Audio::Step(float seconds) {
     state.Record->resize(state.Record->size() + size_t(2 * frames));
     state.Mixer.Mix(state.Record->data() + state.Record->size() - size_t(2 * frames), frames);
 }
-void Audio::Record(std::vector<float>* stereo) { It().Record = stereo; }
+void Audio::Record(std::vector<float>* stereo, SoundParts* groups) {
+    It().Record = stereo;
+    It().Mixer.Record(groups);
+}
 std::vector<SoundRef> Audio::All() { return It().Library.All(); }
 static bool s_isInUse = false;
 bool Voices::IsInUse() { return s_isInUse; }

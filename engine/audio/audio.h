@@ -1,5 +1,6 @@
 #pragma once
 #include <glm/vec3.hpp>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -73,8 +74,9 @@ struct Heard {
     bool IsDropped; // too faint, or too many of its group
 };
 std::vector<Heard> TakeHeard();
-std::vector<SoundRef> All();             // that recipes describe, by name
-void Record(std::vector<float>* stereo); // without a sound card: what one would hear is added there. Null: no longer
+std::vector<SoundRef> All(); // that recipes describe, by name
+// Without a sound card: what one would hear is added there, and what each group gives to it. Null: no longer.
+void Record(std::vector<float>* stereo, std::map<std::string, std::vector<float>>* groups = nullptr);
 int VoiceCount();
 
 } // namespace Audio

@@ -62,7 +62,7 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     size_t group = FindGroup(groupName.empty() ? clip->Group : groupName);
     float loud = how.Volume * (how.IsOwn ? 1 : m_rules[group].Others);
     // What loops or is silent now may come nearer or be turned up.
-    bool isShort = !how.IsLoop && !clip->Music;
+    const bool isMusic = bool(clip->Music), isShort = !how.IsLoop && !isMusic;
     if (isShort && (loud < Faint || !MakeRoom(group, *clip, loud))) return 0;
     if (m_voices.size() >= MostVoices - (isShort ? 8 : 0)) return 0;
     Voice& voice = m_voices.emplace_back();
@@ -72,6 +72,7 @@ int Mixer::Start(SoundRef clip, std::string_view groupName, const VoiceSettings&
     voice.How = how;
     voice.Loud = loud;
     voice.At = voice.StartAt = double(fromSeconds) * SoundRate;
+    if (how.IsLoop && !isMusic) fadeSeconds = std::max(fadeSeconds, 0.02f); // it begins in the middle of its sound
     if (fadeSeconds > 0) {
         voice.Fade = 0;
         voice.FadeStep = -1 / (fadeSeconds * SoundRate);
@@ -173,9 +174,29 @@ void Mixer::MixBlock(float* stereo, int frames) {
         float gain = m_levels[voice.Group].Now * (1 + (rules.StepsBackTo - 1) * m_stepBack);
         if (voice.Group + 1 != m_rules.size()) gain *= m_levels.back().Now;
         if (!voice.How.IsOwn) gain *= rules.Others;
-        Add(voice, gain, stereo, frames);
+        if (!m_parts) {
+            Add(voice, gain, stereo, frames);
+            continue;
+        }
+        float alone[2 * Block] = {};
+        Add(voice, gain, alone, frames);
+        AddToParts(voice, alone, frames);
+        for (int i = 0; i < 2 * frames; ++i) stereo[i] += alone[i];
     }
+    m_recorded += size_t(2 * frames);
     Limit(stereo, frames);
+}
+
+void Mixer::Record(SoundParts* parts) {
+    std::lock_guard lock(m_lock);
+    m_parts = parts;
+    m_recorded = 0;
+}
+
+void Mixer::AddToParts(const Voice& voice, const float* stereo, int frames) {
+    std::vector<float>& part = (*m_parts)[m_rules[voice.Group].Name + (voice.How.IsOwn ? ", own" : "")];
+    part.resize(m_recorded + size_t(2 * frames));
+    for (size_t i = 0; i < size_t(2 * frames); ++i) part[m_recorded + i] += stereo[i];
 }
 
 bool Mixer::CanPlay(Voice& voice, int frames) {

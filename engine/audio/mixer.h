@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <map>
 #include <mutex>
 #include <span>
 
@@ -29,6 +30,9 @@ struct VoiceSettings {
     float Intensity = 3; // of music in levels
 };
 
+// What single groups give to the mix, before it is limited: "Shots, own" by the player, "Shots" by others.
+using SoundParts = std::map<std::string, std::vector<float>>;
+
 class Mixer {
   public:
     Mixer();
@@ -53,6 +57,7 @@ class Mixer {
 
     void Mix(float* stereo, int frames); // replaces what is there
     void Skip(int frames);               // as Mix, when nobody listens: sounds end all the same
+    void Record(SoundParts* parts);      // adds there what is mixed from now on. Null: no longer
 
   private:
     static constexpr int Block = 512;
@@ -82,6 +87,7 @@ class Mixer {
     static bool CanPlay(Voice& voice, int frames); // false: it waits for its clip
     void Add(Voice& voice, float gain, float* stereo, int frames);
     void AddClip(Voice& voice, float* stereo, int frames);
+    void AddToParts(const Voice& voice, const float* stereo, int frames);
     void Limit(float* stereo, int frames);
 
     std::mutex m_lock;
@@ -91,12 +97,14 @@ class Mixer {
     int m_lastId = 0;
     uint32_t m_random = 1;
     bool m_isPaused = false;
-    float m_stepBack = 0; // 1: an important group sounds
+    float m_stepBack = 0;                 // 1: an important group sounds
     float m_limit = 1, m_wantedLimit = 1; // the second is held until the peak that asked for it has passed
     size_t m_held = 0;
     std::array<float, 2 * 96> m_ahead{}; // the limiter looks 2 ms ahead
     size_t m_aheadAt = 0;
     float m_one[2 * Block]; // voice, before its volume
+    SoundParts* m_parts = nullptr;
+    size_t m_recorded = 0; // samples
 };
 
 } // namespace engine

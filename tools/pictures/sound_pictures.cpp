@@ -1,7 +1,7 @@
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cmath>
-#include <complex>
 #include <cstdio>
 #include <filesystem>
 #include <numbers>
@@ -11,6 +11,8 @@
 #include "engine/app/application.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/loudness.h"
+#include "engine/audio/mixer.h"
+#include "engine/audio/spectrum.h"
 #include "engine/render/picture.h"
 #include "engine/render/texture.h"
 #include "engine/scene/template.h"
@@ -29,29 +31,12 @@ constexpr int CellWidth = Width / Columns, CellHeight = Height / Rows, Title = 3
 
 using Samples = std::vector<float>; // one channel
 
-// Strengths from 0 Hz to half the rate.
-std::vector<float> Spectrum(const float* from, size_t left) {
-    constexpr size_t Size = 1024;
-    std::vector<std::complex<float>> x(Size);
-    for (size_t i = 0; i < Size && i < left; ++i)
-        x[i] = from[i] * (0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / Size));
-    for (size_t i = 1, j = 0; i < Size; ++i) {
-        size_t bit = Size >> 1;
-        for (; j & bit; bit >>= 1) j ^= bit;
-        j ^= bit;
-        if (i < j) std::swap(x[i], x[j]);
-    }
-    for (size_t span = 2; span <= Size; span *= 2)
-        for (size_t i = 0; i < Size; i += span)
-            for (size_t k = 0; k < span / 2; ++k) {
-                const auto turn = std::polar(1.f, -2 * std::numbers::pi_v<float> * float(k) / float(span));
-                const auto a = x[i + k], b = x[i + k + span / 2] * turn;
-                x[i + k] = a + b;
-                x[i + k + span / 2] = a - b;
-            }
-    std::vector<float> strengths(Size / 2);
-    for (size_t i = 0; i < strengths.size(); ++i) strengths[i] = std::abs(x[i]) / 256;
-    return strengths;
+// Of a moment.
+std::vector<float> SpectrumAt(const float* from, size_t left) {
+    std::vector<float> samples(1024);
+    for (size_t i = 0; i < samples.size() && i < left; ++i)
+        samples[i] = from[i] * (0.5f - 0.5f * std::cos(2 * std::numbers::pi_v<float> * float(i) / 1024)) / 256;
+    return engine::Spectrum(samples);
 }
 
 struct Sheet {
@@ -83,7 +68,7 @@ struct Sheet {
                             : glm::vec3(0.4f, 0.85f, 1));
             }
             const std::vector<float> strengths =
-                Spectrum(samples.data() + from, samples.size() - std::min(from, samples.size()));
+                SpectrumAt(samples.data() + from, samples.size() - std::min(from, samples.size()));
             for (int y = half + 2; y < height; ++y) {
                 const float part = 1 - float(y - half - 2) / float(height - half - 3);
                 const float hz = 60 * std::pow(16000 / 60.f, part);
@@ -135,6 +120,17 @@ void Write(engine::Application& app, Sheet& sheet, const std::vector<Label>& lab
     std::ranges::fill(sheet.Picture.Pixels, uint8_t(255));
 }
 
+// How far apart the sounds of a kind are, dB.
+void TellDifferences(const char* kind, const std::vector<const char*>& names) {
+    std::printf("%s\n", kind);
+    for (const char* name : names) {
+        std::printf("  %-16s", name);
+        for (const char* other : names)
+            std::printf("%6.1f", double(engine::Difference(*engine::FindSound(name), *engine::FindSound(other))));
+        std::printf("\n");
+    }
+}
+
 // All sounds by group: name, group, loudness (LUFS) and length.
 void DrawSounds(engine::Application& app, const std::string& folder) {
     std::vector<engine::SoundRef> clips = engine::Audio::All();
@@ -159,6 +155,53 @@ void DrawSounds(engine::Application& app, const std::string& folder) {
     }
 }
 
+// By group: its loudest 400 ms, how loud it mostly is while it sounds, and how far it stands out from all else where it
+// does so most (third octaves from 200 Hz): in the middle and in the worst tenth of its moments.
+void TellGroups(const engine::SoundParts& groups) {
+    constexpr size_t Size = 8192, Bands = 17;
+    auto moment = [](const Samples& stereo, size_t from) {
+        Samples mono(Size);
+        for (size_t i = 0; i < Size && 2 * (from + i) + 1 < stereo.size(); ++i)
+            mono[i] = (stereo[2 * (from + i)] + stereo[2 * (from + i) + 1]) / 2;
+        return mono;
+    };
+    auto bands = [](const Samples& samples) {
+        const Samples strengths = engine::Spectrum(samples);
+        std::array<double, Bands> powers{};
+        auto bin = [](size_t band) { return size_t(200 * std::exp2(double(band) / 3) * Size / engine::SoundRate); };
+        for (size_t band = 0; band < Bands; ++band)
+            for (size_t i = bin(band); i < bin(band + 1); ++i) powers[band] += double(strengths[i]) * strengths[i];
+        return powers;
+    };
+    Samples all;
+    for (const auto& [name, part] : groups) {
+        all.resize(std::max(all.size(), part.size()));
+        for (size_t i = 0; i < part.size(); ++i) all[i] += part[i];
+    }
+    for (const auto& [name, part] : groups) {
+        std::vector<double> loud, over;
+        for (size_t from = 0; 2 * (from + Size) < part.size(); from += Size) {
+            const Samples own = moment(part, from);
+            double power = 1e-12;
+            for (float x : own) power += double(x) * x / Size;
+            if (power < 1e-6) continue;
+            loud.push_back(10 * std::log10(power));
+            Samples others = moment(all, from);
+            for (size_t i = 0; i < Size; ++i) others[i] -= own[i];
+            const auto a = bands(own), b = bands(others);
+            double most = 0;
+            for (size_t i = 0; i < Bands; ++i) most = std::max(most, a[i] / (b[i] + 1e-3));
+            over.push_back(10 * std::log10(most + 1e-6));
+        }
+        if (loud.empty()) continue;
+        std::ranges::sort(loud);
+        std::ranges::sort(over);
+        std::printf("  %-16s loudest %5.1f, mostly %5.1f; over the rest %4.0f dB (%3.0f); %2.0f %% of the time\n",
+                    name.c_str(), double(engine::LoudnessOf(part, 2)), loud[loud.size() / 2], over[over.size() / 2],
+                    over[over.size() / 10], 100. * double(loud.size()) * 2 * Size / double(all.size()));
+    }
+}
+
 // Whole battles, as they are heard: row by row half a minute of each, with what sounded most.
 void DrawBattles(engine::Application& app, const std::string& folder) {
     Sheet sheet;
@@ -168,7 +211,8 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
         client::OfflineBattleScene battle({.Map = map, .Steered = false});
         std::vector<float> stereo;
         engine::Audio::TakeHeard();
-        engine::Audio::Record(&stereo);
+        engine::SoundParts groups;
+        engine::Audio::Record(&stereo, &groups);
         double slowest = 0;
         size_t dropped = 0, all = 0;
         for (int i = 0; i < 30 * 120; ++i) {
@@ -192,6 +236,7 @@ void DrawBattles(engine::Application& app, const std::string& folder) {
         const float loudness = engine::LoudnessOf(stereo, 2);
         std::printf("%s: peak %.2f, at the limit %.4f %%, loudest %.1f LUFS, %zu sounds, %zu gave way\n", map,
                     double(peak), 100.0 * held / double(stereo.size()), double(loudness), all, dropped);
+        TellGroups(groups);
         constexpr int Parts = 2;
         for (int part = 0; part < Parts; ++part, ++row) {
             Samples mono;
@@ -226,6 +271,8 @@ int TakeSoundPictures(const std::string& folder) {
     std::printf("made in %.0f ms; %.1f MB without music\n", milliseconds(start), double(bytes) / 1e6);
     engine::Application app({.Title = "Sounds", .Width = Width, .Height = Height, .Samples = 1});
     app.DrawsPixels = false;
+    TellDifferences("Weapons", {"Pistol", "Rifle", "SubmachineGun", "Shotgun", "LongRifle", "Fists"});
+    TellDifferences("Monsters", {"Crab", "Hound", "Dredger", "MonsterFalls", "BossFalls", "BossComes"});
     DrawSounds(app, folder);
     DrawBattles(app, folder);
     return 0;

@@ -1,0 +1,61 @@
+#include "client/bridge/numbers.h"
+#include "client/tables/battle_asset_config.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/image.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/runtime/transform_utils.h"
+#include "sim/tables/npc_config.h"
+#include "sim/tables/prototype_config.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+// Who is hurt sees what did it, not what its maker holds in his hand.
+TEST_F(BattleTest, WoundsShowWhatHurts) {
+    sim::Frame& frame = Frame();
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    const lockstep::FixedVector3 place = sim::TransformUtils::Position(frame, self);
+    const lockstep::EntityHandle jar = frame.Create(sim::PrototypeConfig::GetPrototype("Thrown"));
+    sim::TransformUtils::SetPosition(frame, jar, place);
+    sim::TacticalProp thrown;
+    thrown.Id = 23001;
+    thrown.CreateTime = frame.Number();
+    thrown.LandingTime = frame.Number() + 300;
+    thrown.Initiator = foe;
+    frame.Set(jar, thrown);
+    Play(2);
+    struct {
+        sim::HarmSource Source;
+        const char* Picture;
+        bool HasSide;
+    } cases[] = {{sim::HarmSource::TacticalProp, "TarJar", false},
+                 {sim::HarmSource::Buff, "Flame", false},
+                 {sim::HarmSource::Poison, "Poison", false},
+                 {sim::HarmSource::Weapon, "Pistol", true}};
+    const engine::Object* signs = engine::Scene::Find("Wounds");
+    ASSERT_TRUE(signs);
+    for (const auto& each : cases) {
+        sim::EventAvatarPropertyChange harm;
+        harm.Source = foe;
+        harm.Target = CameraFollow::GetEntity(false);
+        harm.Type = sim::RecoverType::Health;
+        harm.Val = -10;
+        harm.HarmSource = each.Source;
+        lockstep::SimEventDispatcher::Deliver(harm);
+        int shown = 0;
+        for (const engine::Object* sign : signs->Children())
+            if (sign->IsActive() && sign->Find("Icon")->Get<engine::Image>()->sprite == each.Picture) {
+                ++shown;
+                EXPECT_EQ(sign->Find("Turn")->IsActive(), each.HasSide) << each.Picture;
+            }
+        EXPECT_EQ(shown, 1) << each.Picture;
+    }
+    for (const sim::NpcData& monster : sim::NpcConfig::NpcLookup())
+        EXPECT_TRUE(BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(monster.Id))) << monster.Name;
+}
+
+} // namespace client
