@@ -4,6 +4,7 @@
 
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_main_player_info.h"
@@ -12,6 +13,7 @@
 #include "client/input/local_command.h"
 #include "client/input/player_indicator.h"
 #include "client/input/ui_attack_control.h"
+#include "client/net/battle_result_data.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"
@@ -208,11 +210,9 @@ void PlayerView::OnFrame() {
 void PlayerView::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const EntityHandle entity = Entity();
-    if (!frame || !frame->Exists(entity) || frame->GameStatus() == sim::GameStatus::End || !m_playerModel) return;
-    if (m_AimTarget) {
-        const bool isAimed = IIndicator::IsAimTarget(entity);
-        if (m_AimTarget->IsActive() != isAimed) m_AimTarget->SetActive(isAimed);
-    }
+    const bool isOver = !frame || !frame->Exists(entity) || frame->GameStatus() == sim::GameStatus::End;
+    SetShown(m_AimTarget, !isOver && m_playerModel && !BattleResultData::IsEnd && IIndicator::IsAimTarget(entity));
+    if (isOver || !m_playerModel) return;
     PlayerIndicator::Show(*frame, Owner(), entity);
     UpdateModel(*frame);
 }
