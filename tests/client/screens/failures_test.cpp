@@ -98,6 +98,7 @@ TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
+    ASSERT_TRUE(Until([] { return CameraFollow::GetEntity(true) != lockstep::EntityHandle(); })) << Log;
     const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
     // He comes back over a bad network.
     Server.Admin(R"({"Act": "link", "Delay": 120, "Jitter": 40, "Loss": 5, "User": )" +
