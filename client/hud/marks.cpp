@@ -5,9 +5,34 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "client/framework/engine_object_extend.h"
+#include "engine/reflect/register.h"
 #include "engine/scene/time.h"
+#include "engine/ui/group.h"
 
+namespace client {
+
+struct SoftFade : engine::Component {
+    float Target = 1;
+    void OnFrame() override {
+        constexpr float Rate = 5;
+        float& alpha = Owner().Get<engine::Group>()->alpha;
+        alpha += (Target - alpha) * std::min(1.f, engine::Time::Delta() * Rate);
+    }
+};
+COMPONENT(SoftFade, engine::Component)
+
+} // namespace client
 namespace client::Marks {
+
+void FadeTo(const Ref<engine::Group>& group, float alpha) {
+    if (!group) return;
+    auto* fade = group->Owner().Get<SoftFade>();
+    if (!fade) {
+        fade = &group->Owner().Add<SoftFade>();
+        group->alpha = alpha;
+    }
+    fade->Target = alpha;
+}
 
 float Angle(vec2 way) { return glm::degrees(std::atan2(way.y, way.x)); }
 void Turn(Object& mark, float degrees) { mark.Rotation = glm::angleAxis(glm::radians(degrees), glm::vec3(0, 0, 1)); }

@@ -103,7 +103,15 @@ void UISignalControl::PlaceFoot(Foot& foot, bool isNew) {
         at += footOffset;
     }
     foot.Item->Owner().SetActive(true);
-    foot.Item->UpdateData(isNew, Limit(at, foot.Item->width), Marks::Angle(way));
+    vec2 target = Limit(at, foot.Item->width);
+    for (const Foot& other : m_feet) { // beside those before it
+        if (&other == &foot) break;
+        const vec2 apart = target - other.Item->Target();
+        const float room = 0.4f * (foot.Item->width + other.Item->width);
+        if (glm::length(apart) < room)
+            target = other.Item->Target() + (glm::length(apart) > 1 ? Marks::Unit(apart) : vec2(0, 1)) * room;
+    }
+    foot.Item->UpdateData(isNew, target, Marks::Angle(way));
 }
 
 UISignalControl::Foot* UISignalControl::FindFoot(EntityHandle entity) {

@@ -117,7 +117,7 @@ void UIEmoteControl::OnLateFrame() {
         const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
-        canvasGroup->alpha = RoomData::IsSelfDead() ? 0 : isBusy ? canvasAlpha : 1;
+        Marks::FadeTo(canvasGroup, RoomData::IsSelfDead() ? 0 : isBusy ? canvasAlpha : 1);
         canvasGroup->blocksRaycasts = !RoomData::IsSelfDead();
     }
     if (m_limitTime <= 0) return;

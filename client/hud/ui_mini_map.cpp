@@ -107,8 +107,7 @@ void UIMiniMap::UpdateFading() {
                                      data->State == CombatState::Throwing);
     if (isFighting == m_isTm) return;
     m_isTm = isFighting;
-    for (const Ref<engine::Group>& group : canvasGroups)
-        if (group) group->alpha = m_isTm ? canvasAlpha : 1;
+    for (const Ref<engine::Group>& group : canvasGroups) Marks::FadeTo(group, m_isTm ? canvasAlpha : 1);
 }
 
 void UIMiniMap::UpdateTip(sim::Frame& frame) {

@@ -170,7 +170,7 @@ void UIPickPropControl::OnUpdateView(SimGame&) {
 void UIPickPropControl::Layout(bool isBusy) {
     constexpr float Width = 88, Height = 78;
     const bool isOneRow = TotalCount() <= 4;
-    nodeCanvasGroup->alpha = isBusy ? canvasAlpha : 1;
+    Marks::FadeTo(nodeCanvasGroup, isBusy ? canvasAlpha : 1);
     engine::Rect& list = *scrollRectEx->Owner().Rect;
     list.SizeDelta.y = isOneRow ? Height : 2 * Height;
     list.Position.y = isOneRow ? Height / 2 : 0;

@@ -4,6 +4,7 @@
 
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/marks.h"
+#include "client/hud/ui_map.h"
 #include "client/net/battle_result_data.h"
 #include "client/util/audio_manager.h"
 #include "client/views/camera_follow.h"
@@ -13,6 +14,7 @@
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
 #include "engine/ui/image.h"
+#include "engine/ui/stack.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/sim_game.h"
 #include "sim/model/components.h"
@@ -51,7 +53,16 @@ void UIPoisonCircleControl::OnEnable() {
 void UIPoisonCircleControl::OnFrame() {
     m_isTest = engine::Input::IsHeld(engine::Key::O);
     if (m_isTest) ShowWithSound(timeNode, timeAudio);
-    if (said) said->alpha = RoomData::IsSelfDead() ? 0 : 1;
+    if (!said) return;
+    const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive();
+    said->alpha = RoomData::IsSelfDead() || isCovered ? 0 : 1;
+    bool isFirst = true;
+    for (Object* line : said->Owner().Children()) {
+        if (!line->IsActive()) continue;
+        GetOrAddComponent<engine::Group>(*line).alpha = isFirst;
+        GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isFirst;
+        isFirst = false;
+    }
 }
 
 void UIPoisonCircleControl::OnUpdateView(SimGame& game) {

@@ -40,7 +40,7 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     Ref<Object> sliderNode, fillNode;
     Ref<engine::Text> progressText;
     Ref<Object> timeTipNode, sliderTipNode;  // for beginners
-    Ref<engine::Group> said;                 // all that is said; who has died hears it no more
+    Ref<engine::Group> said;                 // what is said, one line at a time; who has died hears it no more
     int32_t showTimer1 = 10, showTimer2 = 3; // seconds before it shrinks: number, warning
     int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
     float lessonsHeight = 136;               // a challenge's steps have the place above it

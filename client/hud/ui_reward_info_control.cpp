@@ -7,6 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/hud/marks.h"
+#include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
@@ -25,7 +26,7 @@
 
 namespace client {
 
-using glm::vec3;
+using glm::vec2, glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
 COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
@@ -76,8 +77,8 @@ void UIRewardInfoControl::OnEnable() {
     const auto rows = scoreBoard->Children();
     for (size_t i = 0; i < rows.size(); ++i) {
         rows[i]->SetActive(false);
-        if (auto* item = rows[i]->Get<RewardScoreItem>()) item->tween.Kill();
         rows[i]->Rect->Position = scoreBoardItemPos[i];
+        if (auto* item = rows[i]->Get<RewardScoreItem>()) item->tween.Kill(), item->Place = scoreBoardItemPos[i];
     }
     scoreDict.clear();
     StopAlarm(m_endGameTween1);
@@ -170,6 +171,9 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     int32_t boostGap = INT32_MAX; // the first that gives more for a kill
     for (const sim::RewardScore& score : sim::RewardGameConfig::RewardGameScore)
         if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
+    constexpr float OwnRoom = 8; // the own row is larger
+    const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
+    const int32_t ownRank = own ? own->CurrData.RewardRank : INT32_MAX;
     for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
         const auto* kda = frame.TryGet<sim::KdaRecord>(entity);
         if (!kda) continue;
@@ -180,13 +184,17 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         if (!row) continue;
         if (const RoomData* data = RoomData::GetData(entity)) row->init(data->Name); // it may come later than he does
         const bool isBoost = info.FirstScore - points >= boostGap;
-        const bool hasMoved = row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
-        if (hasMoved && size_t(rank) < scoreBoardItemPos.size()) {
-            row->tween.Kill();
-            row->tween = TweenPosition(row->Owner(), vec3(scoreBoardItemPos[size_t(rank)], 0), tweenTime);
-        }
+        row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
+        if (size_t(rank) >= scoreBoardItemPos.size()) continue;
+        vec2 place = scoreBoardItemPos[size_t(rank)];
+        if (rank >= ownRank) place.y -= rank == ownRank ? OwnRoom / 2 : OwnRoom;
+        if (place == row->Place) continue;
+        row->Place = place;
+        row->tween.Kill();
+        row->tween = TweenPosition(row->Owner(), vec3(place, 0), tweenTime);
         SetShown(&row->Owner(), true);
     }
+    SetShown(scoreBoard, UIPickPropControl::TotalCount() == 0); // what he can take shows there
 }
 
 } // namespace client

@@ -39,6 +39,7 @@ class RewardScoreItem : public Component {
     void OnDisable() override { m_isSelf = m_index = -1; } // the next one is another player's
 
     Tween tween; // its way to another place
+    glm::vec2 Place{0};
 
   private:
     int32_t m_index = -1, m_score = -1;

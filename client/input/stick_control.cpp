@@ -6,6 +6,7 @@
 #include <glm/geometric.hpp>
 
 #include "client/bridge/numbers.h"
+#include "client/hud/marks.h"
 #include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -94,7 +95,7 @@ sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int co
 }
 
 void SetAlpha(const Ref<engine::Group>& group, float alpha) {
-    if (group) group->alpha = alpha;
+    Marks::FadeTo(group, alpha);
 }
 vec2 Normalized(vec2 v) {
     const float length = glm::length(v);

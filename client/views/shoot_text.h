@@ -41,6 +41,7 @@ struct ShootTextInfo { // one number
     Ref<client::ShootText> ShootText;
     double ShootTime = 0;
     float LifeTime = 0;
+    float Lift = 0; // to stand above later ones
 };
 
 class ShootText : public engine::Component {
@@ -49,6 +50,7 @@ class ShootText : public engine::Component {
     void OnAwake() override;
     void SetInfo(const ShootTextInfo& info);
     void SetAlpha(float alpha);
+    float Width = 0; // of its text
 
   private:
     Ref<engine::Text> m_Text;
@@ -100,6 +102,7 @@ class ShootTextController : public SimViewCallbacks {
     void CheckCreateAllShootTextInfos();
     void Show(Info info);
     void Place(const ShootTextInfo& info, double now) const;
+    void Part();
 
     std::deque<Info> m_WaitShootTextInfos, m_HandleShootTextInfos; // the oldest first
     std::vector<Sum> m_DictDamage;

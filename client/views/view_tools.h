@@ -11,6 +11,15 @@ struct Camera;
 
 // Where things of the battle stand on the screen, for markers over them and at its edge. What is behind the camera
 // comes out mirrored through the screen's lower left corner.
+namespace client {
+
+// What the player reads or presses while he fights. Signs of what is out of sight stand beside it.
+struct KeptClear : engine::Component {
+    void OnEnable() override;
+    void OnDisable() override;
+};
+
+} // namespace client
 namespace client::UIViewTools {
 
 glm::vec2 GetViewPoint(const engine::Object& rect, glm::vec3 world); // from the rectangle's pivot
@@ -24,7 +33,8 @@ struct LimitedPoint {
     glm::vec2 Point;
     bool IsCorrected; // it lay outside
 };
-// Moves a point that lies outside back to the edge less the inset, along its way to the middle of the view.
+// Moves a point that lies outside back to the edge less the inset, along its way to the middle of the view; with the
+// rectangle itself, also from what is kept clear.
 LimitedPoint LimitV2(const engine::Object& rect, glm::vec2 point, float inset);
 LimitedPoint LimitV2(glm::vec2 size, glm::vec2 point, float inset);
 

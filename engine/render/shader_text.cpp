@@ -150,6 +150,9 @@ void main() {
     float grain = fract(sin(dot(floor(vLocal * 14.), vec3(12.9, 78.2, 37.7))) * 43758.5);
     if (grain < vFx.y) discard;
 #endif
+#ifdef SPARSE
+    if (vTint.a <= Pattern()) discard;
+#endif
     vec3 c = vColor.rgb * vTint.rgb;
     vec3 o = mix(Toon(c, normalize(vNormal), vPos, vFx.w >= 0. ? 1. : .25), c * 1.15, vColor.a);
     o = mix(o, vBlink.rgb, min(vBlink.a * 1.4, .85));
@@ -161,7 +164,11 @@ void main() {
     float along = dot(vPos.xy * _Scan_ST.xy + _Scan_ST.zw, _ScanParams1.xy) * .4 - _ScanParams2.x;
     o += _ScanColor.rgb * _ScanColor.a * _ScanParams1.w * pow(fract(along), 4. * _ScanParams1.z);
 #endif
+#ifdef SPARSE
+    oColor = vec4(Air(o, vPos), 1);
+#else
     oColor = vec4(Air(o, vPos), 1) * vTint.a;
+#endif
 })";
 const char* const Outline = R"(
 void main() {
@@ -288,6 +295,7 @@ void AddOwnShaders() {
     AddProgram("lit, cut", Lit, "#define CUT\n");
     AddProgram("lit, scanned", Lit, "#define SCAN\n");
     AddProgram("lit, dissolving", Lit, "#define DISSOLVE\n"); // costs early depth tests: only what dissolves has it
+    AddProgram("lit, sparse", Lit, "#define SPARSE\n"); // fades without what lies behind having been drawn
     AddProgram("outline", Outline, "#define OUTLINE\n");
     AddProgram("outline, cut", Outline, "#define OUTLINE\n#define CUT\n");
     AddProgram("occlusion", Occlusion);
@@ -319,7 +327,7 @@ void AddOwnShaders() {
                           {"ToonDepth", "depth", onlyDepth}},
                .Properties = surface,
                .KeywordMask = Keywords::Outline});
-    AddShader({.Name = "Grass", .Passes = {{"ToonRender", "lit"}}, .Properties = surface, .RenderQueue = 2050});
+    AddShader({.Name = "Grass", .Passes = {{"ToonRender", "lit, sparse"}}, .Properties = surface, .RenderQueue = 2050});
     AddShader({.Name = "Light",
                .Passes = {{"ToonRender", "light", glow}},
                .Properties = {BaseColor, Paint},

@@ -83,8 +83,8 @@ TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {
     EXPECT_EQ(panel->GetItemCount(), (UIPickPropControl::TotalCount() + 3) / 4);
 }
 
-TEST_F(NewsTest, PickedThingsStandClearOfTheNotch) {
-    const auto placeWith = [&](float notch) {
+TEST_F(NewsTest, PickedThingsStandAtTheRightEdgeWhereverTheNotchIs) {
+    for (const float notch : {0.f, 120.f}) {
         engine::Screen::SetSafeArea(notch, 0, 1280 - notch, 720);
         Object& feed =
             engine::Instantiate(engine::Template("Prefabs/Battle/News|Picked"), engine::Scene::Find("MainUINode"));
@@ -94,15 +94,11 @@ TEST_F(NewsTest, PickedThingsStandClearOfTheNotch) {
         feed.Get<UIPropShow>()->OnSelectProp(picked);
         Play(2);
         const engine::Rect& notice = *feed.GetBelow<UIPropShowItem>()->Owner().Rect;
-        const glm::vec2 place = notice.World.Center - notice.Size / 2.f;
+        EXPECT_NEAR(notice.World.Center.x + notice.Size.x / 2, 640 - 24, 14);
+        EXPECT_NEAR(notice.World.Center.y + notice.Size.y / 2, 360 - 172, 1);
         feed.Destroy();
-        return place;
-    };
-    const glm::vec2 usual = placeWith(0), notched = placeWith(120);
+    }
     engine::Screen::SetSafeArea(0, 0, 1280, 720);
-    EXPECT_NEAR(usual.x, 304 - 640, 1);
-    EXPECT_GT(notched.x, usual.x + 40);
-    EXPECT_EQ(notched.y, usual.y);
 }
 
 } // namespace client

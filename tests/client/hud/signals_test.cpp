@@ -1,3 +1,6 @@
+#include <cmath>
+#include <glm/trigonometric.hpp>
+
 #include "client/bridge/numbers.h"
 #include "client/framework/game_data.h"
 #include "client/framework/vorlan_tools.h"
@@ -7,7 +10,9 @@
 #include "client/views/camera_follow.h"
 #include "client/views/prop_views.h"
 #include "client/views/room_data.h"
+#include "client/views/view_tools.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
@@ -69,6 +74,27 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     EXPECT_GT(shots, 0);
     EXPECT_GT(guns, 0);
     EXPECT_GT(boxes, 0);
+}
+
+struct HudSignalTest : BattleTest {};
+TEST_F(HudSignalTest, SignsStandBesideWhatIsPressed) {
+    const Object& signals = *engine::Scene::Find("Signals");
+    int covered = 0;
+    for (int angle = 0; angle < 360; angle += 5) {
+        const glm::vec2 way(std::cos(glm::radians(float(angle))), std::sin(glm::radians(float(angle))));
+        const glm::vec2 plain = UIViewTools::LimitV2(engine::SizeOf(signals), way * 2000.f, 64).Point,
+                        sign = UIViewTools::LimitV2(signals, way * 2000.f, 64).Point;
+        EXPECT_GT(glm::dot(sign, way), 0.99f * glm::length(sign)) << angle;
+        for (const KeptClear* clear : engine::Scene::Find("InputNode")->AllBelow<KeptClear>()) {
+            auto covers = [&](glm::vec2 point) {
+                return engine::Contains(clear->Owner(),
+                                        engine::Screen::ToCanvas(engine::LocalToScreen(signals, point)));
+            };
+            covered += covers(plain);
+            EXPECT_FALSE(covers(sign)) << angle << " " << clear->Owner().Name;
+        }
+    }
+    EXPECT_GT(covered, 5);
 }
 
 } // namespace client

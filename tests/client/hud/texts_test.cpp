@@ -1,8 +1,11 @@
 #include <filesystem>
 
+#include "client/hud/knapsack_control.h"
+#include "client/hud/ui_weapon_item.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/tables/newbie_asset_config.h"
+#include "client/tables/prop_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "tests/engine/ui/ui_test.h"
 
@@ -22,8 +25,8 @@ struct HudTextsTest : InterfaceTest {
         const std::string what = BaseConfig::languageKey() + " " + place + ": \"" + text.text + "\"";
         const vec2 size = SizeOf(text.Owner());
         EXPECT_GE(text.DrawnSize(), LeastSize) << what;
-        if (!text.wrap && !text.fit) {
-            EXPECT_LE(text.PreferredWidth(), size.x + 1) << what;
+        if (!text.wrap && size.x > 0) { // drawn smaller, but never cut
+            EXPECT_LE(text.PreferredWidth() * (text.fit ? LeastSize / text.size : 1), size.x + 1) << what;
         }
         for (const vec2 corner : CornersOf(text.Owner())) {
             EXPECT_LE(std::abs(corner.x), 640) << what;
@@ -37,7 +40,9 @@ struct HudTextsTest : InterfaceTest {
 };
 
 TEST_F(HudTextsTest, AllFitInEveryLanguage) {
-    std::vector<std::string> tips, lessons;
+    std::vector<std::string> tips, lessons, weapons;
+    for (const AssetPropData& prop : PropAssetConfig::Instance().props)
+        if (prop.triggerShot) weapons.push_back(prop.nameKey);
     for (const AssetTipData& tip : BattleAssetConfig::Instance().tipList) tips.push_back(tip.key);
     for (const AssetNewbieData& each : NewbieAssetConfig::Instance().targets) lessons.push_back(each.txt2Key);
     ASSERT_GT(tips.size(), 5u);
@@ -57,6 +62,9 @@ TEST_F(HudTextsTest, AllFitInEveryLanguage) {
                 if (!text->textKey.empty()) Check(place, *text, text->textKey), ++checked;
                 if (text->Owner().Name == "GuideText")
                     for (const std::string& tip : tips) Check(place, *text, tip), ++checked;
+                if (text->Owner().Name == "Name" &&
+                    (text->Owner().GetAbove<UIWeaponItem>() || text->Owner().GetAbove<KnapsackWeaponItem>()))
+                    for (const std::string& weapon : weapons) Check(place, *text, weapon), ++checked;
                 if (text->Owner().Name == "SaysText" || text->Owner().Name == "Line")
                     for (const std::string& lesson : lessons) Check(place, *text, lesson), ++checked;
             }

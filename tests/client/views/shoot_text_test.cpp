@@ -1,5 +1,7 @@
 #include "client/views/shoot_text.h"
 
+#include <algorithm>
+
 #include "client/bridge/entity_view_base.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_main_player_info.h"
@@ -62,6 +64,22 @@ TEST_F(ShootTextTest, HitsFromOneAttackerAddUpAndExtraDamageStandsApart) {
     Change(self, self, RecoverType::Armor, -9);
     EXPECT_EQ(Shown(), Texts{"<sprite=9 color=#00BAFF>"});
     EXPECT_TRUE(Shown(15).empty()); // its time is over
+}
+
+TEST_F(ShootTextTest, NewNumbersPushThoseUpThatTheyWouldCover) {
+    numbers->m_PositionRandom = numbers->m_VelocityRandom = glm::vec2(0);
+    numbers->m_LifeTime = 10;
+    for (int hit = 0; hit < 4; ++hit) {
+        Change(hit % 2 ? foe : third, self, RecoverType::Health, -100 - hit);
+        Shown(3);
+    }
+    for (int i = 0; i < 20; ++i) app.Frame(1 / 60.);
+    std::vector<float> heights;
+    for (const ShootText* each : numbers->Owner().AllBelow<ShootText>())
+        heights.push_back(each->Owner().Rect->Position.y);
+    ASSERT_GE(heights.size(), 4u);
+    std::ranges::sort(heights);
+    for (size_t i = 1; i < heights.size(); ++i) EXPECT_GT(heights[i] - heights[i - 1], 25);
 }
 
 TEST_F(ShootTextTest, OnlyWhatConcernsThePlayerMakesNumbers) {
