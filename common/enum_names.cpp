@@ -1,12 +1,10 @@
 #include "common/enum_names.h"
 
+#include "common/text.h"
+
 namespace common {
 namespace {
 
-std::string_view Trim(std::string_view text) {
-    size_t first = text.find_first_not_of(" \t\n"), last = text.find_last_not_of(" \t\n");
-    return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
-}
 // Takes the part before the separator off the text.
 std::string_view Next(std::string_view& text, char separator) {
     std::string_view part = text.substr(0, text.find(separator));

@@ -8,6 +8,7 @@
 #include <span>
 
 #include "common/errors.h"
+#include "common/file.h"
 
 namespace common {
 
@@ -294,14 +295,8 @@ JsonDocument JsonDocument::Parse(std::string text, std::string_view file) {
 }
 
 JsonDocument JsonDocument::Load(const std::string& file) {
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> in(std::fopen(file.c_str(), "rb"), &std::fclose);
-    std::string text;
-    if (in) {
-        char buffer[1 << 16];
-        while (size_t count = std::fread(buffer, 1, sizeof buffer, in.get())) text.append(buffer, count);
-    }
-    if (!in || std::ferror(in.get())) throw DataError(file + ":0: can't be read");
-    return Parse(std::move(text), file);
+    if (auto text = TryReadFile(file)) return Parse(std::move(*text), file);
+    throw DataError(file + ":0: can't be read");
 }
 
 const JsonValue* JsonValue::Find(std::string_view name) const {

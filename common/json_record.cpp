@@ -1,7 +1,8 @@
 #include "common/json_record.h"
 
-#include <algorithm>
 #include <cctype>
+
+#include "common/text.h"
 
 namespace common {
 
@@ -41,9 +42,8 @@ std::string ToCompactText(const JsonValue& value) {
 }
 
 const JsonValue* FindIgnoringCase(const JsonValue& object, std::string_view name) {
-    auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
     for (const JsonValue& member : object)
-        if (std::ranges::equal(member.Name(), name, same)) return &member;
+        if (IsSameText(member.Name(), name)) return &member;
     return nullptr;
 }
 

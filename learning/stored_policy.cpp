@@ -1,22 +1,12 @@
 #include "learning/stored_policy.h"
 
-#include <fstream>
-#include <sstream>
-
+#include "common/file.h"
 #include "learning/bytes.h"
 
 namespace learning {
 
-static std::string ReadFile(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) throw common::DataError(path + " can't be read");
-    std::ostringstream text;
-    text << file.rdbuf();
-    return text.str();
-}
-
 StoredPolicy::StoredPolicy(const std::string& path) {
-    ByteReader in(ReadFile(path), path);
+    ByteReader in(common::ReadFile(path), path);
     in.Expect("PLCY");
     if (in.Take<int32_t>() != 1) in.Fail("is of another version");
     m_name = in.TakeNamed();

@@ -3,11 +3,11 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
 #include "client/framework/game_setting.h"
 #include "client/framework/platform_services.h"
 #include "client/net/net_host.h"
+#include "common/file.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
@@ -201,11 +201,9 @@ class DesktopApp : public AppServices {
 
   private:
     static Task<> SendLastCrash() {
-        std::ifstream file(CrashFile());
-        if (!file) co_return;
-        std::ostringstream text;
-        text << file.rdbuf();
-        std::string body = JsonWriter(true).Object().Name("crash").Value(text.str().substr(0, 30'000)).End().Text();
+        const std::optional<std::string> text = common::TryReadFile(CrashFile());
+        if (!text) co_return;
+        std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 30'000)).End().Text();
         engine::WebCall call = Post("/report", body);
         WebReply reply = co_await call;
         std::error_code ignored; // then it is sent again

@@ -5,6 +5,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/packets/service_records.h"
 #include "common/task.h"
+#include "common/text.h"
 #include "engine/net/web.h"
 
 // Calls of the matchmaking and lobby services: JSON over HTTP, stamped with the client's version and the player's
@@ -24,7 +25,7 @@ std::optional<CommonResult<T>> ReadAnswer(const std::string& name, const std::st
                                           const engine::WebReply& reply) {
     std::string problem = reply.ErrorText, text = reply.Error == engine::WebError::None ? reply.Body : problem;
     if (reply.Error == engine::WebError::None) {
-        if (text.find_first_not_of(" \t\r\n") == std::string::npos || text == "null") return std::nullopt;
+        if (common::IsBlank(text) || text == "null") return std::nullopt;
         try {
             return common::FromJson<CommonResult<T>>(text);
         } catch (const common::DataError& error) {

@@ -5,6 +5,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/tables/guide_asset_config.h"
+#include "common/text.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/button.h"
@@ -21,14 +22,8 @@ COMPONENT(UIGuideDialogueView, engine::Component, nextIsEnd, lastShowIsEnd, blac
           OnClickAvatarUpgrade)
 COMPONENT(UIGuideFindPointView, engine::Component, target, targetParent, targetName)
 
-static std::vector<std::string> Split(const std::string& steps) {
-    std::vector<std::string> list;
-    for (size_t at = 0; !steps.empty() && at <= steps.size();) {
-        const size_t end = std::min(steps.find('|', at), steps.size());
-        list.push_back(steps.substr(at, end - at));
-        at = end + 1;
-    }
-    return list;
+static std::vector<std::string> StepsIn(const std::string& text) {
+    return text.empty() ? std::vector<std::string>() : common::Split(text, '|');
 }
 
 // --- By steps
@@ -49,7 +44,7 @@ static void CheckAll(std::vector<Ref<View>>& all, void (View::*check)()) {
 }
 
 void UIGuideShowView::OnAwake() {
-    m_showList = Split(showString);
+    m_showList = StepsIn(showString);
     if (!_dialogueView) _dialogueView = Owner().Get<UIGuideDialogueView>();
     s_allShow.emplace_back(this);
 }
@@ -73,7 +68,7 @@ void UIGuideShowView::CheckShow() {
 }
 
 void UIGuideHideView::OnAwake() {
-    m_hideList = Split(hideString);
+    m_hideList = StepsIn(hideString);
     s_allHide.emplace_back(this);
 }
 void UIGuideHideView::OnDestroy() {

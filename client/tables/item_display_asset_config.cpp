@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "client/tables/table_load.h"
+#include "common/text.h"
 #include "sim/tables/arguments.h"
 
 namespace client {
@@ -28,7 +29,7 @@ struct Displays {
         }
     }
     static void FillPrizes(ItemDisplayData& display) {
-        std::vector<std::string> pieces = SplitText(display.prizes);
+        std::vector<std::string> pieces = common::Split(display.prizes, ',');
         CheckPairs(pieces.size());
         for (size_t i = 0; i < pieces.size(); i += 2) {
             int32_t id = 0;

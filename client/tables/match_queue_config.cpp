@@ -4,6 +4,7 @@
 
 #include "client/framework/game_setting.h"
 #include "client/tables/table_load.h"
+#include "common/text.h"
 #include "engine/net/udp.h"
 
 namespace client {
@@ -15,7 +16,7 @@ struct Queues {
     RowIndex<std::string, MatchQueueData> ByName;
     void Build(MatchQueueConfig& table) {
         for (MatchQueueData& queue : table.matchQueues) {
-            queue.customDataList = SplitText(queue.customData);
+            queue.customDataList = common::Split(queue.customData, ',');
             ByName.Add(queue.queueName, queue, "MatchQueueConfig.matchQueues.queueName");
         }
     }

@@ -5,6 +5,7 @@
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/tables/table_load.h"
+#include "common/text.h"
 #include "sim/tables/arguments.h"
 
 namespace client {
@@ -63,7 +64,7 @@ void Prepare(AssetStoreBaseData&) {}
 void Prepare(AssetStorePackTabData& pack) {
     pack.attachmentList.clear();
     if (pack.attachments.empty()) return;
-    std::vector<std::string> items = SplitText(pack.attachments);
+    std::vector<std::string> items = common::Split(pack.attachments, ',');
     if (items.size() % 3 != 0) throw common::ArgumentOutOfRangeError("index");
     auto number = [](const std::string& text) {
         size_t end = 0;

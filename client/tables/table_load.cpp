@@ -42,14 +42,6 @@ void TellMissing(const engine::AssetPath& reference) {
     common::SimLog::Warn("A table names \"{0}\", which is missing", reference.Path);
 }
 
-std::vector<std::string> SplitText(std::string_view text) {
-    std::vector<std::string> pieces;
-    for (size_t comma; (comma = text.find(',')) != text.npos; text.remove_prefix(comma + 1))
-        pieces.emplace_back(text.substr(0, comma));
-    pieces.emplace_back(text);
-    return pieces;
-}
-
 static engine::Keep KeepOf(bool stays) { return stays ? engine::Keep::World : engine::Keep::Local; }
 
 engine::Object* InstantiateNamed(const ModelAsset& reference, engine::Object* parent, bool stays) {

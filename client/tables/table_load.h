@@ -168,8 +168,6 @@ const Row& FirstOrEmpty(const std::vector<Row>& rows, const Value& value, auto R
     return EmptyRow<Row>();
 }
 
-std::vector<std::string> SplitText(std::string_view text); // at commas; empty pieces stay
-
 // What a table names: null when it names nothing; when that is missing a stand-in, and one log line that tells where
 // the name stands.
 void TellMissing(const engine::AssetPath& reference);

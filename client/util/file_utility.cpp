@@ -5,11 +5,10 @@
 
 #include <array>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 
 #include "client/util/aes.h"
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/log.h"
 #include "engine/app/device.h"
 #include "engine/app/safe_file.h"
@@ -42,10 +41,8 @@ void Write(const std::string& file, std::string_view bytes) {
 }
 
 std::string Read(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    std::string bytes(std::istreambuf_iterator<char>(in), {});
-    if (!in || in.bad()) throw common::Error("it can't be read");
-    return bytes;
+    if (auto bytes = common::TryReadFile(file)) return std::move(*bytes);
+    throw common::Error("it can't be read");
 }
 
 bool IsSameFile(const std::string& a, const std::string& b) {

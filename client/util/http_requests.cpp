@@ -1,12 +1,11 @@
 #include "client/util/http_requests.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <random>
 
 #include "client/util/aes.h"
 #include "client/util/file_utility.h"
+#include "common/file.h"
 #include "common/log.h"
 #include "engine/assets/catalogs.h"
 #include "engine/reflect/register.h"
@@ -245,11 +244,7 @@ void HTTPManager::GetAssetBundle(BundleRequest request, HTTPSucceed<engine::Asse
 // --- Texts
 
 std::string HTTPManager::LoadStreamingTextAsset(const std::string& filePath) {
-    if (filePath.find("://") == std::string::npos) {
-        std::ifstream in(filePath, std::ios::binary);
-        if (!in) throw common::DataError(filePath + " can't be read");
-        return {std::istreambuf_iterator<char>(in), {}};
-    }
+    if (filePath.find("://") == std::string::npos) return common::ReadFile(filePath);
     WebRequest request;
     request.Url = filePath;
     WebCall call = engine::SendWeb(std::move(request));

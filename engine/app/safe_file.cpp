@@ -6,17 +6,13 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 
+#include "common/file.h"
 #include "common/log.h"
 
 namespace engine {
 
-std::string SafeFile::Read(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
+std::string SafeFile::Read(const std::string& file) { return common::TryReadFile(file).value_or(""); }
 
 // Renaming puts a plain file in the place of whatever was there: a device or folder must not go that way.
 static bool IsReplaceable(const std::string& file) {

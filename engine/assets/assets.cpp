@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <vector>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "common/log.h"
 #include "engine/assets/loader_thread.h"
 #include "engine/scene/template.h"
@@ -274,10 +274,7 @@ AssetType& EmptyAssetType<Object>() {
 }
 
 static std::unique_ptr<TextAsset> ReadText(const std::string& key) {
-    std::string file = common::ContentFile(key);
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw common::DataError(file + " can't be read");
-    return std::make_unique<TextAsset>(TextAsset{std::string(std::istreambuf_iterator<char>(in), {})});
+    return std::make_unique<TextAsset>(TextAsset{common::ReadFile(common::ContentFile(key))});
 }
 [[maybe_unused]] static const bool IsTextKnown = AddAssetReader<TextAsset>(
     &ReadText, [] { return std::make_unique<TextAsset>(); }, ReadOn::AnyThread);

@@ -8,9 +8,9 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/assets/newer_files.h"
@@ -23,12 +23,6 @@ using common::DataError;
 constexpr int64_t MostUnpacked = int64_t(2) << 30; // bytes; more is no content of ours
 
 namespace {
-
-std::string ReadFile(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw DataError(file + " can't be read");
-    return std::string(std::istreambuf_iterator<char>(in), {});
-}
 
 uint32_t CrcOf(std::string_view bytes) {
     return uint32_t(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
@@ -82,14 +76,6 @@ BundleFile ReadEntry(archive* from, archive_entry* entry, int64_t room, const st
     }
 }
 
-void WriteFile(const fs::path& path, std::string_view bytes) {
-    fs::create_directories(path.parent_path());
-    std::ofstream out(path, std::ios::binary);
-    out.write(bytes.data(), std::streamsize(bytes.size()));
-    out.close();
-    if (!out) throw DataError(path.string() + " can't be written");
-}
-
 } // namespace
 
 std::string HashOf(std::string_view bytes) {
@@ -120,12 +106,12 @@ BundleOptions WriteBundle(const std::string& file, std::string name, const std::
         hash.Add(each.Bytes);
     }
     Check(archive_write_close(out.get()), out.get(), file);
-    std::string bytes = ReadFile(file);
-    return {hash.Take(), CrcOf(bytes), std::move(name), int64_t(bytes.size()), true};
+    std::string bytes = common::ReadFile(file);
+    return {hash.Take(), CrcOf(bytes), std::move(name), int64_t(bytes.size())};
 }
 
 void UnpackBundle(const std::string& file, const BundleOptions& options, const std::string& folder) {
-    std::string bytes = ReadFile(file);
+    std::string bytes = common::ReadFile(file);
     if (options.Size && int64_t(bytes.size()) != options.Size) throw DataError(file + " has another size than told");
     if (options.Crc && CrcOf(bytes) != options.Crc) throw DataError(file + " is damaged");
 
@@ -148,7 +134,7 @@ void UnpackBundle(const std::string& file, const BundleOptions& options, const s
             room -= int64_t(found.Bytes.size());
             hash.Add(found.Path);
             hash.Add(found.Bytes);
-            WriteFile(part / found.Path, found.Bytes);
+            common::WriteFile(part / found.Path, found.Bytes);
         }
         if (!options.Hash.empty() && hash.Take() != options.Hash)
             throw DataError(file + " holds other files than told");
@@ -170,7 +156,7 @@ std::shared_ptr<AssetBundle> AssetBundle::Open(const std::string& file, uint32_t
     bundle->m_folder = (fs::temp_directory_path() / ("bundle-" + name)).string();
     bundle->m_prefix = "Opened/" + name + "/";
     try {
-        UnpackBundle(file, {"", crc, "", 0, false}, bundle->m_folder);
+        UnpackBundle(file, {.Hash = {}, .Crc = crc, .Name = {}}, bundle->m_folder);
     } catch (const std::exception& error) {
         common::SimLog::Error("{0}", error.what());
         return nullptr;

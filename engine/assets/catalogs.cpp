@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <set>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "common/json.h"
 #include "common/log.h"
+#include "common/text.h"
 #include "engine/app/device.h"
+#include "engine/app/safe_file.h"
 #include "engine/assets/bundle.h"
 #include "engine/assets/newer_files.h"
 #include "engine/net/web.h"
@@ -21,6 +23,7 @@ namespace fs = std::filesystem;
 using common::JsonDocument;
 using common::JsonValue;
 using common::Task;
+using common::Trim;
 
 namespace {
 
@@ -40,24 +43,9 @@ State& The() {
     return state;
 }
 
-std::optional<std::string> ReadFile(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) return {};
-    return std::string(std::istreambuf_iterator<char>(in), {});
-}
-
-void WriteFile(const std::string& file, std::string_view text) { // whole or not at all
+void KeepFile(const std::string& file, const std::string& text) {
     fs::create_directories(fs::path(file).parent_path());
-    std::ofstream out(file + ".part", std::ios::binary);
-    out.write(text.data(), std::streamsize(text.size()));
-    out.close();
-    if (!out) throw common::DataError(file + " can't be written");
-    fs::rename(file + ".part", file);
-}
-
-std::string Trimmed(std::string text) {
-    text.erase(text.find_last_not_of(" \r\n\t") + 1);
-    return text;
+    if (!SafeFile::WriteNow(file, text)) throw common::DataError(file + " can't be written");
 }
 
 std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" stands beside "…/catalog.json"
@@ -68,7 +56,7 @@ std::string CatalogOf(std::string hashAddress) { // "…/catalog.hash" stands be
 bool IsWeb(std::string_view address) { return address.starts_with("http://") || address.starts_with("https://"); }
 
 Task<std::optional<std::string>> Fetch(std::string address) {
-    if (!IsWeb(address)) co_return ReadFile(address);
+    if (!IsWeb(address)) co_return common::TryReadFile(address);
     WebRequest request{.Url = address, .Timeout = WebTimeout};
     WebCall call = SendWeb(request);
     WebReply reply = co_await call;
@@ -102,12 +90,12 @@ std::shared_ptr<const AssetLocation> ReadBundle(const JsonValue& json) {
 }
 
 bool UseCatalog(const std::string& hashFile) {
-    std::optional<std::string> hash = ReadFile(hashFile), text = ReadFile(CatalogOf(hashFile));
+    std::optional<std::string> hash = common::TryReadFile(hashFile), text = common::TryReadFile(CatalogOf(hashFile));
     if (!hash || !text) return false;
     try {
-        if (HashOf(*text) != Trimmed(*hash)) throw common::DataError(hashFile + " doesn't fit its catalog");
+        if (HashOf(*text) != Trim(*hash)) throw common::DataError(hashFile + " doesn't fit its catalog");
         The().Maps = {Catalogs::ReadCatalog(std::move(*text), CatalogOf(hashFile))};
-        The().Hash = Trimmed(*hash);
+        The().Hash = Trim(*hash);
         return true;
     } catch (const common::DataError& error) {
         common::SimLog::Error("A catalog is left out: {0}", error.what());
@@ -211,9 +199,9 @@ Task<std::optional<std::vector<std::string>>> Catalogs::CheckForUpdates() {
     std::string address = Resolve(The().RemoteHash);
     if (address.empty()) co_return std::nullopt;
     std::optional<std::string> hash = co_await Fetch(address);
-    if (!hash || !IsHash(Trimmed(*hash))) co_return std::nullopt;
+    if (!hash || !IsHash(Trim(*hash))) co_return std::nullopt;
     std::vector<std::string> changed;
-    if (Trimmed(*hash) != The().Hash) changed.push_back(fs::path(CatalogOf(address)).stem().string());
+    if (Trim(*hash) != The().Hash) changed.push_back(fs::path(CatalogOf(address)).stem().string());
     co_return changed;
 }
 
@@ -224,12 +212,12 @@ Task<bool> Catalogs::Update(std::vector<std::string> catalogs) {
     std::optional<std::string> text = co_await Fetch(CatalogOf(address));
     if (!hash || !text) co_return false;
     try {
-        if (HashOf(*text) != Trimmed(*hash)) throw common::DataError(address + " doesn't fit its catalog");
+        if (HashOf(*text) != Trim(*hash)) throw common::DataError(address + " doesn't fit its catalog");
         auto map = ReadCatalog(*text, CatalogOf(address));
-        WriteFile(CatalogOf(kept), *text);
-        WriteFile(kept, *hash);
+        KeepFile(CatalogOf(kept), *text);
+        KeepFile(kept, *hash);
         The().Maps = {map};
-        The().Hash = Trimmed(*hash);
+        The().Hash = Trim(*hash);
     } catch (const std::exception& error) {
         common::SimLog::Error("The catalog stays as it was: {0}", error.what());
         co_return false;

@@ -20,7 +20,6 @@ struct BundleOptions {
     uint32_t Crc = 0; // of the file's bytes
     std::string Name;
     int64_t Size = 0;
-    bool CheckCrcWhenCached = true;
 };
 
 struct AssetLocation {      // of an asset or a bundle

@@ -4,14 +4,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 #include <glm/geometric.hpp>
-#include <iterator>
 #include <map>
 #include <utility>
 
 #include "common/content.h"
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/log.h"
 #include "engine/audio/sound_file.h"
 #include "engine/audio/sound_library.h"
@@ -27,8 +26,6 @@ struct State {
     SDL_AudioDeviceID Device = 0;
     glm::vec3 Ears{0}, Right{1, 0, 0};
     std::vector<AudioSource*> Sources;
-    std::string MusicName;
-    int MusicVoice = 0;
     std::map<std::string, float, std::less<>> Muted; // the volumes from before
     bool IsListening = false;
     std::vector<Audio::Heard> Heard;
@@ -76,7 +73,6 @@ void Audio::Start(bool isSilent) {
 }
 
 void Audio::Stop() { It().Close(); }
-bool Audio::IsAudible() { return It().Device != 0; }
 void Audio::WaitUntilMade() { It().Library.MakeAll(); }
 
 void Audio::Step(float seconds) {
@@ -153,9 +149,8 @@ int Audio::VoiceCount() { return It().Mixer.VoiceCount(); }
 // A recording among the content, read when it is first wanted.
 static SoundRef ReadRecording(std::string_view key) {
     if (!key.ends_with(".wav") && !key.ends_with(".ogg") && !key.ends_with(".mp3")) return nullptr;
-    std::ifstream in(common::ContentFile(key), std::ios::binary);
-    if (!in) return nullptr;
-    return ReadSoundFile(std::string(key), {std::istreambuf_iterator<char>(in), {}});
+    auto bytes = common::TryReadFile(common::ContentFile(key));
+    return bytes ? ReadSoundFile(std::string(key), std::move(*bytes)) : nullptr;
 }
 
 SoundRef FindSound(std::string_view name) {
@@ -214,15 +209,6 @@ const SoundRef& NamedSound::Clip() const {
 }
 void NamedSound::Play(const PlaySettings& how) const { Audio::Play(Clip(), how); }
 void NamedSound::PlayAt(glm::vec3 place, const PlaySettings& how) const { Audio::PlayAt(Clip(), place, how); }
-
-void Audio::PlayMusic(std::string_view clip, float fadeSeconds) {
-    State& state = It();
-    if (clip == state.MusicName && (clip.empty() || state.Mixer.IsPlaying(state.MusicVoice))) return;
-    if (state.MusicVoice) state.Mixer.Stop(state.MusicVoice, fadeSeconds);
-    state.MusicName = clip;
-    state.MusicVoice = Voices::Start(FindSound(clip), "Music", {.IsLoop = true}, 0, fadeSeconds);
-}
-const std::string& Audio::Music() { return It().MusicName; }
 
 void Audio::SetVolume(std::string_view group, float volume, float fadeSeconds) {
     volume = std::clamp(volume, 0.f, 1.f);

@@ -5,8 +5,8 @@
 #include <charconv>
 #include <cmath>
 #include <numbers>
-#include <sstream>
 
+#include "common/text.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/sound_clip.h"
 #include "engine/audio/synth.h"
@@ -16,11 +16,9 @@ namespace engine {
 
 using common::JsonValue;
 
-static std::vector<std::string> Split(std::string_view text, char between) {
-    std::istringstream in{std::string(text)};
-    std::vector<std::string> words;
-    for (std::string word; std::getline(in, word, between);)
-        if (!word.empty()) words.push_back(word);
+static std::vector<std::string> Words(std::string_view text, char between) { // however many of it stand there
+    std::vector<std::string> words = common::Split(text, between);
+    std::erase(words, "");
     return words;
 }
 
@@ -104,7 +102,7 @@ struct Tune::Reader {
     void ReadBar(const Track& track, size_t bar, char pattern) {
         if (pattern == '.') return;
         std::string name(1, pattern);
-        std::vector<std::string> words = Split(track.Json.At(name).AsText(), ' ');
+        std::vector<std::string> words = Words(track.Json.At(name).AsText(), ' ');
         track.Json.Take(name);
         if (words.empty()) track.Json.Fail("an empty pattern");
         float step = Bar / float(words.size());
@@ -114,7 +112,7 @@ struct Tune::Reader {
             size_t held = 1;
             while (i + held < words.size() && words[i + held] == "-") ++held;
             int start = int(std::lround(float(bar) * Bar + float(i) * step));
-            for (const std::string& tone : Split(words[i], '+'))
+            for (const std::string& tone : Words(words[i], '+'))
                 AddNote(track, tone, root, start, float(held) * step, i % 4 == 0);
         }
     }
@@ -155,7 +153,7 @@ Tune::Tune(const JsonValue& value, const Instruments& instruments) : m_name(valu
     const JsonValue &speed = value.At("Bpm"), &key = value.At("Key"), &scale = value.At("Scale");
     if (speed.AsDouble() <= 0) speed.Fail("a speed is wanted");
     Reader reader{*this, 4 * 60 / float(speed.AsDouble()) * SoundRate, ReadKey(key), ReadScale(scale), {}};
-    if (auto* chords = value.Take("Chords")) reader.Chords = Split(chords->AsText(), ' ');
+    if (auto* chords = value.Take("Chords")) reader.Chords = Words(chords->AsText(), ' ');
     TakePair(value, "Room", RoomMs, RoomDb);
     Db = TakeNumber(value, "Db", 0);
     size_t bars = reader.Chords.size();

@@ -10,18 +10,13 @@
 #include <mutex>
 #include <thread>
 
-namespace engine {
-namespace {
+#include "common/text.h"
 
-bool SameText(std::string_view a, std::string_view b) { // but for letter case
-    auto same = [](char x, char y) { return std::tolower(uint8_t(x)) == std::tolower(uint8_t(y)); };
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), same);
-}
-std::string_view Trim(std::string_view text) {
-    size_t first = text.find_first_not_of(" \t\r\n");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r\n") - first + 1);
-}
+namespace engine {
+
+using common::IsSameText, common::Trim;
+
+namespace {
 
 std::mutex g_plainHostMutex;
 std::string g_plainHost;
@@ -113,7 +108,7 @@ struct WebCall::State {
         auto set = [&](CURLoption option, auto value) { curl_easy_setopt(Curl, option, value); };
         set(CURLOPT_URL, Request.Url.c_str());
         set(CURLOPT_PROTOCOLS_STR, IsPlainAllowed() ? "http,https" : "https");
-        set(CURLOPT_REDIR_PROTOCOLS_STR, SameText(Request.Url.substr(0, 5), "http:") ? "http,https" : "https");
+        set(CURLOPT_REDIR_PROTOCOLS_STR, IsSameText(Request.Url.substr(0, 5), "http:") ? "http,https" : "https");
         set(CURLOPT_FOLLOWLOCATION, 1L);
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_NOSIGNAL, 1L);
@@ -139,7 +134,7 @@ struct WebCall::State {
         set(CURLOPT_HTTPHEADER, Headers);
     }
     void AddHeader(const std::string& name, const std::string& value) {
-        auto given = [&](const auto& header) { return SameText(header.first, name); };
+        auto given = [&](const auto& header) { return IsSameText(header.first, name); };
         if (value.empty() && std::ranges::any_of(Request.Headers, given)) return;
         Headers = curl_slist_append(Headers, (name + ": " + value).c_str());
     }
@@ -152,7 +147,7 @@ struct WebCall::State {
         curl_free(host);
         curl_url_cleanup(url);
         std::lock_guard lock(g_plainHostMutex);
-        return name == "localhost" || name.starts_with("127.") || (!name.empty() && SameText(name, g_plainHost));
+        return name == "localhost" || name.starts_with("127.") || (!name.empty() && IsSameText(name, g_plainHost));
     }
 };
 
@@ -242,7 +237,7 @@ class Worker {
 
 std::string_view WebReply::Header(std::string_view name) const {
     for (const auto& header : Headers)
-        if (SameText(header.first, name)) return header.second;
+        if (IsSameText(header.first, name)) return header.second;
     return {};
 }
 

@@ -5,7 +5,6 @@
 #include <cstdlib>
 #include <deque>
 #include <filesystem>
-#include <fstream>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -16,6 +15,7 @@
 #include <xxhash.h>
 
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/json.h"
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/sim_log.h"
@@ -104,8 +104,7 @@ static common::JsonDocument LoadDocument(const std::string& file) {
     common::JsonDocument document = common::JsonDocument::Load(file);
     const common::JsonValue* names = document.Root().Find("Names");
     if (!names) return document;
-    std::ifstream stream(file, std::ios::binary);
-    std::string text(std::istreambuf_iterator<char>(stream), {});
+    std::string text = common::ReadFile(file);
     for (const common::JsonValue& each : names->AsObject()) {
         const std::string name = "\"$" + std::string(each.Name()) + "\"";
         std::string value(each.IsNumber() ? each.Text() : each.AsText());

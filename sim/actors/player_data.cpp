@@ -4,19 +4,17 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "common/text.h"
 #include "lockstep/math/text.h"
 
 namespace sim {
+
+using common::Trim;
+
 namespace {
 
 [[noreturn]] void Fail(std::string_view what, std::string_view text) {
     throw common::FormatError(common::Format("a player's {0} can't be \"{1}\"", what, text));
-}
-
-std::string_view Trim(std::string_view text) {
-    constexpr std::string_view Blanks = " \t\r\n";
-    size_t first = text.find_first_not_of(Blanks);
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(Blanks) - first + 1);
 }
 
 // The part up to the separator, which is taken off the text together with it. False: the text is used up.

@@ -1,3 +1,4 @@
+#include "common/text.h"
 #include "sim/combat/combat_signals_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/sd_core.h"
@@ -333,11 +334,10 @@ struct SdLogLines : SdAction {
 
     template <class A, class B>
     void Write(const SdContext& context, const A& a, const B& b) const {
-        auto isSet = [](const std::string& text) { return text.find_first_not_of(" \t\r\n") != text.npos; };
         int32_t tick = context.F.Number();
-        if (isSet(InfoStr)) LogUtils::Info(tick, InfoStr, a, b);
-        if (isSet(WarnStr)) LogUtils::Warn(tick, WarnStr, a, b);
-        if (isSet(ErrorStr)) LogUtils::Error(tick, ErrorStr, a, b);
+        if (!common::IsBlank(InfoStr)) LogUtils::Info(tick, InfoStr, a, b);
+        if (!common::IsBlank(WarnStr)) LogUtils::Warn(tick, WarnStr, a, b);
+        if (!common::IsBlank(ErrorStr)) LogUtils::Error(tick, ErrorStr, a, b);
     }
 };
 struct SdLog : SdLogLines {

@@ -4,16 +4,14 @@
 #include <string>
 
 #include "common/errors.h"
+#include "common/text.h"
 #include "lockstep/math/text.h"
 
 namespace sim {
-namespace {
 
-std::string_view Trim(std::string_view text) {
-    constexpr std::string_view space = " \t\r\n\v\f";
-    size_t first = text.find_first_not_of(space);
-    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(space) - first + 1);
-}
+using common::Trim;
+
+namespace {
 
 // Calls f with every piece between commas, the empty ones too; not at all for blank text.
 template <class F>

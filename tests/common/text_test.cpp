@@ -1,8 +1,13 @@
-#include <gtest/gtest.h>
+#include "common/text.h"
 
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 #include <limits>
 
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/format.h"
 #include "common/value.h"
 #include "tests/common/log_capture.h"
@@ -71,4 +76,32 @@ TEST(Value, KeepsItsKind) {
     EXPECT_THROW(items[2].As<int>(), InvalidCastError);
     EXPECT_THROW(items[0].As<std::string>(), InvalidCastError);
     EXPECT_THROW(items[5].As<std::shared_ptr<int>>(), InvalidCastError);
+}
+
+TEST(Text, IsTrimmedSplitAndCompared) {
+    const std::pair<std::string_view, std::string_view> trimmed[] = {
+        {"  a b\r\n", "a b"}, {"a", "a"}, {" \t\v\f\n", ""}, {"", ""}};
+    for (const auto& [text, expected] : trimmed) {
+        EXPECT_EQ(Trim(text), expected);
+        EXPECT_EQ(IsBlank(text), expected.empty());
+    }
+    using Pieces = std::vector<std::string>;
+    EXPECT_EQ(Split("a,,b", ','), (Pieces{"a", "", "b"}));
+    EXPECT_EQ(Split("a,", ','), (Pieces{"a", ""}));
+    EXPECT_EQ(Split("", ','), Pieces{""});
+    EXPECT_TRUE(IsSameText("Content-Type", "content-TYPE"));
+    EXPECT_FALSE(IsSameText("Content", "Content-Type"));
+}
+
+TEST(File, IsWholeOrAnError) {
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("file-" + std::to_string(getpid())) / "deeper";
+    const std::string bytes("a\0\r\n\xff", 5);
+    WriteFile(folder / "bytes", bytes);
+    EXPECT_EQ(ReadFile(folder / "bytes"), bytes);
+    EXPECT_EQ(TryReadFile(folder / "none"), std::nullopt);
+    EXPECT_EQ(TryReadFile(folder), std::nullopt); // a folder can be opened, not read
+    EXPECT_THROW(ReadFile(folder / "none"), DataError);
+    EXPECT_THROW(WriteFile(folder, "a"), DataError);
+    std::filesystem::remove_all(folder.parent_path());
 }

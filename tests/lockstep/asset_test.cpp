@@ -7,6 +7,7 @@
 #include <map>
 #include <random>
 
+#include "common/file.h"
 #include "common/log.h"
 #include "common/ordered_map.h"
 #include "lockstep/assets/entity_template.h"
@@ -256,10 +257,8 @@ TEST_F(AssetTest, SurvivesDamage) {
     ComponentRegistry::Initialize(nullptr);
     std::mt19937 random(3);
     std::map<std::string, std::string> files;
-    for (const char* name : {"Maps/Small.json", "Templates/Framework.json", "Settings.json"}) {
-        std::ifstream in(TestContentFolder + "/" + name);
-        files[name] = std::string(std::istreambuf_iterator<char>(in), {});
-    }
+    for (const char* name : {"Maps/Small.json", "Templates/Framework.json", "Settings.json"})
+        files[name] = common::ReadFile(TestContentFolder + "/" + name);
     int loaded = 0;
     for (int round = 0; round < 80; ++round) {
         for (const auto& [name, text] : files) {

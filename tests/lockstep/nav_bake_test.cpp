@@ -5,6 +5,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "common/file.h"
 #include "common/json.h"
 #include "lockstep/nav/navigation.h"
 
@@ -32,9 +33,7 @@ TEST(NavBake, WhatStandsInTheWayIsLeftOut) {
     std::string text[2];
     for (std::string& each : text) {
         ASSERT_EQ(std::system((program.string() + " " + (folder / "Yard.json").string() + " > /dev/null").c_str()), 0);
-        std::ostringstream file;
-        file << std::ifstream(folder / "YardWays.json").rdbuf();
-        each = file.str();
+        each = common::ReadFile(folder / "YardWays.json");
     }
     fs::remove_all(folder);
     EXPECT_EQ(text[0], text[1]);

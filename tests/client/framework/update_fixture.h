@@ -11,6 +11,7 @@
 #include "client/util/asset_catalog_ex.h"
 #include "client/util/downloader.h"
 #include "client/widgets/ui_message_controller.h"
+#include "common/file.h"
 #include "common/task.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -87,8 +88,7 @@ class UpdateFixture : public testing::Test {
     }
     void Press(std::string_view label) { ASSERT_TRUE(Shows(label) && tests::Press(label)) << label; }
     static std::string News(const std::string& folder = "") { // what the game reads now
-        std::ifstream in(common::ContentFile(folder + "News.txt"));
-        return std::string(std::istreambuf_iterator<char>(in), {});
+        return common::TryReadFile(common::ContentFile(folder + "News.txt")).value_or("");
     }
     static std::string StoredVersion() { // what the next start will find
         VersionInfo::Forget();

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
 #include "tests/content_folder.h"
@@ -59,8 +60,7 @@ TEST_F(KeptAccounts, AreThereAfterARestart) {
     ASSERT_NE(ann.PlayerId, 0);
     Ask(*server, "/v1/client/challenge/collection/7", "{}", ann.AccessToken);
     server = nullptr;
-    std::ifstream kept(File);
-    std::string text(std::istreambuf_iterator<char>(kept), {});
+    const std::string text = common::ReadFile(File);
     for (const std::string& secret : {ann.AccessToken, ann.SessionToken, guest.SessionToken, std::string("secret1")})
         EXPECT_EQ(text.find(secret), std::string::npos);
 

@@ -46,6 +46,7 @@
 #include "client/tables/store_asset_config.h"
 #include "client/tables/task_asset_config.h"
 #include "client/tables/team_asset_config.h"
+#include "common/file.h"
 #include "engine/animation/clip.h"
 #include "engine/app/settings.h"
 #include "engine/assets/assets.h"
@@ -245,8 +246,7 @@ TEST_F(GameContent, HasEachEffectThatIsRaised) {
     std::map<int32_t, std::string> raised;
     for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder())) {
         if (file.path().extension() != ".json") continue;
-        std::ifstream stream(file.path());
-        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        const std::string text = common::ReadFile(file.path());
         for (const char* name : {"ffectId\": ", "ffectID\": ", "\"NoticeEffect\": ", "\"RunningEffect\": "})
             for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
                 if (const int effect = std::atoi(&text[at + std::strlen(name)]); effect > 0)

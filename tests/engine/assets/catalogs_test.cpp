@@ -7,20 +7,15 @@
 #include <fstream>
 #include <thread>
 
+#include "common/file.h"
 #include "engine/assets/bundle.h"
 #include "tests/engine/temp_content.h"
 
 namespace engine {
-namespace {
 
-std::string ReadFile(const std::string& file) {
-    std::ifstream in(file, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(in), {});
-}
-void WriteFile(const std::string& file, const std::string& text) {
-    std::filesystem::create_directories(std::filesystem::path(file).parent_path());
-    std::ofstream(file, std::ios::binary) << text;
-}
+using common::ReadFile, common::WriteFile;
+
+namespace {
 
 struct Bundles : testing::Test {
     TempContent Content;

@@ -7,14 +7,11 @@
 #include <fstream>
 #include <thread>
 
+#include "common/file.h"
+
 using namespace engine;
 
 namespace {
-
-std::string Slurp(const std::filesystem::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 class Web : public testing::Test {
   protected:
@@ -126,7 +123,7 @@ TEST_F(Web, ADownloadedFileIsWholeOrNotThere) {
     std::string file = m_folder / "deep/down/file";
     WebCall call = SendWeb({.Url = Url("/hello"), .File = file});
     EXPECT_TRUE(call.Wait().IsSuccess());
-    EXPECT_EQ(Slurp(file), "hi");
+    EXPECT_EQ(common::ReadFile(file), "hi");
     EXPECT_EQ(call.Progress().Received, 2);
     EXPECT_EQ(call.Progress().ToReceive, 2);
 
@@ -134,7 +131,7 @@ TEST_F(Web, ADownloadedFileIsWholeOrNotThere) {
     EXPECT_EQ(SendWeb({.Url = Url("/broken"), .File = file}).Wait().Error, WebError::Failed);
     EXPECT_EQ(SendWeb({.Url = Url("/slow"), .File = file, .Timeout = 100}).Wait().Error, WebError::TimedOut);
     EXPECT_EQ(SendWeb({.Url = Url("/hello"), .File = file + "/x"}).Wait().Error, WebError::Failed); // no folder
-    EXPECT_EQ(Slurp(file), "hi");
+    EXPECT_EQ(common::ReadFile(file), "hi");
     EXPECT_TRUE(SendWeb({.Url = Url("/empty"), .File = file}).Wait().IsSuccess());
     EXPECT_EQ(std::filesystem::file_size(file), 0u);
     auto entries = std::filesystem::directory_iterator(m_folder / "deep/down");

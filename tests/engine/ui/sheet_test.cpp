@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "engine/app/application.h"
 #include "engine/render/material.h"
 #include "engine/render/picture.h"
@@ -63,9 +64,7 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
     root.Add<Canvas>();
     for (const std::string page : {"kit_pressed", "kit_shown", "kit_masked"}) {
         const std::string file = TestContentFolder + "/../engine/ui/" + page + ".json";
-        std::stringstream text;
-        text << std::ifstream(file).rdbuf();
-        std::unique_ptr<Object> made(&ReadTemplate(text.str(), file));
+        std::unique_ptr<Object> made(&ReadTemplate(common::ReadFile(file), file));
         Object& sheet = Instantiate(*made, &root);
         app->Frame(0.1);
         for (Button* button : sheet.AllBelow<Button>())

@@ -1,0 +1,31 @@
+#include "common/text.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdint>
+
+namespace common {
+
+static constexpr std::string_view Blanks = " \t\r\n\v\f";
+
+std::string_view Trim(std::string_view text) {
+    const size_t first = text.find_first_not_of(Blanks);
+    return first == text.npos ? std::string_view() : text.substr(first, text.find_last_not_of(Blanks) - first + 1);
+}
+
+bool IsBlank(std::string_view text) { return text.find_first_not_of(Blanks) == text.npos; }
+
+std::vector<std::string> Split(std::string_view text, char separator) {
+    std::vector<std::string> pieces;
+    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
+        pieces.emplace_back(text.substr(0, end));
+    pieces.emplace_back(text);
+    return pieces;
+}
+
+bool IsSameText(std::string_view a, std::string_view b) {
+    auto same = [](char x, char y) { return std::tolower(uint8_t(x)) == std::tolower(uint8_t(y)); };
+    return std::ranges::equal(a, b, same);
+}
+
+} // namespace common
