@@ -93,12 +93,7 @@ common::Task<> Clear() {
 
 } // namespace PushUtils
 
-SCRIPT_NAMESPACE(PushUtils)
-    .Function("InitPushUrl", &PushUtils::InitPushUrl)
-    .Function("Register", &PushUtils::Register)
-    .Function("Clear", &PushUtils::Clear);
-SCRIPT_TYPE(AnalyticsController)
-    .Function("LogEvent", &AnalyticsController::LogEvent)
-    .Function("SetArgs", &AnalyticsController::SetArgs);
+SCRIPT_NAMESPACE(PushUtils).Functions(SCRIPT_MEMBERS(PushUtils, InitPushUrl, Register, Clear));
+SCRIPT_TYPE(AnalyticsController).Functions(SCRIPT_MEMBERS(AnalyticsController, LogEvent, SetArgs));
 
 } // namespace client

@@ -137,13 +137,8 @@ void AuthManager::OnExpired() {
 }
 
 SCRIPT_TYPE(AuthManager)
-    .Property("PlayerId", &AuthManager::PlayerId, &AuthManager::SetPlayerId)
-    .Function("SignInCachedUserAsync", &AuthManager::SignInCachedUserAsync)
-    .Function("SignInWithGuest", &AuthManager::SignInWithGuest)
-    .Function("SignInWithUsernamePassword", &AuthManager::SignInWithUsernamePassword)
-    .Function("SignInWithGoogle", &AuthManager::SignInWithGoogle)
-    .Function("SignInWithApple", &AuthManager::SignInWithApple)
-    .Function("SignInWithFacebook", &AuthManager::SignInWithFacebook)
-    .Function("SignedOut", &AuthManager::SignedOut);
+    .Functions(SCRIPT_MEMBERS(AuthManager, SignInCachedUserAsync, SignInWithGuest, SignInWithUsernamePassword,
+                              SignInWithGoogle, SignInWithApple, SignInWithFacebook, SignedOut))
+    .Property("PlayerId", &AuthManager::PlayerId, &AuthManager::SetPlayerId);
 
 } // namespace client

@@ -68,17 +68,7 @@ void EngineLuaUtils::LocalRotateTo(Object& object, vec3 degrees, float seconds, 
 }
 
 SCRIPT_TYPE(EngineLuaUtils)
-    .Function("GetColor", &EngineLuaUtils::GetColor)
-    .Function("NewColor", &EngineLuaUtils::NewColor)
-    .Function("GetIntList", &EngineLuaUtils::GetIntList)
-    .Function("GetStringList", &EngineLuaUtils::GetStringList)
-    .Function("GetVector2", &EngineLuaUtils::GetVector2)
-    .Function("GetVector2Int", &EngineLuaUtils::GetVector2Int)
-    .Function("GetVector3", &EngineLuaUtils::GetVector3)
-    .Function("Delay", &EngineLuaUtils::Delay)
-    .Function("MoveTo", &EngineLuaUtils::MoveTo)
-    .Function("LocalMoveTo", &EngineLuaUtils::LocalMoveTo)
-    .Function("LocalScaleTo", &EngineLuaUtils::LocalScaleTo)
-    .Function("LocalRotateTo", &EngineLuaUtils::LocalRotateTo);
+    .Functions(SCRIPT_MEMBERS(EngineLuaUtils, GetColor, NewColor, GetIntList, GetStringList, GetVector2, GetVector2Int,
+                              GetVector3, Delay, MoveTo, LocalMoveTo, LocalScaleTo, LocalRotateTo));
 
 } // namespace client

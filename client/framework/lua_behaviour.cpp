@@ -90,12 +90,7 @@ void LuaBehaviour::OnDestroy() { ForwardLast(Destroyed); }
 void LuaBehaviour::OnQuit() { ForwardLast(ApplicationQuit); }
 
 SCRIPT_TYPE(LuaBehaviour)
-    .Function("Add", &LuaBehaviour::Add)
-    .Function("Set", &LuaBehaviour::Set)
-    .Function("Get", &LuaBehaviour::Get)
-    .Function("GetLuaMonoComponent", &LuaBehaviour::GetLuaMonoComponent)
-    .Function("ExecutionMethod", &LuaBehaviour::ExecutionMethod)
-    .Function("ClearCall", &LuaBehaviour::ClearCall)
-    .Field("LuaTable", &LuaBehaviour::LuaTable);
+    .Properties(SCRIPT_MEMBERS(LuaBehaviour, LuaTable))
+    .Functions(SCRIPT_MEMBERS(LuaBehaviour, Add, Set, Get, GetLuaMonoComponent, ExecutionMethod, ClearCall));
 
 } // namespace client

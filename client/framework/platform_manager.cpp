@@ -219,15 +219,11 @@ DeviceBase& DeviceUtil::Current() {
 }
 
 SCRIPT_TYPE(DeviceBase)
-    .Function("CopyToClipboard", &DeviceBase::CopyToClipboard)
-    .Function("PasteFromClipboard", &DeviceBase::PasteFromClipboard)
-    .Function("GetDeviceUDID", &DeviceBase::GetDeviceUDID)
-    .Function("GetDeviceIDFA", &DeviceBase::GetDeviceIDFA)
-    .Function("GetDeviceMemorySize", &DeviceBase::GetDeviceMemorySize);
-SCRIPT_NAMESPACE(DeviceUtil).Property("Current", &DeviceUtil::Current);
+    .Functions(SCRIPT_MEMBERS(DeviceBase, CopyToClipboard, PasteFromClipboard, GetDeviceUDID, GetDeviceIDFA,
+                              GetDeviceMemorySize));
+SCRIPT_NAMESPACE(DeviceUtil).Properties(SCRIPT_MEMBERS(DeviceUtil, Current));
 SCRIPT_TYPE(PlatformManager)
-    .Function("InitCrashReports", &PlatformManager::InitCrashReports)
-    .Function("TestCrashReports", &PlatformManager::TestCrashReports)
-    .Field("PushToken", &PlatformManager::PushToken);
+    .Properties(SCRIPT_MEMBERS(PlatformManager, PushToken))
+    .Functions(SCRIPT_MEMBERS(PlatformManager, InitCrashReports, TestCrashReports));
 
 } // namespace client

@@ -33,9 +33,8 @@ static std::string CardOf(ChestController& chest, int32_t rarity) {
     return chest.rarityData.at(rarity).cardSprite.Path;
 }
 SCRIPT_TYPE(ChestController)
+    .Functions(SCRIPT_MEMBERS(ChestController, GetCurrMove1Data, GetCurrMove2Data))
     .Property("Instance", &Live)
-    .Function("GetCurrMove1Data", &ChestController::GetCurrMove1Data)
-    .Function("GetCurrMove2Data", &ChestController::GetCurrMove2Data)
     .Function("GetCardBackground", &CardOf);
 
 void ChestController::OnDestroy() {

@@ -10,9 +10,9 @@ namespace client {
 
 static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
 SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
-SCRIPT_TYPE(UISet).Function("Show", &UISet::Show).Function("Hide", &UISet::Hide);
-SCRIPT_TYPE(UIGuideShowView).Function("CheckAllShow", &UIGuideShowView::CheckAllShow);
-SCRIPT_TYPE(UIResultControl).Function("SetGuide", &UIResultControl::SetGuide);
+SCRIPT_TYPE(UISet).Functions(SCRIPT_MEMBERS(UISet, Show, Hide));
+SCRIPT_TYPE(UIGuideShowView).Functions(SCRIPT_MEMBERS(UIGuideShowView, CheckAllShow));
+SCRIPT_TYPE(UIResultControl).Functions(SCRIPT_MEMBERS(UIResultControl, SetGuide));
 
 SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with
 // Without options the lobby comes back with the hero page.
@@ -21,7 +21,7 @@ static void JoinNewbieRoom(const std::string& map, int32_t hero, int32_t skin, i
     BattleNewbieData::JoinNewbieRoom(map, hero, skin, level, teamSize, robots, {}, options);
 }
 SCRIPT_NAMESPACE(BattleNewbieData).Function("JoinNewbieRoom", &JoinNewbieRoom);
-SCRIPT_NAMESPACE(BattleTrainData).Function("JoinTrainRoom", &BattleTrainData::JoinTrainRoom);
-SCRIPT_NAMESPACE(BattleChallengeData).Function("JoinChallengeRoom", &BattleChallengeData::JoinChallengeRoom);
+SCRIPT_NAMESPACE(BattleTrainData).Functions(SCRIPT_MEMBERS(BattleTrainData, JoinTrainRoom));
+SCRIPT_NAMESPACE(BattleChallengeData).Functions(SCRIPT_MEMBERS(BattleChallengeData, JoinChallengeRoom));
 
 } // namespace client

@@ -16,7 +16,7 @@ using engine::AudioSource;
 
 COMPONENT(AudioManager, engine::Component, SetMusicVolume, SetSoundVolume, StopBGM, LuaTest)
 SCRIPT_TYPE(AudioManager)
-    .Property("Instance", &AudioManager::Instance)
+    .Properties(SCRIPT_MEMBERS(AudioManager, Instance))
     .Function(
         "PlaySound", +[](AudioManager& manager, const std::string& path) { manager.PlaySound(path); });
 

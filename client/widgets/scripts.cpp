@@ -22,29 +22,26 @@ namespace client {
 using Call = std::function<void()>;
 using engine::Object;
 
-SCRIPT_TYPE(DuvText).Function("SetTextKey", &DuvText::SetTextKey).Function("SetArgs", &DuvText::SetArgs);
+SCRIPT_TYPE(DuvText).Functions(SCRIPT_MEMBERS(DuvText, SetTextKey, SetArgs));
 
 SCRIPT_TYPE(UIMessageController)
-    .Property("Instance", &UIMessageController::Instance)
-    .Function("LuaShowQuestionBox2", &UIMessageController::LuaShowQuestionBox2)
-    .Function("LuaShowToastBox2", &UIMessageController::LuaShowToastBox2);
-SCRIPT_TYPE(UILoading)
-    .Property("Instance", &UILoading::Instance)
-    .Function("Show", &UILoading::Show)
-    .Function("Hide", &UILoading::Hide);
+    .Properties(SCRIPT_MEMBERS(UIMessageController, Instance))
+    .Functions(SCRIPT_MEMBERS(UIMessageController, LuaShowQuestionBox2, LuaShowToastBox2));
+SCRIPT_TYPE(UILoading).Properties(SCRIPT_MEMBERS(UILoading, Instance)).Functions(SCRIPT_MEMBERS(UILoading, Show, Hide));
 SCRIPT_TYPE(UINetWorkLoading)
-    .Property("Instance", &UINetWorkLoading::Instance)
-    .Function("Open", &UINetWorkLoading::Open)
-    .Function("Close", &UINetWorkLoading::Close);
+    .Properties(SCRIPT_MEMBERS(UINetWorkLoading, Instance))
+    .Functions(SCRIPT_MEMBERS(UINetWorkLoading, Open, Close));
 static void ShowDialog(UIDialogController& dialogs, const std::string& content, Call confirmCb) {
     dialogs.ShowDialog(content, std::move(confirmCb));
 }
-SCRIPT_TYPE(UIDialogController).Property("Instance", &UIDialogController::Instance).Function("ShowDialog", &ShowDialog);
-SCRIPT_TYPE(UITip).Function("Instance", &UITip::Instance);
+SCRIPT_TYPE(UIDialogController)
+    .Properties(SCRIPT_MEMBERS(UIDialogController, Instance))
+    .Function("ShowDialog", &ShowDialog);
+SCRIPT_TYPE(UITip).Functions(SCRIPT_MEMBERS(UITip, Instance));
 
 static void InitCost(UICostItem& item, int32_t costId) { item.Init(costId); }
 SCRIPT_TYPE(UICostItem).Function("Init", &InitCost);
-SCRIPT_TYPE(UITabControl).Function("SetAc", &UITabControl::SetAc);
+SCRIPT_TYPE(UITabControl).Functions(SCRIPT_MEMBERS(UITabControl, SetAc));
 
 // --- What moves
 
@@ -68,7 +65,7 @@ static void PlayRewards(int32_t num, const std::string& key, glm::vec3 start, gl
     RAController::Play(num, key, start, target, std::move(each), std::move(done));
 }
 SCRIPT_TYPE(RAController).Function("Play", &PlayRewards);
-SCRIPT_TYPE(FlyController).Function("Play", &FlyController::Play);
+SCRIPT_TYPE(FlyController).Functions(SCRIPT_MEMBERS(FlyController, Play));
 
 static common::Task<int32_t> UpdateModel(DragModelControl& control, int32_t hero, int32_t skin, bool isShow,
                                          bool useDelay) {
@@ -78,9 +75,7 @@ static common::Task<int32_t> UpdateSpecialModel(DragModelControl& control, const
                                                 bool setDamageCircle, bool useDelay) {
     return control.UpdateSpecialModel({key}, isShow, setDamageCircle, useDelay);
 }
-SCRIPT_TYPE(DragModelControl)
-    .Function("UpdateModel", &UpdateModel)
-    .Function("UpdateSpecialModel", &UpdateSpecialModel);
+SCRIPT_TYPE(DragModelControl).Function("UpdateModel", &UpdateModel).Function("UpdateSpecialModel", &UpdateSpecialModel);
 
 static void ScrollTo(ScrollRectEx& list, int32_t index) { list.ScrollTo(index); }
 SCRIPT_TYPE(ScrollRectEx).Function("ScrollTo", &ScrollTo);

@@ -5,18 +5,20 @@
 #include "common/task.h"
 #include "engine/reflect/register.h"
 #include "engine/script/convert.h"
+#include "engine/ui/sprite.h"
 
 // Classes and functions for scripts, beyond what COMPONENT lines give them; one line each, in a source file:
 //     SCRIPT_TYPE(GameData)
-//         .Function("UpdateToken", &GameData::UpdateToken)                       // GameData.UpdateToken(a, b)
-//         .Property("UserToken", &GameData::UserToken, &GameData::SetUserToken)  // GameData.UserToken = "..."
-//         .Field("Version", &GameData::Version);
-//     SCRIPT_NAMESPACE(ServerUtils).Function("SetUnlockNodes", &ServerUtils::SetUnlockNodes);
+//         .Functions(SCRIPT_MEMBERS(GameData, UpdateToken, SetUserId))            // GameData.UpdateToken(a, b)
+//         .Properties(SCRIPT_MEMBERS(GameData, Version, SkinId))                  // GameData.Version
+//         .Property("UserToken", &GameData::UserToken, &GameData::SetUserToken)   // GameData.UserToken = "..."
+//         .Function("Buy", &BuyForScripts);                                       // what scripts call otherwise
+//     SCRIPT_NAMESPACE(ServerUtils).Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes));
 //     SCRIPT_ENUM(RoomState);                                                    // RoomState.Playing
 //     SCRIPT_RECORD(RoomPacket);  // for records that events carry: boxed in a common::Value as a shared_ptr
-// Methods are called object:Method(...). Numbers, texts, vectors, lists and records cross as copies; components, scene
-// objects and everything with a SCRIPT_TYPE as handles; functions of scripts as std::function; tasks as objects with
-// GetAwaiter(). Arguments at the end may be left out.
+// Methods are called object:Method(...). Numbers, texts, vectors, lists and records cross as copies, also those that a
+// function points to; sprites by their names; components, scene objects and everything with a SCRIPT_TYPE as handles;
+// functions of scripts as std::function; tasks as objects with GetAwaiter(). Arguments at the end may be left out.
 namespace engine {
 
 template <class T>
@@ -154,6 +156,12 @@ void PushAs(lua_State* lua, const T& value) {
         using X = std::remove_const_t<std::remove_pointer_t<T>>;
         if constexpr (IsSceneThing<X>)
             PushRef(lua, AnyRef(value));
+        else if constexpr (std::is_same_v<X, Sprite>)
+            PushAs<std::string>(lua, value ? value->Name : "");
+        else if constexpr (requires { typename Shape<X>::Item; })
+            PushAs(lua, value ? *value : X());
+        else if constexpr (common::IsRecord<X> && !Shape<X>::IsHandled)
+            value ? PushAs(lua, *value) : lua_pushnil(lua);
         else
             PushBound(lua, TypeTag<X>(), const_cast<X*>(value), {});
     } else if constexpr (std::is_enum_v<T>) {
@@ -317,6 +325,14 @@ std::function<int(lua_State*)> MakeCall(R (C::*method)(A...) const, int = 1) {
 
 } // namespace detail
 
+template <class M>
+struct NamedMember {
+    const char* Name;
+    M Member;
+};
+template <class M>
+NamedMember(const char*, M) -> NamedMember<M>;
+
 template <class T> // void: a namespace
 class ScriptType {
   public:
@@ -329,6 +345,21 @@ class ScriptType {
             m_type = &AddBoundType(std::move(name), TypeTag<T>(), nullptr);
     }
 
+    template <class... F>
+    ScriptType& Functions(NamedMember<F>... functions) {
+        return (Function(functions.Name, functions.Member), ...);
+    }
+    template <class... M> // variables, and functions that give a value
+    ScriptType& Properties(NamedMember<M>... members) {
+        auto add = [this]<class X>(const NamedMember<X>& it) -> ScriptType& {
+            if constexpr (std::is_member_object_pointer_v<X> ||
+                          (std::is_pointer_v<X> && std::is_object_v<std::remove_pointer_t<X>>))
+                return Field(it.Name, it.Member);
+            else
+                return Property(it.Name, it.Member);
+        };
+        return (add(members), ...);
+    }
     template <class F> // a method or a static function. One whose first parameter is a T& serves as a method, too
     ScriptType& Function(std::string name, F function) {
         m_type->Members[std::move(name)].Call = detail::MakeCall<T>(function);
@@ -407,6 +438,12 @@ class ScriptType {
 void BindEnum(std::string name, const common::EnumNameList& names);
 
 } // namespace engine
+
+// Members by their own names: those of a class or a namespace.
+#define SCRIPT_MEMBERS(Type, ...) REC_EXPAND(SCRIPT_EACH(Type, __VA_ARGS__))
+#define SCRIPT_EACH(Type, name, ...) \
+    ::engine::NamedMember{#name, &Type::name} __VA_OPT__(, SCRIPT_AGAIN REC_PARENS(Type, __VA_ARGS__))
+#define SCRIPT_AGAIN() SCRIPT_EACH
 
 #define SCRIPT_TYPE(Type) [[maybe_unused]] static const auto Type##IsBound = ::engine::ScriptType<Type>(#Type)
 #define SCRIPT_NAMESPACE(Name) [[maybe_unused]] static const auto Name##IsBound = ::engine::ScriptType<void>(#Name)

@@ -40,17 +40,14 @@ SCRIPT_TYPE(Object)
 static Object* FindInScene(const std::string& name) { return Scene::Find(name); }
 static void LoadScene(const std::string& name) { Scene::Load(name); }
 SCRIPT_NAMESPACE(Scene)
+    .Properties(SCRIPT_MEMBERS(Scene, ActiveName))
     .Function("Find", &FindInScene)
     .Function("Load", &LoadScene)
     .Function("Instantiate", &Make)
-    .Function("Make", &MakeByKey)
-    .Property("ActiveName", &Scene::ActiveName);
+    .Function("Make", &MakeByKey);
 
 SCRIPT_NAMESPACE(Time)
-    .Property("Delta", &Time::Delta)
-    .Property("UnscaledDelta", &Time::UnscaledDelta)
-    .Property("Now", &Time::Now)
-    .Property("Frame", &Time::Frame)
+    .Properties(SCRIPT_MEMBERS(Time, Delta, UnscaledDelta, Now, Frame))
     .Property("Scale", &Time::Scale, &Time::SetScale);
 
 static void Info(const std::string& text) { common::SimLog::Info("{0}", text); }

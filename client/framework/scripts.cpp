@@ -111,20 +111,10 @@ static void SendEvent(Analytics&) {
 // --- Managers
 
 SCRIPT_NAMESPACE(Manager)
-    .Property("Scene", &Manager::Scene)
+    .Properties(SCRIPT_MEMBERS(Manager, Scene, Lua, Res, UI, Update, Handheld, Platform, Config, Http, EngineUtils,
+                               Auth, LobbyTeamUtils))
     .Property("Logger", &NewLogger)
-    .Property("Lua", &Manager::Lua)
-    .Property("Res", &Manager::Res)
-    .Property("UI", &Manager::UI)
-    .Property("Update", &Manager::Update)
-    .Property("Handheld", &Manager::Handheld)
-    .Property("Analytics", &NewAnalytics)
-    .Property("Platform", &Manager::Platform)
-    .Property("Config", &Manager::Config)
-    .Property("Http", &Manager::Http)
-    .Property("EngineUtils", &Manager::EngineUtils)
-    .Property("Auth", &Manager::Auth)
-    .Property("LobbyTeamUtils", &Manager::LobbyTeamUtils);
+    .Property("Analytics", &NewAnalytics);
 
 static Object* LoadTemplate(ResManager& res, const std::string& key) { // to make instances of
     return const_cast<Object*>(res.LoadAssetSync<Object>(key));
@@ -147,13 +137,8 @@ SCRIPT_TYPE(ResManager)
     .Function(
         "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
 
-SCRIPT_TYPE(HotUpdateResult)
-    .Field("Status", &HotUpdateResult::Status)
-    .Field("TotalSize", &HotUpdateResult::TotalSize)
-    .Field("Current", &HotUpdateResult::Current);
-SCRIPT_TYPE(UpdateManager)
-    .Function("CheckHardUpdate", &UpdateManager::CheckHardUpdate)
-    .Function("CheckHotUpdate", &UpdateManager::CheckHotUpdate);
+SCRIPT_TYPE(HotUpdateResult).Properties(SCRIPT_MEMBERS(HotUpdateResult, Status, TotalSize, Current));
+SCRIPT_TYPE(UpdateManager).Functions(SCRIPT_MEMBERS(UpdateManager, CheckHardUpdate, CheckHotUpdate));
 
 SCRIPT_TYPE(HandheldManager)
     .Function(
@@ -165,56 +150,39 @@ static void LoadScene(DuvSceneManager& scenes, const std::string& name, Value op
     scenes.LoadScene(name, std::move(options));
 }
 SCRIPT_TYPE(DuvSceneManager)
-    .Function("LoadScene", &LoadScene)
-    .Field("Options", &DuvSceneManager::Options)
-    .Property("CurrentSceneName", &DuvSceneManager::CurrentSceneName)
-    .Field("PreviousSceneName", &DuvSceneManager::PreviousSceneName);
+    .Properties(SCRIPT_MEMBERS(DuvSceneManager, Options, CurrentSceneName, PreviousSceneName))
+    .Function("LoadScene", &LoadScene);
 
 static void DispatchEvent(const std::string& name, std::vector<Value> args) { GameEvent::DispatchEvent(name, args); }
 SCRIPT_NAMESPACE(GameEvent).Function("DispatchEvent", &DispatchEvent);
 
-SCRIPT_TYPE(LuaManager)
-    .Function("SetDispatchLuaEventFunc", &LuaManager::SetDispatchLuaEventFunc)
-    .Function("ReloadModule", &LuaManager::ReloadModule)
-    .Function("UnloadModule", &LuaManager::UnloadModule);
+SCRIPT_TYPE(LuaManager).Functions(SCRIPT_MEMBERS(LuaManager, SetDispatchLuaEventFunc, ReloadModule, UnloadModule));
 
 static void OpenUI(UIManager& ui, ScriptValue view, const std::string& root) { ui.OpenUI(std::move(view), root); }
 static void CloseUI(UIManager& ui, ScriptValue view) { ui.CloseUI(view); }
 static engine::Component* MessageBox(UIManager& ui) { return ui.messageBox.Get(); }
-SCRIPT_TYPE(UILuaView) // UILuaView(table):Open "UIRoot" is Manager.UI:OpenUI(table, "UIRoot") for who keeps the view
+// UILuaView(table):Open "UIRoot" is Manager.UI:OpenUI(table, "UIRoot") for who keeps the view.
+SCRIPT_TYPE(UILuaView)
+    .Properties(SCRIPT_MEMBERS(UILuaView, UIObj, Table, Name, AssetPath, Priority, ViewStyle))
     .Constructor<ScriptValue>()
     .Function(
         "Open", +[](std::shared_ptr<UILuaView> view, const std::string& root) { Manager::UI().OpenUI(view, root); })
     .Function(
-        "Close", +[](UILuaView& view) { Manager::UI().CloseUI(&view); })
-    .Property("UIObj", &UILuaView::UIObj)
-    .Property("Table", &UILuaView::Table)
-    .Property("Name", &UILuaView::Name)
-    .Property("AssetPath", &UILuaView::AssetPath)
-    .Property("Priority", &UILuaView::Priority)
-    .Property("ViewStyle", &UILuaView::ViewStyle);
+        "Close", +[](UILuaView& view) { Manager::UI().CloseUI(&view); });
 SCRIPT_TYPE(UIManager)
+    .Properties(SCRIPT_MEMBERS(UIManager, MainUINode, UICameraFocus, MainCameraObj, UICameraObj))
+    .Functions(SCRIPT_MEMBERS(UIManager, CloseAllUI, ResetGame, AddToUICameraFocus, GetUIRootWidth, SetAnchorsOffset,
+                              Open, Close))
     .Function("OpenUI", &OpenUI)
     .Function("CloseUI", &CloseUI)
-    .Function("CloseAllUI", &UIManager::CloseAllUI)
-    .Function("ResetGame", &UIManager::ResetGame)
-    .Function("AddToUICameraFocus", &UIManager::AddToUICameraFocus)
-    .Function("GetUIRootWidth", &UIManager::GetUIRootWidth)
-    .Function("SetAnchorsOffset", &UIManager::SetAnchorsOffset)
-    .Property("MainUINode", &UIManager::MainUINode)
-    .Property("UICameraFocus", &UIManager::UICameraFocus)
-    .Function("Open", &UIManager::Open)
-    .Function("Close", &UIManager::Close)
-    .Property("messageBox", &MessageBox)
-    .Property("MainCameraObj", &UIManager::MainCameraObj)
-    .Property("UICameraObj", &UIManager::UICameraObj);
+    .Property("messageBox", &MessageBox);
 
 // --- Languages
 
 SCRIPT_NAMESPACE(BaseConfig)
-    .Property("OpenLanguages", &BaseConfig::OpenLanguages)
+    .Properties(SCRIPT_MEMBERS(BaseConfig, OpenLanguages))
     .Property("languageKey", &BaseConfig::languageKey, &BaseConfig::SetLanguageKey);
-SCRIPT_NAMESPACE(MultilingualAssetConfig).Function("GetContentByKey", &MultilingualAssetConfig::GetContentByKey);
+SCRIPT_NAMESPACE(MultilingualAssetConfig).Functions(SCRIPT_MEMBERS(MultilingualAssetConfig, GetContentByKey));
 
 // --- Scene objects
 
@@ -248,18 +216,14 @@ static int KeysOf(lua_State* lua) {
     return 1;
 }
 SCRIPT_NAMESPACE(ObjectTools)
+    .Functions(SCRIPT_MEMBERS(ObjectTools, FindTransform, Replace, FindGameObject, RemoveGameObject, AwaitForMs))
     .Function("AddGameObject", &AddGameObject)
     .Function("AddUIGameObject", &AddUIGameObject)
-    .Function("FindTransform", &ObjectTools::FindTransform)
-    .Function("Replace", &ObjectTools::Replace)
     .Raw("NewList", &NewTable)
     .Raw("NewDict", &NewTable)
     .Raw("DictKeys", &KeysOf)
-    .Function("FindGameObject", &ObjectTools::FindGameObject)
-    .Function("RemoveGameObject", &ObjectTools::RemoveGameObject)
     .Function("AddComponent", &AddComponent)
-    .Function("GetComponent", &GetComponent)
-    .Function("AwaitForMs", &ObjectTools::AwaitForMs);
+    .Function("GetComponent", &GetComponent);
 
 static bool IsNull(lua_State* lua, int index) {
     const engine::AnyRef* ref = engine::FindRef(lua, index);
@@ -275,17 +239,9 @@ SCRIPT_NAMESPACE(EngineObjectExtend)
     .Function("SetActiveAnim", &SetActiveAnim)
     .Function("Hide", &Hide);
 
-SCRIPT_NAMESPACE(TimeUtils)
-    .Function("NowTimeStamp", &TimeUtils::NowTimeStamp)
-    .Function("NowLongTimeStamp", &TimeUtils::NowLongTimeStamp)
-    .Function("LocalNowTimeStamp", &TimeUtils::LocalNowTimeStamp)
-    .Function("LocalNowLongTimeStamp", &TimeUtils::LocalNowLongTimeStamp)
-    .Function("GetOffsetHours", &TimeUtils::GetOffsetHours)
-    .Function("GetTargetTimeStamp", &TimeUtils::GetTargetTimeStamp)
-    .Function("GetTime", &TimeUtils::GetTime)
-    .Function("GetLocalTime", &TimeUtils::GetLocalTime)
-    .Function("GetTimeStr", &TimeUtils::GetTimeStr)
-    .Function("DelayDo", &TimeUtils::DelayDo);
+SCRIPT_NAMESPACE(TimeUtils).Functions(SCRIPT_MEMBERS(TimeUtils, NowTimeStamp, NowLongTimeStamp, LocalNowTimeStamp,
+                                                     LocalNowLongTimeStamp, GetOffsetHours, GetTargetTimeStamp, GetTime,
+                                                     GetLocalTime, GetTimeStr, DelayDo));
 
 // --- The running battle. Games and frames can be told from nil, and that is all.
 
@@ -317,31 +273,16 @@ static void Set(int32_t value) {
     Variable = value;
 }
 SCRIPT_NAMESPACE(GameData)
-    .Field("BattleOpenNewbieTip", &GameData::BattleOpenNewbieTip)
-    .Field("BattleOpenPoisonTip", &GameData::BattleOpenPoisonTip)
-    .Function("UpdateToken", &GameData::UpdateToken)
-    .Property("UserToken", &GameData::UserToken)
+    .Properties(SCRIPT_MEMBERS(GameData, BattleOpenNewbieTip, BattleOpenPoisonTip, UserToken, NeedRefreshToken, UserId,
+                               UserName, AvatarId, SkinId, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, Version))
+    .Functions(SCRIPT_MEMBERS(GameData, UpdateToken, SetUserId, SetUserName, SetAvatarId, ParseIntArguments,
+                              SetResultLuaData))
     .Property("AccessToken", &GameData::AccessToken, &GameData::SetAccessToken)
-    .Property("NeedRefreshToken", &GameData::NeedRefreshToken)
-    .Property("UserId", &GameData::UserId)
-    .Function("SetUserId", &GameData::SetUserId)
-    .Property("UserName", &GameData::UserName)
-    .Function("SetUserName", &GameData::SetUserName)
-    .Property("AvatarId", &GameData::AvatarId)
-    .Function("SetAvatarId", &GameData::SetAvatarId)
-    .Field("SkinId", &GameData::SkinId)
-    .Field("AvatarItemId", &GameData::AvatarItemId)
-    .Field("HeroLevel", &GameData::HeroLevel)
-    .Field("MasteryLevel", &GameData::MasteryLevel)
-    .Field("TotalStars", &GameData::TotalStars)
     .Function("SetSkinId", &Set<GameData::SkinId>)
     .Function("SetAvatarItemId", &Set<GameData::AvatarItemId>)
     .Function("SetHeroLevel", &Set<GameData::HeroLevel>)
     .Function("SetMasteryLevel", &Set<GameData::MasteryLevel>)
-    .Function("SetTotalStars", &Set<GameData::TotalStars>)
-    .Function("ParseIntArguments", &GameData::ParseIntArguments)
-    .Property("Version", &GameData::Version)
-    .Function("SetResultLuaData", &GameData::SetResultLuaData);
+    .Function("SetTotalStars", &Set<GameData::TotalStars>);
 
 static common::Task<std::string> GetRequest(HttpManager& http, const std::string& path, const std::string& query,
                                             bool isSilence, HttpManager::Callback callback) {
@@ -357,20 +298,9 @@ SCRIPT_TYPE(HttpManager)
     .Function("PostRequest", &PostRequest);
 
 SCRIPT_TYPE(ConfigManager)
-    .Function("EnterLobbyConfigInit", &ConfigManager::EnterLobbyConfigInit)
-    .Field("Game", &ConfigManager::Game)
-    .Field("Avatar", &ConfigManager::Avatar)
-    .Field("Head", &ConfigManager::Head)
-    .Field("Skin", &ConfigManager::Skin)
-    .Field("Ability", &ConfigManager::Ability)
-    .Field("Buff", &ConfigManager::Buff)
-    .Field("Prop", &ConfigManager::Prop)
-    .Field("Battle", &ConfigManager::Battle)
-    .Field("Chest", &ConfigManager::Chest)
-    .Field("ItemDisplay", &ConfigManager::ItemDisplay)
-    .Field("Icon", &ConfigManager::Icon)
-    .Field("Task", &ConfigManager::Task)
-    .Field("Team", &ConfigManager::Team);
+    .Properties(SCRIPT_MEMBERS(ConfigManager, Game, Avatar, Head, Skin, Ability, Buff, Prop, Battle, Chest, ItemDisplay,
+                               Icon, Task, Team))
+    .Functions(SCRIPT_MEMBERS(ConfigManager, EnterLobbyConfigInit));
 // By user id, what the backend tells of each.
 static common::Task<ScriptValue> GetPlayerData(std::vector<int32_t> userIds) {
     auto players = co_await Constants::GetPlayerData(std::move(userIds));
@@ -383,35 +313,24 @@ static common::Task<ScriptValue> GetPlayerData(std::vector<int32_t> userIds) {
     co_return all;
 }
 SCRIPT_NAMESPACE(Constants)
-    .Property("MaxCount", &Constants::MaxCount)
-    .Property("InGameScene", &Constants::InGameScene)
-    .Function("GetNumStr", &Constants::GetNumStr)
-    .Function("GetRatio", &Constants::GetRatio)
-    .Function("ByteToMbOrKb", &Constants::ByteToMbOrKb)
-    .Function("GetPlayerData", &GetPlayerData)
-    .Function("SetAccountPrivacy", &Constants::SetAccountPrivacy)
-    .Function("Logout", &Constants::Logout)
-    .Function("GetAccountPrivacy", &Constants::GetAccountPrivacy);
+    .Properties(SCRIPT_MEMBERS(Constants, MaxCount, InGameScene))
+    .Functions(SCRIPT_MEMBERS(Constants, GetNumStr, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout,
+                              GetAccountPrivacy))
+    .Function("GetPlayerData", &GetPlayerData);
 SCRIPT_NAMESPACE(Settings).Function("SetInt", &engine::Settings::SetInt); // what is kept on this device
-SCRIPT_NAMESPACE(StartUp).Function("CloseView", &StartUp::CloseView);
-SCRIPT_NAMESPACE(VersionInfo)
-    .Property("LocalVersion", &VersionInfo::LocalVersion)
-    .Property("RemoteVersion", &VersionInfo::RemoteVersion);
+SCRIPT_NAMESPACE(StartUp).Functions(SCRIPT_MEMBERS(StartUp, CloseView));
+SCRIPT_NAMESPACE(VersionInfo).Properties(SCRIPT_MEMBERS(VersionInfo, LocalVersion, RemoteVersion));
 
 // --- Servers, team rooms, modes
 
 SCRIPT_NAMESPACE(ServerUtils)
-    .Function("SetUnlockNodes", &ServerUtils::SetUnlockNodes)
-    .Function("CheckBastNodeAsync", &ServerUtils::CheckBastNodeAsync)
-    .Function("UpdateServerInfoAsync", &ServerUtils::UpdateServerInfoAsync)
-    .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName)
-    .Property("Node", &ServerUtils::Node)
-    .Field("ActiveNodes", &ServerUtils::ActiveNodes);
+    .Properties(SCRIPT_MEMBERS(ServerUtils, Node, ActiveNodes))
+    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync))
+    .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName);
 
 SCRIPT_NAMESPACE(MatchUtils)
-    .Property("ModeData", &MatchUtils::ModeData)
-    .Function("SetModeById", &MatchUtils::SetModeById)
-    .Field("StartMatchTime", &MatchUtils::StartMatchTime);
+    .Properties(SCRIPT_MEMBERS(MatchUtils, ModeData, StartMatchTime))
+    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById));
 
 // A record that holds what only JSON tells: as a table.
 template <class T>
@@ -432,24 +351,13 @@ static void GetChatHistory(LobbyService& service, std::function<void(std::vector
 }
 SCRIPT_TYPE(LobbyService).Function("GetChatHistoryAsync", &GetChatHistory);
 static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
-SCRIPT_NAMESPACE(ChatContent).Function("Create", &ChatContent::Create);
+SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
-    .Function("Connect", &LobbyTeamUtils::Connect)
-    .Function("Disconnect", &LobbyTeamUtils::Disconnect)
-    .Field("isConnect", &LobbyTeamUtils::isConnect)
+    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnJoinRoomCallback))
+    .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
+                              UpdatePlayer, QuickUpdateRoomMode, IsHostByUserId))
     .Property("LobbyService", &Service)
-    .Property("IsInRoom", &LobbyTeamUtils::IsInRoom)
-    .Property("RoomData", &LobbyTeamUtils::RoomData)
-    .Function("QuickCreateRoom", &LobbyTeamUtils::QuickCreateRoom)
-    .Function("JoinRoom", &LobbyTeamUtils::JoinRoom)
-    .Function("LeaveRoom", &LobbyTeamUtils::LeaveRoom)
-    .Function("KickPlayer", &LobbyTeamUtils::KickPlayer)
-    .Function("UpdatePlayer", &LobbyTeamUtils::UpdatePlayer)
-    .Function("QuickUpdateRoomMode", &LobbyTeamUtils::QuickUpdateRoomMode)
-    .Function("IsHostByUserId", &LobbyTeamUtils::IsHostByUserId)
     .Function("GetPlayerCustomData", &GetPlayerCustomData)
-    .Function("SendMessage", &SendMessage)
-    .Field("OnConnectCallback", &LobbyTeamUtils::OnConnectCallback)
-    .Field("OnJoinRoomCallback", &LobbyTeamUtils::OnJoinRoomCallback);
+    .Function("SendMessage", &SendMessage);
 
 } // namespace client
