@@ -5,16 +5,10 @@
 #include "sim/combat/weapon_shots.h"
 
 #define TEST_CONTENT_DIR SOURCE_CONTENT_DIR "/../tests/content"
+#include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 
 // A tick of bullets in flight between 22 characters, the physics step included.
-namespace sim::BulletRaycastQuerySystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace sim::BulletThreadSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-
 using namespace sim;
 using namespace sim::tests;
 

@@ -9,12 +9,10 @@
 #include "sim/match/squad_ex.h"
 #include "sim/match/squad_flag_system.h"
 #include "sim/match/squad_utils.h"
+#include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim {
-namespace AvatarMainSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace tests {
 namespace {

@@ -10,18 +10,13 @@
 #include "sim/actors/transfer_utils.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/runtime/entity_command_buffer_system.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/interaction_config.h"
 #include "sim/tables/movable_config.h"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 
 namespace sim {
-namespace MovementThreadSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace TransferSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace tests {
 namespace {

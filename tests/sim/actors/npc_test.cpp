@@ -7,13 +7,11 @@
 #include "sim/model/common_container.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/model/poison_circle.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/npc_config.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim {
-namespace NpcMainUpdateSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace tests {
 namespace {

@@ -7,16 +7,11 @@
 #include "sim/model/env_info.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/entity_command_buffer_system.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/prop_config.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim {
-namespace PickSystemMutiThread {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace PickSystemMainThread {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace tests {
 namespace {

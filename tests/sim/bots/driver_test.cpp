@@ -10,18 +10,13 @@
 #include "sim/model/exclude_collision.h"
 #include "sim/model/harm.h"
 #include "sim/model/patrol.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/npc_config.h"
 #include "tests/sim/bots/bots_assets.h"
 
 namespace sim {
-namespace AIMainSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace AIPrepareSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace tests {
 namespace {

@@ -7,11 +7,8 @@
 #include "sim/combat/ability_utils.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/runtime/entity_command_buffer_system.h"
+#include "sim/setup/system_makers.h"
 #include "tests/sim/battle_tables.h"
-
-namespace sim::AbilityMainSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace sim::tests {
 namespace {

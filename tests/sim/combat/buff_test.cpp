@@ -6,12 +6,9 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/forbidden.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/buff_config.h"
 #include "tests/sim/battle_tables.h"
-
-namespace sim::BuffThreadSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 
 namespace sim::tests {
 namespace {

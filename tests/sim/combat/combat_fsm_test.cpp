@@ -9,26 +9,12 @@
 #include "sim/combat/weapon_system.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/state_dev_system.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/battle_tables.h"
-
-namespace sim {
-#define MAKER(Name)                                 \
-    namespace Name {                                \
-    std::unique_ptr<lockstep::SystemBase> Create(); \
-    }
-MAKER(SquadFlagSystem)
-MAKER(StateDevRemoveSystem)
-MAKER(StateDevSystem)
-MAKER(StateDevMainSystem)
-MAKER(FilterSystem)
-MAKER(KdaRecordSystem)
-MAKER(KnapsackSystem)
-#undef MAKER
-} // namespace sim
 
 namespace sim::tests {
 namespace {

@@ -20,19 +20,10 @@
 #include "sim/model/tactical_prop.h"
 #include "sim/model/turret.h"
 #include "sim/runtime/common_utils.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"
 #include "tests/sim/battle_tables.h"
-
-#define SYSTEM(Name)                                \
-    namespace sim::Name {                           \
-    std::unique_ptr<lockstep::SystemBase> Create(); \
-    }
-SYSTEM(BulletRaycastQuerySystem)
-SYSTEM(BulletThreadSystem)
-SYSTEM(TurretThreadSystem)
-SYSTEM(TacThreadSystem)
-SYSTEM(TacMainSystem)
 
 // Bullets, missiles, turrets and thrown props. The map's wall stands across the way from z 3.75 to 4.25.
 namespace sim::tests {

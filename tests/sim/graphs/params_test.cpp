@@ -2,14 +2,12 @@
 
 #include "sim/graphs/param_utils.h"
 #include "sim/model/param_container.h"
+#include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/graphs/graphs_frame.h"
 
 // Values that graphs set for others to read.
 namespace sim {
-namespace ParamSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 namespace tests {
 namespace {
 

@@ -6,17 +6,9 @@
 #include "sim/match/poison_circle_system.h"
 #include "sim/match/reward_system.h"
 #include "sim/match/versus_system.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/birth_config.h"
 #include "tests/sim/battle_fixture.h"
-
-namespace sim {
-namespace MainSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace InteractionMainSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-} // namespace sim
 
 namespace sim::tests {
 

@@ -4,13 +4,11 @@
 #include "sim/match/query_utils.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/model/grassland.h"
+#include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"
 
 // Who is near a point, and what goes at the end of a tick.
 namespace sim {
-namespace RemoveSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 namespace tests {
 namespace {
 

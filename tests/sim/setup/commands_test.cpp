@@ -9,18 +9,13 @@
 #include "sim/model/kda.h"
 #include "sim/model/log_utils.h"
 #include "sim/model/systems.h"
+#include "sim/setup/system_makers.h"
 #include "sim/tables/avatar_filter_config.h"
 #include "sim/tables/birth_config.h"
 #include "tests/sim/battle_fixture.h"
 
 // When the simulation takes a player's command, and what it does with those it carries out itself.
 namespace sim {
-namespace CreateAvatarSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
-namespace UnitTestSystem {
-std::unique_ptr<lockstep::SystemBase> Create();
-}
 namespace tests {
 namespace {
 
