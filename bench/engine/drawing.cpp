@@ -39,7 +39,7 @@ BENCHMARK(CopyOneMebibyte);
 
 void ListAndRecordABattle(benchmark::State& state) {
     common::SetContentFolder(TestContentFolder);
-    Pipeline pipeline(Device::Nothing());
+    Pipeline pipeline(GraphicsDevice::Nothing());
     NewObject("Camera").Add<Camera>().LookAt({0, 12.5f, -9.5f}, {0, 0, 0});
     auto place = [](int i, int row) { return glm::vec3(i % row - row / 2, 0, i / row - row / 2) * 3.f; };
     for (int i = 0; i < 322; ++i) {

@@ -31,11 +31,6 @@ class EntityViewSync : public SimViewCallbacks {
     EntityViewBase* GetView(lockstep::EntityHandle entity) const; // null: none
     // This one stands in the scene for the map's entity of that number, from 1 on.
     void SetMapView(int32_t mapEntity, EntityViewBase& view) { m_mapViews[mapEntity] = &view; }
-    template <class Fn>
-    void ForEachView(Fn&& call) const {
-        for (const Shown& each : m_shown)
-            if (EntityViewBase* view = each.View.Get()) call(*view);
-    }
 
     common::Event<EntityViewBase&> OnEntityInstantiated;
     common::Event<EntityViewBase&> OnEntityDestroyed; // just before it is dropped

@@ -33,7 +33,6 @@ class AnimationTrigger : public Component, public IVisibility {
 
     void PlayWithIndex(int animIndex, bool stopAtEnd, bool switchIdle, float time);
     void PlayIdle();
-    int ClipIndex() const { return m_ClipIndex; }
 
     void OnEnable() override;
     void OnFrame() override;

@@ -20,7 +20,6 @@ class MapScene : public engine::Surroundings {
 
     // The whole map from above, north up, as the small map shows it.
     engine::TexturePtr PictureFromAbove(engine::Pipeline& pipeline, int side) const;
-    float HalfSize() const { return m_halfSize; } // of what that picture shows, in units
 
     // Roofs are no part of what stands still: these objects open where the followed team is.
     void MakeHouses(engine::Object& parent) const;

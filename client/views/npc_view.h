@@ -23,7 +23,6 @@ class NpcView : public SimViewCallbacks {
     Object* Model() const { return m_model.Get(); } // null: it is on its way
     NpcInfo* Info() const { return m_npcInfo.Get(); }
     CameraVisibility* Visible(); // of the model; null: it has nothing to see
-    int SpellCount() const { return m_spells.Count(); }
 
     void OnDisable() override;
     void OnUpdateView(SimGame& game) override;

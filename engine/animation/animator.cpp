@@ -265,14 +265,12 @@ void Animator::SetController(std::string_view path) {
     Running();
 }
 
-void Animator::Play(std::string_view state, int layer, float normalizedTime) { Enter(state, layer, 0, normalizedTime); }
-void Animator::CrossFade(std::string_view state, float seconds, int layer) { Enter(state, layer, seconds, 0); }
-void Animator::Enter(std::string_view state, int layer, float seconds, float normalizedTime) {
+void Animator::Play(std::string_view state, int layer, float normalizedTime) {
     if (!Running() || layer < 0 || size_t(layer) >= m_machine->Layers.size()) return;
     const auto& made = m_machine->Made->Layers[size_t(layer)];
     int index = made.Find(IdOfParameter(state));
     if (index < 0) return common::SimLog::Warn("Animator of {0}: no state {1}", Owner().Name, state);
-    m_machine->Enter(size_t(layer), index, seconds, normalizedTime * made.States[size_t(index)].Length());
+    m_machine->Enter(size_t(layer), index, 0, normalizedTime * made.States[size_t(index)].Length());
     TellChanges();
 }
 

@@ -108,7 +108,6 @@ class Animator : public Component, public Animated {
 
     void SetController(std::string_view path); // parameters and states begin anew; a wrong one is logged: nothing plays
     void Play(std::string_view state, int layer = 0, float normalizedTime = 0); // at once
-    void CrossFade(std::string_view state, float seconds, int layer = 0);
     void Rebind(); // everything as at the start, also what the clips have changed
     void SetLayerWeight(int layer, float weight);
     AnimatorStateInfo State(int layer = 0) const;     // while it fades: the one that it comes from
@@ -125,7 +124,6 @@ class Animator : public Component, public Animated {
   private:
     struct Machine;     // the controller on this object
     Machine* Running(); // null: no controller, or a wrong one
-    void Enter(std::string_view state, int layer, float seconds, float normalizedTime);
     void TellChanges();
     AnimatorStateInfo Info(int layer, bool isNext) const;
     std::unique_ptr<Machine> m_machine;

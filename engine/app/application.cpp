@@ -110,7 +110,8 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
     Check(SDL_Init(options.Headless ? SDL_INIT_EVENTS : SDL_INIT_VIDEO) == 0);
     if (!options.Headless) m_data->OpenWindow();
     const PipelineSettings settings{.RenderScale = options.RenderScale, .Samples = options.Samples};
-    m_data->Pipeline = std::make_unique<Pipeline>(options.Headless ? Device::Nothing() : Device::OnContext(), settings);
+    m_data->Pipeline = std::make_unique<Pipeline>(
+        options.Headless ? GraphicsDevice::Nothing() : GraphicsDevice::OnContext(), settings);
     if (!options.Headless) m_data->Interface = std::make_unique<InterfaceDrawer>();
     Screen::Set(options.Width, options.Height);
     LoadLook();

@@ -41,7 +41,6 @@ namespace Audio {
 // interface first. Without Start nothing is heard and all else works: sounds end by the frames' time.
 void Start(bool isSilent = false);
 void Stop();
-bool IsAudible();         // a sound card plays
 void Step(float seconds); // places what moves, ends fades; each frame, by the scene
 void WaitUntilMade();     // all sounds
 
@@ -49,10 +48,6 @@ void Play(std::string_view clip, const PlaySettings& how = {});
 void PlayAt(std::string_view clip, glm::vec3 place, const PlaySettings& how = {.IsOwn = false});
 void Play(const SoundRef& clip, const PlaySettings& how = {});
 void PlayAt(const SoundRef& clip, glm::vec3 place, const PlaySettings& how = {.IsOwn = false});
-
-// The music goes over from one piece into the next. An empty name: silence.
-void PlayMusic(std::string_view clip, float fadeSeconds = 1);
-const std::string& Music();
 
 // Volumes from 0 to 1, at once or within some seconds. The group "" is everything.
 void SetVolume(std::string_view group, float volume, float fadeSeconds = 0);

@@ -56,13 +56,6 @@ void AudioSource::Resume() {
     Voices::GetMixer().Pause(m_voice, false);
 }
 
-void AudioSource::PlayOneShot(const SoundRef& clip, float volume) {
-    VoiceSettings how = Settings();
-    how.Volume *= volume;
-    how.IsLoop = false;
-    if (IsLive()) Voices::Start(clip, group, how);
-}
-
 bool AudioSource::IsPlaying() const { return m_voice && !m_isPaused && Voices::GetMixer().IsPlaying(m_voice); }
 float AudioSource::Time() const { return m_voice ? Voices::GetMixer().Seconds(m_voice) : 0; }
 void AudioSource::SetTime(float seconds) {

@@ -33,7 +33,6 @@ class AudioSource : public Component {
     void Stop();
     void Pause();
     void Resume();
-    void PlayOneShot(const SoundRef& clip, float volume = 1); // beside its own
     bool IsPlaying() const; // false as soon as a clip that doesn't loop has ended, and while it pauses
     float Time() const;     // seconds
     void SetTime(float seconds);

@@ -160,7 +160,6 @@ struct Writer {
     }
     std::string operator()(const Cmd::Dispatch& c) const { return Format("dispatch {0} x {1}", c.Name, int(c.Groups)); }
     std::string operator()(const Cmd::Procedural& c) const { return Format("draw {0} vertices", int(c.Vertices)); }
-    std::string operator()(const Cmd::Call& c) const { return Format("call {0}", c.Name); }
 };
 } // namespace
 

@@ -61,14 +61,9 @@ struct Dispatch { // a computing program, in that many groups; a device that has
 struct Procedural { // vertices that such a program has left behind
     uint32_t Vertices;
 };
-struct Call { // somebody else's drawing, such as the interface's
-    const char* Name;
-    void (*Run)(void* with);
-    void* With;
-};
 } // namespace Cmd
 using Command = std::variant<Cmd::Begin, Cmd::Target, Cmd::Global, Cmd::GlobalTexture, Cmd::Use, Cmd::Values, Cmd::Draw,
-                             Cmd::Copy, Cmd::Dispatch, Cmd::Procedural, Cmd::Call>;
+                             Cmd::Copy, Cmd::Dispatch, Cmd::Procedural>;
 
 struct DrawStats {
     int Draws = 0, States = 0;
@@ -96,7 +91,6 @@ class CommandBuffer {
     void Copy(const Texture* from, const Texture* to) { Change(Cmd::Copy{from, to}); }
     // The picture through a material whose shader reads it as "_MainTex" and covers everything (define FULL).
     void Blit(const Texture& from, const Texture* to, const Material& through);
-    void Call(const char* name, void (*run)(void*), void* with) { Change(Cmd::Call{name, run, with}); }
     void Clear();
 
     // One line a command: "draw 3476 triangles x 2". What a test reads.

@@ -1,14 +1,14 @@
 #include "engine/render/flat_meshes.h"
 
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 
 namespace engine {
 
 const Mesh& Square() {
     static std::unique_ptr<Mesh> mesh;
     static int device = 0;
-    if (device != Device::Current().Number()) {
-        device = Device::Current().Number();
+    if (device != GraphicsDevice::Current().Number()) {
+        device = GraphicsDevice::Current().Number();
         MeshData square;
         for (glm::vec3 at : {glm::vec3(-1, -1, 0), glm::vec3(1, -1, 0), glm::vec3(1, 1, 0), glm::vec3(-1, 1, 0)})
             square.Vertices.push_back({at, {0, 0, 127}, 0, {255, 255, 255}, 0});

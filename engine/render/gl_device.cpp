@@ -7,8 +7,8 @@
 
 #include "common/errors.h"
 #include "common/log.h"
-#include "engine/render/device.h"
 #include "engine/render/globals.h"
+#include "engine/render/graphics_device.h"
 #include "engine/render/shader_text.h"
 
 // The only place that speaks to the GPU about the scene: OpenGL ES 3.
@@ -46,7 +46,7 @@ struct GpuTexture {
     int Width = 0, Height = 0;
 };
 
-class GlDevice final : public Device {
+class GlDevice final : public GraphicsDevice {
   public:
     GlDevice() {
         glGenBuffers(1, &m_instances);
@@ -469,17 +469,6 @@ class GlDevice final : public Device {
     }
     void Do(const Cmd::Dispatch&) {}
     void Do(const Cmd::Procedural&) {}
-    void Do(const Cmd::Call& command) {
-        Leave(nullptr);
-        glDisable(GL_DEPTH_TEST);
-        glDisable(GL_CULL_FACE);
-        glColorMask(1, 1, 1, 1);
-        command.Run(command.With);
-        glEnable(GL_DEPTH_TEST);
-        m_program = nullptr;
-        m_isState = false;
-        m_isSent = false;
-    }
 
     const CommandBuffer* m_buffer = nullptr;
     std::unordered_map<uint32_t, GpuMesh> m_meshes;
@@ -499,6 +488,6 @@ class GlDevice final : public Device {
 
 } // namespace
 
-std::unique_ptr<Device> Device::OnContext() { return std::make_unique<GlDevice>(); }
+std::unique_ptr<GraphicsDevice> GraphicsDevice::OnContext() { return std::make_unique<GlDevice>(); }
 
 } // namespace engine

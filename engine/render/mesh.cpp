@@ -3,7 +3,7 @@
 #include <cmath>
 #include <glm/gtc/matrix_inverse.hpp>
 
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 
 namespace engine {
 using glm::vec3;
@@ -27,10 +27,10 @@ void MeshData::Add(const MeshData& other, const glm::mat4& place) {
 }
 
 Mesh::Mesh(const MeshData& data)
-    : Id(Device::Current().AddMesh(data)),
+    : Id(GraphicsDevice::Current().AddMesh(data)),
       Vertices(int(data.Vertices.size())),
       Triangles(int(data.Indices.size() / 3)),
-      m_device(Device::Current().Number()) {
+      m_device(GraphicsDevice::Current().Number()) {
     if (data.Vertices.empty()) return;
     vec3 low(1e9f), high(-1e9f);
     for (const Vertex& vertex : data.Vertices) {
@@ -45,7 +45,8 @@ Mesh::Mesh(const MeshData& data, const MeshData& low, float lowFrom) : Mesh(data
     LowFrom = lowFrom;
 }
 Mesh::~Mesh() {
-    if (Device::Current().Number() == m_device) Device::Current().FreeMesh(Id); // else it went with its device
+    if (GraphicsDevice::Current().Number() == m_device)
+        GraphicsDevice::Current().FreeMesh(Id); // else it went with its device
 }
 
 } // namespace engine

@@ -49,7 +49,7 @@ static int NewMeshVersion() {
     return ++last;
 }
 
-Pipeline::Pipeline(std::unique_ptr<Device> device, PipelineSettings settings)
+Pipeline::Pipeline(std::unique_ptr<GraphicsDevice> device, PipelineSettings settings)
     : Settings(settings), m_device(std::move(device)) {
     m_meshVersion = NewMeshVersion();
     if (!Main) Main = this;
@@ -78,7 +78,7 @@ void Pipeline::Show(const Surroundings* around) {
     m_around = around ? around : &m_empty;
     if (around) m_colors = around->Colors;
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
-    m_extra.Clear(); // it names meshes
+    m_extra.Clear();  // it names meshes
     m_meshes.clear(); // their colours may be the map's
     m_meshVersion = NewMeshVersion();
 }
@@ -204,7 +204,6 @@ void Pipeline::Record(double seconds) {
     }
     m_commands.Begin("window");
     m_commands.Copy(m_picture.get(), nullptr);
-    if (m_overlay.Run) m_commands.Call(m_overlay.Name, m_overlay.Run, m_overlay.With);
     TellVisible();
 }
 
@@ -339,7 +338,6 @@ Picture Pipeline::Read(const Texture& texture) {
     return FromTop(texture.Width(), texture.Height(), m_device->Read(texture));
 }
 Picture Pipeline::ReadWindow() { return FromTop(m_width, m_height, m_device->ReadWindow()); }
-Picture Pipeline::TakePicture() { return m_picture ? Read(*m_picture) : Picture(); }
 
 // --- Models
 

@@ -2,13 +2,13 @@
 #include <functional>
 
 #include "engine/render/camera.h"
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 #include "engine/render/model.h"
 #include "engine/render/pass.h"
 #include "engine/render/picture.h"
 
 // Draws the scene: renderers give their items, cameras see them, features add passes, the device runs the commands.
-//     Pipeline pipeline(Device::OnContext(), {.Samples = 4});
+//     Pipeline pipeline(GraphicsDevice::OnContext(), {.Samples = 4});
 //     each frame: pipeline.Collect(); pipeline.Record(seconds); pipeline.Run();
 namespace engine {
 
@@ -36,7 +36,7 @@ class Pipeline {
   public:
     static Pipeline* Main;
 
-    explicit Pipeline(std::unique_ptr<Device> device, PipelineSettings settings = {});
+    explicit Pipeline(std::unique_ptr<GraphicsDevice> device, PipelineSettings settings = {});
     ~Pipeline();
 
     PipelineSettings Settings;          // may change at any time
@@ -62,8 +62,6 @@ class Pipeline {
     void DrawMesh(const Mesh& mesh, const Material& look, std::span<const InstanceData> at);
     void Collect();              // asks the renderers
     void Record(double seconds); // the commands for all cameras; seconds since the start, for what moves by itself
-    // What comes after everything, on the window: the interface.
-    void SetOverlay(const char* name, void (*draw)(void*), void* with) { m_overlay = {name, draw, with}; }
     DrawStats Run();
     const CommandBuffer& Commands() const { return m_commands; }
 
@@ -84,7 +82,6 @@ class Pipeline {
     TexturePtr DrawModel(std::string_view model, Portrait part, int width, int height, float yaw = 200);
     // Builds meshes before they are seen.
     void Prepare(std::span<const std::string> models);
-    Picture TakePicture(); // of the last frame, without the interface
     Picture Read(const Texture& texture);
     Picture ReadWindow(); // before it is shown: afterwards its contents are anybody's guess
 
@@ -92,7 +89,6 @@ class Pipeline {
     const Mesh& GetMesh(const std::string& model);    // built when first asked for; an unknown one is a plain crate
     int MeshVersion() const { return m_meshVersion; } // changes when kept meshes are no longer valid
     const Surroundings& Around() const { return *m_around; }
-    Device& GetDevice() { return *m_device; }
 
   private:
     struct Values { // of one global, and where they stand in the list of all
@@ -105,7 +101,7 @@ class Pipeline {
     void DrawView(CommandBuffer& out, RenderView& view, VisibleList& visible);
     void TellVisible();
 
-    std::unique_ptr<Device> m_device;
+    std::unique_ptr<GraphicsDevice> m_device;
     mutable std::unique_ptr<ModelLibrary> m_models;
     Surroundings m_empty;
     const Surroundings* m_around = &m_empty;
@@ -115,7 +111,7 @@ class Pipeline {
     std::vector<std::unique_ptr<RenderFeature>> m_features;
     PassQueue m_queue;
     DrawList m_list, m_extra;
-    VisibleList m_visible, m_shadowed;
+    VisibleList m_visible;
     CommandBuffer m_commands;
     std::vector<Values> m_globals;
     std::vector<glm::vec4> m_globalVectors;
@@ -126,7 +122,6 @@ class Pipeline {
     double m_seconds = 0;
     int m_frame = 0;
     glm::vec4 m_inSight{0};
-    Cmd::Call m_overlay{nullptr, nullptr, nullptr};
     int m_width = 1280, m_height = 720;
 };
 

@@ -174,9 +174,8 @@ void InterfaceDrawer::SendAtlas(Atlas& atlas) {
 
 void InterfaceDrawer::SendQuads(const Painter& picture) {
     auto quads = picture.Quads();
-    m_hasChanged = quads.size() != m_sent.size() || std::memcmp(quads.data(), m_sent.data(), quads.size_bytes());
     glBindBuffer(GL_ARRAY_BUFFER, m_buffer);
-    if (!m_hasChanged) return;
+    if (quads.size() == m_sent.size() && !std::memcmp(quads.data(), m_sent.data(), quads.size_bytes())) return;
     m_sent.assign(quads.begin(), quads.end());
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(quads.size_bytes()), quads.data(), GL_STREAM_DRAW);
 }

@@ -18,7 +18,6 @@ class InterfaceDrawer {
     InterfaceDrawer& operator=(const InterfaceDrawer&) = delete;
 
     void Draw(Painter& picture);                     // onto what is bound, over what is there
-    bool HasChanged() const { return m_hasChanged; } // the last picture differed from the one before
     int Draws() const { return m_draws; }
 
   private:
@@ -45,7 +44,6 @@ class InterfaceDrawer {
     uint32_t m_atlas = 0, m_buffer = 0, m_array = 0;
     int m_atlasHeight = 0, m_draws = 0;
     std::vector<Quad> m_sent;
-    bool m_hasChanged = true;
 };
 
 } // namespace engine

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 #include "engine/render/pipeline.h"
 #include "engine/ui/painter.h"
 
@@ -45,8 +45,8 @@ float Density(int cell, vec2 p) {
 const Texture& Shapes() {
     static TexturePtr shapes;
     static int device = 0;
-    if (device != Device::Current().Number()) {
-        device = Device::Current().Number();
+    if (device != GraphicsDevice::Current().Number()) {
+        device = GraphicsDevice::Current().Number();
         std::vector<uint8_t> texels;
         for (int y = 0; y < Rows * Cell; ++y)
             for (int x = 0; x < Columns * Cell; ++x) {

@@ -7,10 +7,11 @@
 
 // The interface's shader. A material of one of these names changes how an image, a picture or a text is drawn. Its text
 // declares the material's values and a function:
-//     uniform sampler2D _MaskTex;            // white while it isn't set; a float named like a keyword is 1 while that
-//     is on vec4 Look(vec4 color, vec2 at) { ... } // colour and alpha of the quad there; at: 0 to 1 from the lower
-//     left
-// It may read uTime, in seconds, and set Glow = 1.0 to add light in place of covering.
+//     uniform sampler2D _MaskTex;
+//     vec4 Look(vec4 color, vec2 at) { ... }
+// It gets the colour and alpha of the quad there, at from 0 to 1 from the lower left. A texture that isn't set is
+// white; a float named like a keyword is 1 while that is on. It may read uTime, in seconds, and set Glow = 1.0 to add
+// light in place of covering.
 namespace engine {
 struct Shader;
 

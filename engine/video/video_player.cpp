@@ -3,7 +3,7 @@
 #include "common/content.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 #include "engine/scene/scene.h"
 #include "engine/video/video_decoder.h"
 
@@ -82,7 +82,7 @@ void VideoPlayer::ShowNext() {
     if (m_decoder->Take(m_time, m_picture, round)) {
         const int width = m_picture.Width, height = m_picture.Height;
         EnsureTexture(m_texture, {.Width = width, .Height = height});
-        Device::Current().SetPixels(*m_texture, m_picture.Pixels.data());
+        GraphicsDevice::Current().SetPixels(*m_texture, m_picture.Pixels.data());
     }
     if (!m_isPrepared && m_texture) {
         m_isPrepared = true;

@@ -1,13 +1,13 @@
-#include "engine/render/device.h"
+#include "engine/render/graphics_device.h"
 
 #include "engine/render/texture.h"
 
 namespace engine {
 namespace {
 
-Device* s_current = nullptr;
+GraphicsDevice* s_current = nullptr;
 
-class NullDevice final : public Device {
+class NullDevice final : public GraphicsDevice {
   public:
     bool Draws() const override { return false; }
     uint32_t AddMesh(const MeshData&) override { return ++m_last; }
@@ -30,16 +30,16 @@ class NullDevice final : public Device {
 
 } // namespace
 
-Device::Device() : m_before(s_current) {
+GraphicsDevice::GraphicsDevice() : m_before(s_current) {
     static int last = 0;
     m_number = ++last;
     s_current = this;
 }
-Device::~Device() {
+GraphicsDevice::~GraphicsDevice() {
     if (s_current == this) s_current = m_before;
 }
-std::unique_ptr<Device> Device::Nothing() { return std::make_unique<NullDevice>(); }
-Device& Device::Current() {
+std::unique_ptr<GraphicsDevice> GraphicsDevice::Nothing() { return std::make_unique<NullDevice>(); }
+GraphicsDevice& GraphicsDevice::Current() {
     if (!s_current) {
         static NullDevice& nothing = *new NullDevice; // outlives all that was made with it
         s_current = &nothing;
@@ -48,9 +48,12 @@ Device& Device::Current() {
 }
 
 Texture::Texture(const TextureSettings& settings, const void* pixels)
-    : Settings(settings), Id(Device::Current().AddTexture(settings, pixels)), m_device(Device::Current().Number()) {}
+    : Settings(settings),
+      Id(GraphicsDevice::Current().AddTexture(settings, pixels)),
+      m_device(GraphicsDevice::Current().Number()) {}
 Texture::~Texture() {
-    if (Device::Current().Number() == m_device) Device::Current().FreeTexture(Id); // else it went with its device
+    if (GraphicsDevice::Current().Number() == m_device)
+        GraphicsDevice::Current().FreeTexture(Id); // else it went with its device
 }
 TexturePtr MakeTexture(const TextureSettings& settings, const void* pixels) {
     return std::make_shared<Texture>(settings, pixels);
@@ -60,8 +63,8 @@ void EnsureTexture(TexturePtr& texture, const TextureSettings& settings) {
 }
 
 static const TexturePtr& Plain(uint32_t color, TexturePtr& texture, int& device) {
-    if (!texture || device != Device::Current().Number()) {
-        device = Device::Current().Number();
+    if (!texture || device != GraphicsDevice::Current().Number()) {
+        device = GraphicsDevice::Current().Number();
         texture = MakeTexture({1, 1}, &color);
     }
     return texture;

@@ -7,12 +7,12 @@
 // without a GPU.
 namespace engine {
 
-class Device {
+class GraphicsDevice {
   public:
-    static std::unique_ptr<Device> OnContext(); // OpenGL ES 3, on the thread's current context
-    static std::unique_ptr<Device> Nothing();   // counts, but draws nothing
-    static Device& Current();                   // one that draws nothing if there is no other
-    virtual ~Device();
+    static std::unique_ptr<GraphicsDevice> OnContext(); // OpenGL ES 3, on the thread's current context
+    static std::unique_ptr<GraphicsDevice> Nothing();   // counts, but draws nothing
+    static GraphicsDevice& Current();                   // one that draws nothing if there is no other
+    virtual ~GraphicsDevice();
     int Number() const { return m_number; } // no other one ever has it
 
     virtual bool Draws() const = 0;
@@ -28,10 +28,10 @@ class Device {
     virtual std::vector<uint8_t> ReadWindow() = 0;
 
   protected:
-    Device();
+    GraphicsDevice();
 
   private:
-    Device* m_before; // the current one, until this goes
+    GraphicsDevice* m_before; // the current one, until this goes
     int m_number;
 };
 
