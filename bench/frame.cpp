@@ -5,6 +5,7 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/assets/value_template.h"
 #include "lockstep/frame/system.h"
+#include "tools/measure.h"
 
 // What a frame costs: copying it, walking it, rolling it back. Absolute times mean little on a shared machine, so each
 // benchmark sets its time against something measured in the same run.
@@ -23,11 +24,6 @@ struct Part {
     RECORD(Part, Type, Values)
 };
 using Clock = std::chrono::steady_clock;
-
-double Median(std::vector<double>& samples) {
-    std::nth_element(samples.begin(), samples.begin() + long(samples.size() / 2), samples.end());
-    return samples[samples.size() / 2];
-}
 
 } // namespace
 
@@ -82,7 +78,7 @@ void Copy(benchmark::State& state) {
         state.SetIterationTime(copies.back());
     }
     state.counters["megabytes"] = double(bytes) / 1e6;
-    state.counters["x memcpy"] = Median(copies) / Median(plain);
+    state.counters["x memcpy"] = tools::Median(copies) / tools::Median(plain);
 }
 BENCHMARK(Copy)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
@@ -131,7 +127,7 @@ void Rollback(benchmark::State& state) {
         copies.push_back(std::chrono::duration<double>(end - middle).count());
         state.SetIterationTime(rollbacks.back());
     }
-    state.counters["x copy"] = Median(rollbacks) / Median(copies);
+    state.counters["x copy"] = tools::Median(rollbacks) / tools::Median(copies);
 }
 BENCHMARK(Rollback)->UseManualTime()->Unit(benchmark::kMicrosecond);
 

@@ -3,49 +3,43 @@
 #include <chrono>
 #include <cstdio>
 #include <fstream>
-#include <map>
 
+#include "common/file.h"
 #include "common/log.h"
 #include "learning/bytes.h"
 #include "learning/demonstration.h"
 #include "learning/stored_policy.h"
 #include "learning/trainer_link.h"
+#include "tools/command_line.h"
 #include "tools/training/perspective.h"
 
 // Battles for those who train agents.
-//   arena trainer PORT    steps battles for the trainer that listens there; ends with it
-//   arena play POLICY     plays with a stored policy, and tells how it fares
-//   arena record FILE     writes down what bots see and do
-//   arena tell FILE OUT   a recording as a trainer takes it that is told all from the agent's side
 using namespace training;
 
 namespace {
 
-constexpr const char* Help =
-    "arena trainer PORT | play POLICY | record FILE | tell FILE OUT   [--OPTION VALUE ...]\n"
-    "  --battles 16      at once, each with its own seed\n"
-    "  --episodes 1000   to play or to record\n"
-    "  --plain 0         1: what sensors write and actuators take, as it is; else told from the agent's side\n"
-    "  --map Drill  --players 2  --agents 1  --team 1  --level 1  --seconds 30  --seed 1  --agent Training/Fighter\n";
+constexpr const char* Help = R"(arena WHAT [OPTION...]
+  trainer PORT       steps battles for the trainer that listens there; ends with it
+  play POLICY        plays with a stored policy, and tells how it fares
+  record FILE        writes down what bots see and do
+  tell FILE OUT      a recording as a trainer takes it that is told all from the agent's side
+  --battles N        at once, each with its own seed (16)
+  --episodes N       to play or to record (1000)
+  --plain 0|1        1: what sensors write and actuators take, as it is; else told from the agent's side (0)
+  --map NAME         (Drill)
+  --players N        the first ones are agents, the rest bots (2)
+  --agents N         (1)
+  --team N           players in a team (1)
+  --level N          the bots' strength (1)
+  --seconds N        of an episode, which is cut off then (30)
+  --seed N           (1)
+  --agent TEMPLATE   (Training/Fighter)
+)";
 
 struct Options {
-    std::map<std::string, std::string> Texts{{"battles", "16"}, {"episodes", "1000"}, {"plain", "0"}};
-    int Number(const std::string& name, int otherwise = 0) const {
-        const auto found = Texts.find(name);
-        return found == Texts.end() ? otherwise : std::stoi(found->second);
-    }
-    ArenaOptions Arena() const {
-        ArenaOptions arena;
-        if (Texts.contains("map")) arena.Map = Texts.at("map");
-        if (Texts.contains("agent")) arena.Agent = Texts.at("agent");
-        arena.Players = Number("players", arena.Players);
-        arena.Agents = Number("agents", arena.Agents);
-        arena.Team = Number("team", arena.Team);
-        arena.Level = Number("level", arena.Level);
-        arena.Seconds = float(Number("seconds", int(arena.Seconds)));
-        arena.Seed = Number("seed", arena.Seed);
-        return arena;
-    }
+    ArenaOptions Arena;
+    int Battles = 16, Episodes = 1000;
+    bool IsPlain = false;
 };
 
 // Battles that think alike.
@@ -67,10 +61,10 @@ struct Hall {
 };
 
 int Train(const std::string& port, const Options& options) {
-    const auto link = learning::TrainerLink::Connect(std::stoi(port));
+    const auto link = learning::TrainerLink::Connect(tools::CommandLine::ToNumber("PORT", port, 1, 65535));
     if (!link) throw common::DataError("no trainer listens on port " + port);
-    Hall hall(options.Arena(), options.Number("battles"));
-    hall.SetDecider(link, options.Number("plain"));
+    Hall hall(options.Arena, options.Battles);
+    hall.SetDecider(link, options.IsPlain);
     while (link->IsOpen()) {
         hall.Advance();
         if (hall.Behaviour.Step()) continue;
@@ -85,9 +79,9 @@ int Train(const std::string& port, const Options& options) {
 
 int Play(const std::string& file, const Options& options) {
     const auto policy = std::make_shared<learning::StoredPolicy>(file);
-    Hall hall(options.Arena(), options.Number("battles"));
+    Hall hall(options.Arena, options.Battles);
     hall.SetDecider(policy, policy->BehaviourName() == hall.Behaviour.Name());
-    int ends[3] = {}, episodes = options.Number("episodes");
+    int ends[3] = {}, episodes = options.Episodes;
     for (auto& arena : hall.Arenas) arena->OnEnd = [&](int, Outcome outcome) { ++ends[int(outcome)]; };
     while (ends[0] + ends[1] + ends[2] < episodes) {
         hall.Advance();
@@ -98,7 +92,7 @@ int Play(const std::string& file, const Options& options) {
 }
 
 int Record(const std::string& file, const Options& options) {
-    ArenaOptions arena = options.Arena();
+    ArenaOptions arena = options.Arena;
     arena.Watches = true;
     Hall hall(arena, 1);
     learning::DemonstrationWriter writer(std::make_unique<std::ofstream>(file, std::ios::binary),
@@ -108,7 +102,7 @@ int Record(const std::string& file, const Options& options) {
     agent.DemonstrationWriters.insert(&writer);
     int episodes = 0;
     hall.Arenas[0]->OnEnd = [&](int index, Outcome) { episodes += index == 0; };
-    while (episodes < options.Number("episodes")) {
+    while (episodes < options.Episodes) {
         hall.Advance();
         hall.Behaviour.Step();
     }
@@ -117,15 +111,13 @@ int Record(const std::string& file, const Options& options) {
 }
 
 int Tell(const std::string& file, const std::string& out, const Options& options) {
-    std::ifstream stream(file, std::ios::binary);
-    if (!stream) throw common::DataError(file + " can't be read");
-    learning::ByteReader in({std::istreambuf_iterator<char>(stream), {}}, file);
+    learning::ByteReader in(common::ReadFile(file), file);
     in.Expect("DEMO");
     if (in.Take<int32_t>() != 1) in.Fail("is of another version");
     const std::string name = in.TakeNamed();
     std::vector<float> seen(size_t(in.TakeCount(100000)));
     const learning::ActionSpec spec = in.TakeSpec();
-    Hall hall(options.Arena(), 1); // whose agent knows which sensor wrote what
+    Hall hall(options.Arena, 1); // whose agent knows which sensor wrote what
     DUVAgent& agent = hall.Arenas[0]->Agent(0);
     if (int(seen.size()) != agent.ObservationCount() || spec != agent.Spec())
         in.Fail("is of an agent that sees or does other things");
@@ -151,16 +143,16 @@ int Tell(const std::string& file, const std::string& out, const Options& options
 } // namespace
 
 int main(int count, char** texts) {
-    std::vector<std::string> words;
-    Options options;
-    for (int i = 1; i < count; ++i) {
-        const std::string text = texts[i];
-        if (text.starts_with("--") && i + 1 < count)
-            options.Texts[text.substr(2)] = texts[++i];
-        else
-            words.push_back(text);
-    }
     try {
+        Options options;
+        tools::CommandLine line(Help);
+        line.Number("--battles", &options.Battles, 1, 10'000).Number("--episodes", &options.Episodes, 1, INT32_MAX);
+        line.Number("--plain", &options.IsPlain, 0, 1).Text("--map", &options.Arena.Map);
+        line.Number("--players", &options.Arena.Players, 1, 22).Number("--agents", &options.Arena.Agents, 0, 22);
+        line.Number("--team", &options.Arena.Team, 1, 22).Number("--level", &options.Arena.Level, 0, 10);
+        line.Number("--seconds", &options.Arena.Seconds, 1, 100'000).Text("--agent", &options.Arena.Agent);
+        line.Number("--seed", &options.Arena.Seed, INT32_MIN, INT32_MAX);
+        const std::vector<std::string> words = line.Read(count, texts);
         if (words.size() == 2 && words[0] == "trainer") return Train(words[1], options);
         if (words.size() == 2 && words[0] == "play") return Play(words[1], options);
         if (words.size() == 2 && words[0] == "record") return Record(words[1], options);

@@ -1,24 +1,31 @@
-// Packs the content for downloads: one bundle for each folder, and the catalog that tells what lies in which.
-//     bundle SERVER_FOLDER [PACKAGE_FOLDER] [--content DIR] [--version 1.0.0] [--resources 1] [--address TEXT]
-// SERVER_FOLDER gets what the game downloads. PACKAGE_FOLDER gets what is installed with it: the same files unpacked,
-// and in aa/ the catalog they were made by.
 #include "engine/assets/bundle.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <filesystem>
-#include <fstream>
 #include <map>
 
 #include "common/content.h"
+#include "common/file.h"
 #include "common/json.h"
+#include "tools/command_line.h"
 
+// Packs the content for downloads: one bundle for each folder, and the catalog that tells what lies in which.
 namespace fs = std::filesystem;
 using engine::BundleFile;
 using engine::BundleOptions;
 
 namespace {
+
+constexpr const char* Help = R"(bundle SERVER_FOLDER [PACKAGE_FOLDER] [OPTION...]
+SERVER_FOLDER gets what the game downloads. PACKAGE_FOLDER gets what is installed with it: the same files unpacked, and
+in aa/ the catalog they were made by.
+  --content FOLDER   instead of the source tree's
+  --version V        of the program that can use it (1.0.0)
+  --resources N      the content's own version (1)
+  --address TEXT     where the game finds SERVER_FOLDER
+)";
 
 struct Options {
     std::string Server, Package;
@@ -26,42 +33,16 @@ struct Options {
     std::string Address = "{DUV.GameSetting.ASSETS_CDN_URL}"; // where the game finds SERVER_FOLDER
 };
 
-Options ReadOptions(int count, char** args) {
+Options ReadOptions(int count, char** texts) {
     Options options;
-    std::vector<std::string> folders;
-    std::map<std::string_view, std::string*> named{
-        {"--version", &options.Version}, {"--resources", &options.Resources}, {"--address", &options.Address}};
-    for (int i = 1; i < count; ++i) {
-        std::string_view arg = args[i];
-        if (!arg.starts_with("--")) {
-            folders.emplace_back(arg);
-            continue;
-        }
-        if (++i == count) throw common::ArgumentError(std::string(arg) + " needs a value");
-        if (arg == "--content")
-            common::SetContentFolder(args[i]);
-        else if (named.contains(arg))
-            *named[arg] = args[i];
-        else
-            throw common::ArgumentError("unknown option " + std::string(arg));
-    }
+    tools::CommandLine line(Help);
+    line.Text("--version", &options.Version).Text("--resources", &options.Resources);
+    line.Text("--address", &options.Address).Value("--content", &common::SetContentFolder);
+    const std::vector<std::string> folders = line.Read(count, texts);
     if (folders.empty() || folders.size() > 2) throw common::ArgumentError("bundle SERVER_FOLDER [PACKAGE_FOLDER]");
     options.Server = folders[0];
     if (folders.size() == 2) options.Package = folders[1];
     return options;
-}
-
-std::string ReadFile(const fs::path& file) {
-    std::ifstream in(file, std::ios::binary);
-    if (!in) throw common::DataError(file.string() + " can't be read");
-    return std::string(std::istreambuf_iterator<char>(in), {});
-}
-void WriteFile(const fs::path& file, const std::string& text) {
-    fs::create_directories(file.parent_path());
-    std::ofstream out(file, std::ios::binary);
-    out << text;
-    out.close();
-    if (!out) throw common::DataError(file.string() + " can't be written");
 }
 
 // "Packages/Prefabs/UI/Kit.json" goes into "packages-prefabs", "UI/Kit.json" into "ui", "Settings.json" into "base".
@@ -82,7 +63,7 @@ std::map<std::string, std::vector<BundleFile>> ReadContent() {
         if (each.is_regular_file()) paths.push_back(fs::relative(each.path(), content).generic_string());
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths)
-        if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, ReadFile(content / path)});
+        if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, common::ReadFile(content / path)});
     return bundles;
 }
 
@@ -126,16 +107,16 @@ void Run(const Options& options) {
     auto bundles = ReadContent();
     fs::create_directories(options.Server);
     std::string catalog = WriteCatalog(bundles, options), hash = engine::HashOf(catalog);
-    WriteFile(options.Server + "/catalog_2000.json", catalog);
-    WriteFile(options.Server + "/catalog_2000.hash", hash);
-    WriteFile(options.Server + "/version.txt", VersionFile(options));
+    common::WriteFile(options.Server + "/catalog_2000.json", catalog);
+    common::WriteFile(options.Server + "/catalog_2000.hash", hash);
+    common::WriteFile(options.Server + "/version.txt", VersionFile(options));
     if (options.Package.empty()) return;
     for (const auto& [name, files] : bundles)
-        for (const BundleFile& file : files) WriteFile(options.Package + "/" + file.Path, file.Bytes);
-    WriteFile(options.Package + "/aa/catalog.json", catalog);
-    WriteFile(options.Package + "/aa/catalog.hash", hash);
-    WriteFile(options.Package + "/aa/version.txt", VersionFile(options));
-    WriteFile(options.Package + "/aa/settings.json", SettingsFile(options, hash));
+        for (const BundleFile& file : files) common::WriteFile(options.Package + "/" + file.Path, file.Bytes);
+    common::WriteFile(options.Package + "/aa/catalog.json", catalog);
+    common::WriteFile(options.Package + "/aa/catalog.hash", hash);
+    common::WriteFile(options.Package + "/aa/version.txt", VersionFile(options));
+    common::WriteFile(options.Package + "/aa/settings.json", SettingsFile(options, hash));
 }
 
 } // namespace

@@ -1,13 +1,10 @@
-#include <charconv>
 #include <csignal>
 #include <cstdio>
-#include <cstdlib>
-#include <cstring>
 #include <string>
 #include <thread>
 
 #include "common/content.h"
-#include "common/errors.h"
+#include "tools/command_line.h"
 #include "tools/server/game_server.h"
 
 // Plays all servers that the game talks to.
@@ -29,56 +26,23 @@ constexpr const char* Help = R"(server [OPTION...]
 
 volatile std::sig_atomic_t s_ends = 0;
 
-int Number(const std::string& name, const std::string& text, int high) {
-    int value = -1;
-    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || value < 0 || value > high)
-        throw common::ArgumentError(name + " takes a number from 0 to " + std::to_string(high));
-    return value;
-}
-
 int Run(int count, char** texts) {
     tools::ServerOptions options;
     options.Port = 8100;
     bool followsInput = false;
-    for (int i = 1; i < count; ++i) {
-        std::string name = texts[i];
-        auto value = [&]() -> std::string {
-            if (++i >= count) throw common::ArgumentError(name + " needs a value");
-            return texts[i];
-        };
-        if (name == "--help") {
-            std::fputs(Help, stdout);
-            return 0;
-        } else if (name == "--address") {
-            options.Address = value();
-        } else if (name == "--port") {
-            options.Port = Number(name, value(), 65532);
-        } else if (name == "--cdn") {
-            options.Cdn = value();
-        } else if (name == "--accounts") {
-            options.Accounts = value();
-        } else if (name == "--admin-key") {
-            options.AdminKey = value();
-        } else if (name == "--node") {
-            std::string node = value();
-            size_t colon = node.find(':');
-            if (colon == node.npos) throw common::ArgumentError("--node takes ADDRESS:MS");
-            options.Nodes.push_back({node.substr(0, colon), Number(name, node.substr(colon + 1), 10'000)});
-        } else if (name == "--platform-sign-in") {
-            options.PlatformSignIn = true;
-        } else if (name == "--no-bots") {
-            options.NoBots = true;
-        } else if (name == "--tests") {
-            options.Tests = true;
-        } else if (name == "--content") {
-            common::SetContentFolder(value());
-        } else if (name == "--until-input-ends") {
-            followsInput = true;
-        } else {
-            throw common::ArgumentError("no option is called " + name + " (see --help)");
-        }
-    }
+    tools::CommandLine line(Help);
+    line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
+    line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
+    line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
+    line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
+    line.Value("--content", &common::SetContentFolder);
+    line.Value("--node", [&options](const std::string& node) {
+        const size_t colon = node.find(':');
+        if (colon == node.npos) throw common::ArgumentError("--node takes ADDRESS:MS");
+        const int delay = tools::CommandLine::ToNumber("--node", node.substr(colon + 1), 0, 10'000);
+        options.Nodes.push_back({node.substr(0, colon), delay});
+    });
+    for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
     tools::GameServer server(options);
     server.Start();
     std::printf("%s\n", server.BaseUrl().c_str());

@@ -1,6 +1,5 @@
 #include <cstdio>
 
-#include "bench/client/measure.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/battle_indicator.h"
 #include "client/input/ui_attack_control.h"
@@ -15,6 +14,7 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
+#include "tools/measure.h"
 
 // What the controls and the pictures of the aim cost in a frame, with both thumbs on them, in copies of 1 MiB. The aim:
 // at most 4, a tenth of what a frame may cost.
@@ -26,7 +26,7 @@ int main() {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     for (int i = 0; i < 30; ++i) app.Frame(1 / 30.);
 
-    const double copy = bench::SecondsOfACopy();
+    const double copy = tools::SecondsOfACopy();
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
     auto frame = [&] {
         engine::Scene::BeginFrame(0.001f);
@@ -35,20 +35,20 @@ int main() {
     };
     UIInputControl::Instance->Owner().SetActive(false);
     BattleIndicator::Hide();
-    const double without = bench::MedianSeconds(frame);
+    const double without = tools::MedianSeconds(frame);
     UIInputControl::Instance->Owner().SetActive(true);
     BattleIndicator::Root()->SetActive(true);
-    const double resting = bench::MedianSeconds(frame);
+    const double resting = tools::MedianSeconds(frame);
     auto push = [](Joystick& stick, glm::vec2 way) {
         stick.Press(7, glm::vec2(0));
         stick.DragTo(7, way * stick.movableRadius);
     };
     push(*UIMoveControl::Instance->joystick, {0, 1});
     push(*UIAttackControl::Instance->joystick, {.6f, .8f});
-    const double shooting = bench::MedianSeconds(frame);
+    const double shooting = tools::MedianSeconds(frame);
     UIAttackControl::Instance->joystick->LetGo();
     push(*UIPropControl::Instance->joystick, {.6f, .7f});
-    const double throwing = bench::MedianSeconds(frame);
+    const double throwing = tools::MedianSeconds(frame);
     std::printf(
         "controls and aim: at rest %.2f copies, walking and shooting %.2f, walking and throwing %.2f; a copy "
         "takes %.0f microseconds\n",

@@ -10,7 +10,6 @@
 #include <thread>
 #include <vector>
 
-#include "bench/client/measure.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
 #include "client/framework/game_setting.h"
@@ -28,6 +27,7 @@
 #include "engine/ui/button.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
+#include "tools/measure.h"
 #include "tools/pictures/fingers.h"
 #include "tools/server/game_server.h"
 
@@ -121,7 +121,7 @@ int main() {
     server.Start();
     GameSetting::SetServerUrl(server.BaseUrl());
 
-    const double copy = bench::SecondsOfACopy();
+    const double copy = tools::SecondsOfACopy();
     double start = Seconds();
     Game game;
     game.Press("Guest");
@@ -170,13 +170,13 @@ int main() {
     auto print = [&](const char* what, double seconds, const char* most) {
         std::printf(seconds / copy < 100 ? "| %s | %.1f | %s |\n" : "| %s | %.0f | %s |\n", what, seconds / copy, most);
     };
-    print("a tick of 22 players", bench::Median(ticks), "");
-    print("a frame without a tick", bench::Median(frames), "40");
-    print("- views", bench::Median(shares[Views]), "15");
-    print("- effects", bench::Median(shares[Effects]), "");
-    print("- controls and aim", bench::Median(shares[Controls]), "4");
-    print("- display and its layout", bench::Median(shares[Display]) + bench::Median(layout), "5");
-    print("- drawing, without the driver", bench::Median(drawing), "");
+    print("a tick of 22 players", tools::Median(ticks), "");
+    print("a frame without a tick", tools::Median(frames), "40");
+    print("- views", tools::Median(shares[Views]), "15");
+    print("- effects", tools::Median(shares[Effects]), "");
+    print("- controls and aim", tools::Median(shares[Controls]), "4");
+    print("- display and its layout", tools::Median(shares[Display]) + tools::Median(layout), "5");
+    print("- drawing, without the driver", tools::Median(drawing), "");
     print("start to lobby", toLobby, "");
     print("lobby to battle", toBattle, "");
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,

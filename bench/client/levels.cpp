@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
@@ -13,6 +12,7 @@
 #include "engine/render/picture.h"
 #include "engine/render/pipeline.h"
 #include "tests/content_folder.h"
+#include "tools/measure.h"
 
 // What a picture of a battle costs at each level of the settings, as a share of the best one: bench_client_levels
 // [HEIGHT] [FOLDER for pictures]. Drawing in software, a picture's cost is the time of all processors together; what
@@ -53,10 +53,7 @@ int main(int count, char** arguments) {
         }
     }
     std::array<double, Levels> medians{};
-    for (size_t i = 0; i < times.size(); ++i) {
-        std::nth_element(times[i].begin(), times[i].begin() + long(times[i].size() / 2), times[i].end());
-        medians[i] = times[i][times[i].size() / 2];
-    }
+    for (size_t i = 0; i < times.size(); ++i) medians[i] = tools::Median(times[i]);
     for (size_t i = 0; i < medians.size(); ++i)
         std::printf("level %d: %.2f of the best, %.1f ms\n", int(i), medians[i] / medians.back(), medians[i] * 1000);
 }

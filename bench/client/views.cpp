@@ -1,6 +1,5 @@
 #include <cstdio>
 
-#include "bench/client/measure.h"
 #include "client/screens/offline_battle.h"
 #include "common/content.h"
 #include "engine/app/application.h"
@@ -8,6 +7,7 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "tests/content_folder.h"
+#include "tools/measure.h"
 
 // What the views of a full battle cost in a frame without ticks, in copies of 1 MiB: bench_client_views
 int main() {
@@ -18,13 +18,13 @@ int main() {
     client::OfflineBattleScene battle(battleOptions);
     for (int i = 0; i < 30 * 14; ++i) app.Frame(1 / 30.);
 
-    const double copy = bench::SecondsOfACopy();
+    const double copy = tools::SecondsOfACopy();
     lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
-    const double update = bench::MedianSeconds([&] {
+    const double update = tools::MedianSeconds([&] {
         engine::Scene::BeginFrame(0.001f);
         lockstep::SimEventDispatcher::Deliver(lockstep::UpdateViewCallback{game});
     });
-    const double frame = bench::MedianSeconds([] { engine::Scene::Step(0.001f); });
+    const double frame = tools::MedianSeconds([] { engine::Scene::Step(0.001f); });
     std::printf("view update %.2f copies, steps of the scene %.2f; a copy takes %.0f microseconds\n", update / copy,
                 frame / copy, copy * 1e6);
 }

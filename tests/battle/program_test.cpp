@@ -34,7 +34,7 @@ TEST(BattleProgram, WrongArgumentsGetOneLine) {
         {{"--team", "4"}, "--team takes a number from 1 to 3"},
         {{"--level", "5,11"}, "--level takes a number from 1 to 10"},
         {{"--level", "5,,6"}, "--level takes a number from 1 to 10"},
-        {{"--level", ""}, "--level takes numbers from 1 to 10"},
+        {{"--level", ""}, "--level takes a number from 1 to 10"},
         {{"--seed", "99999999999"}, "--seed takes a number from"},
         {{"--threads", "5"}, "--threads takes a number from 1 to 4"},
         {{"--ticks", "0"}, "--ticks takes a number from 1"},

@@ -4,12 +4,11 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <vector>
 
 #include "client/screens/offline_battle.h"
@@ -17,34 +16,13 @@
 #include "common/json.h"
 #include "engine/app/application.h"
 #include "engine/render/picture.h"
+#include "tools/measure.h"
 #include "tools/pictures/allocations.h"
 
 namespace tools {
 namespace {
 
-using Clock = std::chrono::steady_clock;
 constexpr double FrameSeconds = 1.0 / 30;
-
-double Seconds(Clock::time_point from) { return std::chrono::duration<double>(Clock::now() - from).count(); }
-
-double Median(std::vector<double> values) {
-    if (values.empty()) return 0;
-    std::nth_element(values.begin(), values.begin() + long(values.size() / 2), values.end());
-    return values[values.size() / 2];
-}
-
-// The same MiB again and again: what everything else is measured in, so that figures of different machines compare.
-double CopySeconds() {
-    static std::vector<char> from(1 << 20, 1), to(1 << 20);
-    std::vector<double> times;
-    for (int i = 0; i < 200; ++i) {
-        Clock::time_point start = Clock::now();
-        std::memcpy(to.data(), from.data(), to.size());
-        asm volatile("" : : "r"(to.data()) : "memory");
-        times.push_back(Seconds(start));
-    }
-    return Median(times);
-}
 
 struct Figures {
     double StartMs = 0, LoadMs = 0;
@@ -64,7 +42,7 @@ struct Figures {
         Triangles = std::max(Triangles, app.Figures().Triangles);
     }
     void Write(const std::filesystem::path& file) const {
-        double copy = CopySeconds();
+        const double copy = SecondsOfACopy();
         common::JsonWriter out;
         out.Object();
         out.Name("frameCopies").Value(Median(Frame) / copy);
@@ -108,14 +86,17 @@ int TakePictures(const std::string& folder) {
     DrawInto(folder);
     std::filesystem::path to = folder;
     Figures figures;
-    Clock::time_point start = Clock::now();
-    engine::Application app({.Title = "Battle"});
+    std::optional<engine::Application> window;
+    figures.StartMs = Seconds([&] { window.emplace(engine::ApplicationOptions{.Title = "Battle"}); }) * 1000;
+    engine::Application& app = *window;
     app.CountAllocations = &AllocationsOfThisThread;
-    figures.StartMs = Seconds(start) * 1000;
-    start = Clock::now();
-    client::OfflineBattleScene battle({.Seed = 4, .Steered = false});
-    app.Frame(FrameSeconds);
-    figures.LoadMs = Seconds(start) * 1000;
+    std::optional<client::OfflineBattleScene> scene;
+    auto load = [&] {
+        scene.emplace(client::OfflineBattleOptions{.Seed = 4, .Steered = false});
+        app.Frame(FrameSeconds);
+    };
+    figures.LoadMs = Seconds(load) * 1000;
+    client::OfflineBattleScene& battle = *scene;
 
     // Only frames of which a picture may be taken are drawn; the time between them passes without the driver.
     struct Moment {

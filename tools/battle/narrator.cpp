@@ -1,0 +1,56 @@
+#include "tools/battle/narrator.h"
+
+#include <cstdio>
+#include <set>
+
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/tables/avatar_config.h"
+
+namespace tools {
+
+using namespace sim;
+
+void Narrator::Hear(const SimEventBase& event) {
+    if (event.Id != EventKdaBillboard::ID) return;
+    const auto& kill = static_cast<const EventKdaBillboard&>(event);
+    Say(common::Format("{0} {1} {2}", Name(kill.Killer), kill.IsFall ? "downs" : "kills", Name(kill.Victim)));
+}
+
+void Narrator::Tick() {
+    Frame& frame = m_battle.Frame();
+    if (m_battle.Status() != m_status) {
+        m_status = m_battle.Status();
+        Say("-- " + std::string(m_status) + " --");
+    }
+    if (frame.GameStatus() != GameStatus::Gaming || frame.Number() % 300 != 0) return;
+    int alive = 0;
+    std::set<int32_t> teams;
+    for (auto [entity, squad] : frame.All<SquadFlag>()) {
+        const CombatFsm* fsm = frame.TryGet<CombatFsm>(entity);
+        if (!fsm || !frame.Has<Avatar>(entity) || fsm->State == CombatState::Death) continue;
+        ++alive;
+        teams.insert(squad->Flag);
+    }
+    const PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
+    Say(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()),
+                       circle ? circle->CurrRadius.ToInt() : 0));
+}
+
+void Narrator::Say(const std::string& line) {
+    const int seconds = m_battle.Frame().Number() / m_battle.Frame().UpdateRate();
+    std::printf("%2d:%02d  %s\n", seconds / 60, seconds % 60, line.c_str());
+    std::fflush(stdout);
+}
+
+std::string Narrator::Name(EntityHandle entity) {
+    Frame& frame = m_battle.Frame();
+    if (const Avatar* avatar = frame.TryGet<Avatar>(entity)) {
+        const InputLink* link = frame.TryGet<InputLink>(entity);
+        return common::Format("{0} ({1})", AvatarConfig::GetAvatarData(avatar->AvatarId).Name, link ? link->UserId : 0);
+    }
+    if (frame.Has<PoisonCircle>(entity)) return "The circle";
+    return frame.Has<Npc>(entity) ? "A monster" : "Something";
+}
+
+} // namespace tools
