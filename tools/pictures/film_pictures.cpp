@@ -97,10 +97,18 @@ int TakeFilms(const std::string& folder, const std::string& which) {
     DrawInto(folder);
     engine::Application app({.Title = "Films"});
     Camera camera{app, folder};
-    for (const auto& [map, players, seconds] :
-         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 30}})
-        if (which.empty() || which == map) FilmBattle(camera, map, players, seconds);
-    if (which.empty() || which == "casts") FilmCasts(camera);
+    const struct {
+        const char* Map;
+        int Players, Seconds;
+    } battles[] = {{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 30}};
+    bool isKnown = false;
+    for (const auto& battle : battles)
+        if (which.empty() || which == battle.Map)
+            FilmBattle(camera, battle.Map, battle.Players, battle.Seconds), isKnown = true;
+    if (which.empty() || which == "casts")
+        FilmCasts(camera);
+    else if (!isKnown) // a new map
+        FilmBattle(camera, which, 12, 60);
     return 0;
 }
 

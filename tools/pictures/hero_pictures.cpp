@@ -4,6 +4,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/views/player_view.h"
 #include "engine/assets/assets.h"
 #include "engine/scene/scene.h"
@@ -20,7 +21,7 @@ static Object& Make(const std::string& path, glm::vec3 place) {
     return made;
 }
 
-// In everyday dress, in festive dress, from behind, and their portraits; then as a battle shows them, with what they
+// In their first skin, in the next one, from behind, and their portraits; then as a battle shows them, with what they
 // set up.
 int TakeHeroPictures(const std::string& folder) {
     DrawInto(folder);
@@ -28,7 +29,7 @@ int TakeHeroPictures(const std::string& folder) {
     const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
     stage.Look(stage.Open + glm::vec3(0, 14, -12.5f), stage.Open + glm::vec3(0, 0, 0.3f), 29);
     std::vector<Object*> made;
-    auto stand = [&](int i, float x, float z, float angle, const char* skin = "") {
+    auto stand = [&](int i, float x, float z, float angle, size_t skin = 0) {
         made.push_back(&MakeHero(stage.Open + glm::vec3(x, 0, z), i, skin));
         made.back()->SetAngles({0, angle, 0});
     };
@@ -40,7 +41,7 @@ int TakeHeroPictures(const std::string& folder) {
     for (int i = 0; i < int(heroes.size()); ++i) {
         const float x = (float(i) - float(heroes.size() - 1) / 2) * 1.75f;
         stand(i, x, 2.6f, 180);
-        stand(i, x, 0.4f, 180, ", festive");
+        if (client::SkinAssetConfig::GetHeroSkinList(heroes[size_t(i)].id)->size() > 1) stand(i, x, 0.4f, 180, 1);
         stand(i, x, -1.7f, 0);
         Caption(stage.Open + glm::vec3(x, 0, -3.1f), heroes[size_t(i)].sprites[0].Path,
                 client::MultilingualAssetConfig::GetContentByKey(heroes[size_t(i)].nameKey));

@@ -1,6 +1,7 @@
 #include "tools/pictures/stage.h"
 
 #include "client/tables/avatar_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/main_camera_control.h"
@@ -59,12 +60,11 @@ void Caption(glm::vec3 place, const std::string& sprite, const std::string& name
     text.outline = 2;
 }
 
-Object& MakeHero(glm::vec3 place, int number, const char* skin) {
+Object& MakeHero(glm::vec3 place, int number, size_t skin) {
     const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
+    const auto& skins = *client::SkinAssetConfig::GetHeroSkinList(heroes[size_t(number) % heroes.size()].id);
     Object& hero = engine::Instantiate(engine::Load<Object>("Packages/Prefabs/Effects/Host|Hero"));
-    engine::Instantiate(
-        engine::Load<Object>("Packages/Prefabs/Models/Fighters|" + heroes[size_t(number) % heroes.size()].desc + skin),
-        hero.Find("Model"));
+    engine::Instantiate(engine::Load<Object>(skins.at(skin)->battleReference), hero.Find("Model"));
     hero.Position = place;
     hero.SetAngles({0, 20, 0});
     return hero;

@@ -18,7 +18,7 @@ struct Stage {
 // A picture and a name below it, at a point that the camera sees now.
 void Caption(glm::vec3 place, const std::string& sprite, const std::string& name, float size = 64);
 
-// A hero without an entity. The number counts the table of heroes, again and again.
-engine::Object& MakeHero(glm::vec3 place, int number, const char* skin = "");
+// A hero without an entity, in one of his skins. The number counts the table of heroes, again and again.
+engine::Object& MakeHero(glm::vec3 place, int number, size_t skin = 0);
 
 } // namespace tools
