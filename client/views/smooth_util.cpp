@@ -13,6 +13,7 @@ namespace client {
 using common::SimLog::Info;
 using lockstep::EntityHandle, lockstep::FixedNum;
 using sim::SimpleFrame, sim::SimpleFrameBuffer;
+using SmoothUtil::ViewRules;
 
 namespace {
 
@@ -38,6 +39,38 @@ bool IsStill(SimpleFrameBuffer& ring, const SimpleFrame& head, int target, bool 
     for (int slot = ring.Index + 1; slot <= target; ++slot)
         if (!ring[slot].IsSameValue(head) || ring[slot].IsVerified != head.IsVerified) return false;
     return true;
+}
+
+// The poses between which something is shown: numbers of the first one and of the ring's newest, how many steps lie
+// between them, and what part of the way one is.
+struct Window {
+    int First, Newest, Steps;
+    float Part;
+};
+
+void DropShown(const SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, const Window& window,
+               const ViewRules& rules, EntityHandle entity) {
+    while (ring.Count > p.FrameDelay + p.FrameCache && ring[ring.Index].Number < out.Number) {
+        p.Factor -= window.Part;
+        ring.RemoveSimpleFrame(1);
+        if (p.Debug)
+            Info(
+                "[Entity_{0}][{1}]SmoothView RemoveSimpleFrame:1 Reason: buffer.Count > CacheMinFrame + "
+                "SmoothDelayFrame",
+                entity.Index, out.Number);
+    }
+    if (out.IsHardSync) {
+        p.Factor = 0;
+        ring.RemoveSimpleFrame(ring.Count - 1);
+    } else if (p.Factor >= 1 || std::isinf(p.Factor)) {
+        const int last = std::min(window.Newest - p.FrameDelay - p.FrameCache, out.Number);
+        const int count = std::max(last - window.First + 1, 0);
+        ring.RemoveSimpleFrame(count);
+        if (p.Debug)
+            Info("[Entity_{0}][{1}]SmoothView RemoveSimpleFrame: {2} Reason: {3} > 1", entity.Index, out.Number, count,
+                 rules.FactorName);
+        p.Factor -= window.Steps == p.LastSmoothCount || count == 0 ? 1 : window.Part * float(count);
+    }
 }
 
 } // namespace
@@ -112,28 +145,7 @@ bool SmoothUtil::SmoothView(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothPar
             local, b.Number, (item.Position - head.Position).Length(), head.Number, head.IsVerified, head.IsHardSync,
             head.Position, item.Number, item.IsVerified, item.IsHardSync, item.Position, out.Position);
 
-    // What has been shown goes.
-    while (ring.Count > p.FrameDelay + p.FrameCache && ring[ring.Index].Number < out.Number) {
-        p.Factor -= inv;
-        ring.RemoveSimpleFrame(1);
-        if (p.Debug)
-            Info(
-                "[Entity_{0}][{1}]SmoothView RemoveSimpleFrame:1 Reason: buffer.Count > CacheMinFrame + "
-                "SmoothDelayFrame",
-                entity.Index, out.Number);
-    }
-    if (out.IsHardSync) {
-        p.Factor = 0;
-        ring.RemoveSimpleFrame(ring.Count - 1);
-    } else if (p.Factor >= 1 || std::isinf(p.Factor)) {
-        const int last = std::min(tail.Number - p.FrameDelay - p.FrameCache, out.Number);
-        const int count = std::max(last - head.Number + 1, 0);
-        ring.RemoveSimpleFrame(count);
-        if (p.Debug)
-            Info("[Entity_{0}][{1}]SmoothView RemoveSimpleFrame: {2} Reason: {3} > 1", entity.Index, out.Number, count,
-                 rules.FactorName);
-        p.Factor -= n - 1 == p.LastSmoothCount || count == 0 ? 1 : inv * float(count);
-    }
+    DropShown(out, ring, p, {head.Number, tail.Number, n - 1, inv}, rules, entity);
     p.LastSmoothCount = n - 1;
     p.LastDataNumber = out.Number;
     return true;

@@ -166,7 +166,7 @@ TEST_F(Downloads, BundlesComeFromWhereverTheyAre) {
     bundle.PrimaryKey = "a_00ff.bundle";
     bundle.InternalId = "{Server}/a.bundle";
     EXPECT_EQ(AssetCatalogEx::RedirectAddresses(bundle), bundle.InternalId); // no bundle by its data
-    bundle.Bundle = engine::BundleOptions{"00ff", CrcOf("a.bundle"), "a", 8, true};
+    bundle.Bundle = engine::BundleOptions{"00ff", CrcOf("a.bundle"), "a", 8};
     engine::LocationList wanted = {std::make_shared<engine::AssetLocation>(bundle)}, missing;
     EXPECT_EQ(AssetCatalogEx::RedirectAddresses(bundle), Url + "/cdn/a.bundle");
     EXPECT_EQ(AssetCatalogEx::GetDownloadResourceLocations(wanted, missing), 8u);
