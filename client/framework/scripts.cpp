@@ -328,15 +328,24 @@ SCRIPT_NAMESPACE(ServerUtils)
     .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync))
     .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName);
 
-SCRIPT_NAMESPACE(MatchUtils)
-    .Properties(SCRIPT_MEMBERS(MatchUtils, ModeData, StartMatchTime))
-    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById));
-
 // A record that holds what only JSON tells: as a table.
 template <class T>
 static ScriptValue AsTable(const T& record) {
     return LuaManager::Instance().LuaEnv()->Run("return JSONNode.Parse").at(0)(common::ToJson(record)).at(0);
 }
+
+// A battle to come back to: none, or where it is.
+static common::Task<ScriptValue> CheckRoom() {
+    auto check = MatchUtils::CheckRoomAsync();
+    const auto room = co_await check;
+    co_return room ? AsTable(*room) : ScriptValue();
+}
+SCRIPT_NAMESPACE(MatchUtils)
+    .Properties(SCRIPT_MEMBERS(MatchUtils, StartMatchTime, SuccessMatchTime, ModeData, IsReward))
+    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, Match, CancelMatch, CompleteMatch, Connect,
+                              LeaveMatch))
+    .Function("CheckRoomAsync", &CheckRoom);
+
 static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {
     return AsTable(team.GetPlayerCustomData(userId));
 }
@@ -353,9 +362,11 @@ SCRIPT_TYPE(LobbyService).Function("GetChatHistoryAsync", &GetChatHistory);
 static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
-    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnJoinRoomCallback))
+    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnCreateRoomCallback,
+                               OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback, OnUpdatePlayerCallback,
+                               OnKickOutCallback, OnChatCallback))
     .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
-                              UpdatePlayer, QuickUpdateRoomMode, IsHostByUserId))
+                              UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
     .Property("LobbyService", &Service)
     .Function("GetPlayerCustomData", &GetPlayerCustomData)
     .Function("SendMessage", &SendMessage);

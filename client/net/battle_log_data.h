@@ -5,6 +5,10 @@
 #include "sim/model/core.h"
 #include "sim/model/enums.h"
 
+namespace sim {
+class Frame;
+}
+
 // The battle's analytics events: their names, and their figures by name.
 namespace client::BattleLogData {
 
@@ -34,6 +38,7 @@ inline void UpdateStartJoinMatchLogTime(bool /*isReset*/) {}
 inline void SendJoinMatchLog() {}
 inline void SenLeaveMatchLog() {}
 inline void SendMovePointLog(FixedVector3 /*point*/, bool /*isFirst*/) {}
+inline void SendPropLog(sim::Frame& /*f*/) {}
 inline void SendSufferHarmLog(HarmSource /*source*/, int32_t /*val*/, FixedVector3 /*point*/) {}
 inline void SendRecoverLog(int32_t /*val*/, FixedVector3 /*point*/) {}
 

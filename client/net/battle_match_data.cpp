@@ -6,6 +6,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/net_host.h"
 #include "client/net/room_players.h"
+#include "client/util/small_helpers.h"
 #include "common/log.h"
 #include "lockstep/assets/asset.h"
 
@@ -35,6 +36,7 @@ bool UpdateRoom(const MatchRoomPacket& packet) {
     BattleData::InGaming = true;
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("UpdateRoom", packet);
     Room = packet;
+    TestUtils::SetData(ToText(packet));
     Time = packet.Time;
     RoomId = packet.RoomId;
     RoomState = packet.State;

@@ -111,7 +111,7 @@ void LobbyTeamUtils::OnStart() {
                   self.OnUpdatePlayerCallback);
     });
     on("Lobby_KickOutOp", [](Self& self, const Args& a) {
-        self.OnOp("OnKickOut: {0}", "Kick out failed: {0}", a.at(0).As<KickOutRetCode>(), self.OnKickOutCallback);
+        self.OnOp("OnKickOutOp: {0}", "Kick out failed: {0}", a.at(0).As<KickOutRetCode>(), self.OnKickOutCallback);
     });
     on("Lobby_ChatOp", [](Self& self, const Args& a) {
         self.OnOp("OnChatOp: {0}", "Send Chat failed: {0}", a.at(0).As<ChatRetCode>(), self.OnChatCallback);

@@ -17,11 +17,11 @@ PacketWriter& Writer() {
 }
 
 void SendBytes(UdpEndpoint& endpoint, int peer, const Bytes& message, UdpDelivery delivery) {
-    size_t most = delivery == UdpDelivery::Unreliable ? UdpEndpoint::MaxUnreliable : UdpEndpoint::MaxSingleReliable;
-    if (message.size() > most) {
+    // Player lists and results are long, and asked to go reliably: that needs no word.
+    if (delivery == UdpDelivery::Unreliable && message.size() > UdpEndpoint::MaxUnreliable) {
         if (LoggerManager::IsOpenUWarm)
-            LoggerManager::UWarn(
-                common::Format("method: {0}, Msg too long: {1}/{2}", engine::EnumText(delivery), message.size(), most));
+            LoggerManager::UWarn(common::Format("method: {0}, Msg too long: {1}/{2}", engine::EnumText(delivery),
+                                                message.size(), UdpEndpoint::MaxUnreliable));
         delivery = UdpDelivery::ReliableOrdered;
     }
     endpoint.Send(peer, message, delivery);

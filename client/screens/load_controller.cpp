@@ -27,6 +27,12 @@ COMPONENT(UIRuleView, engine::Component, node, tab, text)
 COMPONENT(UILoadView, SimViewCallbacks, testText)
 COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView, modeText, mapText)
 
+// The mode that is played online. Of a battle that the player comes back to, only the server knows it.
+static GameModeData OnlineMode() {
+    const bool comesBack = MatchUtils::InGaming && MatchUtils::StartMatchTime == 0 && !LobbyTeamUtils::InRoom();
+    return comesBack || !BattleMatchData::ModeData.IsNull() ? BattleMatchData::ModeData : MatchUtils::ModeData();
+}
+
 // --- Waiting for a match
 
 void UIMatchView::Show(bool isShow) {
@@ -72,7 +78,7 @@ void UIMatchView::OnCancelBtn() {
 // --- The rules
 
 void UIRuleView::Init() {
-    const GameModeData mode = MatchUtils::ModeData();
+    const GameModeData mode = OnlineMode();
     if (mode.ruleId == 0) {
         m_mode = 0; // the next one shows its rules again
         return SetShown(node, false);
@@ -156,7 +162,7 @@ void LoadController::OnFrame() {
 
 // Of an offline battle only the map is known.
 void LoadController::ShowTitle() {
-    GameModeData mode = MatchUtils::ModeData();
+    GameModeData mode = OnlineMode();
     if (BattleData::IsLocal) {
         const auto& modes = GameModeAssetConfig::Models();
         const auto found = std::ranges::find(modes, BattleMatchData::MapName, &GameModeData::mapName);

@@ -141,9 +141,9 @@ void ResetClient() {
 
 void ResetGame() {
     ResetClient();
-    Screens().HideLoading();
     UINetWorkLoading::Instance().HideAll();
     UILoading::Instance().HideAll();
+    Screens().HideLoading();
 }
 
 } // namespace client::VorlanConstants

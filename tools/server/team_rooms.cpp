@@ -126,7 +126,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     if (request.State > LobbyRoomState::Playing || request.CustomData.size() > MaxCustomData)
         throw common::DataError("a room can't be so");
     auto isMissing = [user](const LobbyPlayerPacket& p) { return p.Id != user && p.State != LobbyPlayerState::Ready; };
-    if (packet.State == LobbyRoomState::Waiting && request.State == LobbyRoomState::Matching &&
+    if (packet.State != LobbyRoomState::Matching && request.State == LobbyRoomState::Matching &&
         std::ranges::any_of(packet.Players, isMissing))
         return UpdateRoomRetCode::NotAllPlayerReady;
     packet.State = request.State;

@@ -83,6 +83,13 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     EXPECT_TRUE(Hears("Match_UpdateTicket"));
     ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
 
+    // Who is back from a battle first can't begin the next one without his friend.
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, nullptr);
+    guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, "{}"});
+    ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(guest.User.PlayerId).State); }));
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {}, tell);
+    ASSERT_TRUE(Await([&] { return answer == "NotAllPlayerReady"; }));
+
     answer.clear();
     Team.LeaveRoom(tell);
     ASSERT_TRUE(Await([&] { return answer == "Success" && guest.Room.HostId == guest.User.PlayerId; }));

@@ -1,6 +1,7 @@
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/ui_match_join_lobby.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "tests/client/framework/client_pages.h"
@@ -77,16 +78,22 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Draw("30b-no-such-team");
     Choose(1);
     Friend& host = Meet();
-    host.Ask(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0,
-                                                                R"({"matchQueueKey":"fruit_team"})",
-                                                                GameData::Version()});
+    host.Ask(LobbyPacketType::OpCreateRoom,
+             CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
+                                 GameData::Version()});
     ASSERT_TRUE(Await([&] { return !host.Types.empty(); }));
     LobbyService::Result<std::vector<LobbyRoom>> list;
     Team().LobbyService.FilterRecruitListAsync({5, "fruit_team", 0}, [&](const auto& answer) { list = answer; });
     ASSERT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
     const int32_t room = list->Data->front().Id;
     host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
-    Team().JoinRoom(room);
+    Press("JoinTeam");
+    auto* panel = Panel<UIMatchJoinLobby>();
+    ASSERT_TRUE(panel) << Log;
+    const auto fields = panel->Owner().AllBelow<engine::InputField>();
+    ASSERT_EQ(fields.size(), 1u) << "one would take the keys, another be read";
+    fields[0]->SetText(std::to_string(room));
+    panel->OnClickJoinLobby();
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
     EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Says("Mode_Fruit"); })) << TextOf("ModeName");
     EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
