@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <csignal>
 #include <cstdio>
 #include <string>
@@ -43,6 +45,7 @@ int Run(int count, char** texts) {
         options.Nodes.push_back({node.substr(0, colon), delay});
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20); // the memory for many messages is needed again in a moment
     tools::GameServer server(options);
     server.Start();
     std::printf("%s\n", server.BaseUrl().c_str());

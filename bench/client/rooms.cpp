@@ -1,5 +1,6 @@
 // What match rooms cost the server: the processor time of the two threads that serve them, while people send inputs as
 // the game does. Nobody simulates, and what the people themselves cost doesn't count.
+#include <malloc.h>
 #include <time.h>
 
 #include <atomic>
@@ -142,7 +143,7 @@ double Cost(int people) {
             timespec time{};
             clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
             worked = double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-            std::this_thread::sleep_for(std::chrono::milliseconds(4));
+            std::this_thread::sleep_for(std::chrono::microseconds(rooms->Pause()));
         }
     });
     People crowd(std::move(all), rooms->Port());
@@ -162,6 +163,7 @@ double Cost(int people) {
 
 int main() {
     common::SetContentFolder(SourceContentFolder);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20); // as the server's program
     const double few = Cost(4), full = Cost(Places);
     std::printf(
         "a match room takes %.2f %% of a core with 4 people and %d bots, %.2f %% with %d people; "

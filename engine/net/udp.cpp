@@ -17,9 +17,11 @@
 namespace engine {
 namespace {
 
-constexpr uint32_t KeyTime = 3000;   // ms that a caller has for his key
-constexpr int GoodbyeTime = 300;     // ms that the end of an endpoint may take
-constexpr uint32_t DeadAfter = 6000; // ms without any acknowledgement
+constexpr uint32_t KeyTime = 3000;    // ms that a caller has for his key
+constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
+constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
+constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
+constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -68,24 +70,45 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     m_host->maximumPacketSize = MaxReliable;
     ENetAddress bound{};
     if (enet_socket_get_address(m_host->socket, &bound) == 0) m_port = bound.port;
+    if (!m_options.HasThread) return;
     m_wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
     m_thread = std::thread([this] { Run(); });
 }
 
 UdpEndpoint::~UdpEndpoint() {
-    m_ends = true;
-    uint64_t one = 1;
-    (void)!write(m_wake, &one, sizeof one);
-    m_thread.join();
+    if (m_options.HasThread) {
+        m_ends = true;
+        uint64_t one = 1;
+        (void)!write(m_wake, &one, sizeof one);
+        m_thread.join();
+        close(m_wake);
+    } else {
+        SayGoodbye();
+    }
     enet_host_destroy(m_host);
-    close(m_wake);
 }
 
 void UdpEndpoint::Push(Order order) {
+    m_gathered.push_back(std::move(order));
+    if (!m_isGathering) Release();
+}
+void UdpEndpoint::Release() {
+    m_isGathering = false;
+    if (m_gathered.empty()) return;
+    if (!m_options.HasThread) {
+        for (Order& order : m_gathered) Apply(order);
+        m_gathered.clear();
+        return enet_host_flush(m_host);
+    }
     {
         std::lock_guard lock(m_mutex);
-        m_orders.push_back(std::move(order));
-        if (m_orders.size() > 1) return; // the thread is awake already
+        const bool isAwake = !m_orders.empty();
+        if (isAwake)
+            std::ranges::move(m_gathered, std::back_inserter(m_orders));
+        else
+            m_orders.swap(m_gathered);
+        m_gathered.clear();
+        if (isAwake) return;
     }
     uint64_t one = 1;
     (void)!write(m_wake, &one, sizeof one);
@@ -108,11 +131,17 @@ void UdpEndpoint::Send(int peer, Bytes message, UdpDelivery delivery) {
     Push({Order::Kind::Send, peer, UdpReason::None, delivery, std::move(message)});
 }
 
+void UdpEndpoint::Serve() {
+    if (!m_options.HasThread) Turn();
+}
 bool UdpEndpoint::Poll(UdpEvent& event) {
-    std::lock_guard lock(m_mutex);
-    if (m_events.empty()) return false;
-    event = std::move(m_events.front());
-    m_events.pop_front();
+    if (m_arrived.empty()) {
+        std::lock_guard lock(m_mutex);
+        m_arrived.swap(m_events);
+    }
+    if (m_arrived.empty()) return false;
+    event = std::move(m_arrived.front());
+    m_arrived.pop_front();
     return true;
 }
 UdpTraffic UdpEndpoint::Traffic() const {
@@ -124,7 +153,7 @@ void UdpEndpoint::Raise(UdpEvent event) {
     m_events.push_back(std::move(event));
 }
 
-// From here on all runs on the endpoint's own thread.
+// From here on all runs on the endpoint's own thread, where it has one.
 void UdpEndpoint::Run() {
     while (!m_ends) {
         pollfd both[2] = {{m_host->socket, POLLIN, 0}, {m_wake, POLLIN, 0}};
@@ -156,6 +185,7 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
 
 void UdpEndpoint::Close(Peer& peer, UdpReason reason) {
     peer.State = Peer::Phase::Closing;
+    peer.Since = enet_time_get();
     enet_peer_disconnect_later(peer.Enet, uint32_t(reason));
 }
 void UdpEndpoint::End(int number, UdpReason reason) {
@@ -286,12 +316,23 @@ void UdpEndpoint::Turn() {
             Fail(number, text);
         }
     }
-    std::vector<int> gone; // closed before they stood: the library has no event for these
-    for (auto& [number, peer] : m_peers) {
-        Look(number, peer);
-        if (peer.Enet->state == ENET_PEER_STATE_DISCONNECTED) gone.push_back(number);
+    if (enet_time_get() - m_looked >= LookPause) {
+        m_looked = enet_time_get();
+        std::vector<int> gone; // closed before they stood: the library has no event for these
+        for (auto& [number, peer] : m_peers) {
+            Look(number, peer);
+            const auto state = peer.Enet->state;
+            const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
+            if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
+            if (state == ENET_PEER_STATE_DISCONNECTED || (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
+                gone.push_back(number);
+        }
+        for (int number : gone) {
+            ENetPeer* enet = m_peers[number].Enet;
+            End(number, UdpReason::None);
+            enet_peer_reset(enet);
+        }
     }
-    for (int number : gone) End(number, UdpReason::None);
 
     std::lock_guard lock(m_mutex);
     uint32_t now[4] = {m_host->totalReceivedData, m_host->totalSentData, m_host->totalReceivedPackets,

@@ -50,16 +50,16 @@ struct UdpTraffic {
 };
 
 // One port with its connections, for client and server. A thread of its own keeps them alive, however long the caller
-// is busy; what happened is handed over by Poll. All calls are for one thread.
+// is busy; what happened is handed over by Poll. All calls are for one thread at a time.
 class UdpEndpoint {
   public:
     static constexpr size_t MaxUnreliable = 1372, MaxReliable = 70'000; // bytes of a message
-    static constexpr size_t MaxSingleReliable = 1372;                   // a longer one travels in pieces
     struct Options {
         std::string Address = "0.0.0.0"; // whose port is opened
         int Port = 0;                    // 0: any
         bool Listens = false;
         size_t Peers = 8;
+        bool HasThread = true; // without one the caller serves it, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
@@ -73,8 +73,20 @@ class UdpEndpoint {
     void Send(int peer, Bytes message, UdpDelivery delivery);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
     void Cut(int peer);                                            // without a word, as when a phone goes off
+    void Serve();                                                  // without a thread: all that is due
     bool Poll(UdpEvent& event);                                    // false: nothing more
     UdpTraffic Traffic() const;
+
+    // While one lives, nothing goes out: many messages together cost less.
+    class Batch {
+      public:
+        explicit Batch(UdpEndpoint& endpoint) : m_endpoint(endpoint) { m_endpoint.m_isGathering = true; }
+        ~Batch() { m_endpoint.Release(); }
+        Batch(const Batch&) = delete;
+
+      private:
+        UdpEndpoint& m_endpoint;
+    };
 
   private:
     struct Order {
@@ -94,6 +106,7 @@ class UdpEndpoint {
         uint32_t Since = 0, Measured = 0;
     };
     void Push(Order order);
+    void Release();
     void Raise(UdpEvent event);
     void Run();
     void Turn();
@@ -111,10 +124,14 @@ class UdpEndpoint {
     Options m_options;
     _ENetHost* m_host = nullptr;
     int m_port = 0;
-    int m_wake;
+    int m_wake = -1;
     std::atomic<int> m_lastPeer = 0;
-    std::map<int, Peer> m_peers; // the thread's
+    bool m_isGathering = false;
+    std::vector<Order> m_gathered;  // the caller's, as the next
+    std::deque<UdpEvent> m_arrived; // taken over, and not polled yet
+    std::map<int, Peer> m_peers;    // the thread's
     uint32_t m_seen[4] = {};
+    uint32_t m_looked = 0; // ms
     mutable std::mutex m_mutex;
     std::vector<Order> m_orders;
     std::deque<UdpEvent> m_events;

@@ -5,24 +5,23 @@
 namespace lockstep {
 
 void BitPacker::Bits(uint64_t& value, int count) {
+    if (!m_writing && size_t(count) > BitsLeft()) throw common::DataError("read past the end of a message");
+    const size_t first = m_bit / 8, end = (m_bit + size_t(count) + 7) / 8;
+    const int offset = int(m_bit & 7), inFirst = 8 - offset;
+    const uint64_t mask = ~uint64_t(0) >> (64 - count);
+    m_bit += size_t(count);
     if (m_writing) {
-        m_written.resize((m_bit + size_t(count) + 7) / 8);
-    } else if (size_t(count) > BitsLeft()) {
-        throw common::DataError("read past the end of a message");
+        m_written.resize(end);
+        uint64_t rest = value & mask;
+        m_written[first] |= std::byte(rest << offset);
+        rest >>= inFirst;
+        for (size_t i = first + 1; i < end; ++i, rest >>= 8) m_written[i] = std::byte(rest);
+        return;
     }
-    uint64_t result = 0;
-    for (int done = 0; done < count;) {
-        size_t byte = m_bit / 8;
-        int offset = int(m_bit & 7), take = std::min(8 - offset, count - done);
-        uint64_t mask = (uint64_t(1) << take) - 1;
-        if (m_writing)
-            m_written[byte] |= std::byte((value >> done & mask) << offset);
-        else
-            result |= (uint64_t(m_read[byte]) >> offset & mask) << done;
-        done += take;
-        m_bit += size_t(take);
-    }
-    if (!m_writing) value = result;
+    uint64_t result = uint64_t(m_read[first]) >> offset;
+    int done = inFirst;
+    for (size_t i = first + 1; i < end; ++i, done += 8) result |= uint64_t(m_read[i]) << done;
+    value = result & mask;
 }
 
 void BitPacker::Raw(void* data, size_t bytes) {

@@ -74,6 +74,17 @@ void SerializeTick(BitPacker& s, PlayerTickInput& input, const PlayerTickInput& 
     s.Raw(input.Data.data(), length);
 }
 
+void Append(BitPacker& to, const BitPacker& written) {
+    BitPacker from(written.Bytes());
+    for (size_t left = written.BitsUsed(); left > 0;) {
+        const int count = int(std::min<size_t>(left, 64));
+        uint64_t bits = 0;
+        from.Bits(bits, count);
+        to.Bits(bits, count);
+        left -= size_t(count);
+    }
+}
+
 void CheckTick(int32_t tick, int32_t least = 1) { Check(tick >= least && tick <= MaxTick); }
 
 // Short lists: one byte of length.
@@ -166,6 +177,40 @@ void TicksMessage::Serialize(BitPacker& s) {
         for (size_t player = 0; player < players; ++player) SerializeTick(s, Ticks[i][player], before[player]);
     }
     Check(Ticks.empty() || Newest - First >= int(Ticks.size()) - 1);
+}
+
+void TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
+    auto write = [&](BitPacker& to, const std::vector<PlayerTickInput>& before) {
+        to.Clear();
+        for (size_t i = 0; i < players.size(); ++i) SerializeTick(to, players[i], before[i]);
+    };
+    Written& written = m_ticks[tick % Kept];
+    write(written.Alone, std::vector<PlayerTickInput>(players.size()));
+    if (tick == m_newest + 1) write(written.Behind, m_last);
+    m_newest = tick;
+    m_last = std::move(players);
+}
+
+std::vector<std::byte> TicksWriter::Message(int* first) const {
+    // The lead, two ticks, the number of players, the end and the hash.
+    auto bytesFrom = [this](int tick) {
+        size_t bits = 8 + 32 + 32 + 8 + 1 + m_ticks[tick % Kept].Alone.BitsUsed() + 1;
+        for (int next = tick + 1; next <= m_newest; ++next) bits += 1 + m_ticks[next % Kept].Behind.BitsUsed();
+        return (bits + 7) / 8 + sizeof(uint32_t);
+    };
+    while (*first < m_newest && bytesFrom(*first) > MaxDatagram) ++*first;
+    BitPacker stream;
+    int8_t lead = TicksMessage::NoLead;
+    int32_t newest = m_newest, from = *first;
+    uint8_t players = uint8_t(m_last.size());
+    bool more = true, end = false;
+    stream.Serialize(lead), stream.Serialize(newest), stream.Serialize(from), stream.Serialize(players);
+    for (int tick = from; tick <= m_newest; ++tick) {
+        stream.Serialize(more);
+        Append(stream, tick == from ? m_ticks[tick % Kept].Alone : m_ticks[tick % Kept].Behind);
+    }
+    stream.Serialize(end);
+    return SealMessage(stream.Take());
 }
 
 std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed, int8_t lead) {

@@ -131,6 +131,23 @@ struct TicksMessage {
     void Fit();
 };
 
+// Messages of the newest ticks. Each tick is written once, in however many of them it goes out.
+class TicksWriter {
+  public:
+    static constexpr int Kept = 3; // ticks
+    void Add(int tick, std::vector<PlayerTickInput> players);
+    // From that tick on, with fewer of the first ones when they don't fit into a datagram.
+    std::vector<std::byte> Message(int* first) const;
+
+  private:
+    struct Written {
+        BitPacker Alone, Behind; // as the first tick of a message, and as one after the tick before
+    };
+    int m_newest = 0;
+    std::vector<PlayerTickInput> m_last;
+    Written m_ticks[Kept]; // by tick
+};
+
 struct WantedMessage {
     static constexpr SessionMessage Code = SessionMessage::Wanted;
     uint32_t Transfer = 0;

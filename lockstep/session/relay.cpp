@@ -5,8 +5,8 @@
 namespace lockstep {
 
 namespace {
-constexpr int Redundancy = 3;            // ticks in each message
-constexpr int64_t RepairPause = 100'000; // microseconds
+constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
+constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
 constexpr int64_t TransferPause = 3'000'000;
 constexpr size_t ChecksumTicksKept = 8;
@@ -241,7 +241,8 @@ void SessionRelay::Advance(int64_t now) {
     for (const Transfer& transfer : std::vector(m_transfers))
         if (now - transfer.Moved > TransferPause || !transfer.Source->IsPresent) Abandon(transfer);
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
-        m_due = now; // the clock stands while nobody is there
+        // The clock stands while nobody is there. All relays of a host that begin on its tick go on together.
+        m_due = m_setup ? now - now % TickTime() : now;
         return;
     }
     while (now >= m_due && (AreInputsIn(m_tick + 1) || now >= m_due + m_options.InputGrace * 1000)) Confirm();
@@ -272,8 +273,9 @@ void SessionRelay::Confirm() {
             pending.erase(pending.begin(), pending.upper_bound(tick));
         }
     }
-    TicksMessage alone{0, tick, tick, {m_last}};
-    m_history.push_back(EncodeMessage(alone));
+    m_ticks.Add(tick, m_last);
+    int alone = tick;
+    m_history.push_back(m_ticks.Message(&alone));
     m_newest.clear();
     for (const auto& peer : m_peers) SendTicks(*peer);
 }
@@ -285,14 +287,9 @@ SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
 const SessionRelay::Newest& SessionRelay::NewestFrom(int wanted) {
     for (const Newest& each : m_newest)
         if (each.Wanted == wanted) return each;
-    TicksMessage message{TicksMessage::NoLead, m_tick, wanted, {}};
-    for (int tick = wanted; tick <= m_tick; ++tick) message.Ticks.push_back(TickAt(tick));
-    std::vector<std::byte> bytes = EncodeMessage(message);
-    for (; message.Ticks.size() > 1 && bytes.size() > MaxDatagram; bytes = EncodeMessage(message)) {
-        message.Ticks.erase(message.Ticks.begin());
-        ++message.First;
-    }
-    return m_newest.emplace_back(Newest{wanted, message.First, std::move(bytes)});
+    int first = wanted;
+    std::vector<std::byte> message = m_ticks.Message(&first);
+    return m_newest.emplace_back(Newest{wanted, first, std::move(message)});
 }
 
 void SessionRelay::SendTicks(Peer& peer) {

@@ -104,7 +104,8 @@ class SessionRelay {
     int64_t m_now = 0, m_due = 0;
     int m_tick = 1;                                // the tick on which frames start
     std::vector<std::vector<std::byte>> m_history; // tick 2 and on, each as a message of its own
-    std::vector<Newest> m_newest; // since the last tick
+    std::vector<Newest> m_newest;                  // since the last tick
+    TicksWriter m_ticks;
     TickPlayers m_last;
     std::map<int, std::map<Peer*, uint64_t>> m_checksums; // by tick
     std::vector<Transfer> m_transfers;

@@ -16,24 +16,27 @@ std::vector<std::byte> RandomBytes(std::mt19937& random, size_t count) {
     return bytes;
 }
 
+// What the players do in the tick after another one: half of them the same.
+std::vector<PlayerTickInput> RandomTick(std::mt19937& random, std::vector<PlayerTickInput> inputs) {
+    for (PlayerTickInput& input : inputs) {
+        input.Data.clear();
+        input.Flags = TickInputFlags(uint8_t(input.Flags) & 3);
+        if (random() % 2) continue;
+        input = {TickInputFlags(random() % 3), RandomBytes(random, random() % 50), {}};
+        if (random() % 10 == 0)
+            input.Data = RandomBytes(random, random() % 300 + 1), input.Flags = TickInputFlags::Command;
+    }
+    return inputs;
+}
+
 TEST(SessionProtocol, TicksComeBackAsTheyWere) {
     std::mt19937 random(3);
     for (int round = 0; round < 300; ++round) {
         TicksMessage sent{int8_t(random() % 20), 1000, int(random() % 900) + 1, {}};
         size_t players = random() % 22 + 1;
-        for (size_t tick = random() % 8; tick > 0; --tick) {
-            std::vector<PlayerTickInput> inputs =
-                sent.Ticks.empty() ? std::vector<PlayerTickInput>(players) : sent.Ticks.back();
-            for (PlayerTickInput& input : inputs) {
-                input.Data.clear();
-                input.Flags = TickInputFlags(uint8_t(input.Flags) & 3);
-                if (random() % 2) continue;
-                input = {TickInputFlags(random() % 3), RandomBytes(random, random() % 50), {}};
-                if (random() % 10 == 0)
-                    input.Data = RandomBytes(random, random() % 300 + 1), input.Flags = TickInputFlags::Command;
-            }
-            sent.Ticks.push_back(inputs);
-        }
+        for (size_t tick = random() % 8; tick > 0; --tick)
+            sent.Ticks.push_back(
+                RandomTick(random, sent.Ticks.empty() ? std::vector<PlayerTickInput>(players) : sent.Ticks.back()));
         std::vector<std::byte> bytes = EncodeMessage(sent);
         TicksMessage back = DecodeMessage<TicksMessage>(bytes);
         EXPECT_EQ(back.First, sent.First);
@@ -49,6 +52,26 @@ TEST(SessionProtocol, TicksComeBackAsTheyWere) {
             }
         }
     }
+}
+
+TEST(SessionProtocol, TicksThatAreWrittenOnceMakeTheSameMessages) {
+    std::mt19937 random(5);
+    TicksWriter writer;
+    std::vector<std::vector<PlayerTickInput>> all;
+    int shortened = 0;
+    for (int tick = 2; tick < 300; ++tick) {
+        all.push_back(RandomTick(random, all.empty() ? std::vector<PlayerTickInput>(9) : all.back()));
+        writer.Add(tick, all.back());
+        for (int wanted = std::max(2, tick + 1 - TicksWriter::Kept); wanted <= tick; ++wanted) {
+            int first = wanted;
+            const std::vector<std::byte> message = writer.Message(&first);
+            TicksMessage expected{TicksMessage::NoLead, tick, first, {all.begin() + (first - 2), all.end()}};
+            ASSERT_EQ(message, EncodeMessage(expected)) << tick;
+            shortened += first > wanted;
+            ASSERT_TRUE(message.size() <= MaxDatagram || first == tick);
+        }
+    }
+    EXPECT_GT(shortened, 0);
 }
 
 // 22 players who all move: the usual message of a full battle stays within a datagram.

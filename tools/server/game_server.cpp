@@ -53,7 +53,7 @@ struct GameServer::Parts {
     }
     void Run() {
         while (!Ends) {
-            bool isBusy = false;
+            int64_t pause = 10'000; // microseconds
             {
                 std::lock_guard lock(Shared.Lock);
                 try {
@@ -63,13 +63,13 @@ struct GameServer::Parts {
                     Shared.Teams->Advance();
                     Shared.Tickets->Advance();
                     Shared.Matches->Advance();
-                    isBusy = Shared.Matches->Count() > 0;
+                    if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
                     if (Kept) Kept->Keep();
                 } catch (const std::exception& error) {
                     common::SimLog::Exception(error);
                 }
             }
-            std::this_thread::sleep_for(std::chrono::milliseconds(isBusy ? 4 : 10));
+            std::this_thread::sleep_for(std::chrono::microseconds(pause));
         }
     }
 };

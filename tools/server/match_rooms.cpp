@@ -20,6 +20,9 @@ constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", 
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
 constexpr int32_t FirstBot = 900000001;
 constexpr size_t MaxResults = 22;
+constexpr int TickRate = 30;
+// The ticks of all rooms fall together: the fewer turns, the less they cost.
+constexpr int64_t TickTime = 1'000'000 / TickRate, TurnTime = TickTime / 4 + 1;
 
 // As every client makes it of the room: who differs is refused by the relay.
 std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {
@@ -56,7 +59,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                BotWeights,
                {}},
       m_check(mode),
-      m_relay({.Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, 30, 30, SetupOf(mode, m_packet.Seed)},
+      m_relay({.Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, 30, SetupOf(mode, m_packet.Seed)},
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
@@ -69,7 +72,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                   m_port.Send(user, MatchPacketType::GameEvent, packet,
                               isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
               }),
-      m_begun(ServerClock::Steady()),
+      m_begun(ServerClock::Steady() / TickTime * TickTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
     for (const Seat& seat : seats) {
@@ -298,12 +301,18 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 }
 
 void MatchRooms::Advance() {
+    const auto together = Gather(); // a tick goes out to many
     for (auto& room : m_rooms) room->Advance();
     std::erase_if(m_rooms, [this](const auto& room) {
         if (!room->IsOver()) return false;
         std::erase_if(m_entered, [&room](const auto& entry) { return entry.second == room.get(); });
         return true;
     });
+}
+
+int64_t MatchRooms::Pause() const {
+    const int64_t sinceTick = ServerClock::Steady() % TickTime;
+    return std::min(TurnTime - sinceTick % TurnTime, TickTime - sinceTick);
 }
 
 void MatchRooms::Clear() {

@@ -76,6 +76,7 @@ class MatchRooms final : public UserPort {
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
     void GiveUp(int32_t user);       // he is in no battle any more
     void Advance();
+    int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 

@@ -21,9 +21,12 @@ UserPort::UserPort(Services& services, std::string name, int port)
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .Listens = true,
-                  .Peers = size_t(services.Options.People) + Refused}) {}
+                  .Peers = size_t(services.Options.People) + Refused,
+                  .HasThread = false}) {}
 
 void UserPort::Serve() {
+    m_endpoint.Serve();
+    const auto together = Gather();
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {

@@ -68,6 +68,7 @@ class UserPort {
     virtual int PerSecond(uint8_t type) const = 0;                   // packets of this type that a user may send
     virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
     virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
+    engine::UdpEndpoint::Batch Gather() { return engine::UdpEndpoint::Batch(m_endpoint); }
 
     Services& m_services;
 

@@ -23,6 +23,7 @@ struct Log {
     std::vector<UdpEvent> Events = {};
 
     void Poll() {
+        Endpoint.Serve();
         UdpEvent event;
         while (Endpoint.Poll(event)) {
             if (event.What == Kind::Latency) continue;
@@ -40,12 +41,14 @@ bool Await(const std::function<bool()>& test, int milliseconds = 5000) {
     return false;
 }
 
-struct Udp : testing::Test {
-    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .Listens = true}}, ClientPort;
+// With a server's port that has a thread of its own, and with one that is served.
+struct Udp : testing::TestWithParam<bool> {
+    UdpEndpoint ServerPort{{.Address = "127.0.0.1", .Listens = true, .HasThread = GetParam()}}, ClientPort;
     Log Server{ServerPort}, Client{ClientPort};
 
     bool Sees(Log& log, const std::string& letters) {
         return Await([&] {
+            ServerPort.Serve();
             log.Poll();
             return log.Letters == letters;
         });
@@ -60,7 +63,7 @@ struct Udp : testing::Test {
     }
 };
 
-TEST_F(Udp, CarriesMessagesOfAnySizeInOrder) {
+TEST_P(Udp, CarriesMessagesOfAnySizeInOrder) {
     int out = Join("secret");
     EXPECT_EQ(Server.Last().Data, ToBytes("secret"));
     int in = Server.Last().Peer;
@@ -68,8 +71,11 @@ TEST_F(Udp, CarriesMessagesOfAnySizeInOrder) {
     ASSERT_TRUE(Sees(Client, "C"));
     EXPECT_EQ(Client.Last().Peer, out);
 
-    for (size_t size : {1, 1000, 69'000, 3})
-        ClientPort.Send(out, Bytes(size, std::byte(size)), UdpDelivery::ReliableOrdered);
+    {
+        const UdpEndpoint::Batch together(ClientPort);
+        for (size_t size : {1, 1000, 69'000, 3})
+            ClientPort.Send(out, Bytes(size, std::byte(size)), UdpDelivery::ReliableOrdered);
+    }
     ASSERT_TRUE(Sees(Server, "KRRRR"));
     for (int i = 0; size_t size : {1, 1000, 69'000, 3})
         EXPECT_EQ(Server.Events[++i].Data, Bytes(size, std::byte(size)));
@@ -85,7 +91,7 @@ TEST_F(Udp, CarriesMessagesOfAnySizeInOrder) {
     EXPECT_EQ(Client.Last().Reason, UdpReason::Left);
 }
 
-TEST_F(Udp, ARefusedKeyIsToldWithItsReason) {
+TEST_P(Udp, ARefusedKeyIsToldWithItsReason) {
     Join("wrong");
     ServerPort.Answer(Server.Last().Peer, UdpReason::WrongKey);
     ASSERT_TRUE(Sees(Client, "D"));
@@ -93,7 +99,7 @@ TEST_F(Udp, ARefusedKeyIsToldWithItsReason) {
     ASSERT_TRUE(Sees(Server, "KD"));
 }
 
-TEST_F(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
+TEST_P(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
     int old = Join("a");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -113,7 +119,7 @@ TEST_F(Udp, TheOldConnectionIsReportedBeforeTheNewOne) {
     EXPECT_EQ(Client.Last().Peer, next);
 }
 
-TEST_F(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
+TEST_P(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
     ClientPort.Disconnect(ClientPort.Connect("127.0.0.1", ServerPort.Port(), "x"));
     ASSERT_TRUE(Sees(Client, "D"));
     EXPECT_TRUE(Server.Letters.empty());
@@ -122,19 +128,20 @@ TEST_F(Udp, WhatIsGivenUpOrCutEndsOnceAtBothSides) {
     ASSERT_TRUE(Sees(Client, "DED"));
 }
 
-TEST_F(Udp, AnEndpointThatGoesTellsTheOthers) {
+TEST_P(Udp, AnEndpointThatGoesTellsTheOthers) {
     auto guest = std::make_unique<UdpEndpoint>();
     guest->Connect("127.0.0.1", ServerPort.Port(), "x");
     ASSERT_TRUE(Sees(Server, "K"));
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     UdpEvent event;
-    ASSERT_TRUE(Await([&] { return guest->Poll(event) && event.What == Kind::Connected; }));
+    ASSERT_TRUE(Await([&] { return ServerPort.Serve(), guest->Poll(event) && event.What == Kind::Connected; }));
     guest.reset();
     EXPECT_TRUE(Sees(Server, "KD"));
     EXPECT_THROW(UdpEndpoint({.Address = "127.0.0.1", .Port = ServerPort.Port()}), common::InvalidOperationError);
 }
 
-TEST_F(Udp, ADeadServerIsNoticedInSixSeconds) {
+TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
+    if (!GetParam()) return; // it is dead all the same
     Join("x");
     ServerPort.Answer(Server.Last().Peer, UdpReason::None);
     ASSERT_TRUE(Sees(Client, "C"));
@@ -143,6 +150,9 @@ TEST_F(Udp, ADeadServerIsNoticedInSixSeconds) {
     ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
     EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
 }
+
+INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
+                         [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
 
 TEST(UdpDatagrams, ComeWithTheirSender) {
     UdpSocket one("127.0.0.1"), other("127.0.0.1");
