@@ -101,6 +101,15 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Press("Play");
     ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
     Draw("29d-guest");
+
+    // Back from the battle before the host.
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0, R"({"matchQueueKey":"fruit_team"})"});
+    host.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 1002, 100201, "{}"});
+    ASSERT_TRUE(Await([] { return Any("Fights")->IsActiveInScene(); })) << Log;
+    Press("Play");
+    EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
+    Draw("29e-host-in-battle");
 }
 
 } // namespace client
