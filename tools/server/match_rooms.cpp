@@ -21,8 +21,9 @@ constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", 
 constexpr int32_t FirstBot = 900000001;
 constexpr size_t MaxResults = 22;
 constexpr int TickRate = 30;
-// The ticks of all rooms fall together: the fewer turns, the less they cost.
-constexpr int64_t TickTime = 1'000'000 / TickRate, TurnTime = TickTime / 4 + 1;
+// The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
+// than the messages in it.
+constexpr int64_t TickTime = 1'000'000 / TickRate, TurnTime = TickTime / 3 + 1;
 
 // As every client makes it of the room: who differs is refused by the relay.
 std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {

@@ -86,11 +86,11 @@ class UserPort {
         std::function<void()> Run;
     };
     template <class T, class P>
-    static Bytes Encode(T type, const P& packet) {
-        client::PacketWriter writer;
-        writer.Put(type);
-        packet.Serialize(writer);
-        return writer.Data();
+    Bytes Encode(T type, const P& packet) {
+        m_writer.Reset();
+        m_writer.Put(type);
+        packet.Serialize(m_writer);
+        return m_writer.Data();
     }
     void OnKey(int peer, const Bytes& key);
     void OnGone(int peer);
@@ -112,6 +112,7 @@ class UserPort {
     std::unordered_map<int, int32_t> m_users; // by peer
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
+    client::PacketWriter m_writer; // keeps its memory
 };
 
 } // namespace tools
