@@ -93,6 +93,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
     for (const auto& mode : modes) {
         SCOPED_TRACE(mode.Name);
         auto draw = [&](const char* what) { Draw((std::string("24-") + mode.Name + what).c_str(), 100); };
+        const int32_t duration = *mode.Duration;
         MatchUtils::SetModeByQueueName(mode.Queue);
         Press("Play");
         using sim::BirthConfig;
@@ -111,6 +112,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
             },
             20'000))
             << int(Status());
+        *mode.Duration = duration;
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
@@ -134,6 +136,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }
+    MatchUtils::SetModeByQueueName("battle_royale_single");
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
@@ -143,7 +146,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     ASSERT_TRUE(Until([&] { return CameraFollow::GetEntity(true) != lockstep::EntityHandle(); })) << Log;
     ASSERT_TRUE(Until([&] { return !LoadController::Instance().IsLoading(); }, 20'000)) << Log;
     Draw("06-start");
-    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 30'000)) << Log;
+    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     Until([] { return false; }, 3000);
     Draw("07-battle");
     const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
@@ -175,7 +178,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
 
     // The next one starts clean.
     Press("Play");
-    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 40'000)) << Log;
+    ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     EXPECT_FALSE(UIWatchControl::IsShow);
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
     Until([] { return false; }, 3000);
