@@ -108,9 +108,9 @@ static void HearBullet(const sim::EventBulletEvent& event) {
     sound.PlayAt(ToScene(event.Position), {.IsOwn = IsOwn(event.Initiator)});
 }
 
-static bool IsMate(EntityHandle entity) {
-    const RoomData* data = RoomData::GetData(entity);
-    return data && CameraFollow::IsFlag(data->Flag, true);
+static bool IsMate(EntityHandle entity) { // of the own squad: a whole side loses somebody all the time
+    const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(CameraFollow::GetEntity(true));
+    return data && own && data->Flag == own->Flag;
 }
 
 static void HearKill(const sim::EventAvatarKill& event) {

@@ -158,7 +158,6 @@ void Mixer::Mix(float* stereo, int frames) {
 
 void Mixer::MixBlock(float* stereo, int frames) {
     std::fill_n(stereo, 2 * frames, 0.f);
-    if (m_isPaused) return;
     bool isImportant = std::ranges::any_of(m_voices, [&](const Voice& voice) {
         return m_rules[voice.Group].IsImportant && voice.Loud > 0.5f && !voice.IsDone;
     });
@@ -169,11 +168,13 @@ void Mixer::MixBlock(float* stereo, int frames) {
         level.Now += std::clamp(level.Wanted - level.Now, -most, most);
     }
     for (Voice& voice : m_voices) {
-        if (voice.IsDone || voice.IsPaused) continue;
+        const bool isPaused = m_isPaused || voice.IsPaused; // it goes out within this block and waits there
+        if (voice.IsDone || (isPaused && (voice.IsNew || (voice.Left == 0 && voice.Right == 0)))) continue;
         const SoundGroup& rules = m_rules[voice.Group];
         float gain = m_levels[voice.Group].Now * (1 + (rules.StepsBackTo - 1) * m_stepBack);
         if (voice.Group + 1 != m_rules.size()) gain *= m_levels.back().Now;
         if (!voice.How.IsOwn) gain *= rules.Others;
+        if (isPaused) gain = 0;
         if (!m_parts) {
             Add(voice, gain, stereo, frames);
             continue;
@@ -254,6 +255,8 @@ void Mixer::Add(Voice& voice, float gain, float* stereo, int frames) {
         stereo[2 * i + 1] += m_one[2 * i + 1] * voice.Right * voice.Fade;
         voice.Fade = std::clamp(voice.Fade - voice.FadeStep, 0.f, 1.f);
     }
+    voice.Left = left;
+    voice.Right = right;
     if (voice.Fade <= 0 && voice.FadeStep > 0) voice.IsDone = true;
 }
 

@@ -82,6 +82,20 @@ TEST_F(MixerTest, NothingClicks) {
     EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     mixer.Change(next, {.Volume = 0.1f, .Pan = 1});
     EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    mixer.Change(next, {});
+    Mixed(mixer, 0.1f);
+    for (bool isPaused : {true, false}) {
+        mixer.Pause(next, isPaused);
+        EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    }
+    for (bool isPaused : {true, false}) {
+        mixer.PauseAll(isPaused);
+        EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
+    }
+    EXPECT_GT(Mixed(mixer, 0.1f).Left, 0.1f); // it goes on
+    for (int i = 0; i < 4; ++i)
+        mixer.Start(Tone("shot" + std::to_string(i), 1), "Shots", {.Volume = 0.1f}); // three fit
+    EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     mixer.SetVolume("", 0, 0);
     EXPECT_LT(Mixed(mixer, 0.1f).Step, 2 * usual);
     EXPECT_LT(Mixed(mixer, 0.1f).Left, 1e-4f);
