@@ -26,7 +26,8 @@ class WoundSigns : public engine::Component {
   public:
     Ref<Object> sign; // to be copied
     float radius = 160, seconds = 1.1f;
-    float below = 120, step = 70; // of what has no side: how far below, and from one to the next
+    // Of what has no side: how far below him, from one to the next, and its size. All others stand further out.
+    float below = 100, step = 42, size = 0.62f;
 
     void OnAwake() override { m_pool = std::make_unique<Marks::Pool>(sign, &Owner(), 4); }
     void OnEnable() override {
@@ -70,6 +71,7 @@ class WoundSigns : public engine::Component {
         wound->Left = seconds;
         SetSprite(*wound->Sign->Find("Icon")->Get<engine::Image>(), cause.Picture);
         SetShown(wound->Sign->Find("Turn"), cause.HasSide);
+        wound->Sign->Scale = sign->Scale * (cause.HasSide ? 1 : size);
         wound->Sign->SetActive(true);
         PlaceAll();
     }
@@ -112,6 +114,6 @@ class WoundSigns : public engine::Component {
     std::unique_ptr<Marks::Pool> m_pool;
     std::vector<Wound> m_wounds;
 };
-COMPONENT(WoundSigns, engine::Component, sign, radius, seconds, below, step)
+COMPONENT(WoundSigns, engine::Component, sign, radius, seconds, below, step, size)
 
 } // namespace client

@@ -78,11 +78,12 @@ static void PlayAt(const engine::Asset<engine::SoundClip>& sound, EntityHandle e
 
 static void HearHarm(const sim::EventAvatarPropertyChange& event) {
     using enum sim::RecoverType;
-    const bool isHarm = event.Type == Health || event.Type == Armor || event.Type == ReplyHealth;
+    const bool isArmour = event.Type == Armor || event.Type == BaseArmor;
+    const bool isHarm = isArmour || event.Type == Health || event.Type == ReplyHealth;
     if (event.Val >= 0 || !isHarm || (!IsOwn(event.Target) && !IsOwn(event.Source))) return;
     sim::Frame* frame = VorlanTools::GetFrame();
     const auto* body = frame ? frame->TryGet<sim::Damageable>(event.Target) : nullptr;
-    if (event.Type == Armor && body && body->Armor <= 0) PlayAt(Sound::ArmourBreaking, event.Target);
+    if (isArmour && body && body->Armor <= 0) PlayAt(Sound::ArmourBreaking, event.Target);
     if (!IsOwn(event.Target)) return Sound::HitGiven.Play();
     if (event.HarmSource == sim::HarmSource::Poison) return Sound::PoisonTaken.Play();
     // It comes from the side on which the shooter stands.

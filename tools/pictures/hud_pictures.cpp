@@ -47,7 +47,7 @@ void KeepAlive() {
     if (health && health->Health > 0) health->InvincibleTime = 2;
 }
 
-// The moment at which the followed hero is hit by somebody who stands beyond the screen.
+// The moment at which the followed hero is hit by somebody who stands beyond the screen, while he burns in the mist.
 void TakeWound(const std::string& folder) {
     engine::Application app({.Title = "Display"});
     client::OfflineBattleScene battle({.Map = "Quarry", .Players = 12, .Steered = false});
@@ -63,6 +63,13 @@ void TakeWound(const std::string& folder) {
     for (int i = 0; i < 30 * 120 && farthest < 6.5f; ++i) app.Frame(1 / 30.);
     lockstep::SimEventDispatcher::UnsubscribeAll(&listener);
     app.DrawsPixels = true;
+    for (const auto source : {sim::HarmSource::Buff, sim::HarmSource::Poison}) {
+        sim::EventAvatarPropertyChange harm;
+        harm.Target = client::CameraFollow::GetEntity(false);
+        harm.Val = -20;
+        harm.HarmSource = source;
+        lockstep::SimEventDispatcher::Deliver(harm);
+    }
     for (int i = 0; i < 3; ++i) app.Frame(1 / 30.);
     Save(app, folder + "/hud-wound.png");
 }
