@@ -75,8 +75,8 @@ TEST(NamedSounds, AllExistAndAllArePlayed) {
 
 TEST(SoundsByEar, WeaponsAndMonstersAreToldApart) {
     engine::Audio::WaitUntilMade();
-    std::map<std::string, std::vector<engine::SoundRef>>
-        kinds; // shots as their maker, others and those far away hear them
+    // Shots as their maker, others and those far away hear them.
+    std::map<std::string, std::vector<engine::SoundRef>> kinds;
     for (const engine::SoundRef& sound : engine::Audio::All())
         if (sound->Group == "Shots")
             kinds["Shots" + sound->Name.substr(std::min(sound->Name.find(','), sound->Name.size()))].push_back(sound);
