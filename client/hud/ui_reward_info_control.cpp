@@ -1,5 +1,6 @@
 #include "client/hud/ui_reward_info_control.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -166,32 +167,53 @@ RewardScoreItem* UIRewardInfoControl::RowOf(lockstep::EntityHandle entity, int32
     return nullptr;
 }
 
+void UIRewardInfoControl::ClearRow(lockstep::EntityHandle entity) {
+    const auto row = std::ranges::find(scoreDict, uint32_t(entity.Index), &Row::Index);
+    if (row == scoreDict.end()) return;
+    row->Item->tween.Kill();
+    SetShown(row->Item, false);
+    scoreDict.erase(row);
+}
+
 void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
     int32_t boostGap = INT32_MAX; // the first that gives more for a kill
     for (const sim::RewardScore& score : sim::RewardGameConfig::RewardGameScore)
         if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
+    // With more players than rows the first are shown, and the own one in any case.
     constexpr float OwnRoom = 8; // the own row is larger
+    const int32_t last = int32_t(scoreBoardItemPos.size()) - 1;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
-    const int32_t ownRank = own ? own->CurrData.RewardRank : INT32_MAX;
+    const int32_t ownRank = own ? own->CurrData.RewardRank : -1, ownPlace = std::min(ownRank, last);
+    auto isShown = [&](lockstep::EntityHandle entity, int32_t rank) {
+        return CameraFollow::IsSelf(entity) || rank < last || (rank == last && ownRank <= last);
+    };
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (const auto* kda = frame.TryGet<sim::KdaRecord>(entity); kda && !isShown(entity, kda->CurrData.RewardRank))
+            ClearRow(entity);
     for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
         const auto* kda = frame.TryGet<sim::KdaRecord>(entity);
         if (!kda) continue;
         const int32_t rank = kda->CurrData.RewardRank, points = kda->CurrData.RewardScore;
         const bool isSelf = CameraFollow::IsSelf(entity);
         if (isSelf) SetSprite(*currentRank, RankSprite(rank));
-        RewardScoreItem* row = RowOf(entity, rank);
+        const int32_t index = std::clamp(rank, 0, last);
+        RewardScoreItem* row = isShown(entity, rank) ? RowOf(entity, index) : nullptr;
         if (!row) continue;
         if (const RoomData* data = RoomData::GetData(entity)) row->init(data->Name); // it may come later than he does
         const bool isBoost = info.FirstScore - points >= boostGap;
         row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
-        if (size_t(rank) >= scoreBoardItemPos.size()) continue;
-        vec2 place = scoreBoardItemPos[size_t(rank)];
-        if (rank >= ownRank) place.y -= rank == ownRank ? OwnRoom / 2 : OwnRoom;
-        if (place == row->Place) continue;
-        row->Place = place;
-        row->tween.Kill();
-        row->tween = TweenPosition(row->Owner(), vec3(place, 0), tweenTime);
+        vec2 place = scoreBoardItemPos[size_t(index)];
+        if (ownPlace >= 0 && index >= ownPlace) place.y -= index == ownPlace ? OwnRoom / 2 : OwnRoom;
+        const bool isNew = !row->Owner().IsActive();
+        if (isNew || place != row->Place) {
+            row->tween.Kill();
+            row->Place = place;
+            if (isNew)
+                row->Owner().Rect->Position = place;
+            else
+                row->tween = TweenPosition(row->Owner(), vec3(place, 0), tweenTime);
+        }
         SetShown(&row->Owner(), true);
     }
     SetShown(scoreBoard, UIPickPropControl::TotalCount() == 0); // what he can take shows there

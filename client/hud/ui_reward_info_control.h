@@ -70,6 +70,7 @@ class UIRewardInfoControl : public Component {
     void StopAlarm(std::vector<Tween>& alarm);
     void UpdateBoard(sim::Frame& frame);
     RewardScoreItem* RowOf(lockstep::EntityHandle entity, int32_t rank);
+    void ClearRow(lockstep::EntityHandle entity); // he isn't shown now
     void ShowFor(const Ref<Object>& banner, float seconds);
 
     std::vector<glm::vec2> scoreBoardItemPos;

@@ -13,6 +13,7 @@
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"
 #include "sim/combat/buff_main_system.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
@@ -97,15 +98,22 @@ int TakePanelPictures(const std::string& folder) {
     stage.Play(9);
     stage.Save("6-reload");
 
+    const auto here = stage.Frame().Get<lockstep::Pose3D>(stage.Self()).Position;
+    std::vector<sim::PropInst> props;
+    for (int32_t i = 0; i < 6; ++i) props.push_back({.InstId = 9000 + i, .PropId = 14001 + i % 3, .Value = 20});
+    sim::FrameExtensions::AddPropNode(stage.Frame(), {here.X, here.Z}, props);
+    stage.Play(12);
+    stage.Save("7-reach");
+
     for (auto [entity, npc] : stage.Frame().All<sim::Npc>()) {
         const auto there = stage.Frame().Get<lockstep::Pose3D>(entity).Position;
         stage.Frame().Get<lockstep::Pose3D>(stage.Self()).Position = there + lockstep::FixedVector3(3, 0, 1);
         break;
     }
     stage.Play(40);
-    stage.Save("7-monster");
+    stage.Save("8-monster");
     stage.Play(700); // until the battery is read again
-    stage.Save("8-watching");
+    stage.Save("9-watching");
     return 0;
 }
 

@@ -130,6 +130,7 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
         EXPECT_EQ(panel->countDown->text, text);
         ++Times;
     }
+    if (!Shows(panel->scoreBoard)) return; // what lies in reach has its place
     std::vector<RewardScoreItem*> rows = panel->scoreBoard->AllBelow<RewardScoreItem>();
     for (auto [entity, kda] : frame.All<sim::KdaRecord>()) {
         const RoomData* data = RoomData::GetData(entity);

@@ -153,4 +153,31 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     app.Frame(0);
 }
 
+// With more players than rows, none lies over another.
+TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
+    OfflineBattleScene battle({.Map = "Quarry", .Players = 22, .Steered = false});
+    auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
+    int settled = 0;
+    for (int i = 0; i < 30 * 60; ++i) {
+        app.Frame(1 / 30.);
+        if (i < 30 * 20 || i % 5 || HasFailure()) continue;
+        std::vector<float> heights;
+        int own = 0;
+        bool isMoving = false;
+        for (const RewardScoreItem* row : reward.scoreBoard->AllBelow<RewardScoreItem>(engine::Which::All)) {
+            if (!row->Owner().IsActive()) continue;
+            heights.push_back(row->Place.y);
+            own += row->Owner().Scale.x > 1;
+            isMoving = isMoving || row->Owner().Rect->Position != row->Place;
+        }
+        EXPECT_EQ(heights.size(), reward.scoreBoard->Children().size());
+        EXPECT_EQ(own, 1);
+        std::ranges::sort(heights);
+        for (size_t k = 1; k < heights.size(); ++k) EXPECT_GE(heights[k] - heights[k - 1], 19) << k;
+        settled += !isMoving;
+    }
+    EXPECT_GT(settled, 50);
+    app.Frame(0);
+}
+
 } // namespace client
