@@ -94,9 +94,7 @@ sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int co
     return place.second;
 }
 
-void SetAlpha(const Ref<engine::Group>& group, float alpha) {
-    Marks::FadeTo(group, alpha);
-}
+void SetAlpha(const Ref<engine::Group>& group, float alpha) { Marks::FadeTo(group, alpha); }
 vec2 Normalized(vec2 v) {
     const float length = glm::length(v);
     return length > 1e-5f ? v / length : vec2(0);

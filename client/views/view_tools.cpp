@@ -69,7 +69,7 @@ static bool StepBefore(vec2 low, vec2 high, vec2 middle, vec2& point) {
 
 LimitedPoint LimitV2(const engine::Object& rect, vec2 point, float inset) {
     LimitedPoint limited = LimitV2(engine::SizeOf(rect), point, inset);
-    const float room = inset * 0.6f; // a sign is smaller than what it keeps from the edge
+    const float room = inset * 0.6f;       // a sign is smaller than what it keeps from the edge
     for (int pass = 0; pass < 3; ++pass) { // beside one thing may be the next
         bool hasMoved = false;
         for (const auto& clear : s_keptClear) {

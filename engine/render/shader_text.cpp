@@ -295,7 +295,7 @@ void AddOwnShaders() {
     AddProgram("lit, cut", Lit, "#define CUT\n");
     AddProgram("lit, scanned", Lit, "#define SCAN\n");
     AddProgram("lit, dissolving", Lit, "#define DISSOLVE\n"); // costs early depth tests: only what dissolves has it
-    AddProgram("lit, sparse", Lit, "#define SPARSE\n"); // fades without what lies behind having been drawn
+    AddProgram("lit, sparse", Lit, "#define SPARSE\n");       // fades without what lies behind having been drawn
     AddProgram("outline", Outline, "#define OUTLINE\n");
     AddProgram("outline, cut", Outline, "#define OUTLINE\n#define CUT\n");
     AddProgram("occlusion", Occlusion);
