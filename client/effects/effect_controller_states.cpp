@@ -136,13 +136,16 @@ void EffectController::SetStealthAlpha(float alpha, bool immediate) {
     m_SmoothLeftTime = 0;
 }
 void EffectController::UpdateAlpha() {
-    if (m_SmoothLeftTime <= 0 || IsSame(m_RealAlpha, m_ExpectAlpha)) return;
+    if (m_SmoothLeftTime <= 0) return;
     m_SmoothLeftTime -= Time::Delta();
     float alpha = m_ExpectAlpha + (m_RealAlpha - m_ExpectAlpha) * Clamp01(m_SmoothLeftTime / m_SmoothTotalTime);
-    if (m_SmoothLeftTime <= 0 || std::abs(alpha - m_ExpectAlpha) < FLT_MIN) alpha = m_ExpectAlpha;
-    if (alpha <= 0 && m_RealAlpha > 0)
-        HidePlayerModel();
-    else if (alpha > 0 && m_RealAlpha <= 0)
+    if (m_SmoothLeftTime <= 0 || std::abs(alpha - m_ExpectAlpha) < 0.004f) { // no eye sees the rest of the way
+        alpha = m_ExpectAlpha;
+        m_SmoothLeftTime = 0;
+    }
+    if (alpha <= 0)
+        HidePlayerModel(); // with all that shows on it
+    else if (m_RealAlpha <= 0)
         ShowPlayerModel(alpha);
     else
         SetTransparent(alpha);

@@ -1,12 +1,17 @@
 #include <SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
+#include <vector>
 
 #include "client/bridge/battle.h"
+#include "client/input/ui_attack_control.h"
 #include "client/screens/offline_battle.h"
 #include "client/tables/avatar_asset_config.h"
 #include "engine/app/application.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/fingers.h"
@@ -26,14 +31,14 @@ struct Camera {
         App.DrawsPixels = false;
         for (int i = 0; i < frames; ++i, ++Time) App.Frame(1. / Rate);
     }
-    void Take(const std::string& name) {
-        for (int i = 1; i <= Every; ++i, ++Time) {
-            App.DrawsPixels = i + 1 >= Every;
+    void Take(const std::string& name, int every = Every) {
+        for (int i = 1; i <= every; ++i, ++Time) {
+            App.DrawsPixels = i + 1 >= every;
             App.Frame(1. / Rate);
         }
         App.DrawsPixels = false;
         char time[16];
-        std::snprintf(time, sizeof time, "-%05.1f", double(Time) / Rate);
+        std::snprintf(time, sizeof time, "-%06.2f", double(Time) / Rate);
         Save(App, Folder / (name + time + ".png"));
     }
 };
@@ -91,24 +96,122 @@ void FilmCasts(Camera& camera) {
     }
 }
 
+// One thing that happens to the own hero, ten pictures a second.
+struct Scene {
+    std::string Name;
+    std::string Map = "Drill";
+    int Players = 2;
+    float Seconds = 3;
+    lockstep::FixedVector3 At{0, 0, 12};       // where he stands
+    lockstep::FixedVector3 Foe{0, 0, 4};       // the others, from there
+    std::function<void(sim::Frame&)> Prepare = {};  // before it begins
+    std::function<void(int, sim::Frame&)> Act = {}; // at each picture
+    int Hero = 0;
+    int Wait = 0;                              // frames before it begins
+};
+
+constexpr glm::vec2 Attack{1136, 580}, Prop{1022, 512}, WatchNext{496, 632};
+
+void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
+    if (picture == from) Touch(SDL_FINGERDOWN, 2, stick);
+    if (picture >= from && picture < to) Touch(SDL_FINGERMOTION, 2, stick + way * (picture == from ? 0.5f : 1.f));
+    if (picture == to) Touch(SDL_FINGERUP, 2, stick + way);
+}
+
+void Arm(sim::Frame& frame, int32_t weapon) {
+    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), weapon, 0, -1, false);
+}
+
+void Weaken(sim::Frame& frame, bool own) {
+    for (auto [entity, body] : frame.All<sim::Damageable>())
+        if (frame.Has<sim::Avatar>(entity) && (entity == client::Battle::Own()) == own) body->Health = 1;
+}
+
+std::vector<Scene> Scenes() {
+    const lockstep::FixedVector3 far{0, 0, 60}, aside{-14, 0, -26};
+    return {
+        {.Name = "throw", .Seconds = 3.2f, .Foe = {0, 0, 5},
+         .Act = [](int i, sim::Frame&) { Push(Prop, {0, -48}, i, 1, 6); }},
+        {.Name = "melee", .Foe = {0, 0, 1.2},
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 1, 25); }},
+        {.Name = "reload", .Foe = aside, .Prepare = [](sim::Frame& frame) { Arm(frame, 14001); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Attack, {0, -70}, i, 1, 8);
+                 if (i == 10) client::UIAttackControl::Instance->OnClickReloadBullet();
+             }},
+        {.Name = "hurt", .Players = 3, .Seconds = 4},
+        {.Name = "death", .Players = 5, .Seconds = 8,
+         .Prepare = [](sim::Frame& frame) { Weaken(frame, true); }},
+        {.Name = "watch", .Players = 5, .Seconds = 9,
+         .Prepare = [](sim::Frame& frame) { Weaken(frame, true); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 if (i == 35 || i == 60) Touch(SDL_FINGERDOWN, 2, WatchNext);
+                 if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
+             }},
+        {.Name = "win", .Map = "Harbour", .Seconds = 12, .At = {0, 0, 27}, .Foe = {0, 0, 3},
+         .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
+         .Act =
+             [](int i, sim::Frame& frame) {
+                 for (auto [entity, avatar] : frame.All<sim::Avatar>()) // so that he can't run away
+                     if (i < 20 && entity != client::Battle::Own())
+                         frame.Get<lockstep::Pose3D>(entity).Position = {0, 0, 30};
+                 Push(Attack, {0, -70}, i, 3, 12);
+             }},
+        {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6.4}, .Foe = far},
+        {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
+        {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
+        {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},
+        {.Name = "poison", .Map = "Harbour", .Seconds = 8, .Foe = {0, 0, -20},
+         .Prepare =
+             [](sim::Frame& frame) { // just inside, where it comes
+                 const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
+                 const auto centre = circle.StartPosition;
+                 auto way = (-centre).Normalized();
+                 if (way.SqrLength() < 0.5) way = {0, 0, 1};
+                 frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 4);
+             },
+         .Wait = 3700},
+    };
+}
+
+void FilmScene(Camera& camera, const Scene& scene) {
+    client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
+    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
+    camera.Play(40 + scene.Wait);
+    sim::Frame& frame = client::Battle::Frame();
+    int others = 0;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        const bool isOwn = entity == client::Battle::Own();
+        frame.Get<lockstep::Pose3D>(entity).Position =
+            isOwn ? scene.At : scene.At + scene.Foe + lockstep::FixedVector3(2 * others++, 0, 0);
+    }
+    if (scene.Prepare) scene.Prepare(frame);
+    camera.Play(12);
+    camera.Time = 0;
+    for (int i = 0; camera.Time < scene.Seconds * Rate; ++i) {
+        if (scene.Act) scene.Act(i, client::Battle::Frame());
+        camera.Take(std::string("scene-") + scene.Name, 3);
+    }
+}
+
 } // namespace
 
 int TakeFilms(const std::string& folder, const std::string& which) {
     DrawInto(folder);
-    engine::Application app({.Title = "Films"});
+    const std::vector<Scene> scenes = Scenes();
+    const bool isScene = which == "scenes" || std::ranges::count(scenes, which, &Scene::Name);
+    engine::Application app({.Title = "Films", .Width = isScene ? 800 : 1280, .Height = isScene ? 450 : 720});
     Camera camera{app, folder};
-    const struct {
-        const char* Map;
-        int Players, Seconds;
-    } battles[] = {{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 30}};
-    bool isKnown = false;
-    for (const auto& battle : battles)
-        if (which.empty() || which == battle.Map)
-            FilmBattle(camera, battle.Map, battle.Players, battle.Seconds), isKnown = true;
-    if (which.empty() || which == "casts")
-        FilmCasts(camera);
-    else if (!isKnown) // a new map
-        FilmBattle(camera, which, 12, 60);
+    bool isKnown = isScene || which == "casts";
+    for (const auto& [map, players, seconds] :
+         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 30}})
+        if (which.empty() || which == map) FilmBattle(camera, map, players, seconds), isKnown = true;
+    if (!isKnown) FilmBattle(camera, which, 12, 60); // a new map
+    if (which.empty() || which == "casts") FilmCasts(camera);
+    for (const Scene& scene : scenes)
+        if (which == "scenes" || which == scene.Name) FilmScene(camera, scene);
     return 0;
 }
 

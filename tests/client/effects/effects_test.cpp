@@ -85,6 +85,18 @@ TEST_F(EffectsTest, AModelThatGoesWithItsEffectsLeavesThePoolWhole) {
     next.Destroy();
 }
 
+// Who can't be seen doesn't give himself away by what burns or shines on him, however short the frames are.
+TEST_F(EffectsTest, HideWithTheirModel) {
+    for (const double seconds : {1 / 30., 1 / 60., 1 / 144.}) {
+        Effects.SetStealthAlpha(1, true);
+        EXPECT_TRUE(Middle.IsActive());
+        Effects.SetStealthAlpha(0, false);
+        for (double gone = 0; gone < 1.5; gone += seconds) app.Frame(seconds);
+        EXPECT_FALSE(Middle.IsActive());
+        EXPECT_EQ(Effects.RealAlpha(), 0);
+    }
+}
+
 // A unit long along its X axis, it reaches from one to the other.
 TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
     engine::Object& other = engine::NewObject("Other");
