@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "client/bridge/numbers.h"
+#include "client/effects/effect_controller.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/util/audio_manager.h"
@@ -36,6 +37,7 @@ COMPONENT(PlayerAcUpdater, SimViewCallbacks, animator, animPacks, anim1Packs, de
 namespace {
 
 constexpr float QuitTime = 0.2f, ReloadDelay = 0.15f; // s
+constexpr int32_t Confetti = 6001;                    // an effect
 constexpr int ArmsLayer = 1;                          // of the controllers: what arms do while legs go on
 consteval ParameterId operator""_id(const char* name, size_t length) { return IdOfParameter({name, length}); }
 
@@ -92,6 +94,7 @@ void PlayerAcUpdater::UpdateVisibility(bool, bool force) {
     m_visible = true;
     if (!animator) return;
     animator->Rebind();
+    animator->Set("Won"_id, m_hasWon = false);
     animator->SetEnabled(true);
 }
 
@@ -323,8 +326,16 @@ void PlayerAcUpdater::GameEndEvent() {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* record = frame && frame->Exists(Entity) ? frame->TryGet<sim::KdaRecord>(Entity) : nullptr;
     const auto* fsm = record ? frame->TryGet<sim::CombatFsm>(Entity) : nullptr;
-    if (fsm && record->CurrData.Rank == 1 && fsm->State != CombatState::Fall && fsm->State != CombatState::Death)
-        animator->Trigger("Win"_id);
+    if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)
+        return;
+    animator->Trigger("Win"_id);
+    animator->Set("Won"_id, m_hasWon = true); // his hands are free for it, though the battle stopped while he fired
+    if (auto* effects = Owner().GetAbove<EffectController>()) {
+        sim::EffectInst confetti;
+        confetti.EffectId = Confetti;
+        confetti.SrcInstId = Entity.Index;
+        effects->AutoEffectAsync(Entity, confetti, 1, {});
+    }
 }
 
 } // namespace client

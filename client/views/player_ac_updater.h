@@ -56,6 +56,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     void OnDestroy() override;
     void OnEnable() override;
     void OnUpdateView(SimGame& game) override;
+    bool HasWon() const { return m_hasWon; } // and is glad about it
 
   private:
     void AttackEvent(sim::EventTriggerAttack& event);
@@ -82,7 +83,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     const std::vector<WeaponAnimPack>* m_animPacks = &animPacks;
     float m_currentStride = 0;
     glm::vec2 m_previousFootprintPos{0};
-    bool m_visible = false;
+    bool m_visible = false, m_hasWon = false;
 };
 
 } // namespace client

@@ -1,6 +1,7 @@
 #include "client/views/player_view.h"
 
 #include <algorithm>
+#include <glm/gtc/quaternion.hpp>
 
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
@@ -22,6 +23,7 @@
 #include "client/views/room_data.h"
 #include "engine/animation/skeleton.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/maths.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/runner.h"
 #include "sim/actors/transfer_utils.h"
@@ -49,6 +51,7 @@ PlayerView* PlayerView::GetView(EntityHandle entity) {
 void PlayerView::OnEnable() {
     SimViewCallbacks::OnEnable();
     m_isInit = m_isLinkInit = m_waitsForRunner = m_isLying = false;
+    if (modelParent) modelParent->Rotation = glm::quat(1, 0, 0, 0);
     Views.push_back(this);
 }
 void PlayerView::OnDisable() {
@@ -205,6 +208,10 @@ void PlayerView::OnFrame() {
             Owner().SetForward({way.x, 0, way.y});
     if (m_acUpdater) m_acUpdater->UpdateVisibility(m_cameraVisibility && m_cameraVisibility->IsVisible(), false);
     if (m_skeleton) m_skeleton->isArmed = m_weapon && m_weapon->IsArmed();
+    if (m_acUpdater && m_acUpdater->HasWon() && modelParent) { // he turns to who looks at him
+        const glm::quat wanted = glm::inverse(Owner().WorldRotation()) * engine::LookAlong({0, 0, -1});
+        modelParent->Rotation = glm::slerp(modelParent->Rotation, wanted, std::min(1.f, Time::Delta() * 7));
+    }
 }
 
 void PlayerView::OnLateFrame() {

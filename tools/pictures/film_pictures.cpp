@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "client/bridge/battle.h"
+#include "client/framework/vorlan_tools.h"
 #include "client/input/ui_attack_control.h"
 #include "client/screens/offline_battle.h"
 #include "client/tables/avatar_asset_config.h"
@@ -104,13 +105,14 @@ struct Scene {
     float Seconds = 3;
     lockstep::FixedVector3 At{0, 0, 12};       // where he stands
     lockstep::FixedVector3 Foe{0, 0, 4};       // the others, from there
+    bool HoldsFoes = false;                    // they can't run away
     std::function<void(sim::Frame&)> Prepare = {};  // before it begins
     std::function<void(int, sim::Frame&)> Act = {}; // at each picture
     int Hero = 0;
     int Wait = 0;                              // frames before it begins
 };
 
-constexpr glm::vec2 Attack{1136, 580}, Prop{1022, 512}, WatchNext{496, 632};
+constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, WatchNext{496, 632};
 
 void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
     if (picture == from) Touch(SDL_FINGERDOWN, 2, stick);
@@ -132,8 +134,18 @@ std::vector<Scene> Scenes() {
     return {
         {.Name = "throw", .Seconds = 3.2f, .Foe = {0, 0, 5},
          .Act = [](int i, sim::Frame&) { Push(Prop, {0, -48}, i, 1, 6); }},
-        {.Name = "melee", .Foe = {0, 0, 1.2},
-         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 1, 25); }},
+        {.Name = "melee", .Foe = {0, 0, 1.2}, .HoldsFoes = true,
+         .Prepare = [](sim::Frame&) { client::UIAttackControl::Instance->SwitchTo(1); }, // to his fists
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 25); }},
+        {.Name = "run", .At = {-8, 0, 12}, .Foe = aside, .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 20); }},
+        {.Name = "box", .Map = "Harbour", .Seconds = 4, .At = {0, 0, 27}, .Foe = far,
+         .Prepare =
+             [](sim::Frame& frame) {
+                 for (auto&& [id, box] : frame.Resolve(frame.Global()->PropBoxDict)) {
+                     frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = {box.Vector2.X, 0, box.Vector2.Y - 1};
+                     return;
+                 }
+             }},
         {.Name = "reload", .Foe = aside, .Prepare = [](sim::Frame& frame) { Arm(frame, 14001); },
          .Act =
              [](int i, sim::Frame&) {
@@ -151,14 +163,8 @@ std::vector<Scene> Scenes() {
                  if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
              }},
         {.Name = "win", .Map = "Harbour", .Seconds = 12, .At = {0, 0, 27}, .Foe = {0, 0, 3},
-         .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
-         .Act =
-             [](int i, sim::Frame& frame) {
-                 for (auto [entity, avatar] : frame.All<sim::Avatar>()) // so that he can't run away
-                     if (i < 20 && entity != client::Battle::Own())
-                         frame.Get<lockstep::Pose3D>(entity).Position = {0, 0, 30};
-                 Push(Attack, {0, -70}, i, 3, 12);
-             }},
+         .HoldsFoes = true, .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
+         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 12); }},
         {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6.4}, .Foe = far},
         {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
         {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
@@ -168,11 +174,11 @@ std::vector<Scene> Scenes() {
              [](sim::Frame& frame) { // just inside, where it comes
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
-                 auto way = (-centre).Normalized();
-                 if (way.SqrLength() < 0.5) way = {0, 0, 1};
+                 lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, centre.Z > 0 ? -1 : 1); // the map's far corner
+                 way = way.Normalized();
                  frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 4);
              },
-         .Wait = 3700},
+         .Wait = 1860},
     };
 }
 
@@ -180,19 +186,26 @@ void FilmScene(Camera& camera, const Scene& scene) {
     client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
     while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
     camera.Play(40 + scene.Wait);
-    sim::Frame& frame = client::Battle::Frame();
-    int others = 0;
-    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
-        const bool isOwn = entity == client::Battle::Own();
-        frame.Get<lockstep::Pose3D>(entity).Position =
-            isOwn ? scene.At : scene.At + scene.Foe + lockstep::FixedVector3(2 * others++, 0, 0);
-    }
-    if (scene.Prepare) scene.Prepare(frame);
+    const auto place = [&scene](sim::Frame& frame, bool withOwn) {
+        int others = 0;
+        for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+            auto& at = frame.Get<lockstep::Pose3D>(entity).Position;
+            if (entity != client::Battle::Own())
+                at = scene.At + scene.Foe + lockstep::FixedVector3(2 * others++, 0, 0);
+            else if (withOwn)
+                at = scene.At;
+        }
+    };
+    place(client::Battle::Frame(), true);
+    if (scene.Prepare) scene.Prepare(client::Battle::Frame());
     camera.Play(12);
     camera.Time = 0;
     for (int i = 0; camera.Time < scene.Seconds * Rate; ++i) {
-        if (scene.Act) scene.Act(i, client::Battle::Frame());
-        camera.Take(std::string("scene-") + scene.Name, 3);
+        sim::Frame* frame = client::VorlanTools::GetFrameVerified();
+        if (!frame) return; // the battle has led back to the lobby
+        if (scene.HoldsFoes && frame->GameStatus() == sim::GameStatus::Gaming) place(*frame, false);
+        if (scene.Act) scene.Act(i, *frame);
+        camera.Take("scene-" + scene.Name, 3);
     }
 }
 
