@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-
 #include "common/log.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/graphs/sd_graph.h"
@@ -137,50 +136,59 @@ TEST(Content, EveryEventOfGraphsIsListed) { // others are never raised
     }
 }
 
-class ContentMap : public testing::TestWithParam<std::string> {};
+class ContentMap : public testing::TestWithParam<std::string> {
+  protected:
+    void SetUp() override {
+        ASSERT_NE(l.Map, nullptr);
+        EXPECT_EQ(l.Map->SceneName, GetParam());
+        m_mesh = l.Map->FindNavMesh("NavMesh");
+        ASSERT_NE(m_mesh, nullptr);
+        ASSERT_FALSE(BirthConfig::AllGroups().empty());
+    }
+    void TearDown() override { EXPECT_EQ(common::SimLog::ErrorCount(), m_errors); }
+
+    template <class Table>
+    const Table& OfMap(const std::string& name) {
+        return *l.Assets->Find<Table>("DB/Combat/Variable/" + GetParam() + "/" + name);
+    }
+    void Reach(FixedVector3 point, const std::string& what) const { // from where the first players start
+        const FixedVector2 first = BirthConfig::AllGroups()[0].Points.at(0);
+        point.Y = 0;
+        EXPECT_TRUE(m_mesh->Contains(point))
+            << what << " lies off the mesh: " << ToText(point.X) << ", " << ToText(point.Z);
+        std::vector<FixedVector3> way;
+        m_mesh->FindPath({first.X, 0, first.Y}, point, NavRegionMask::Default(), way, 256);
+        EXPECT_TRUE(!way.empty() && (way.back() - point).SqrLength() < 1)
+            << "no way to " << what << ": " << ToText(point.X) << ", " << ToText(point.Z);
+    }
+
+    const int64_t m_errors = common::SimLog::ErrorCount();
+    ContentFrame l{GetParam()};
+    const NavigationMesh* m_mesh = nullptr;
+};
 INSTANTIATE_TEST_SUITE_P(, ContentMap, testing::ValuesIn(MapNames()), [](const auto& info) { return info.param; });
 
 TEST_P(ContentMap, PlacesCanBeReached) {
-    int64_t errors = common::SimLog::ErrorCount();
-    ContentFrame l(GetParam());
-    ASSERT_NE(l.Map, nullptr);
-    EXPECT_EQ(l.Map->SceneName, GetParam());
-    const NavigationMesh* mesh = l.Map->FindNavMesh("NavMesh");
-    ASSERT_NE(mesh, nullptr);
-    ASSERT_FALSE(BirthConfig::AllGroups().empty());
-    FixedVector2 first = BirthConfig::AllGroups()[0].Points.at(0);
-    FixedVector3 start{first.X, 0, first.Y};
-
-    auto reach = [&](FixedVector3 point, const std::string& what) {
-        point.Y = 0;
-        EXPECT_TRUE(mesh->Contains(point))
-            << what << " lies off the mesh: " << ToText(point.X) << ", " << ToText(point.Z);
-        std::vector<FixedVector3> way;
-        mesh->FindPath(start, point, NavRegionMask::Default(), way, 256);
-        EXPECT_TRUE(!way.empty() && (way.back() - point).SqrLength() < 1)
-            << "no way to " << what << ": " << ToText(point.X) << ", " << ToText(point.Z);
-    };
     for (const BirthGroupData& g : BirthConfig::AllGroups()) {
         EXPECT_GE(g.Id, 1) << g.Name;
         EXPECT_GE(g.Points.size(), 3u) << g.Name;
-        for (FixedVector2 p : g.Points) reach({p.X, 0, p.Y}, g.Name);
+        for (FixedVector2 p : g.Points) Reach({p.X, 0, p.Y}, g.Name);
     }
     for (const PropDotData& dot : PropDotConfig::GetPropDots()) {
         std::string where = "PropDotConfig";
-        reach(dot.Point, "a prop");
+        Reach(dot.Point, "a prop");
         EXISTS(ResourceConfig::GetResourceDataById(dot.ResourceId));
     }
     for (const PropBoxDotData& dot : PropDotConfig::GetPropBoxDots()) {
         std::string where = "PropDotConfig";
-        reach(dot.Point, "a box");
+        Reach(dot.Point, "a box");
         EXISTS(PropBoxConfig::GetPropBoxResourceData(dot.Id));
     }
     EXPECT_FALSE(AirdropConfig::AllPoints().empty());
-    for (const AirdropPoint& p : AirdropConfig::AllPoints()) reach(p.Point, "air drop " + std::to_string(p.Id));
-    const std::string variable = "DB/Combat/Variable/" + GetParam() + "/";
-    for (const WayPointData& p : l.Assets->Find<WayPointConfig>(variable + "WayPointConfig")->WayPointDatas)
-        reach(p.Point, "way point " + std::to_string(p.Id));
-    for (const WayPointPath& path : l.Assets->Find<WayPointConfig>(variable + "WayPointConfig")->WayPointPaths)
+    for (const AirdropPoint& p : AirdropConfig::AllPoints()) Reach(p.Point, "air drop " + std::to_string(p.Id));
+    const auto& ways = OfMap<WayPointConfig>("WayPointConfig");
+    for (const WayPointData& p : ways.WayPointDatas) Reach(p.Point, "way point " + std::to_string(p.Id));
+    for (const WayPointPath& path : ways.WayPointPaths)
         EXPECT_EQ(WayPointConfig::GetWayPointPath(path.Id).WayPoints.size(), path.WayPoints.size())
             << "path " << path.Id << " is broken off";
     std::vector<const NpcSpawnData*> spawns;
@@ -191,8 +199,11 @@ TEST_P(ContentMap, PlacesCanBeReached) {
         for (const RandomWeight& path : spawn->SpawnWeights)
             if (path.Value >= 0) EXISTS(WayPointConfig::GetWayPointPath(path.Value));
     }
+}
+
+TEST_P(ContentMap, WhatCanBeUsedIsWhereOneGets) {
     for (const TeleportData& t : InteractionConfig::GetTeleporters()) {
-        reach(t.Point, "teleporter");
+        Reach(t.Point, "teleporter");
         EXPECT_FALSE(t.OutPoints.empty());
         EXPECT_TRUE(t.Count < 1 || !t.OtherPoints.empty()) << "more may stand there than leave by OutPoints";
         for (const auto* exits : {&t.OutPoints, &t.OtherPoints})
@@ -201,31 +212,30 @@ TEST_P(ContentMap, PlacesCanBeReached) {
                 for (FixedVector3 side :
                      {FixedVector3{}, FixedVector3{t.Distance, 0, 0}, FixedVector3{-t.Distance, 0, 0},
                       FixedVector3{0, 0, t.Distance}, FixedVector3{0, 0, -t.Distance}})
-                    reach(exit.Point + side, "teleporter exit");
+                    Reach(exit.Point + side, "teleporter exit");
     }
     for (const BoosterData& b : InteractionConfig::GetBoosterDict()) {
-        reach(b.position, "booster");
+        Reach(b.position, "booster");
         CheckGraph(b.graphId, "a booster");
     }
     for (const PropSpawnerData& p : InteractionConfig::GetPropSpawnerDict()) {
         std::string where = "a prop spawner";
-        reach(p.position, where);
+        Reach(p.position, where);
         EXISTS(PropConfig::GetPropDataById(p.propId));
     }
     for (const MachineData& m : InteractionConfig::GetMachineDict()) {
-        reach(m.point, "machine");
+        Reach(m.point, "machine");
         CheckGraph(m.graphId, "a machine");
     }
     std::string where = "StaticColliderConfig";
-    for (int32_t index : l.Assets->Find<StaticColliderConfig>(variable + "StaticColliderConfig")->StaticColliders)
+    for (int32_t index : OfMap<StaticColliderConfig>("StaticColliderConfig").StaticColliders)
         EXISTS(l.Map->StaticColliders.at(size_t(index)));
     CheckGraph(PoisonCircleConfig::GetGraphId(), "PoisonCircleConfig");
     EXPECT_GE(PoisonCircleConfig::GetMaxIndex(), 0);
-    EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 }
 
-// Screens stand before a fight for a while. Heroes are counted from 1001 on: their skins, and what they leave where they
-// fall, are found by that number.
+// Screens stand before a fight for a while. Heroes are counted from 1001 on: their skins, and what they leave where
+// they fall, are found by that number.
 TEST(Content, WaitsForItsScreensAndNumbersItsHeroes) {
     const struct {
         const char* Map;
