@@ -24,7 +24,6 @@
 #include "sim/model/input_link.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/weapon.h"
-#include "sim/runtime/date_time_util.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/ability_config.h"
 #include "sim/tables/birth_config.h"
@@ -252,7 +251,7 @@ void CameraFollow::UpdateCorrect(sim::Frame& frame) {
         return;
     }
     if (!s_inCorrect) return;
-    const int64_t now = sim::DateTimeUtil::NowLongTimeStamp();
+    const auto now = int64_t(Time::Now() * 1000);
     if (s_outCorrectTime == 0) s_outCorrectTime = now;
     if (float(now - s_outCorrectTime) <= delayOutCorrect * 1000) return;
     s_outCorrectTime = 0;

@@ -1,6 +1,9 @@
 #include <glm/geometric.hpp>
 
+#include "client/input/ui_prop_control.h"
+#include "client/net/battle_newbie_data.h"
 #include "client/views/room_data.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "tests/client/hud/hud_test.h"
@@ -68,6 +71,24 @@ TEST_F(Watching, OtherTeamsAreWatchedOnlyWhenAskedFor) {
     CameraFollow::IsWatchOther = true;
     EXPECT_EQ(Next(), foes[2]);
     CameraFollow::IsWatchOther = false;
+}
+
+TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
+    BattleNewbieData::Switches.fill(true); // lessons hide some controls
+    sim::KnapsackUtils::AddProp(Frame(), self, 21001, 1, 0, false);
+    Frame().Get<sim::Knapsack>(self).TacVal = 3;
+    const auto play = [&] {
+        for (int i = 0; i < 60; ++i) app.Frame(1 / 30.);
+        return CameraFollow::RangeOffset.z;
+    };
+    EXPECT_NEAR(play(), 0, 0.01f);
+    Joystick& stick = *UIPropControl::Instance->joystick;
+    stick.Press(7, glm::vec2(0));
+    stick.DragTo(7, glm::vec2(0, -stick.movableRadius / 2));
+    stick.DragTo(7, glm::vec2(0, -stick.movableRadius));
+    EXPECT_LT(play(), -2);
+    stick.Release(7);
+    EXPECT_NEAR(play(), 0, 0.5f);
 }
 
 TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
