@@ -91,6 +91,17 @@ TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
     EXPECT_NEAR(play(), 0, 0.5f);
 }
 
+TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
+    for (EntityHandle foe : foes) Put(foe, 60);
+    auto& place = Frame().Get<Pose3D>(foes[0]).Position;
+    place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 9);
+    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    const RoomData& data = *RoomData::GetData(foes[0]);
+    EXPECT_FALSE(data.InCamera);
+    EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
+    EXPECT_LT(RoomData::GetNearEnemyDirection(Frame()).y, -8);
+}
+
 TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
     auto& avatar = Frame().Get<sim::Avatar>(self);
     avatar.ScoutDistance = 10;
