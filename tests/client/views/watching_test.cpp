@@ -2,6 +2,7 @@
 
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
+#include "client/net/battle_result_data.h"
 #include "client/views/room_data.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/match/squad_utils.h"
@@ -89,6 +90,21 @@ TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
     EXPECT_LT(play(), -2);
     stick.Release(7);
     EXPECT_NEAR(play(), 0, 0.5f);
+}
+
+TEST_F(Watching, TheCameraComesNearerWhenTheBattleHasEnded) {
+    const auto height = [&] {
+        for (int i = 0; i < 90; ++i) {
+            CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+            CameraFollow::Instance->OnLateFrame();
+        }
+        return CameraFollow::Instance->CameraPosition().y;
+    };
+    const float before = height();
+    BattleResultData::IsEnd = true;
+    const float after = height();
+    BattleResultData::IsEnd = false;
+    EXPECT_NEAR(after, before - 3.6f, 0.2f);
 }
 
 TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
