@@ -5,6 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
+#include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/views/camera_follow.h"
@@ -24,6 +25,7 @@ namespace client {
 COMPONENT(PoisonCircleView, SimViewCallbacks)
 
 static constexpr float TickSeconds = 1 / 30.f;
+static constexpr int32_t DuskTip = 12; // of the battle's table
 
 void PoisonCircleView::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -44,7 +46,9 @@ void PoisonCircleView::Reset() {
 // Read, not heard of: who joins late has missed the change.
 void PoisonCircleView::SwitchFov(sim::Frame& frame) {
     const bool wants = sim::ParamUtils::GetNodeValue(&frame, frame.Global()->PoisonCircleEntity, FovControlKey) >= 1;
-    if (wants != m_hasFov) GraphicsController::Instance().SetEnableFov(m_hasFov = wants);
+    if (wants == m_hasFov) return;
+    GraphicsController::Instance().SetEnableFov(m_hasFov = wants);
+    if (wants) GameEvent::DispatchEvent("GuideTip", {DuskTip});
 }
 
 void PoisonCircleView::OnUpdateView(SimGame&) {

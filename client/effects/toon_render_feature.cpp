@@ -1,5 +1,6 @@
 #include "client/effects/toon_render_feature.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -12,11 +13,14 @@
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/shader.h"
+#include "engine/scene/time.h"
 
 namespace client {
 
 using namespace engine;
 using glm::vec4;
+
+static constexpr float DuskSeconds = 3; // it doesn't grow dark all at once
 
 namespace {
 
@@ -176,8 +180,9 @@ void ToonRenderFeature::BeginFrame() {
 
     const DuvFov* fov = s_CameraFollow && S_FovSetting.Enable ? CameraFollow::PlayerFov() : nullptr;
     m_pipeline.SetGlobalKeyword("DUV_FOV", fov != nullptr);
+    m_dusk = fov ? std::min(1.f, m_dusk + Time::Delta() / DuskSeconds) : 0;
     if (!fov) return;
-    m_pipeline.SetGlobal(blindColor, S_FovSetting.BlindColor);
+    m_pipeline.SetGlobal(blindColor, vec4(glm::vec3(S_FovSetting.BlindColor), S_FovSetting.BlindColor.a * m_dusk));
     m_pipeline.SetGlobal(blindParam, vec4(fov->BlindSpotBoxCount(), fov->BlindSpotCylinderCount(), fov->FovRange(), 0));
     m_pipeline.SetGlobal(blindSample, std::span<const float>(fov->PolarMap()));
 }

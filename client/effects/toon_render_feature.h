@@ -70,6 +70,7 @@ class ToonRenderFeature : public engine::SceneFeature {
 
   private:
     engine::Pipeline& m_pipeline;
+    float m_dusk = 0; // how dark it has grown where the followed player can't see, 0 to 1
     engine::DrawPass m_ToonMirrorPass{
         "Toon Mirror Pass", engine::Stage::AfterTransparents, {.Tag = engine::PassTag("ToonMirror")}};
     TransparentTexturePass m_TransparentTexturePass;
