@@ -1,8 +1,10 @@
 #include <glm/geometric.hpp>
 
+#include "client/effects/graphics_controller.h"
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/views/duv_fov.h"
 #include "client/views/room_data.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/match/squad_utils.h"
@@ -105,6 +107,21 @@ TEST_F(Watching, TheCameraComesNearerWhenTheBattleHasEnded) {
     const float after = height();
     BattleResultData::IsEnd = false;
     EXPECT_NEAR(after, before - 3.6f, 0.2f);
+}
+
+// It doesn't flicker while the next answer is on its way.
+TEST_F(Watching, WhatAWallHidesStaysDark) {
+    GraphicsController::Instance().SetEnableFov(true);
+    const auto shapes = [&] {
+        app.Frame(1 / 30.);
+        const DuvFov* fov = CameraFollow::PlayerFov();
+        return fov ? fov->BlindSpotBoxCount() + fov->BlindSpotCylinderCount() : 0;
+    };
+    for (int i = 0; i < 60 && shapes() == 0; ++i) continue;
+    int least = 100;
+    for (int i = 0; i < 90; ++i) least = std::min(least, shapes());
+    EXPECT_GT(least, 0);
+    GraphicsController::Instance().SetEnableFov(false);
 }
 
 TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
