@@ -37,7 +37,7 @@ static void CheckViews() {
         EXPECT_EQ(view->EntityHandle, entity);
         EXPECT_TRUE(seen.insert(view).second) << "two share one view";
         const glm::vec3 at = ToScene(frame.Get<lockstep::Pose3D>(entity).Position);
-        EXPECT_LT(glm::distance(view->Owner().Position, at), 1.5f);
+        EXPECT_LT(glm::distance(view->Owner().Position, at), 2.5f) << "a dash gets that far ahead";
         const RoomData* data = RoomData::GetData(entity);
         ASSERT_TRUE(data);
         EXPECT_EQ(data->UserId, avatar->UserId);
