@@ -106,7 +106,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0, R"({"matchQueueKey":"fruit_team"})"});
     host.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 1002, 100201, "{}"});
-    ASSERT_TRUE(Await([] { return Any("Fights")->IsActiveInScene(); })) << Log;
+    ASSERT_TRUE(Await([] { return Any("Fights") && Any("Fights")->IsActiveInScene(); })) << Log;
     Press("Play");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
     Draw("29e-host-in-battle");
