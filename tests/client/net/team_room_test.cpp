@@ -85,6 +85,7 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
 
     // Who is back from a battle first can't begin the next one without his friend.
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, nullptr);
+    ASSERT_TRUE(Await([&] { return guest.Room.State == LobbyRoomState::Playing; }));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, "{}"});
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(guest.User.PlayerId).State); }));
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Matching), {}, tell);
