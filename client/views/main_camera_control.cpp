@@ -63,6 +63,7 @@ void MainCameraControl::OnDestroy() {
 void MainCameraControl::ToGame() {
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(true);
+    Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Sky;
     GraphicsController::Instance().SetRenderType(CameraRenderType::All);
     SetShown(otherUINode, false);
     SetShown(gameUINode, true);
@@ -85,6 +86,7 @@ void MainCameraControl::ToGame() {
 void MainCameraControl::ToOther() {
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(false);
+    Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Color; // seen until the scene's first page opens
     SetShown(otherUINode, true);
     SetShown(gameUINode, false);
     if (auto* ears = Owner().Get<AudioListener>()) ears->SetEnabled(true);
