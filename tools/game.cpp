@@ -45,7 +45,7 @@ static void Play(const std::string& address) {
 // A battle at once, alone against bots.
 static void Fight(const std::string& map) {
     engine::Application app({.Title = "Battle"});
-    client::OfflineBattleScene battle({.Map = map});
+    client::OfflineBattleScene battle({.Map = map, .Players = 0});
     app.Run();
 }
 

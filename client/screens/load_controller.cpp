@@ -77,8 +77,16 @@ void UIMatchView::OnCancelBtn() {
 
 // --- The rules
 
+// Offline it is the map's; training and lessons have none.
+static GameModeData ShownMode() {
+    if (!BattleData::IsLocal) return OnlineMode();
+    const auto& modes = GameModeAssetConfig::Models();
+    const auto found = std::ranges::find(modes, BattleMatchData::MapName, &GameModeData::mapName);
+    return found == modes.end() ? GameModeData() : *found;
+}
+
 void UIRuleView::Init() {
-    const GameModeData mode = OnlineMode();
+    const GameModeData mode = ShownMode();
     if (mode.ruleId == 0) {
         m_mode = 0; // the next one shows its rules again
         return SetShown(node, false);
@@ -160,15 +168,10 @@ void LoadController::OnFrame() {
     }
 }
 
-// Of an offline battle only the map is known.
+// Which of the map's modes an offline battle is, it doesn't tell.
 void LoadController::ShowTitle() {
-    GameModeData mode = OnlineMode();
-    if (BattleData::IsLocal) {
-        const auto& modes = GameModeAssetConfig::Models();
-        const auto found = std::ranges::find(modes, BattleMatchData::MapName, &GameModeData::mapName);
-        mode = {};
-        if (found != modes.end()) mode.mapNameKey = found->mapNameKey;
-    }
+    GameModeData mode = ShownMode();
+    if (BattleData::IsLocal) mode.nameKey.clear();
     for (const auto& [text, key] : {std::pair(modeText, mode.nameKey), {mapText, mode.mapNameKey}})
         if (text && text->textKey != key) text->SetTextKey(key);
 }

@@ -38,9 +38,13 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     if (GameData::UserName().empty()) GameData::SetUserName("You");
     engine::Random::SetSeed(uint32_t(options.Seed));
 
+    const std::string scene = options.Map + "Game";
+    const auto& modes = GameModeAssetConfig::Instance().modes;
+    const auto mode = std::ranges::find(modes, scene, &GameModeData::mapName); // the first: alone, where one can be
+    const int count = options.Players ? options.Players : mode == modes.end() ? 22 : mode->playerCount;
     std::vector<LocalPlayData> players;
     const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();
-    for (int i = 0; i < options.Players; ++i) {
+    for (int i = 0; i < count; ++i) {
         LocalPlayData& player = players.emplace_back();
         player.roleId = heroes[size_t(options.Hero + i) % heroes.size()];
         player.skinId = player.roleId * 100 + 1;
@@ -48,10 +52,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
         player.botStrength = 2 + i % 3;
     }
     BattleMatchData::InitRoomData();
-    const std::string scene = options.Map + "Game";
-    const auto& modes = GameModeAssetConfig::Instance().modes;
-    const auto mode = std::ranges::find(modes, scene, &GameModeData::mapName); // the first: alone, where one can be
-    BattleMatchData::InitMapData(scene, mode == modes.end() ? 1 : mode->teamSize, options.Players);
+    BattleMatchData::InitMapData(scene, mode == modes.end() ? 1 : mode->teamSize, count);
     BattleData::SetLocal(2, 0, 0, 1, "", "", 1, 0, {}, players);
     VorlanConstants::SetEnterLocalRoomCall(1);
     engine::Scene::Load(scene);

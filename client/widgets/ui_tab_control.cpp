@@ -1,6 +1,7 @@
 #include "client/widgets/ui_tab_control.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
@@ -73,7 +74,7 @@ void UITabControl::SetCount(int32_t count, int32_t currIndex) {
         if (isLoop && index >= totalCount) index = 0;
         UITabItem& item = *m_tempItems[size_t(slot)];
         item.SetIndex(index);
-        item.SetX(float(slot - 1) * spacing, index == m_index ? Middle : Beside); // also ends a slide
+        item.SetX(float(slot - 1) * spacing, slot == 1 ? Middle : Beside); // also ends a slide
         if (m_updateAc) m_updateAc(index, &item.Owner());
     }
     m_tempIndexList = {0, 1, 2, 3};
@@ -133,7 +134,8 @@ void UITabControl::SortIndex(bool isRight) {
 void UITabControl::MoveItems(float dis) {
     m_moving = ItemCount;
     for (const auto& item : m_tempItems) {
-        item->Scale(duration, curve, item->Index() == m_index ? Middle : Beside);
+        // By its place: of two pages each stands there twice.
+        item->Scale(duration, curve, std::abs(item->X() + dis) < spacing / 2 ? Middle : Beside);
         item->Move(dis, duration, curve, [self = engine::Ref<UITabControl>(this)] {
             if (!self || --self->m_moving > 0) return;
             self->m_inMoving = false;
