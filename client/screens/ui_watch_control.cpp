@@ -81,6 +81,7 @@ void UIWatchControl::OnEnable() {
     m_nextAc = nullptr;
     m_delayTime1 = m_delayTime2 = 0;
     for (const auto& node : {defeatedNode, failNode, championNode, winNode, btnNode}) SetShown(node, false);
+    SetShown(defeatNameText, false); // of the last battle
     watchNameText->SetTextKey("Watch_WATCHING");
     m_lastTime = -1;
     for (const auto& text : lobbyTexts) SetShown(text, false);
