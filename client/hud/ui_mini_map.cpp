@@ -116,7 +116,7 @@ void UIMiniMap::UpdateTip(sim::Frame& frame) {
         if (const int since = frame.Number() - circle->CreateTime; since == 1 || since == 2)
             m_mapTipShowTime = mapTipShowTime;
     if (m_mapTipShowTime > 0) m_mapTipShowTime = std::max(0.f, m_mapTipShowTime - engine::Time::Delta());
-    SetShown(mapTipNode, m_mapTipShowTime > 0);
+    SetShown(mapTipNode, m_mapTipShowTime > 0 && !RoomData::IsSelfDead());
 }
 
 void UIMiniMap::OnClickOpenBigMap() {
