@@ -94,7 +94,7 @@ void PlayerAcUpdater::UpdateVisibility(bool, bool force) {
     m_visible = true;
     if (!animator) return;
     animator->Rebind();
-    animator->Set("Won"_id, m_hasWon = false);
+    m_hasWon = false;
     animator->SetEnabled(true);
 }
 
@@ -200,7 +200,7 @@ void PlayerAcUpdater::ShowState(sim::Frame& frame, CombatState state) {
 
     if (isAiming(m_previousState) && !isAiming(state)) m_aimQuitTimer = QuitTime;
     if (m_aimQuitTimer > 0) m_aimQuitTimer -= seconds;
-    animator->Set("Aiming"_id, isAiming(state) || m_aimQuitTimer > 0);
+    animator->Set("Aiming"_id, !m_hasWon && (isAiming(state) || m_aimQuitTimer > 0));
     if (m_atkQuitTimer > 0) {
         m_atkQuitTimer -= seconds;
         if (m_atkQuitTimer <= 0) animator->ResetTrigger("Attack"_id);
@@ -329,7 +329,8 @@ void PlayerAcUpdater::GameEndEvent() {
     if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)
         return;
     animator->Trigger("Win"_id);
-    animator->Set("Won"_id, m_hasWon = true); // his hands are free for it, though the battle stopped while he fired
+    animator->Set("Aiming"_id, false); // the battle may have stopped while he fired
+    m_hasWon = true;
     if (auto* effects = Owner().GetAbove<EffectController>()) {
         sim::EffectInst confetti;
         confetti.EffectId = Confetti;

@@ -103,13 +103,13 @@ struct Scene {
     std::string Map = "Drill";
     int Players = 2;
     float Seconds = 3;
-    lockstep::FixedVector3 At{0, 0, 12};       // where he stands
-    lockstep::FixedVector3 Foe{0, 0, 4};       // the others, from there
-    bool HoldsFoes = false;                    // they can't run away
+    lockstep::FixedVector3 At{0, 0, 12};            // where he stands
+    lockstep::FixedVector3 Foe{0, 0, 4};            // the others, from there
+    bool HoldsFoes = false;                         // they can't run away
     std::function<void(sim::Frame&)> Prepare = {};  // before it begins
     std::function<void(int, sim::Frame&)> Act = {}; // at each picture
     int Hero = 0;
-    int Wait = 0;                              // frames before it begins
+    int Wait = 0; // frames before it begins
 };
 
 constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, WatchNext{496, 632};
@@ -132,44 +132,79 @@ void Weaken(sim::Frame& frame, bool own) {
 std::vector<Scene> Scenes() {
     const lockstep::FixedVector3 far{0, 0, 60}, aside{-14, 0, -26};
     return {
-        {.Name = "throw", .Seconds = 3.2f, .Foe = {0, 0, 5},
-         .Act = [](int i, sim::Frame&) { Push(Prop, {0, -48}, i, 1, 6); }},
-        {.Name = "melee", .Foe = {0, 0, 1.2}, .HoldsFoes = true,
+        {.Name = "throw",
+         .Seconds = 3.2f,
+         .Foe = {0, 0, 5},
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Prop, {0, -48}, i, 1, 6);
+             }},
+        {.Name = "melee",
+         .Foe = {0, 0, 1.2},
+         .HoldsFoes = true,
          .Prepare = [](sim::Frame&) { client::UIAttackControl::Instance->SwitchTo(1); }, // to his fists
-         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 25); }},
-        {.Name = "run", .At = {-8, 0, 12}, .Foe = aside, .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 20); }},
-        {.Name = "box", .Map = "Harbour", .Seconds = 4, .At = {0, 0, 27}, .Foe = far,
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Attack, {0, -70}, i, 3, 25);
+             }},
+        {.Name = "run",
+         .At = {-8, 0, 12},
+         .Foe = aside,
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Move, {70, 0}, i, 1, 20);
+             }},
+        {.Name = "box",
+         .Map = "Harbour",
+         .Seconds = 4,
+         .At = {0, 0, 27},
+         .Foe = far,
          .Prepare =
              [](sim::Frame& frame) {
                  for (auto&& [id, box] : frame.Resolve(frame.Global()->PropBoxDict)) {
-                     frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = {box.Vector2.X, 0, box.Vector2.Y - 1};
+                     frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = {box.Vector2.X, 0,
+                                                                                    box.Vector2.Y - 1};
                      return;
                  }
              }},
-        {.Name = "reload", .Foe = aside, .Prepare = [](sim::Frame& frame) { Arm(frame, 14001); },
+        {.Name = "reload",
+         .Foe = aside,
+         .Prepare = [](sim::Frame& frame) { Arm(frame, 14001); },
          .Act =
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 1, 8);
                  if (i == 10) client::UIAttackControl::Instance->OnClickReloadBullet();
              }},
         {.Name = "hurt", .Players = 3, .Seconds = 4},
-        {.Name = "death", .Players = 5, .Seconds = 8,
-         .Prepare = [](sim::Frame& frame) { Weaken(frame, true); }},
-        {.Name = "watch", .Players = 5, .Seconds = 9,
+        {.Name = "death", .Players = 5, .Seconds = 8, .Prepare = [](sim::Frame& frame) { Weaken(frame, true); }},
+        {.Name = "watch",
+         .Players = 5,
+         .Seconds = 9,
          .Prepare = [](sim::Frame& frame) { Weaken(frame, true); },
          .Act =
              [](int i, sim::Frame&) {
                  if (i == 35 || i == 60) Touch(SDL_FINGERDOWN, 2, WatchNext);
                  if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
              }},
-        {.Name = "win", .Map = "Harbour", .Seconds = 12, .At = {0, 0, 27}, .Foe = {0, 0, 3},
-         .HoldsFoes = true, .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
-         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 3, 12); }},
+        {.Name = "win",
+         .Map = "Harbour",
+         .Seconds = 12,
+         .At = {0, 0, 27},
+         .Foe = {0, 0, 3},
+         .HoldsFoes = true,
+         .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Attack, {0, -70}, i, 3, 12);
+             }},
         {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6.4}, .Foe = far},
         {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
         {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
         {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},
-        {.Name = "poison", .Map = "Harbour", .Seconds = 8, .Foe = {0, 0, -20},
+        {.Name = "poison",
+         .Map = "Harbour",
+         .Seconds = 8,
+         .Foe = {0, 0, -20},
          .Prepare =
              [](sim::Frame& frame) { // just inside, where it comes
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
@@ -219,7 +254,7 @@ int TakeFilms(const std::string& folder, const std::string& which) {
     Camera camera{app, folder};
     bool isKnown = isScene || which == "casts";
     for (const auto& [map, players, seconds] :
-         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 30}})
+         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 60}})
         if (which.empty() || which == map) FilmBattle(camera, map, players, seconds), isKnown = true;
     if (!isKnown) FilmBattle(camera, which, 12, 60); // a new map
     if (which.empty() || which == "casts") FilmCasts(camera);
