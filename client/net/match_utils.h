@@ -40,7 +40,7 @@ bool Connect(const std::string& ip, int32_t port); // false: no such address
 // Told when the connection has ended, or at a refusal. Without answer and settlement in time it counts as lost.
 void LeaveMatch(Callback callback);
 extern int32_t LeaveTimeout; // ms
-void RefuseRoom(); // one whose mode this client doesn't have: out of it, and Play works again
+void RefuseRoom();           // one whose mode this client doesn't have: out of it, and Play works again
 void TestStart();
 void SendResult(const BattleResult& result);
 void Disconnect();

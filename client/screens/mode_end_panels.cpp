@@ -218,7 +218,8 @@ void UIVersusResult::UpdateResults() {
         const auto rows = (isRed ? redTeam : blueTeam)->Children();
         const auto people = PeopleOfSide(*frame, isRed);
         constexpr float Fitting = 8; // rows; of more, each is smaller
-        (isRed ? redTeam : blueTeam)->Scale = glm::vec3(std::min(1.f, Fitting / float(std::max<size_t>(people.size(), 1))));
+        (isRed ? redTeam : blueTeam)->Scale =
+            glm::vec3(std::min(1.f, Fitting / float(std::max<size_t>(people.size(), 1))));
         for (size_t i = 0; i < std::min(rows.size(), people.size()); ++i) {
             const auto* kda = frame->TryGet<sim::KdaRecord>(people[i]);
             const auto head = UIWatchControl::GetHeadInfo(frame->Get<sim::Avatar>(people[i]).UserId);

@@ -7,8 +7,8 @@ namespace client {
 struct OfflineBattleOptions {
     std::string Map = "Harbour";
     int Players = 22, Seed = 3; // 0 players: as many as the map's mode has
-    bool Steered = true; // by a person; else the own hero plays by itself
-    int Hero = 0;        // the own one, in the order of the table; the others follow
+    bool Steered = true;        // by a person; else the own hero plays by itself
+    int Hero = 0;               // the own one, in the order of the table; the others follow
 };
 
 class OfflineBattleScene {

@@ -65,9 +65,9 @@ void MapSceneBuilder::BuildRoof(const House& house) {
     const bool isTurned = size.y > size.x;
     if (isTurned) std::swap(size.x, size.y);
     const Palette colors = HouseColors(house);
-    const Mesh& mesh =
-        m_scene.m_meshes.emplace_back(m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}}, colors),
-                                      m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
+    const Mesh& mesh = m_scene.m_meshes.emplace_back(
+        m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}}, colors),
+        m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
     static const Material look("Lit");
     const float yaw = isTurned ? QuarterTurn : 0;
     m_scene.Roofs.Add(mesh, look, InstanceData::At(Place({at.x, RoofHeight, at.y}, yaw)));

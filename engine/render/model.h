@@ -23,11 +23,13 @@ Palette ReadPalette(const common::JsonValue& colors);
 class ModelLibrary {
   public:
     explicit ModelLibrary(const std::string& file);
-    // DataError for what can't be built, which leaves the other models alone. The variable "low" set to 1 gives the same with half the sides and no bevels, "fine" with twice the sides.
+    // DataError for what can't be built, which leaves the other models alone. The variable "low" set to 1 gives the
+    // same with half the sides and no bevels, "fine" with twice the sides.
     MeshData Build(std::string_view name, const Vars& vars, const Palette& palette) const {
         return Build(name, vars, palette, {});
     }
-    MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const; // one that fills its place
+    // A box that fills its place for what can't be built.
+    MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const;
     bool Has(std::string_view name) const { return m_file.Root().Find(name) != nullptr; }
     std::vector<std::string> Names() const;
 

@@ -72,7 +72,8 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
 
 // The server has a newer game: its room is left, and the next match can be found.
 TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
-    auto& queue = const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).queueName;
+    auto& queue =
+        const_cast<GameModeData&>(GameModeAssetConfig::GetModeDataByQueueName(MatchUtils::QueueName)).queueName;
     const std::string known = queue;
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;

@@ -64,7 +64,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         {"challenge", [&] { BattleChallengeData::JoinChallengeRoom("YardGame", Options()); }, false}};
     for (const auto& road : roads) {
         SCOPED_TRACE(road.Name);
-        CameraFollow::NeedUpdate = BattleState::BarsShow = false; // as a connection leaves them that breaks in the flight
+        CameraFollow::NeedUpdate = BattleState::BarsShow =
+            false; // as a connection leaves them that breaks in the flight
         road.Enter();
         ASSERT_TRUE(Quickly([&] { return Status() == sim::GameStatus::Gaming; })) << Log;
         Quickly([] { return false; }, 5);
