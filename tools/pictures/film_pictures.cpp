@@ -108,6 +108,7 @@ struct Scene {
     bool HoldsFoes = false;                         // they can't run away
     std::function<void(sim::Frame&)> Prepare = {};  // before it begins
     std::function<void(int, sim::Frame&)> Act = {}; // at each picture
+    int Every = 3;                                  // frames a picture
     int Hero = 0;
     int Wait = 0; // frames before it begins
 };
@@ -120,8 +121,8 @@ void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
     if (picture == to) Touch(SDL_FINGERUP, 2, stick + way);
 }
 
-void Arm(sim::Frame& frame, int32_t weapon) {
-    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), weapon, 0, -1, false);
+void Arm(sim::Frame& frame, int32_t weapon, int32_t skin) {
+    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), weapon, skin, -1, false);
 }
 
 void Weaken(sim::Frame& frame, bool own) {
@@ -167,9 +168,26 @@ std::vector<Scene> Scenes() {
                      return;
                  }
              }},
+        {.Name = "shots",
+         .Seconds = 0.6f,
+         .Foe = aside,
+         .Prepare =
+             [](sim::Frame& frame) {
+                 Arm(frame, 15001, 1500);
+                 client::UIAttackControl::Instance->SwitchTo(2);
+             },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Attack, {0, -70}, i, 1, 25);
+             },
+         .Every = 1},
         {.Name = "reload",
          .Foe = aside,
-         .Prepare = [](sim::Frame& frame) { Arm(frame, 14001); },
+         .Prepare =
+             [](sim::Frame& frame) {
+                 Arm(frame, 15001, 1500);
+                 client::UIAttackControl::Instance->SwitchTo(2);
+             },
          .Act =
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 1, 8);
@@ -240,7 +258,7 @@ void FilmScene(Camera& camera, const Scene& scene) {
         if (!frame) return; // the battle has led back to the lobby
         if (scene.HoldsFoes && frame->GameStatus() == sim::GameStatus::Gaming) place(*frame, false);
         if (scene.Act) scene.Act(i, *frame);
-        camera.Take("scene-" + scene.Name, 3);
+        camera.Take("scene-" + scene.Name, scene.Every);
     }
 }
 
