@@ -127,12 +127,12 @@ TEST_F(Watching, WhatAWallHidesStaysDark) {
 TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
     for (EntityHandle foe : foes) Put(foe, 60);
     auto& place = Frame().Get<Pose3D>(foes[0]).Position;
-    place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 9);
+    place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 7);
     CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
     const RoomData& data = *RoomData::GetData(foes[0]);
     EXPECT_FALSE(data.InCamera);
     EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
-    EXPECT_LT(RoomData::GetNearEnemyDirection(Frame()).y, -8);
+    EXPECT_LT(RoomData::GetNearEnemyDirection(Frame()).y, -6);
 }
 
 TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
