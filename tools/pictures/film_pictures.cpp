@@ -53,7 +53,7 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
         camera.Play(Rate);
         camera.Take(map + "-start");
     }
-    while (camera.Time < seconds * Rate && pictures < 80) {
+    while (camera.Time < seconds * Rate && pictures < 80 && client::VorlanTools::GetFrame()) { // some leave earlier
         const sim::Frame& frame = client::Battle::Frame();
         const auto* health = frame.TryGet<sim::Damageable>(client::Battle::Own());
         const int now = health ? health->Health : 0;
