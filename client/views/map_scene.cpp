@@ -110,7 +110,9 @@ void MapSceneBuilder::DressColliders() {
         for (int i = 0; i < pieces; ++i) {
             const vec3 place = at + along * length * (float(i) - float(pieces - 1) / 2);
             const Vars vars{{"w", length}, {"h", at.y + half.y}, {"d", half.z * 2}, {"seed", place.x + place.z}};
-            Dress(model, vars, colors, {place.x, model == "Boat" ? -.9f : 0, place.z}, yaw);
+            const bool isBoat = model == "Boat";
+            Dress(model, vars, colors, {place.x, isBoat ? -.9f : 0, place.z}, yaw);
+            if (isBoat) RaiseSails(vars, colors, {place.x, -.9f, place.z}, yaw);
         }
     }
 }

@@ -21,7 +21,8 @@ class MapScene : public engine::Surroundings {
     // The whole map from above, north up, as the small map shows it.
     engine::TexturePtr PictureFromAbove(engine::Pipeline& pipeline, int side) const;
 
-    // Roofs are no part of what stands still: these objects open where the followed team is.
+    // Roofs are no part of what stands still: these objects open where the followed team is. So do masts and sails,
+    // which are as high as the camera.
     void MakeHouses(engine::Object& parent) const;
     // So are areas of tall grass, which is seen through around the team.
     void MakeGrasslands(engine::Object& parent);
@@ -33,6 +34,7 @@ class MapScene : public engine::Surroundings {
         glm::vec2 Size; // along X and Z
         float Yaw;      // of the roof
         const engine::Mesh* Roof;
+        bool IsShip = false; // it has a mast with sails there
     };
     struct Grass {
         int Id;

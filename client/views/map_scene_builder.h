@@ -60,6 +60,7 @@ class MapSceneBuilder {
     // map_scene_houses.cpp
     void BuildHouses();
     void BuildRoof(const House& house);
+    void RaiseSails(const engine::Vars& vars, const engine::Palette& colors, glm::vec3 ship, float yaw);
     void BuildDoors(const House& house);
     void LayRugs(const House& house);
     void HangThings(const House& house, const common::JsonValue& kind);

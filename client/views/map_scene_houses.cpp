@@ -74,6 +74,15 @@ void MapSceneBuilder::BuildRoof(const House& house) {
     m_scene.m_houses.push_back({{at.x, 0, at.y}, house.Place.Size(), yaw, &mesh});
 }
 
+void MapSceneBuilder::RaiseSails(const engine::Vars& vars, const Palette& colors, vec3 ship, float yaw) {
+    const Mesh& mesh = m_scene.m_meshes.emplace_back(m_models.BuildOrBox("Rigging", vars, colors),
+                                                     m_models.BuildOrBox("Rigging", vars, colors), 60);
+    static const Material look("Lit");
+    const vec3 mast = ship + vec3(std::cos(yaw), 0, -std::sin(yaw)) * (.08f * float(vars.at("w")));
+    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place(mast, yaw)));
+    m_scene.m_houses.push_back({mast, {}, yaw, &mesh, true});
+}
+
 // A door is where a side's walls leave a gap. A mat and two lamps show it from afar.
 void MapSceneBuilder::BuildDoors(const House& house) {
     const vec2 middle = house.Place.Middle();
@@ -170,18 +179,22 @@ void MapScene::MakeHouses(Object& parent) const {
         made.SetActive(false);
         made.Position = house.Place;
         Object& roof = NewObject("Roof", &made);
-        roof.Position.y = RoofHeight;
+        roof.Position.y = house.IsShip ? 0 : RoofHeight;
         roof.SetAngles({0, glm::degrees(house.Yaw), 0});
         roof.Add<RoofRenderer>().Shape = house.Roof;
         auto& view = made.Add<BuildingView>();
         view.buildingTops = {&roof};
         view.useGradual = true;
         view.animationTime = 0.35f;
-        // Also for who stands under the eaves, or behind the house as the camera sees it.
-        view.inData.Center = {0, 0, 0.9f};
-        view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 3.2f};
-        view.outData.Center = view.inData.Center;
-        view.outData.Extents = view.inData.Extents + glm::vec3(0.8f, 0, 0.8f);
+        if (house.IsShip) { // the camera follows the hero from behind: it meets the sails when he is past them
+            view.inPoints = {{-11, -4}, {11, -4}, {11, 12}, {-11, 12}};
+            view.outPoints = {{-12, -5}, {12, -5}, {12, 13}, {-12, 13}};
+        } else { // also for who stands under the eaves, or behind the house as the camera sees it
+            view.inData.Center = {0, 0, 0.9f};
+            view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 3.2f};
+            view.outData.Center = view.inData.Center;
+            view.outData.Extents = view.inData.Extents + glm::vec3(0.8f, 0, 0.8f);
+        }
         made.SetActive(true);
     }
 }

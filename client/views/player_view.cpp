@@ -189,7 +189,8 @@ void PlayerView::ShowSide(sim::Frame& frame) {
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     const RoomData* data = RoomData::GetData(entity);
     if (ring) {
-        ring->color = SideRings[int(side)];
+        const auto* effects = Owner().Get<EffectController>();
+        ring->color = SideRings[int(side)].Faded(effects ? effects->RealAlpha() : 1); // it fades with him
         ring->shown = !(fsm && fsm->State == sim::CombatState::Death) &&
                       !(side == Side::Foe && data && data->IsDisguise); // it would give him away
     }

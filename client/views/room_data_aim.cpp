@@ -25,7 +25,7 @@
 namespace client {
 
 using namespace lockstep;
-using sim::CombatState, sim::NpcState, sim::WeaponData;
+using sim::CombatState, sim::NpcState, sim::WeaponData, sim::SquadUtils::AreAllies;
 
 namespace {
 
@@ -87,7 +87,7 @@ void CheckPushAimTarget(sim::Frame& frame, EntityHandle shooter, HitList3D& hits
     for (const HitRecord3D& hit : hits) {
         if (!hit.Entity || hit.Entity == shooter || std::find(list.begin(), list.end(), hit.Entity) != list.end())
             continue;
-        if (!IsAlive(frame, hit.Entity) || sim::SquadUtils::Flag(frame, hit.Entity) == flag) continue;
+        if (!IsAlive(frame, hit.Entity) || AreAllies(sim::SquadUtils::Flag(frame, hit.Entity), flag)) continue;
         const RoomData* data = RoomData::GetData(hit.Entity);
         if (!data || data->InvisibleType != InvisibleType::Absolutely) PushAimTarget(frame, start, hit.Entity);
     }
@@ -157,7 +157,7 @@ FixedNum RoomData::GetNearDistanceByWeapon(sim::Frame& frame, EntityHandle shoot
         if (!hit.Entity || hit.Entity == shooter || !frame.Has<sim::Avatar>(hit.Entity)) continue;
         const RoomData* data = GetData(hit.Entity);
         if (data && data->State != CombatState::Death && data->InvisibleType != InvisibleType::Absolutely &&
-            data->Flag != shots.Flag)
+            !AreAllies(data->Flag, shots.Flag))
             return Distance(shots.Start, hit.Point);
     }
     return range;
@@ -175,7 +175,7 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     const RoomData* nearest = nullptr;
     float distance = std::numeric_limits<float>::max();
     for (auto [entity, data] : PlayerDict) {
-        if (data->Flag == own->Flag || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
+        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
         if (!isAuto && (!data->InCamera || IsHidden(*data))) continue;
         const float each = glm::distance(ToScene(data->Point.XZ()), from);
         if (each <= distance) distance = each, nearest = data.get();
@@ -210,7 +210,7 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
     // Ghosts only count while there is nobody else.
     bool onlyGhosts = true, choseGhost = false;
     for (auto [entity, data] : PlayerDict) {
-        if (data->Flag == own->Flag || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
+        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
         const bool isGhost = data->State == CombatState::Ghost;
         if (isGhost && !onlyGhosts) continue;
         if (!isGhost) onlyGhosts = false;
@@ -242,7 +242,7 @@ glm::vec2 RoomData::GetNearEnemyDirection(sim::Frame& frame) {
     const RoomData* nearest = nullptr;
     FixedNum best = avatar->ScoutDistance;
     for (auto [entity, data] : PlayerDict) {
-        if (!frame.Exists(entity) || data->InvisibleType == InvisibleType::Absolutely || data->Flag == own->Flag ||
+        if (!frame.Exists(entity) || data->InvisibleType == InvisibleType::Absolutely || AreAllies(data->Flag, own->Flag) ||
             data->State == CombatState::Death)
             continue;
         if (data->InCamera) return glm::vec2(0);

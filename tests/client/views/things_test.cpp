@@ -168,6 +168,25 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
     }
 }
 
+// They are as high as the camera, and a hero may fly over a ship.
+TEST_F(Things, SailsLetTheCameraPass) {
+    Begin("Harbour");
+    auto& place = Battle::Frame().Get<lockstep::Pose3D>(Battle::Own()).Position;
+    const glm::vec2 mast(-29.8f, -93.5f); // the brig's
+    const auto isHidden = [&] {
+        for (const BuildingView* view : BuildingView::BuildingViews)
+            if (glm::distance(glm::vec2(view->Owner().Position.x, view->Owner().Position.z), mast) < 1)
+                return view->IsHidden();
+        ADD_FAILURE() << "no sails";
+        return false;
+    };
+    for (const auto& [z, isNear] : {std::pair{-60, false}, {-84, true}, {-93, true}, {-60, false}}) {
+        place = {-30, 0, z};
+        Play(12); // one in ten is looked at each tick
+        EXPECT_EQ(isHidden(), isNear) << z;
+    }
+}
+
 // Marks of a template say in which modes and scenes their objects show.
 TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
     Begin("Harbour"); // a battle, in HarbourGame

@@ -1,0 +1,190 @@
+#include <SDL.h>
+
+#include <cmath>
+
+#include "client/bridge/numbers.h"
+#include "client/input/local_input.h"
+#include "client/input/ui_attack_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/views/room_data.h"
+#include "lockstep/session/dispatcher.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/events.h"
+#include "sim/tables/weapon_config.h"
+#include "tests/client/hud/hud_test.h"
+#include "tools/pictures/fingers.h"
+
+// A thumb rests on the aim stick and points not quite at the foe.
+namespace client {
+using glm::vec2;
+using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector3, lockstep::Pose3D;
+
+struct AimHelp : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Drill", .Players = 4});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(20);
+        BattleNewbieData::Switches.fill(true);
+        self = CameraFollow::GetEntity(true);
+        for (auto [entity, agent] : Frame().All<sim::AIAgent>())
+            if (entity != self) agent->AIType = sim::AvatarAIType::Training, others.push_back(entity); // he stands
+        ASSERT_EQ(others.size(), 3u);
+    }
+    void TearDown() override {
+        lockstep::SimEventDispatcher::UnsubscribeAll(this);
+        battle.reset();
+        HudTest::TearDown();
+    }
+    static sim::Frame& Frame() { return *VorlanTools::GetFrameVerified(); }
+    void Play(int frames) {
+        for (int i = 0; i < frames; ++i) {
+            if (self) Place();
+            app.Frame(1 / 30.);
+        }
+    }
+    // The own hero in an open lane, the others where the test has them from there; who has no place is far away.
+    void Place() {
+        Frame().Get<Pose3D>(self).Position = from;
+        for (size_t i = 0; i < others.size(); ++i) {
+            const vec2 at = i < places.size() ? places[i] : vec2(-30 - float(i), 30);
+            Frame().Get<Pose3D>(others[i]).Position = from + FixedVector3(FromFloat(at.x), 0, FromFloat(at.y));
+            auto& body = Frame().Get<sim::Damageable>(others[i]);
+            body.Health = body.MaxHealth;
+        }
+        auto& hands = Frame().Get<sim::WeaponContainer>(self);
+        auto& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
+        gun.BulletNum = gun.ClipSize;
+    }
+    void Arm(int weapon) {
+        auto& hands = Frame().Get<sim::WeaponContainer>(self);
+        auto& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
+        const int index = gun.Index;
+        gun = sim::WeaponUtils::CreateWeaponInst(Frame(), self, weapon, 0, -1);
+        gun.Index = index;
+        Play(3);
+    }
+    static vec2 Way(float degrees) { // right of north
+        return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
+    }
+    void Push(float degrees) {
+        constexpr vec2 Stick{1136, 580};
+        const vec2 way = Way(degrees) * vec2(60, -60);
+        const Joystick& stick = *UIAttackControl::Instance->joystick;
+        if (!std::exchange(isDown, true)) {
+            tools::Touch(SDL_FINGERDOWN, 2, Stick);
+            Play(1);
+            pressed = stick.downPos;
+            tools::Touch(SDL_FINGERMOTION, 2, Stick + way / 2.f);
+        }
+        // He sees where the stick's base has gone, and pushes from there.
+        tools::Touch(SDL_FINGERMOTION, 2, Stick + (stick.downPos - pressed) * vec2(1, -1) + way);
+        Play(1);
+    }
+    void Lift() {
+        tools::Touch(SDL_FINGERUP, 2, {1136, 500});
+        isDown = false;
+        Play(12);
+    }
+    static float Aim() {
+        const vec2 aim = UIAttackControl::Instance->IndicatorDirection();
+        return glm::degrees(std::atan2(aim.x, aim.y));
+    }
+    std::unique_ptr<OfflineBattleScene> battle;
+    EntityHandle self;
+    std::vector<EntityHandle> others;
+    FixedVector3 from{14, 0, -14};
+    std::vector<vec2> places;
+    vec2 pressed{0};
+    bool isDown = false;
+};
+
+// How many bullets reach a foe who stands or runs to and fro, when the thumb is some degrees off.
+TEST_F(AimHelp, MoreShotsHit) {
+    int shots = 0, hits = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
+        if (e.IsAdd || e.Initiator != self) return;
+        ++shots, hits += e.Other == others[0];
+    });
+    const struct {
+        int Weapon;
+        float Distance;
+    } cases[] = {{12001, 5}, {13001, 4}, {14001, 7}, {15001, 5}, {16001, 9}};
+    constexpr float Errors[] = {-12, 8, -5, 3, 0, -3, 5, -8, 12};
+    for (const auto& each : cases) {
+        Arm(each.Weapon);
+        auto& data = const_cast<sim::WeaponData&>(sim::WeaponConfig::GetData(each.Weapon));
+        const FixedNum width = data.autoAimWidth;
+        float share[2][2];
+        for (const bool runs : {false, true})
+            for (const bool helps : {false, true}) {
+                data.autoAimWidth = helps ? width : FixedNum(0);
+                shots = hits = 0;
+                int time = 0;
+                for (float error : Errors) {
+                    for (int i = 0; i < 30; ++i, ++time) {
+                        const float phase = float(time % 60) / 30, side = phase < 1 ? phase * 4 - 2 : 6 - phase * 4;
+                        places = {{runs ? side : 0, each.Distance}};
+                        // A thumb follows who runs four times a second.
+                        if (i == 0 || (runs && i % 8 == 0))
+                            Push(glm::degrees(std::atan2(places[0].x, places[0].y)) + error);
+                        else
+                            Play(1);
+                    }
+                    Lift();
+                }
+                share[runs][helps] = float(hits) / float(std::max(shots, 1));
+            }
+        data.autoAimWidth = width;
+        const float least = width > FixedNum(0) ? 1.2f : 1; // times as many
+        EXPECT_GE(share[false][true], share[false][false] * least) << each.Weapon;
+        EXPECT_GE(share[true][true], share[true][false]) << each.Weapon << " at who runs";
+        EXPECT_LT(share[true][true], 0.6f) << each.Weapon << " plays for him";
+    }
+}
+
+TEST_F(AimHelp, LeavesTheWishAlone) {
+    Arm(15001);
+    const auto rest = [this](float degrees) { // where the aim has gone after a second
+        Push(degrees);
+        Play(30);
+        return Aim();
+    };
+    const auto wayTo = [this](size_t who) { return glm::degrees(std::atan2(places[who].x, places[who].y)); };
+
+    // Two foes: it turns to whom the thumb is nearer, and goes with the thumb at once.
+    places = {{0.3f, 5}, {-0.8f, 5}};
+    EXPECT_NEAR(rest(0), wayTo(0), 1);
+    EXPECT_EQ(UIAttackControl::Instance->LastAutoAimTarget(), others[0]);
+    Push(-8);
+    EXPECT_NEAR(Aim(), -8, 1);
+    EXPECT_NEAR(rest(-8), wayTo(1), 1);
+    Push(60);
+    EXPECT_NEAR(Aim(), 60, 1) << "a thumb that moves is free";
+    EXPECT_NEAR(rest(60), 60, 0.1f) << "nobody is there";
+    Lift();
+
+    places = {{0.5f, 5}};
+    RoomData& foe = *RoomData::GetData(others[0]);
+    const int32_t flag = foe.Flag;
+    Frame().Get<sim::SquadFlag>(others[0]).Flag = CameraFollow::SelfFlag();
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "a friend";
+    Lift();
+    Frame().Get<sim::SquadFlag>(others[0]).Flag = flag;
+    from = {10, 0, 0};
+    places = {{-5, 0}}; // behind a screen
+    Play(10);
+    EXPECT_NEAR(rest(-85), -85, 0.1f) << "nobody sees him";
+    Lift();
+    from = {-1, 0, 3}, places = {{-5, 0}}; // beside it
+    Play(10);
+    EXPECT_NEAR(rest(-85), -90, 1);
+    Lift();
+    Arm(16001);
+    places = {{0.5f, 8}};
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "what is aimed far has no help";
+    Lift();
+}
+
+} // namespace client
