@@ -6,6 +6,7 @@
 #include "client/input/local_input.h"
 #include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
+#include "client/views/player_view.h"
 #include "client/views/room_data.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/combat/weapon_utils.h"
@@ -46,12 +47,15 @@ struct AimHelp : HudTest {
     }
     // The own hero in an open lane, the others where the test has them from there; who has no place is far away.
     void Place() {
+        const FixedVector3 from(14, 0, -14);
         Frame().Get<Pose3D>(self).Position = from;
         for (size_t i = 0; i < others.size(); ++i) {
             const vec2 at = i < places.size() ? places[i] : vec2(-30 - float(i), 30);
             Frame().Get<Pose3D>(others[i]).Position = from + FixedVector3(FromFloat(at.x), 0, FromFloat(at.y));
             auto& body = Frame().Get<sim::Damageable>(others[i]);
             body.Health = body.MaxHealth;
+            auto& cover = Frame().Get<sim::AvatarInvisible>(others[i]);
+            cover.InvisibleDuration = isHidden ? Frame().Number() + 10 : 0, cover.DetectDistance = 1;
         }
         auto& hands = Frame().Get<sim::WeaponContainer>(self);
         auto& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
@@ -94,10 +98,9 @@ struct AimHelp : HudTest {
     std::unique_ptr<OfflineBattleScene> battle;
     EntityHandle self;
     std::vector<EntityHandle> others;
-    FixedVector3 from{14, 0, -14};
     std::vector<vec2> places;
     vec2 pressed{0};
-    bool isDown = false;
+    bool isDown = false, isHidden = false;
 };
 
 // How many bullets reach a foe who stands or runs to and fro, when the thumb is some degrees off.
@@ -172,14 +175,16 @@ TEST_F(AimHelp, LeavesTheWishAlone) {
     EXPECT_NEAR(rest(0), 0, 0.1f) << "a friend";
     Lift();
     Frame().Get<sim::SquadFlag>(others[0]).Flag = flag;
-    from = {10, 0, 0};
-    places = {{-5, 0}}; // behind a screen
-    Play(10);
-    EXPECT_NEAR(rest(-85), -85, 0.1f) << "nobody sees him";
+    isHidden = true;
+    Play(6);
+    const int ring = PlayerView::GetView(others[0])->ring->color.A;
+    EXPECT_TRUE(ring > 0 && ring < 220) << "his ring fades with him: " << ring;
+    Play(20);
+    EXPECT_NEAR(rest(0), 0, 0.1f) << "nobody sees him";
     Lift();
-    from = {-1, 0, 3}, places = {{-5, 0}}; // beside it
+    isHidden = false;
     Play(10);
-    EXPECT_NEAR(rest(-85), -90, 1);
+    EXPECT_NEAR(rest(0), wayTo(0), 1);
     Lift();
     Arm(16001);
     places = {{0.5f, 8}};
