@@ -108,7 +108,7 @@ static Task<> TellName(std::string name) {
     try {
         co_await Service().UpdatePlayerName(std::move(name));
     } catch (const common::Error& error) {
-        LoggerManager::UWarn(std::string("The player's name wasn't stored: ") + error.what());
+        common::SimLog::Warn("The player's name wasn't stored: {0}", error.what());
     }
 }
 void AuthManager::UpdatePlayerName(const std::string& name) {

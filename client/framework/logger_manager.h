@@ -10,11 +10,11 @@
 namespace engine {
 class Object;
 }
-// The client's log lines, in channels with a mark each: the framework's, the client's own, the simulation's, the bots'
-// and the scripts'. Pieces are joined by "__" behind the mark. GameAssetConfig says which levels each channel writes.
+// Lines in channels, each with a mark and with switches in GameAssetConfig: the client's, the bots', the scripts' ....
+// New code writes with common::SimLog; the client's own channel is for lines that testers look for by its mark.
 namespace client::LoggerManager {
 
-using Pieces = std::span<const common::FormatArg>;
+using Pieces = std::span<const common::FormatArg>; // joined by "__" behind the mark
 
 void CommonLog(LogLevel level, std::string_view message); // as it stands, always
 

@@ -24,7 +24,7 @@ DateTime GetTime(int64_t timeStamp); // UTC
 DateTime GetLocalTime(int64_t timeStamp);
 std::string GetTimeStr(int64_t timeStamp); // "1970-01-01 00:00:00", UTC
 
-void DelayDo(std::function<void()> callback, int32_t time); // ms; 0: at once
+void DelayDo(std::function<void()> callback, int32_t time); // ms; 0: at once. For scripts; else engine::CallLater
 
 // For tests: another clock than the system's. None: the system's.
 void SetClock(std::function<int64_t()> milliseconds);

@@ -6,7 +6,6 @@
 
 #include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/object_tools.h"
 #include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
@@ -15,6 +14,7 @@
 #include "client/widgets/duv_text.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/routines.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -90,7 +90,7 @@ void UIRewardInfoControl::OnEnable() {
 
 void UIRewardInfoControl::ShowFor(const Ref<Object>& banner, float seconds) {
     SetShown(banner, true);
-    ObjectTools::AwaitForMs(int32_t(seconds * 1000), [banner] { SetShown(banner, false); });
+    engine::CallLater(*this, seconds, [banner] { SetShown(banner, false); });
 }
 
 void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {

@@ -8,7 +8,6 @@
 #include "client/effects/link_initiator.h"
 #include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
@@ -20,6 +19,7 @@
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"
+#include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "lockstep/math/text.h"
@@ -149,9 +149,8 @@ void BattleIndicator::ReadControl(sim::Frame& frame) {
         if (prop >= 1) {
             const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop);
             Aim(data.IndicatorID, data.Directional, stick.Vector2, facing);
-            if (LoggerManager::IsOpenUInfo)
-                LoggerManager::UInfo(common::Format("[Indicator]Show TacticalProp Indicator: {0}, Direction: [{1}]{2}",
-                                                    data.IndicatorID, glm::length(m_Dir), ToText(ToSim(m_Dir))));
+            common::SimLog::Info("[Indicator]Show TacticalProp Indicator: {0}, Direction: [{1}]{2}", data.IndicatorID,
+                                 glm::length(m_Dir), ToSim(m_Dir));
         }
         m_Category = Category::Tactical;
     } else if (stick.Type == sim::InputType::Ability) {

@@ -5,7 +5,6 @@
 #include "client/input/ui_ability_control.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_prop_control.h"
-#include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
@@ -14,6 +13,7 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
+#include "sim/model/log_utils.h"
 #include "sim/runtime/simple_frame.h"
 
 namespace client {
@@ -134,12 +134,14 @@ void LocalInput::UpdateLookup(sim::Frame& frame) {
 }
 
 static void LogInput(int tick, const sim::Input& input) {
-    using namespace common;
-    if (!SimLog::IsOn(SimLog::Level::Info)) return;
+    using common::Format;
+    if (!sim::LogUtils::EnableInfo) return;
     const std::string text = Format("{0} {1} {2}", input.Type, input.ADirection, input.MDirection);
-    if (input.MDirection.Length() > 0) SimLog::Info("[{0}]Set Input[{1}] Move->{2}", tick, text, input.MDirection);
+    if (input.MDirection.Length() > 0)
+        sim::LogUtils::Info(Format("[{0}]Set Input[{1}] Move->{2}", tick, text, input.MDirection));
     if (input.ADirection.Length() > 0)
-        SimLog::Info("[{0}]Set Input[{1}] Attack->{2} Type->{3}", tick, text, input.ADirection, input.Type);
+        sim::LogUtils::Info(
+            Format("[{0}]Set Input[{1}] Attack->{2} Type->{3}", tick, text, input.ADirection, input.Type));
 }
 
 void LocalInput::PollInput(lockstep::InputPollCallback& poll) {
