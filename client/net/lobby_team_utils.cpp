@@ -68,18 +68,6 @@ T Parse(const std::string& json) { // an empty text is an empty record
 
 } // namespace
 
-LobbyTeamUtils& LobbyTeamUtils::Instance() {
-    static engine::Ref<LobbyTeamUtils> instance;
-    if (instance) return *instance;
-    engine::Object* global = engine::Scene::Find("UGlobalGameObject");
-    if (!global) {
-        global = &engine::NewObject("UGlobalGameObject");
-        engine::KeepOverLoads(*global);
-    }
-    instance = &global->Add<LobbyTeamUtils>();
-    return *instance;
-}
-
 void LobbyTeamUtils::OnStart() {
     auto on = [this](const char* name, auto call) {
         GameEvent::RegEvent(name, this, [this, call](const GameEvent::Args& args) { call(*this, args); });

@@ -2,11 +2,11 @@
 #include <functional>
 #include <optional>
 
+#include "client/framework/singleton.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/lobby_network.h"
 #include "client/net/lobby_service.h"
 #include "common/value.h"
-#include "engine/scene/component.h"
 
 namespace client {
 
@@ -34,11 +34,10 @@ struct TeamPlayerCustomData {
 // Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks,
 // and while the room queues for a match, its custom data tell every member how far that is. One component for the whole
 // run of the game.
-class LobbyTeamUtils : public engine::Component {
+class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
   public:
     using Callback = std::function<void(bool success, const std::string& message)>;
 
-    static LobbyTeamUtils& Instance();
     static bool InRoom() { return Instance().IsInRoom(); }
     static TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
     static void UpdateRoomData(int32_t state, const std::optional<std::string>& customData);
