@@ -10,7 +10,7 @@
 #include "client/views/room_data.h"
 #include "engine/render/material.h"
 #include "engine/ui/image.h"
-#include "engine/ui/shader.h"
+#include "engine/ui/interface_shader.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"

@@ -19,7 +19,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/image.h"
-#include "engine/ui/shader.h"
+#include "engine/ui/interface_shader.h"
 #include "engine/ui/text.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"

@@ -11,7 +11,7 @@
 #include "engine/render/shader.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
-#include "engine/ui/shader.h"
+#include "engine/ui/interface_shader.h"
 
 namespace engine {
 

@@ -10,7 +10,7 @@
 #include "engine/render/material.h"
 #include "engine/render/picture.h"
 #include "engine/scene/template.h"
-#include "engine/ui/shader.h"
+#include "engine/ui/interface_shader.h"
 #include "engine/ui/ui.h"
 #include "tests/content_folder.h"
 

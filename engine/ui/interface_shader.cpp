@@ -1,8 +1,9 @@
 // The looks that materials can give to images and texts.
+#include "engine/ui/interface_shader.h"
+
 #include <map>
 
 #include "engine/render/shader.h"
-#include "engine/ui/shader.h"
 
 namespace engine {
 
