@@ -20,6 +20,7 @@
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
+#include "engine/ui/stack.h"
 #include "engine/ui/text.h"
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
@@ -34,7 +35,7 @@ namespace client {
 using common::Format, engine::Object, engine::Ref;
 
 COMPONENT(ModeEndPanel, engine::Component, winNode, loseNode, finishShowTime, OnLobbyClick, OnNextClick)
-COMPONENT(RewardResultItem, engine::Component, playerName, score)
+COMPONENT(RewardResultItem, engine::Component, playerName, score, head, back)
 COMPONENT(UIRewardWatchControl, ModeEndPanel, lostText, otherRank, rewardResult, rewardResultList, selfResult, self1st,
           selfOther)
 COMPONENT(VersusResultItem, engine::Component, head, name, score)
@@ -113,15 +114,19 @@ void UIRewardWatchControl::OnEnable() {
     for (Object* row : rewardResultList->Children()) row->SetActive(false);
 }
 
+static int32_t CountPlayers(sim::Frame& frame) {
+    int32_t players = 0;
+    for ([[maybe_unused]] auto [entity, each] : frame.All<sim::KdaRecord>()) ++players;
+    return players;
+}
 void UIRewardWatchControl::UpdateEnd() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
     if (rank == 0) return ShowMessage(winNode);
-    int32_t players = 0;
-    for ([[maybe_unused]] auto [entity, each] : frame->All<sim::KdaRecord>()) ++players;
-    lostText->text = Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, players);
+    lostText->text =
+        Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, CountPlayers(*frame));
     ShowMessage(loseNode);
 }
 void UIRewardWatchControl::ShowResults() {
@@ -133,12 +138,17 @@ void UIRewardWatchControl::UpdateResults() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     const auto rows = rewardResultList->Children();
+    constexpr int32_t FewPlayers = 14; // whose rows can be taller
+    if (auto* grid = rewardResultList->Get<engine::Grid>())
+        grid->cellSize.y = CountPlayers(*frame) > FewPlayers ? 42 : 56;
     for (auto [entity, kda] : frame->All<sim::KdaRecord>()) {
         const int32_t rank = kda->CurrData.RewardRank;
         const RoomData* data = RoomData::GetData(entity);
         if (size_t(rank) >= rows.size() || !data) continue;
         auto* row = rows[size_t(rank)]->GetBelow<RewardResultItem>(engine::Which::All);
         row->SetInfo(data->Name, kda->CurrData.RewardScore, CameraFollow::IsSelf(entity));
+        if (const auto* avatar = frame->TryGet<sim::Avatar>(entity))
+            row->head->UpdateImg(UIWatchControl::GetHeadInfo(avatar->UserId).Icon, 0);
         if (CameraFollow::IsSelf(entity)) m_selfRank = rank;
         row->Owner().SetActive(true);
         rows[size_t(rank)]->SetActive(true);
@@ -158,6 +168,7 @@ void RewardResultItem::SetInfo(const std::string& name, int32_t points, bool isS
     constexpr engine::Color SelfCol{42, 223, 46, 255};
     playerName->text = name;
     playerName->color = isSelf ? SelfCol : engine::Color();
+    back->sprite = isSelf ? "CardOn" : "Card";
     score->text = Format("{0}", points);
 }
 

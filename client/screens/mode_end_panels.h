@@ -41,6 +41,8 @@ class ModeEndPanel : public engine::Component {
 
 struct RewardResultItem : engine::Component {
     engine::Ref<engine::Text> playerName, score;
+    engine::Ref<UIHead> head;
+    engine::Ref<engine::Image> back;
     void SetInfo(const std::string& name, int32_t points, bool isSelf);
 };
 class UIRewardWatchControl : public ModeEndPanel {

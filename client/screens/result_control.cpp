@@ -23,7 +23,7 @@ namespace client {
 using engine::Object;
 
 COMPONENT(UIResultControl, engine::Component, resultStatisticsNode, statisticsBtn, lobbyBtn, openChestBtn, roleControl,
-          rankControl, chestControl, passControl, masteryControl, taskControl, OnClickStatisticsBtn,
+          rankControl, chestControl, passControl, masteryControl, taskControl, ownFigures, OnClickStatisticsBtn,
           HideResultStatisticsNode, OnClickLobbyBtn)
 
 void UIResultControl::OnEnable() { SetShown(statisticsBtn, sim::BirthConfig::GameModel1 != sim::GameModel::Reward); }
@@ -50,6 +50,10 @@ void UIResultControl::InitViewData() {
         m_settlementPacket.Stars = GuideAssetConfig::Instance().stars;
         m_settlementPacket.PassExp = GuideAssetConfig::Instance().passExp;
     }
+    constexpr size_t WholeRow = 5; // heroes that leave no room beside them
+    const bool hasFigures = !s_isGuide && !team.empty() && team.size() < WholeRow;
+    SetShown(ownFigures, hasFigures);
+    if (hasFigures) ownFigures->ShowFigures(m_resultData);
     const bool leadsToChest = s_isGuide || !m_settlementPacket.GainedCrateIds.empty();
     SetShown(lobbyBtn, !leadsToChest);
     SetShown(openChestBtn, leadsToChest);

@@ -25,6 +25,7 @@ class UIResultRoleItem : public engine::Component {
     engine::Ref<DragModelControl> dragModelControl;
     engine::Ref<RenderTextureInst> renderTextureInst;
     engine::Ref<engine::Text> nameText;
+    engine::Ref<engine::Object> podium;
 
     void SetRoleModelNode(engine::Object& node); // his place among the models
     void InitItem(const BattlePlayerResult& data);
@@ -58,6 +59,7 @@ class UIResultStatisticsItem : public engine::Component {
     engine::Color selfColor, otherColor;
 
     void InitItem(const BattlePlayerResult& data, const std::vector<engine::Ref<engine::Object>>& headers);
+    void ShowFigures(const BattlePlayerResult& data);
 
   private:
     void InitName(const BattlePlayerResult& data);
@@ -94,6 +96,7 @@ class UIResultControl : public engine::Component {
     engine::Ref<UIResultAnimationPass> chestControl, passControl;
     engine::Ref<UIResultAnimationMastery> masteryControl;
     engine::Ref<UIResultAnimationTask> taskControl;
+    engine::Ref<UIResultStatisticsItem> ownFigures;
 
     void InitViewData();
     void LoadRank();

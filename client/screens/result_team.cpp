@@ -26,8 +26,8 @@ namespace client {
 
 using common::Format, engine::Object;
 
-COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureInst, nameText, OnClickAddFriendBtn,
-          OnClickLikeBtn)
+COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureInst, nameText, podium,
+          OnClickAddFriendBtn, OnClickLikeBtn)
 COMPONENT(UIResultRoleControl, engine::Component, teamSize, leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem,
           rightRoleItem2)
 COMPONENT(UIResultStatisticsItem, engine::Component, playerText, killText, harmText, liveTimeText, treatText, scoreText,
@@ -43,6 +43,7 @@ void UIResultRoleItem::SetRoleModelNode(Object& node) {
 }
 void UIResultRoleItem::InitItem(const BattlePlayerResult& data) {
     Object* place = nameText->Owner().Parent();
+    SetShown(podium, data.AvatarId != 0);
     if (data.AvatarId == 0) return place->SetActive(false);
     place->SetActive(true);
     dragModelControl->UpdateModel(data.AvatarId, data.SkinId, false, false);
@@ -139,11 +140,13 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     playerText->color = color;
     for (const auto& text : {killText, harmText, liveTimeText, treatText, scoreText})
         if (text) text->color = color;
-
+    InitName(data);
+    ShowFigures(data);
+}
+void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {
     auto fill = [](const engine::Ref<engine::Text>& text, int32_t value) {
         if (text) text->text = Format("{0}", value);
     };
-    InitName(data);
     fill(killText, data.KillNum);
     fill(harmText, data.TotalHarmVal);
     fill(treatText, data.Cure);
