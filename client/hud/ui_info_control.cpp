@@ -169,7 +169,7 @@ void UIInfoControl::UpdateEffect(sim::Frame& frame) {
     if (!effItems) return;
     const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
     const int32_t key = effKeyName.empty() ? -1 : sim::SdGraphConfig::GetVarKey(effKeyName);
-    const bool isKnown = key != -1 && frame.Exists(entity);
+    const bool isKnown = key != -1 && frame.Exists(entity) && !BattleResultData::IsEnd;
     effItems->SetNode(isKnown ? int32_t(sim::StateDevSystem::GetKeepVar(frame, entity, key).Raw >> 16) : -1);
 }
 
