@@ -83,8 +83,8 @@ class HeadlessClient {
     }
     void Begin() { // as the start does once all is up to date
         End();
-        App = std::make_unique<engine::Application>(
-            engine::ApplicationOptions{.Title = "Sign-in", .Headless = !std::getenv("PICTURES")});
+        App = std::make_unique<engine::Application>(engine::ApplicationOptions{
+            .Title = "Sign-in", .Width = PictureWidth(), .Headless = !std::getenv("PICTURES")});
         UIManager::Instance().DestroyRootDefaultBackground();
         LuaManager::Instance().RestartLua(false);
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
@@ -103,11 +103,15 @@ class HeadlessClient {
         }
         return false;
     }
+    static int PictureWidth() { // PICTURE_WIDTH=960 draws them at 4:3, 1600 at 20:9
+        const char* width = std::getenv("PICTURE_WIDTH");
+        return width ? std::atoi(width) : 1280;
+    }
     void Draw(const char* name, int settles = 500) { // after so many ms
         const char* folder = std::getenv("PICTURES");
         if (!folder) return;
         Until([] { return false; }, settles);
-        engine::SavePicture(std::string(folder) + "/" + name + ".png", {1280, 720, App->Picture()});
+        engine::SavePicture(std::string(folder) + "/" + name + ".png", {PictureWidth(), 720, App->Picture()});
     }
 
     Object* Node(const char* name) {
