@@ -2,7 +2,6 @@
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/time_utils.h"
 #include "client/framework/ui_manager.h"
 
 namespace client {
@@ -61,8 +60,6 @@ Object* AddUIGameObject(const Object* original, std::string_view rootName, bool 
     return AddGameObject(original, rootName.empty() ? UIManager::Instance().MainUINode() : UIRoot(rootName),
                          notDestroy);
 }
-
-void AwaitForMs(int32_t ms, std::function<void()> action) { TimeUtils::DelayDo(std::move(action), ms); }
 
 } // namespace ObjectTools
 } // namespace client

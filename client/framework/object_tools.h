@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -29,7 +28,5 @@ Object* AddGameObject(const Object* original, Object* parent = nullptr, bool not
 // The same under a root of the main UI node: "UITop", "UILoading", "UIGame45", ...
 Object* AddUIGameObject(const std::string& key, std::string_view rootName = "", bool notDestroy = false);
 Object* AddUIGameObject(const Object* original, std::string_view rootName = "", bool notDestroy = false);
-
-void AwaitForMs(int32_t ms, std::function<void()> action); // 0: at once
 
 } // namespace client::ObjectTools

@@ -215,8 +215,10 @@ static int KeysOf(lua_State* lua) {
     }
     return 1;
 }
+static void AwaitForMs(int32_t ms, std::function<void()> action) { TimeUtils::DelayDo(std::move(action), ms); }
 SCRIPT_NAMESPACE(ObjectTools)
-    .Functions(SCRIPT_MEMBERS(ObjectTools, FindTransform, Replace, FindGameObject, RemoveGameObject, AwaitForMs))
+    .Functions(SCRIPT_MEMBERS(ObjectTools, FindTransform, Replace, FindGameObject, RemoveGameObject))
+    .Function("AwaitForMs", &AwaitForMs)
     .Function("AddGameObject", &AddGameObject)
     .Function("AddUIGameObject", &AddUIGameObject)
     .Raw("NewList", &NewTable)

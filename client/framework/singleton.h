@@ -1,15 +1,14 @@
 #pragma once
 #include <memory>
-#include <string>
 
 #include "common/errors.h"
 #include "common/format.h"
 #include "common/type_name.h"
 #include "engine/scene/object.h"
 
-// The two families of singletons. A plain one is made when it is first asked for:
-//     class HttpManager : public Framework::Singleton<HttpManager> { ... };      HttpManager::Instance().Get(...)
-// A persistent one is a component of the scene object "UGlobalGameObject", which survives every change of scene:
+// What there is one of. A plain one is made when it is first asked for:
+//     class HttpManager : public Singleton<HttpManager> { ... };      HttpManager::Instance().Get(...)
+// A lasting one is a component of the scene object "UGlobalGameObject", which survives every change of scene:
 //     class UIManager : public UGlobalSingleton<UIManager> { void Init() override; ... };
 //     COMPONENT(UIManager, engine::Component)
 // For the main thread.
@@ -18,8 +17,9 @@ namespace client {
 struct SingletonException : common::Error {
     using Error::Error;
 };
+inline constexpr char SecondSingleton[] = "This{0}Singleton Instance is not null !!!!!";
 
-template <class T>
+template <class T, const char* Refusal = SecondSingleton>
 class Singleton {
   public:
     static T& Instance() {
@@ -36,9 +36,7 @@ class Singleton {
 
   protected:
     Singleton() {
-        if (Held())
-            throw SingletonException("This" + std::string(common::TypeName<T>()) +
-                                     "Singleton Instance is not null !!!!!");
+        if (Held()) throw SingletonException(common::Format(Refusal, common::TypeName<T>()));
     }
 
   private:
@@ -53,11 +51,12 @@ engine::Object& GlobalGameObject();
 engine::Component& AddSingleton(const engine::ClassInfo& type); // to it
 bool CanMakeSingletons();                                       // false once the game has quit and that object is gone
 
-template <class T>
+template <class T, bool IsMadeAtTheEnd = false>
 class UGlobalSingleton : public engine::Component {
   public:
     static T* TryInstance() { // null: the game ends
-        if (!Held() && CanMakeSingletons()) Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
+        if (!Held() && (IsMadeAtTheEnd || CanMakeSingletons()))
+            Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
         return Held().Get();
     }
     static T& Instance() {
@@ -87,52 +86,15 @@ class SingletonMono : public engine::Component {
     }
 };
 
+// The framework's own: they refuse a second one in other words, and are there while the game ends.
 namespace Framework {
 
-struct SingletonException : common::Error {
-    using Error::Error;
-};
+inline constexpr char SecondSingleton[] = "This {0} singleton instance is not null!";
 
 template <class T>
-class Singleton {
-  public:
-    static T& Instance() {
-        if (!Held()) Held() = std::make_unique<T>();
-        return *Held();
-    }
-    Singleton(const Singleton&) = delete;
-
-  protected:
-    Singleton() {
-        if (Held())
-            throw SingletonException(common::Format("This {0} singleton instance is not null!", common::TypeName<T>()));
-    }
-
-  private:
-    static std::unique_ptr<T>& Held() {
-        static std::unique_ptr<T> held;
-        return held;
-    }
-};
-
+using Singleton = client::Singleton<T, SecondSingleton>;
 template <class T>
-class UGlobalSingleton : public engine::Component {
-  public:
-    static T& Instance() {
-        if (!Held()) Held() = static_cast<T*>(&AddSingleton(engine::ClassOf<T>));
-        return *Held();
-    }
-    virtual void Init() {} // when the component wakes
-
-    void OnAwake() override { Init(); }
-    void OnQuit() override { Held() = nullptr; }
-
-  private:
-    static engine::Ref<T>& Held() {
-        static engine::Ref<T> held;
-        return held;
-    }
-};
+using UGlobalSingleton = client::UGlobalSingleton<T, true>;
 
 } // namespace Framework
 } // namespace client

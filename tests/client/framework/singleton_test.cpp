@@ -31,7 +31,7 @@ TEST(Singletons, ThereIsOneOfEach) {
     EXPECT_EQ(Plain::Instance().Inits, 1);
     EXPECT_THROW(Plain(), SingletonException);
     PlainOfFramework::Instance();
-    EXPECT_THROW(PlainOfFramework(), Framework::SingletonException);
+    EXPECT_THROW(PlainOfFramework(), SingletonException);
     // Both families live on one object.
     EXPECT_EQ(&Lasting::Instance(), &Lasting::Instance());
     EXPECT_EQ(Lasting::Instance().Inits, 1);
