@@ -58,11 +58,6 @@ void Animation::RemoveAllClips() {
     m_default.clear();
 }
 
-void Animation::ClearDefault() {
-    Setup();
-    m_default.clear();
-}
-
 bool Animation::Play() {
     Setup();
     return Play(m_default);

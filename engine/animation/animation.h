@@ -34,7 +34,6 @@ class Animation : public Component, public Animated {
     void AddClip(ClipRef clip, std::string_view name); // in place of another of that name
     void RemoveClip(std::string_view name);
     void RemoveAllClips(); // and the default one
-    void ClearDefault();   // the clip that Play() plays
     ClipRef GetClip(std::string_view name);
     ClipState* State(std::string_view name); // null: no such clip; valid until clips are added or removed
 

@@ -61,9 +61,7 @@ class Material {
     bool HasProperty(PropertyId id) const; // its shader reads it
     void EnableKeyword(std::string_view name) { KeywordMask |= Keyword(name); }
     void DisableKeyword(std::string_view name) { KeywordMask &= ~Keyword(name); }
-    bool IsKeywordEnabled(std::string_view name) const { return KeywordMask & Keyword(name); }
     void SetPassEnabled(std::string_view tag, bool enabled);
-    bool IsPassEnabled(std::string_view tag) const { return !(DisabledPasses & PassTag(tag)); }
 
     KeywordBits KeywordMask = 0;
     PassTags DisabledPasses = 0;

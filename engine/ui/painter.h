@@ -42,7 +42,6 @@ class Painter {
     // Size: of a unit of its outline. Grow: an outline of that width in place of the letter.
     void DrawLetter(Shape& shape, const Frame2& at, vec2 base, float size, float grow, Color top, Color bottom,
                     const Clip& clip);
-    const Sprite* FindSprite(std::string_view name) const { return &Sprites::Get(name); }
 
     // What follows is drawn with this material; null: as usual. It must live until the frame is drawn.
     void SetMaterial(const Material* material) { m_material = material; }

@@ -286,13 +286,6 @@ void AssetRegistry::Add(std::unique_ptr<SimAsset> asset, std::string_view path, 
     });
 }
 
-void AssetRegistry::AddAlias(SimAsset* asset, AssetId id) {
-    Load([&](Loading& loading) {
-        if (loading.Find(id)) throw common::ArgumentError("the id is taken");
-        loading.Ids[id] = asset;
-    });
-}
-
 void AssetRegistry::LoadFolder(std::string_view folder) {
     namespace fs = std::filesystem;
     std::string name = AssetPath(folder);

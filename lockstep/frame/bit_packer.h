@@ -22,7 +22,6 @@ class BitPacker {
 
     bool Writing() const { return m_writing; }
     size_t BitsUsed() const { return m_bit; }
-    size_t BytesUsed() const { return (m_bit + 7) / 8; }
     size_t BitsLeft() const { return m_writing ? 0 : m_read.size() * 8 - m_bit; }
     std::span<const std::byte> Bytes() const { return m_written; }
     std::vector<std::byte> Take() { return std::move(m_written); }

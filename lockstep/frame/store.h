@@ -29,7 +29,6 @@ class FrameStore {
     EntityHandle HandleAt(int index) const { return IsAlive(index) ? EntityHandle{index, m_versions[index]} : EntityHandle{}; }
     EntityHandle HandleOf(int index) const { return {index, m_versions[index]}; } // of one that is surely alive
     int AliveCount() const;
-    const uint64_t* AliveRow() const { return m_alive; }
 
     EntityHandle Create();          // the lowest free slot
     void Destroy(EntityHandle e);   // its components' bits must be clear

@@ -28,12 +28,6 @@ class TaggedValue {
         }
         return *reinterpret_cast<T*>(m_storage);
     }
-    template <class T>
-    T Peek() const {
-        T value;
-        std::memcpy(static_cast<void*>(&value), m_storage, sizeof(T));
-        return value;
-    }
 
     int32_t m_field = 0;
     int32_t m_padding = 0;
