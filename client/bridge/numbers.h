@@ -3,8 +3,8 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
+#include "lockstep/math/conversions.h"
 #include "lockstep/math/quaternion.h"
-#include "lockstep/math/text.h"
 #include "lockstep/math/vector.h"
 
 // The only place where the simulation's numbers become the scene's and back.

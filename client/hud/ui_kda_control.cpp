@@ -18,7 +18,7 @@
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/model/components.h"

@@ -19,7 +19,7 @@
 #include "engine/scene/time.h"
 #include "engine/ui/button.h"
 #include "engine/ui/group.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"

@@ -22,7 +22,7 @@
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/match/ability_ex.h"

@@ -4,7 +4,7 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/views/camera_follow.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
 #include "sim/actors/player_data.h"

@@ -29,7 +29,7 @@
 #include "engine/reflect/vectors.h"
 #include "engine/scene/object.h"
 #include "engine/script/bind.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "sim/tables/avatar_level_config.h"
 
 namespace client {

@@ -5,7 +5,7 @@
 #include "common/errors.h"
 #include "lockstep/assets/value_template.h"
 #include "lockstep/frame/sim_log.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 
 namespace lockstep {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "common/errors.h"
 #include "common/text.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 
 namespace sim {
 

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "lockstep/assets/map.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/physics/physics.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/combat_fsm.h"

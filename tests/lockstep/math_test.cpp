@@ -5,8 +5,8 @@
 
 #include "common/errors.h"
 #include "lockstep/frame/random.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/math/fixed_math.h"
-#include "lockstep/math/text.h"
 
 namespace lockstep {
 

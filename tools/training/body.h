@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/math/vector.h"
 #include "sim/model/frame.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "lockstep/frame/core_systems.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/ability_ex.h"

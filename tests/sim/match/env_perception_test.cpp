@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "lockstep/frame/core_systems.h"
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 #include "lockstep/physics/physics.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/common_ex_fruit.h"

@@ -1,4 +1,4 @@
-#include "lockstep/math/text.h"
+#include "lockstep/math/conversions.h"
 
 #include <charconv>
 #include <cmath>
