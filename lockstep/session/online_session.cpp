@@ -22,7 +22,9 @@ class OnlineSession final : public LockstepSession {
           m_timeout(int64_t(startTimeout) * 1000),
           m_clock(config),
           m_inputs(
-              game.Context().Commands(), [this](int tick, PlayerSlot player) { return Poll(tick, player); },
+              game.Context().Commands(), // Of several ticks in one update, only the last is sure to get there in time:
+                                         // what waits goes with it.
+              [this](int tick, PlayerSlot player) { return Poll(tick, player, tick == PollsTo()); },
               [this](PlayerSlot player, std::vector<std::byte> data, bool command) {
                   WaitingOf(player).push_back({std::move(data), command});
               }),
@@ -56,7 +58,7 @@ class OnlineSession final : public LockstepSession {
         if (!HasStarted()) return;
         int head = m_clock.Head();
         m_clock.Advance(microseconds, m_newest);
-        if (m_state == State::Playing) m_inputs.PollTo(m_clock.Head() + m_config.InputDelay, m_localPlayers);
+        if (m_state == State::Playing) m_inputs.PollTo(PollsTo(), m_localPlayers);
         // Held, too: a relay that hears from nobody stops its clock, and then nobody would ever speak again.
         m_unheard += microseconds;
         if (m_clock.Head() != head || m_unheard >= LongestSilence) SendInputs();
@@ -114,6 +116,8 @@ class OnlineSession final : public LockstepSession {
         std::vector<std::byte> bytes = EncodeMessage(message);
         m_communicator->RaiseEvent(uint8_t(M::Code), bytes, reliable || bytes.size() > MaxDatagram, {});
     }
+
+    int PollsTo() const { return m_clock.Head() + m_config.InputDelay; }
 
     void Connect(int64_t microseconds) {
         bool connected = m_communicator->IsConnected();

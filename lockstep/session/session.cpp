@@ -39,14 +39,14 @@ void LockstepSession::TakeWaiting(PlayerSlot player, PlayerTickInput& input) {
     }
 }
 
-PlayerTickInput LockstepSession::Poll(int tick, PlayerSlot player) {
+PlayerTickInput LockstepSession::Poll(int tick, PlayerSlot player, bool takesWaiting) {
     PlayerTickInput input;
     input.Flags = TickInputFlags::None;
     SimEventDispatcher::Deliver(InputPollCallback{m_game, tick, player, input});
     if (input.Input.size() > MaxTickInput) throw common::ArgumentError("an input is longer than a message can carry");
     input.Flags = TickInputFlags(uint8_t(input.Flags) & uint8_t(TickInputFlags::Repeatable));
     input.Data.clear();
-    TakeWaiting(player, input);
+    if (takesWaiting) TakeWaiting(player, input);
     return input;
 }
 

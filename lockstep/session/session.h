@@ -55,7 +55,7 @@ class LockstepSession {
 
   protected:
     // A local player's input for a tick: asks the view, then adds data that wait to be sent.
-    PlayerTickInput Poll(int tick, PlayerSlot player);
+    PlayerTickInput Poll(int tick, PlayerSlot player, bool takesWaiting = true);
     virtual bool TakesDataOf(PlayerSlot player) const;
     struct Waiting {
         std::vector<std::byte> Data;

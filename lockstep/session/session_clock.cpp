@@ -24,7 +24,10 @@ void SessionClock::Advance(int64_t microseconds, int newest) {
     int limit = newest + std::max(m_config.RollbackWindow, m_config.UpdateRate);
     m_isHeld = m_head > limit;
     m_head = std::min(m_head, limit);
-    if (m_head + m_config.InputDelay <= newest) m_head = HeadFor(newest);
+    // Inputs for what the relay has confirmed come too late. Long updates lose time, and nobody sees them jump: then
+    // what it will have confirmed when they arrive counts, too.
+    const int passed = newest + (microseconds >= 3 * m_tickMicroseconds ? m_way : 0);
+    if (m_head + m_config.InputDelay <= passed) m_head = HeadFor(newest);
 }
 
 // The news took half a round trip, the inputs will take the rest.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <cstdlib>
 
 #include "common/log.h"
@@ -18,6 +19,7 @@ struct Peer {
     int X = 0, Y = 0, JumpsSent = 0, Stalls = 0, Resyncs = 0, MostPredicted = 0;
     bool Plays = true; // moves and jumps
     int StandsUntil = 0, Stood = 0;
+    int LongestStep = INT_MAX; // ms that an update is told of; a game drops the time of long frames
 
     GameFrame& Frame() { return static_cast<GameFrame&>(*Game->VerifiedFrame()); }
     std::map<int, uint64_t>& States() { return GameFrame::Done.States[&Game->Context()]; }
@@ -73,7 +75,7 @@ class SessionOnline : public testing::Test {
                     peer->Stood += peer->Period;
                     continue;
                 }
-                peer->Game->Update((peer->Period + std::exchange(peer->Stood, 0)) * 1000);
+                peer->Game->Update(std::min(peer->Period + std::exchange(peer->Stood, 0), peer->LongestStep) * 1000);
                 Act(*peer);
             }
         }
@@ -160,6 +162,32 @@ INSTANTIATE_TEST_SUITE_P(
                     NetworkCase{"Terrible", RelayRoom::Wire::Memory, {100, 80, 20}, {250, 150, 30}, 600, 61},
                     NetworkCase{"Udp", RelayRoom::Wire::Udp, {40, 20, 3}, {90, 60, 10}, 630, 20}),
     [](const auto& info) { return info.param.Name; });
+
+// Many ticks fall into each of its updates, and the time of most has gone by.
+TEST_F(SessionOnline, ASlowPeersCommandsGetThrough) {
+    for (int period : {100, 300, 350, 1000}) {
+        SCOPED_TRACE(period);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        Peer& slow = Join("ann", {40, 20, 3});
+        slow.Period = period;
+        slow.LongestStep = 250;
+        slow.Plays = false;
+        Run(20000);
+        ASSERT_EQ(slow.Frame().PlayerData().size(), 1u);
+        int longest = 0;
+        for (int i = 1; i <= 20; ++i) {
+            CommandJump jump;
+            jump.Height = 1;
+            slow.Game->SendCommand(jump);
+            const int sent = Time;
+            while (slow.Frame().Globals().Scores.Jumps < i && Time < sent + 20000) Run(50);
+            longest = std::max(longest, Time - sent);
+        }
+        EXPECT_LE(longest, 10 * period);
+    }
+}
 
 // A battle that has begun goes on for whoever comes late, comes back, or comes back to an empty place.
 TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
