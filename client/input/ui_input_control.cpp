@@ -130,6 +130,7 @@ void UIInputControl::OnUpdateView(SimGame&) {
     const EntityHandle viewed = CameraFollow::GetEntity(false);
     const auto* fsm = frame->Exists(viewed) ? frame->TryGet<sim::CombatFsm>(viewed) : nullptr;
     const bool lives = fsm && fsm->State != CombatState::Death;
+    if (!isSelf || !lives) m_hitShowTime = 0;
     const bool isFree = lives && status != GameStatus::BanInteracting;
     SetShown(moveNode, isSelf && lives && IsShowMove());
     SetShown(attackNode, isSelf && isFree);

@@ -113,7 +113,7 @@ void UICombatControl::OnGameEnd() {
     BattleIndicator::Hide();
     BattleResultData::UpdateResult(0);
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = true;
-    HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal, &Panels::Input});
+    HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal, &Panels::Input, &Panels::Kda});
     if (Mode() == GameModel::Reward)
         UIRewardWatchControl::ShowEnd();
     else if (Mode() == GameModel::Versus)

@@ -9,6 +9,7 @@
 #include "client/net/http_utils.h"
 #include "client/net/match_utils.h"
 #include "client/screens/ui_set.h"
+#include "client/screens/ui_watch_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
@@ -109,7 +110,8 @@ void UISet::OnLeaveRoom() {
     case sim::GameStatus::BanInteracting:
         return Tip("Set_Popup_QuitTips");
     case sim::GameStatus::Gaming: {
-        if (!CameraFollow::IsFollowSelf()) return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+        if (!CameraFollow::IsFollowSelf() || UIWatchControl::IsShow) // nobody gives up twice
+            return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         const auto* avatar = frame->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
         if (avatar && frame->Number() >= avatar->ForbiddenSurrenderTick) return Surrender();
         return Tip("Set_Popup_QuitTips");

@@ -37,7 +37,8 @@ using common::Format, engine::Object, engine::Ref;
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
           watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
-          delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick, OnLobbyClick)
+          nextNode, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick,
+          OnLobbyClick)
 
 static Ref<UIWatchControl> s_instance;
 static std::map<int32_t, Constants::PlayerValues> s_dict; // the players' profiles
@@ -204,6 +205,7 @@ void UIWatchControl::OnFrame() {
         SetShown(btnNode, false);
         if (m_delayTime2 <= 0) return BackToLobby({});
     }
+    SetShown(nextNode, CameraFollow::HasNext(BattleResultData::TeamRank != 0));
     const RoomData* watched = RoomData::GetData(CameraFollow::GetEntity(false));
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
 }

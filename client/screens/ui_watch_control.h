@@ -43,6 +43,7 @@ class UIWatchControl : public engine::Component {
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
+    engine::Ref<engine::Object> nextNode; // the button that watches the next one
     engine::Ref<DuvText> watchNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> defeatNameText, failRankText, rankText, rank2Text;

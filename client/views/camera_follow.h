@@ -34,7 +34,7 @@ class CameraFollow : public SimViewCallbacks {
     static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();
-    static bool IsFlag(int flag, bool isSelf); // on the side of that one
+    static bool IsFlag(int flag, bool isSelf);            // on the side of that one
     static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
     static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
     static int Flag() { return s_flag; }
@@ -50,6 +50,7 @@ class CameraFollow : public SimViewCallbacks {
 
     // Watching others: the next one, or the killer when he may be watched.
     static void FindNextFollow(lockstep::EntityHandle killer = {});
+    static bool HasNext(bool watchesOthers); // there is somebody else to watch
     static inline bool IsWatchOther = false; // also other squads, once no team-mate is alive
     static inline std::vector<lockstep::EntityHandle> TeamList, OtherList; // players by the followed one's squad
     static inline std::vector<lockstep::EntityHandle> WatchedList, CanWatchList;

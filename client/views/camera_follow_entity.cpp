@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "client/bridge/numbers.h"
 #include "client/framework/game_data.h"
@@ -203,6 +204,14 @@ void CameraFollow::FindNextFollow(EntityHandle killer) {
     }
     s_entity = {};
     Instance->UpdateView(true, killer);
+}
+
+bool CameraFollow::HasNext(bool watchesOthers) {
+    if (!Instance) return false;
+    const bool before = std::exchange(IsWatchOther, IsWatchOther || watchesOthers);
+    Instance->UpdateCanWatch();
+    IsWatchOther = before;
+    return std::ranges::any_of(CanWatchList, [](EntityHandle each) { return each != s_entity; });
 }
 
 void CameraFollow::OnKill(EntityHandle victim) {

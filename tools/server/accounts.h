@@ -46,7 +46,7 @@ struct Profile {
     std::vector<int32_t> Chests;
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
-    bool HasFeedback = false;        // has written what he thinks of the game, and got his coins for it
+    bool HasFeedback = false;        // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
            Chests, Guide, Challenges, HasFeedback, Result)

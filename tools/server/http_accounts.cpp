@@ -212,11 +212,9 @@ void HttpService::AddBackend() {
         return Ok();
     });
     On("POST", client + "account/feedback", Access::Backend, [](Call& call) {
-        constexpr int32_t Thanks = 100; // coins, once
         call.Body<common::JsonText>();
-        Profile& profile = call.Who->Data;
-        if (!std::exchange(profile.HasFeedback, true)) profile.Gold += Thanks;
-        return Ok(profile);
+        call.Who->Data.HasFeedback = true;
+        return Ok(call.Who->Data);
     });
     On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [](Call& call) {
         std::vector<int32_t>& done = call.Who->Data.Challenges;
