@@ -207,7 +207,7 @@ void CameraFollow::FindNextFollow(EntityHandle killer) {
 }
 
 bool CameraFollow::HasNext(bool watchesOthers) {
-    if (!Instance) return false;
+    if (!Instance || !VorlanTools::GetFrameVerified()) return false; // the battle has ended
     const bool before = std::exchange(IsWatchOther, IsWatchOther || watchesOthers);
     Instance->UpdateCanWatch();
     IsWatchOther = before;
