@@ -140,7 +140,7 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     ASSERT_TRUE(sees(ann, "Ben")) << crowd.LastWords();
     cleo.Order("say Who fights with me?");
     ann.Order("invite Who fights with me?");
-    cleo.Order("press JOIN");
+    cleo.Order("press Join");
     ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();
 
     ann.Order("leave");
