@@ -87,8 +87,9 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     ASSERT_TRUE(Until([&] { return tests::FindText(content("Match Network IS ERROR")); })) << Log;
     Draw("44-connection-lost");
     ASSERT_TRUE(tests::Press(content("Common_Tips_Confirm")));
-    ASSERT_TRUE(Until([&] { return !IsFighting(); })) << Log;
-    ASSERT_TRUE(Until([&] { return IsFighting() || UIWatchControl::IsShow; }, 60'000)) << Log;
+    ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
+    auto isBack = [&] { return VorlanTools::GetFrame() && (IsFighting() || UIWatchControl::IsShow); }; // or has died
+    ASSERT_TRUE(Until(isBack, 60'000)) << Log;
     EXPECT_GT(VorlanTools::GetFrameVerified()->Number(), tick);
     Draw("31-rejoin");
     DisplayCheck again;
