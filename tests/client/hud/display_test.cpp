@@ -88,9 +88,12 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     Draw("44-connection-lost");
     ASSERT_TRUE(tests::Press(content("Common_Tips_Confirm")));
     ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
-    auto isBack = [&] { return VorlanTools::GetFrame() && (IsFighting() || UIWatchControl::IsShow); }; // or has died
+    auto isBack = [&] { // or has died
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
+        return frame && frame->Number() > tick && !LoadController::Instance().IsLoading() &&
+               (IsFighting() || UIWatchControl::IsShow);
+    };
     ASSERT_TRUE(Until(isBack, 60'000)) << Log;
-    EXPECT_GT(VorlanTools::GetFrameVerified()->Number(), tick);
     Draw("31-rejoin");
     DisplayCheck again;
     Watch(again, 4000);
