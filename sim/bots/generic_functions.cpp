@@ -1,35 +1,21 @@
 #include "common/errors.h"
 #include "sim/bots/ai_function.h"
+#include "sim/model/compare.h"
 #include "sim/model/frame.h"
 #include "sim/model/goap_agent.h"
 
 // Comparing, computing and converting values.
 namespace sim {
 
-enum class AICompareOp : int32_t { E, LT, GT, LTE, GTE, NOE };
-ENUM_NAMES(AICompareOp, E, LT, GT, LTE, GTE, NOE)
 enum class AIMathOp : int32_t { Add, Subtract, Multiply, Divide };
 ENUM_NAMES(AIMathOp, Add, Subtract, Multiply, Divide)
 
 namespace {
 
 template <class T>
-bool Compare(AICompareOp op, const T& a, const T& b) {
-    switch (op) {
-    case AICompareOp::E:
-        return a == b;
-    case AICompareOp::LT:
-        return a < b;
-    case AICompareOp::GT:
-        return a > b;
-    case AICompareOp::LTE:
-        return a <= b;
-    case AICompareOp::GTE:
-        return a >= b;
-    case AICompareOp::NOE:
-        return a != b;
-    }
-    throw common::ArgumentOutOfRangeError("CompareOp");
+bool Compare(SdBranchOp op, const T& a, const T& b) {
+    if (op < SdBranchOp::E || op > SdBranchOp::NOE) throw common::ArgumentOutOfRangeError("CompareOp");
+    return sim::Compare(a, op, b);
 }
 
 // Only bots of the planner compute.
@@ -39,7 +25,7 @@ bool IsPlanned(ThreadFrameView frame, EntityHandle entity) {
 
 struct CompareInt : AIValueFunction<bool> {
     AIValueParam<int32_t> ValueA, ValueB;
-    AICompareOp CompareOp{};
+    SdBranchOp CompareOp{};
     AI_ASSET(CompareInt, AIValueFunction<bool>, ValueA, ValueB, CompareOp)
     bool Execute(ThreadFrameView frame, EntityHandle entity, AIContext& context) const override {
         int32_t a = ValueA.Resolve(frame, entity, context), b = ValueB.Resolve(frame, entity, context);
@@ -49,7 +35,7 @@ struct CompareInt : AIValueFunction<bool> {
 
 struct CompareFP : AIValueFunction<bool> {
     AIValueParam<FixedNum> ValueA, ValueB;
-    AICompareOp CompareOp{};
+    SdBranchOp CompareOp{};
     AI_ASSET(CompareFP, AIValueFunction<bool>, ValueA, ValueB, CompareOp)
     bool Execute(ThreadFrameView frame, EntityHandle entity, AIContext& context) const override {
         FixedNum a = ValueA.Resolve(frame, entity, context), b = ValueB.Resolve(frame, entity, context);
@@ -63,13 +49,13 @@ struct CompareFP : AIValueFunction<bool> {
 
 struct CompareFPVector3 : AIValueFunction<bool> {
     AIValueParam<FixedVector3> ValueA, ValueB;
-    AICompareOp CompareOp{};
+    SdBranchOp CompareOp{};
     AI_ASSET(CompareFPVector3, AIValueFunction<bool>, ValueA, ValueB, CompareOp)
     bool Execute(ThreadFrameView frame, EntityHandle entity, AIContext& context) const override {
         FixedVector3 a = Known(ValueA.Resolve(frame, entity, context)),
                      b = Known(ValueB.Resolve(frame, entity, context));
-        if (CompareOp == AICompareOp::E) return a == b;
-        if (CompareOp == AICompareOp::NOE) return a != b;
+        if (CompareOp == SdBranchOp::E) return a == b;
+        if (CompareOp == SdBranchOp::NOE) return a != b;
         return Compare(CompareOp, a.SqrLength(), b.SqrLength());
     }
     static FixedVector3 Known(FixedVector3 value) {

@@ -121,8 +121,9 @@ void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
     if (picture == to) Touch(SDL_FINGERUP, 2, stick + way);
 }
 
-void Arm(sim::Frame& frame, int32_t weapon, int32_t skin) {
-    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), weapon, skin, -1, false);
+void DrawSubmachineGun(sim::Frame& frame) {
+    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), 15001, 1500, -1, false);
+    client::UIAttackControl::Instance->SwitchTo(2);
 }
 
 void Weaken(sim::Frame& frame, bool own) {
@@ -171,11 +172,7 @@ std::vector<Scene> Scenes() {
         {.Name = "shots",
          .Seconds = 0.6f,
          .Foe = aside,
-         .Prepare =
-             [](sim::Frame& frame) {
-                 Arm(frame, 15001, 1500);
-                 client::UIAttackControl::Instance->SwitchTo(2);
-             },
+         .Prepare = DrawSubmachineGun,
          .Act =
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 1, 25);
@@ -183,11 +180,7 @@ std::vector<Scene> Scenes() {
          .Every = 1},
         {.Name = "reload",
          .Foe = aside,
-         .Prepare =
-             [](sim::Frame& frame) {
-                 Arm(frame, 15001, 1500);
-                 client::UIAttackControl::Instance->SwitchTo(2);
-             },
+         .Prepare = DrawSubmachineGun,
          .Act =
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 1, 8);
