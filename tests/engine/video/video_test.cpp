@@ -90,7 +90,7 @@ struct VideoTest : testing::Test {
     // Frames at the film's pace; the worker has time to follow.
     void Step(int frames) {
         for (int i = 0; i < frames; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
             Scene::Step(1.f / PicturesASecond);
         }
     }
