@@ -9,7 +9,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/start_up.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/screens/screen_hooks.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"

@@ -6,7 +6,7 @@
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
 #include "client/input/ui_prop_control.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"

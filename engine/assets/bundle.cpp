@@ -13,7 +13,7 @@
 #include "common/file.h"
 #include "common/format.h"
 #include "common/log.h"
-#include "engine/assets/newer_files.h"
+#include "engine/assets/newer_folders.h"
 
 namespace engine {
 

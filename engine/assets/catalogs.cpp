@@ -13,7 +13,7 @@
 #include "engine/app/device.h"
 #include "engine/app/safe_file.h"
 #include "engine/assets/bundle.h"
-#include "engine/assets/newer_files.h"
+#include "engine/assets/newer_folders.h"
 #include "engine/net/web.h"
 #include "engine/scene/template.h"
 

@@ -5,7 +5,7 @@
 #include <glm/vec2.hpp>
 
 #include "client/bridge/battle.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/fingers.h"

@@ -7,7 +7,7 @@
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_map.h"
 #include "client/input/local_command.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"

@@ -2,7 +2,7 @@
 #include <string_view>
 #include <vector>
 
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "client/views/main_camera_control.h"
 #include "client/views/player_view.h"

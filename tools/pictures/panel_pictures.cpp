@@ -8,7 +8,7 @@
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_attack_control.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"

@@ -5,7 +5,7 @@
 #include "client/effects/runtime_info.h"
 #include "client/effects/shadow_map.h"
 #include "client/effects/toon_render_feature.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "common/content.h"
 #include "engine/app/application.h"

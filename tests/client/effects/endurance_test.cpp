@@ -7,7 +7,7 @@
 #include "client/effects/effect_controller.h"
 #include "client/effects/projectile.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/util/preload_controller.h"

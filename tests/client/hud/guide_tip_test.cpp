@@ -1,7 +1,7 @@
 #include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_guide_tip_view.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"

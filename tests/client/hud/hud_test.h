@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "common/content.h"
 #include "engine/app/application.h"

@@ -1,6 +1,6 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/knapsack_control.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"

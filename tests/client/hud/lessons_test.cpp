@@ -2,7 +2,7 @@
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"

@@ -9,7 +9,7 @@
 #include "client/hud/ui_poison_circle_control.h"
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_versus_info.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"

@@ -3,7 +3,7 @@
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/hud/ui_prop_show.h"
 #include "client/hud/ui_weapon_item.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"

@@ -11,7 +11,7 @@
 #include "client/hud/ui_main_player_info.h"
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"

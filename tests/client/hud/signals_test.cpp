@@ -6,7 +6,7 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "client/views/prop_views.h"
 #include "client/views/room_data.h"

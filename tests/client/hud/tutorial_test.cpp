@@ -9,7 +9,7 @@
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_move_control.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"

@@ -11,7 +11,7 @@
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "common/content.h"
 #include "engine/app/application.h"

@@ -8,7 +8,7 @@
 #include <set>
 
 #include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "common/content.h"
 #include "common/json.h"

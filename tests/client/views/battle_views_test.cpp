@@ -7,7 +7,7 @@
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/views/battle_state.h"

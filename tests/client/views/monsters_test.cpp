@@ -4,7 +4,7 @@
 
 #include "client/effects/effect_instances.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/npc_view.h"

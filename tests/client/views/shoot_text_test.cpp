@@ -5,7 +5,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_main_player_info.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"

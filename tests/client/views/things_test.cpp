@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "client/bridge/battle.h"
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/camera_follow.h"

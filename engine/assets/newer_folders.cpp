@@ -1,4 +1,4 @@
-#include "engine/assets/newer_files.h"
+#include "engine/assets/newer_folders.h"
 
 #include <filesystem>
 

@@ -1,4 +1,4 @@
-#include "client/screens/offline_battle.h"
+#include "client/screens/offline_battle_scene.h"
 
 #include <algorithm>
 
