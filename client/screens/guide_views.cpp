@@ -17,7 +17,7 @@ using engine::Object, engine::Ref;
 
 COMPONENT(UIGuideShowView, engine::Component, showString, _dialogueView)
 COMPONENT(UIGuideHideView, engine::Component, hideString)
-COMPONENT(UIGuideTargetNodeView, engine::Component, _otherNodes, targets, onClick, delayGetTime, delayBackTime)
+COMPONENT(UIGuideTargetNodeView, engine::Component, _otherNodes, targets, delayGetTime, delayBackTime)
 COMPONENT(UIGuideDialogueView, engine::Component, nextIsEnd, lastShowIsEnd, blackNode, nodes, OnClickNext, OnClickEnd,
           OnClickAvatarUpgrade)
 COMPONENT(UIGuideFindPointView, engine::Component, target, targetParent, targetName)
@@ -174,7 +174,7 @@ static glm::vec3 PlaceOf(const Object& object) {
 }
 void UIGuideTargetNodeView::Get() {
     if (!m_lifted.empty() || !m_hooked.empty()) return;
-    for (const GuideTargetData& data : targets) {
+    for (GuideTargetData& data : targets) {
         Object* found = data.target.Get();
         if (!found && data.parent && !data.name.empty()) found = FindChild(data.parent.Get(), data.name, true);
         if (!found) continue;
@@ -184,7 +184,7 @@ void UIGuideTargetNodeView::Get() {
         Hook(data, *found);
     }
 }
-void UIGuideTargetNodeView::Hook(const GuideTargetData& data, Object& lifted) {
+void UIGuideTargetNodeView::Hook(GuideTargetData& data, Object& lifted) {
     if (!data.btn && data.btnName.empty()) return;
     engine::Button* button = data.btn ? data.btn.Get() : lifted.Get<engine::Button>();
     if (!button)
@@ -194,9 +194,11 @@ void UIGuideTargetNodeView::Hook(const GuideTargetData& data, Object& lifted) {
         button->onClick.Handlers.Clear();
         button->onClick.Bindings.clear();
     }
-    m_hooked.push_back({button, button->onClick.Handlers.Add([this] { OnClickTargetBtn(); })});
+    if (!data.onClick.IsSet()) return;
+    m_hooked.push_back(
+        {button, button->onClick.Handlers.Add([this, button, &data] { OnClickTargetBtn(*button, data); })});
 }
-void UIGuideTargetNodeView::OnClickTargetBtn() { onClick.Raise(); }
+void UIGuideTargetNodeView::OnClickTargetBtn(engine::Button&, GuideTargetData& t) { t.onClick.Raise(); }
 
 void UIGuideTargetNodeView::Back() {
     for (Hooked& hooked : std::exchange(m_hooked, {})) hooked.Click.Disconnect();

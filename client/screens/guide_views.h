@@ -54,8 +54,9 @@ struct GuideTargetData { // something of the screen that stands above the mask f
     int32_t index = 0;
     engine::Ref<engine::Button> btn;
     std::string btnName;
-    bool clearClick = false; // the button does nothing else any more
-    RECORD(GuideTargetData, 0, parent, name, target, index, btn, btnName, clearClick)
+    engine::UIEvent<> onClick; // of that button, beside what it does anyway
+    bool clearClick = false;   // the button does nothing else any more
+    RECORD(GuideTargetData, 0, parent, name, target, index, btn, btnName, onClick, clearClick)
 };
 
 // Lifts parts of the screen above the mask, and puts them back.
@@ -63,12 +64,11 @@ class UIGuideTargetNodeView : public engine::Component {
   public:
     std::vector<engine::Ref<engine::Object>> _otherNodes; // come and go with it
     std::vector<GuideTargetData> targets;
-    engine::UIEvent<> onClick;                       // of whatever button was lifted
     float delayGetTime = 0.3f, delayBackTime = 0.1f; // seconds
 
     void ShowNode();
     void HideNode();
-    void OnClickTargetBtn();
+    void OnClickTargetBtn(engine::Button& btn, GuideTargetData& t);
     void OnEnable() override;
     void OnFrame() override;
     void OnDestroy() override { Back(); }
@@ -85,7 +85,7 @@ class UIGuideTargetNodeView : public engine::Component {
     };
     void Get();
     void Back();
-    void Hook(const GuideTargetData& data, engine::Object& lifted);
+    void Hook(GuideTargetData& data, engine::Object& lifted);
     std::vector<Lifted> m_lifted;
     std::vector<Hooked> m_hooked;
     float m_showTime = 0, m_hideTime = 0;

@@ -206,6 +206,10 @@ void UIVersusWatchControl::ShowResults() {
 }
 common::Value UIVersusWatchControl::LobbyOptionsAfter() const { return BattleData::BackLobbyData; }
 
+void UIVersusResult::ShowEnd() {
+    Show();
+    if (UIVersusResult* panel = Find()) panel->UpdateResults();
+}
 void UIVersusResult::OnAwake() {
     m_won = blueResult->sprite;
     m_lost = redResult->sprite;

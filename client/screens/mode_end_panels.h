@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "client/hud/battle_panel.h"
 #include "client/net/battle_match_data.h"
 #include "engine/animation/curve.h"
 #include "engine/scene/object.h"
@@ -77,8 +78,13 @@ struct VersusResultItem : engine::Component {
     engine::Ref<engine::Text> name, score;
     void UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId);
 };
-class UIVersusResult : public engine::Component {
+// Part of the panel below, and also one of its own.
+class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResult> {
   public:
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusResultNode.prefab",
+                                *Layer = "UIGame30";
+    static void ShowEnd(); // with everybody's points
+
     engine::Ref<engine::Object> blueTeam, redTeam, blueProgress, redProgress, blueWinFx, redWinFx, blueFinal, redFinal,
         statisticsControl;
     engine::Ref<engine::Image> blueResult, redResult;

@@ -77,7 +77,6 @@ class UIVersusLoad : public SimViewCallbacks {
   private:
     void FillTeams(sim::Frame& frame);
     glm::vec3 Side(sim::Frame& frame) const;
-    void FlyIn(sim::Frame& frame);
 };
 
 class RewardRebirthInfo : public SimViewCallbacks { // seconds until the own hero is back

@@ -12,6 +12,7 @@ static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
 SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
 SCRIPT_TYPE(UISet).Functions(SCRIPT_MEMBERS(UISet, Show, Hide));
 SCRIPT_TYPE(UIGuideShowView).Functions(SCRIPT_MEMBERS(UIGuideShowView, CheckAllShow));
+SCRIPT_TYPE(UIGuideHideView).Functions(SCRIPT_MEMBERS(UIGuideHideView, CheckAllHide));
 SCRIPT_TYPE(UIResultControl).Functions(SCRIPT_MEMBERS(UIResultControl, SetGuide));
 
 SCRIPT_RECORD(LobbyOptions); // what the scene "Lobby" was loaded with

@@ -229,6 +229,16 @@ void UILobbyControl::OnFrame() {
         if (DebugGui::Button(x, DebugGui::Height() - Height, Width, Height, name)) (this->*run)();
         x += Width;
     }
+    x = 50;
+    auto small = [&](const std::string& name) {
+        const float left = x;
+        x += Height;
+        return DebugGui::Button(left, DebugGui::Height() - 2 * Height, Height, Height, name);
+    };
+    for (const char* box : {"0", "1", "2", "3", "4", "5"})
+        if (small(box)) OnClickTestBtn(box);
+    for (const AssetOpenLanguageData& language : BaseConfig::OpenLanguages())
+        if (small(language.languageKey)) return OnClickTestBtn2(language.languageKey);
 }
 static void Tell(const std::string& event) { LuaManager::Instance().DispatchLuaEvent(event); }
 void UILobbyControl::OnClickTestChestOpen() { Tell("Test_Item_New_Collect"); }

@@ -37,6 +37,9 @@ static int32_t WeaponInHand(sim::Frame& frame) {
 void UILogControl::OnAwake() {
     Instance = this;
     if (!BattleMatchData::IsLocal()) return Destroy();
+    Subscribe<sim::EventGameStart>(this, [](auto&) {
+        if (sim::Frame* frame = VorlanTools::GetFrameVerified()) BattleLogData::SendPropLog(*frame);
+    });
     Subscribe<sim::EventOnPropGet>(this, [](auto& event) {
         if (auto* self = SelfIf(event.Entity)) BattleLogData::SendPickPropLog(event.PropId, event.Val, self->Point);
     });

@@ -115,7 +115,7 @@ void UISet::UpdateEar(bool change) {
 static void ApplyFrameRate() {
     if (auto* application = engine::Application::Current()) application->TargetFrameRate = UISet::Is30Frame() ? 30 : 60;
 }
-void UISet::ApplyVisuals() {
+void UISet::SetGraphic() {
     GraphicsController& graphics = GraphicsController::Instance();
     graphics.AutoOptimize = VisualsType == 0;
     if (VisualsType >= 1) graphics.OptimizeLevel = std::min(VisualsType, 4) - 1;
@@ -132,7 +132,7 @@ void UISet::InitData() {
     OpenBot = mayTest && IsOn("OpenBot", false);
     UIReporterControl::IsTest = [] { return OpenTest; };
     VisualsType = std::clamp(GetInt("VisualsType", 3), 0, 4);
-    ApplyVisuals();
+    SetGraphic();
 }
 
 // --- The screen
@@ -290,7 +290,7 @@ void UISet::OnClickVisualsBtn(int32_t type) {
     if (type == VisualsType) return;
     VisualsType = type;
     UpdateMarks();
-    ApplyVisuals();
+    SetGraphic();
 }
 void UISet::OnClickFriendBtn() {
     SetBlockFriend(!BlockFriend());

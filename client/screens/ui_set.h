@@ -51,7 +51,8 @@ class UISet : public engine::Component {
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/SetNode.prefab";
     static void Show();
     static void Hide();
-    static void InitData(); // applies what is stored
+    static void InitData();   // applies what is stored
+    static void SetGraphic(); // applies VisualsType
 
     static float MicVolume(), EarVolume(), SoundVolume(), MusicVolume();
     static void SetMicVolume(float volume);
@@ -133,7 +134,6 @@ class UISet : public engine::Component {
     void UpdateMarks();
     void InitLanguage();
     void MarkLanguages();
-    static void ApplyVisuals();
     static void LeaveMatching();
     void Surrender();
     bool m_isOpened = false;

@@ -38,6 +38,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     const glm::vec2 place = play->Rect->Position;
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Draw("03-guide-1-welcome");
+    for (const char* later : {"Tasks", "Chest", "Slot1"}) EXPECT_FALSE(Shows(later)) << later;
     Touch("GuideWelcome");
     ASSERT_TRUE(Until([&] { return Speaks("GuidePlay") && play->Parent() != home; })) << Log;
     Draw("03-guide-2-play");
@@ -55,6 +56,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     EXPECT_EQ(play->Parent(), home);
     EXPECT_EQ(play->SiblingIndex(), index);
     EXPECT_EQ(play->Rect->Position, place);
+    for (const char* later : {"Tasks", "Chest", "Slot1"}) EXPECT_TRUE(Shows(later)) << later;
     EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "the button does what it always does";
     MatchUtils::CancelMatch({});
     ComeAgain();

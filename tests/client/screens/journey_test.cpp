@@ -83,6 +83,23 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     }
 }
 
+// The others go on without him.
+TEST_F(JourneyTest, WhoGivesUpAFruitBattleIsBackInTheLobby) {
+    BattleNewbieData::JoinNewbieRoom("OrchardGame", GameData::AvatarId(), GameData::SkinId, 1, 3, 5, {}, Options());
+    ASSERT_TRUE(Quickly(
+        [&] {
+            if (Status() != sim::GameStatus::Gaming) return false;
+            const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+            return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
+        },
+        90))
+        << Log;
+    UISet::Show();
+    Panel<UISet>()->OnLeaveRoom();
+    Panel<UIDialog>()->OnClickOkBtn();
+    ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
+}
+
 // Both modes with an end of their own: the word, then everybody's points, then what it has brought.
 TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
     const struct {
@@ -124,6 +141,15 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
                           ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
                           : Panel<UIVersusWatchControl>();
         ASSERT_TRUE(panel);
+        if (mode.Shows == &UIVersusWatchControl::IsShow) { // the points also have a panel of their own
+            Panel<UIVersusResult>()->ShowStatistics();
+            draw("-statistics");
+            Panel<UIVersusResult>()->statisticsControl->SetActive(false);
+            const std::string names = BattlePanels();
+            UIVersusResult::ShowEnd();
+            EXPECT_EQ(BattlePanels(), names + "VersusResultNode ");
+            UIVersusResult::Remove();
+        }
 
         Server.Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3, "Times": 1})");
         panel->OnLobbyClick();

@@ -9,7 +9,24 @@
 
 namespace client {
 
-using LobbyTest = LobbyClient;
+class LobbyTest : public LobbyClient {
+  protected:
+    void OpenChest() { // by touches, until all of it shows
+        ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
+        Draw("33-chest");
+        for (const char* next : {"Single", "Onward"}) {
+            auto touch = [&] {
+                if (!Shows(next)) Press("Scene");
+                return Shows(next);
+            };
+            ASSERT_TRUE(Until(touch, 20'000)) << Log;
+            Draw((std::string("33-chest-") + next).c_str());
+            ASSERT_TRUE(Until([&] { return !Shows("Single"); })) << "it goes on by itself";
+            Draw((std::string("33-chest-") + next + "-later").c_str(), 1000);
+        }
+        EXPECT_TRUE(Shows("Card2"));
+    }
+};
 
 TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_EQ(TextOf("HeroName"), "Hedda");
@@ -72,9 +89,9 @@ TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
     ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToChest"); })) << Log;
     Draw("10c-result-of-guide");
     Press("ToChest");
-    ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
-    Press("Scene");
-    ASSERT_TRUE(Until([&] { return Shows("Card2") && Node("ChestView")->FindBelow("Back")->IsActive(); })) << Log;
+    ASSERT_NO_FATAL_FAILURE(OpenChest());
+    Press("Onward");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr; })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
@@ -117,17 +134,17 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
 
     // This server has seen no battle: it makes a present of the chest.
-    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
+    for (int i = 0; i < 2; ++i) Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(me) + "}");
     Manager::Scene().LoadScene("Lobby", {});
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;
     Press("Chest");
-    ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
-    Draw("33-chest");
-    Press("Scene");
-    ASSERT_TRUE(Until([&] { return Node("Card1")->IsActive(); })) << Log;
-    Draw("33b-chest-open");
-    ASSERT_TRUE(Until([&] { return Node("ChestView")->FindBelow("Back")->IsActive(); })) << Log;
-    Draw("33c-chest-prizes");
+    ASSERT_NO_FATAL_FAILURE(OpenChest());
+    Press("Onward"); // to the second one
+    ASSERT_TRUE(Until([&] { return Shows("Hint"); })) << Log;
+    ASSERT_NO_FATAL_FAILURE(OpenChest());
+    Press("Onward");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr && IsFree("Play"); })) << Log;
+    EXPECT_FALSE(Node("Chest")->FindBelow("Badge")->IsActive());
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
