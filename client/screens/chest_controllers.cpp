@@ -32,10 +32,14 @@ static ChestController* Live() { return ChestController::Instance.Get(); }
 static std::string CardOf(ChestController& chest, int32_t rarity) {
     return chest.rarityData.at(rarity).cardSprite.Path;
 }
+static std::string BackgroundOf(ChestController& chest, int32_t rarity) {
+    return chest.rarityData.at(rarity).itemBackground.Path;
+}
 SCRIPT_TYPE(ChestController)
     .Functions(SCRIPT_MEMBERS(ChestController, GetCurrMove1Data, GetCurrMove2Data))
     .Property("Instance", &Live)
-    .Function("GetCardBackground", &CardOf);
+    .Function("GetCardBackground", &CardOf)
+    .Function("GetRarityBackground", &BackgroundOf);
 
 void ChestController::OnDestroy() {
     if (Instance == this) Instance = nullptr;
