@@ -83,21 +83,36 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
     }
 }
 
-// The others go on without him.
-TEST_F(JourneyTest, WhoGivesUpAFruitBattleIsBackInTheLobby) {
-    BattleNewbieData::JoinNewbieRoom("OrchardGame", GameData::AvatarId(), GameData::SkinId, 1, 3, 5, {}, Options());
-    ASSERT_TRUE(Quickly(
-        [&] {
-            if (Status() != sim::GameStatus::Gaming) return false;
-            const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
-            return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
-        },
-        90))
-        << Log;
-    UISet::Show();
-    Panel<UISet>()->OnLeaveRoom();
-    Panel<UIDialog>()->OnClickOkBtn();
-    ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
+// In these modes the others go on without him.
+TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
+    for (const char* map : {"Quarry", "Orchard"}) {
+        SCOPED_TRACE(map);
+        BattleNewbieData::JoinNewbieRoom(std::string(map) + "Game", GameData::AvatarId(), GameData::SkinId, 1, 3, 11,
+                                         {}, Options());
+        auto after = [&](int32_t ticks) {
+            return Quickly([&] {
+                const sim::Frame* frame = VorlanTools::GetFrame();
+                return frame && frame->GameStatus() == sim::GameStatus::BanInteracting &&
+                       frame->Number() - frame->Global()->GameBanInteractTick >= ticks;
+            });
+        };
+        for (const int32_t ticks : {60, 180, 260, 340, 410}) { // what each mode shows before its fight
+            if (!std::getenv("PICTURES")) break;
+            if (after(ticks)) Draw((std::string("23-") + map + std::to_string(ticks)).c_str(), 100);
+        }
+        ASSERT_TRUE(Quickly(
+            [&] {
+                if (Status() != sim::GameStatus::Gaming) return false;
+                const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+                return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
+            },
+            90))
+            << Log;
+        UISet::Show();
+        Panel<UISet>()->OnLeaveRoom();
+        Panel<UIDialog>()->OnClickOkBtn();
+        ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
+    }
 }
 
 // Both modes with an end of their own: the word, then everybody's points, then what it has brought.
