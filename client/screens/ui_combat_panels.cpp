@@ -61,6 +61,8 @@ void UICombatControl::ShowAliveSet() {
     Panels::PickProp.Show();
     Panels::Signal.Show();
     UIWatchControl::Hide();
+    UIRewardWatchControl::Hide(); // who comes back dies anew, and then it has to open again
+    UIVersusWatchControl::Hide();
 }
 
 void UICombatControl::OnUpdateView(SimGame& game) {

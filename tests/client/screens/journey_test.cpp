@@ -108,6 +108,19 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
             },
             90))
             << Log;
+        // A fall, and back into the fight.
+        const bool& isShown =
+            map == std::string("Quarry") ? UIRewardWatchControl::IsShow : UIVersusWatchControl::IsShow;
+        EXPECT_FALSE(isShown);
+        auto isOut = [&] {
+            sim::Frame& frame = *VorlanTools::GetFrameVerified();
+            auto& health = frame.Get<sim::Damageable>(CameraFollow::GetEntity(true));
+            health.Health = health.ReplyHealth = frame.Get<sim::Avatar>(CameraFollow::GetEntity(true)).FallHealth = 0;
+            return isShown;
+        };
+        EXPECT_TRUE(Quickly(isOut));
+        EXPECT_TRUE(Quickly([&] { return !isShown; }));
+
         UISet::Show();
         Panel<UISet>()->OnLeaveRoom();
         Panel<UIDialog>()->OnClickOkBtn();
