@@ -143,7 +143,8 @@ class DesktopAuth : public AuthService {
         if (path != "/auth/anonymous" || session.isNew) // else it is resumed
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
-        engine::Credentials::Set(SessionKey(), std::exchange(m_session.sessionToken, {}));
+        const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;
+        keep(SessionKey(), std::exchange(m_session.sessionToken, {}));
         SignedIn.Raise();
     }
 

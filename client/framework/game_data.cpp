@@ -7,6 +7,7 @@
 
 #include "client/framework/auth_manager.h"
 #include "client/framework/game_setting.h"
+#include "client/framework/platform_services.h"
 #include "client/framework/time_utils.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_asset_config.h"
@@ -29,7 +30,8 @@ int32_t SkinId = 0, AvatarItemId = 0, HeroLevel = 0, MasteryLevel = 0, TotalStar
 bool BattleOpenNewbieTip = false, BattleOpenPoisonTip = false;
 
 void UpdateToken(std::string_view refresh, std::string_view access) {
-    Set(ServerKey(RefreshTokenKey), refresh);
+    const auto keep = Services().Auth->IsGuest() ? &engine::Credentials::SetForGuest : &Set;
+    keep(ServerKey(RefreshTokenKey), refresh); // who has one signs in by himself at the next start
     Set(ServerKey(AccessTokenKey), access);
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
 }

@@ -46,6 +46,7 @@
 #include "engine/app/settings.h"
 #include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
+#include "engine/ui/rectangle.h"
 
 namespace client {
 
@@ -219,6 +220,7 @@ static void AwaitForMs(int32_t ms, std::function<void()> action) { TimeUtils::De
 SCRIPT_NAMESPACE(ObjectTools)
     .Functions(SCRIPT_MEMBERS(ObjectTools, FindTransform, Replace, FindGameObject, RemoveGameObject))
     .Function("AwaitForMs", &AwaitForMs)
+    .Function("SetHeight", &engine::SetHeight)
     .Function("AddGameObject", &AddGameObject)
     .Function("AddUIGameObject", &AddUIGameObject)
     .Raw("NewList", &NewTable)

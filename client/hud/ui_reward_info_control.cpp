@@ -15,6 +15,7 @@
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
+#include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -29,7 +30,7 @@ namespace client {
 
 using glm::vec2, glm::vec3;
 
-COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
+COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, back, boost, scoreEffect)
 COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
           InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
 
@@ -41,7 +42,24 @@ static const Sprite* RankSprite(int32_t rank) {
 
 void RewardScoreItem::init(const std::string& playerName) { name->text = playerName; }
 void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
+void RewardScoreItem::OnAwake() { m_ground = back->color; }
 void RewardScoreItem::OnEnable() { SetShown(scoreEffect, false); }
+
+// Whoever climbs passes over the others. A row hides the words below it until they have gone, too.
+void RewardScoreItem::MoveTo(vec2 place, float seconds, bool isNew) {
+    tween.Kill();
+    if (isNew || place.y > Place.y) Owner().SetSiblingIndex(1 << 20);
+    Place = place;
+    m_hides = 2 * seconds;
+    back->color.A = 255;
+    if (isNew)
+        Owner().Rect->Position = place;
+    else
+        tween = TweenPosition(Owner(), vec3(place, 0), seconds);
+}
+void RewardScoreItem::OnFrame() {
+    if (m_hides > 0 && (m_hides -= engine::Time::Delta()) <= 0) back->color = m_ground;
+}
 
 bool RewardScoreItem::RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning) {
     if (points != m_score) score->text = std::to_string(m_score = points);
@@ -206,14 +224,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         vec2 place = scoreBoardItemPos[size_t(index)];
         if (ownPlace >= 0 && index >= ownPlace) place.y -= index == ownPlace ? OwnRoom / 2 : OwnRoom;
         const bool isNew = !row->Owner().IsActive();
-        if (isNew || place != row->Place) {
-            row->tween.Kill();
-            row->Place = place;
-            if (isNew)
-                row->Owner().Rect->Position = place;
-            else
-                row->tween = TweenPosition(row->Owner(), vec3(place, 0), tweenTime);
-        }
+        if (isNew || place != row->Place) row->MoveTo(place, tweenTime, isNew);
         SetShown(&row->Owner(), true);
     }
     SetShown(scoreBoard, UIPickPropControl::TotalCount() == 0); // what he can take shows there

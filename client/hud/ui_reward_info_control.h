@@ -27,7 +27,7 @@ class RewardScoreItem : public Component {
     static constexpr engine::Color SelfCol{0x2A, 0xDF, 0x2E, 0xFF};
 
     Ref<Text> name, score;
-    Ref<Image> rankImg, star;
+    Ref<Image> rankImg, star, back;
     Ref<Object> boost;       // he may catch up
     Ref<Object> scoreEffect; // one more point wins
 
@@ -35,15 +35,20 @@ class RewardScoreItem : public Component {
     void SetColor(engine::Color color);
     // True: the rank has changed.
     bool RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning);
+    void OnAwake() override;
     void OnEnable() override;
+    void OnFrame() override;
     void OnDisable() override { m_isSelf = m_index = -1; } // the next one is another player's
 
-    Tween tween; // its way to another place
+    void MoveTo(glm::vec2 place, float seconds, bool isNew); // new: it appears there
+    Tween tween;                                             // its way there
     glm::vec2 Place{0};
 
   private:
     int32_t m_index = -1, m_score = -1;
     int m_isSelf = -1; // not known yet
+    Color m_ground;    // of a row that rests
+    float m_hides = 0; // what lies below it, for so many seconds
 };
 
 class UIRewardInfoControl : public Component {

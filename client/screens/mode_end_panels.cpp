@@ -38,7 +38,7 @@ COMPONENT(ModeEndPanel, engine::Component, winNode, loseNode, finishShowTime, On
 COMPONENT(RewardResultItem, engine::Component, playerName, score, head, back)
 COMPONENT(UIRewardWatchControl, ModeEndPanel, lostText, otherRank, rewardResult, rewardResultList, selfResult, self1st,
           selfOther)
-COMPONENT(VersusResultItem, engine::Component, head, name, score)
+COMPONENT(VersusResultItem, engine::Component, head, name, score, back)
 COMPONENT(UIVersusResult, engine::Component, blueTeam, redTeam, blueProgress, redProgress, blueWinFx, redWinFx,
           blueFinal, redFinal, statisticsControl, blueResult, redResult, blueScore, redScore, time, blueAnimation,
           redAnimation, blueCurve, redCurve, draw, winAnimation, loseAnimation, progressBaseHeight, maxAnimationTime,
@@ -282,6 +282,7 @@ void VersusResultItem::UpdateData(lockstep::EntityHandle entity, int32_t points,
     const RoomData* data = RoomData::GetData(entity);
     name->text = data ? data->Name : "";
     name->color = CameraFollow::IsSelf(entity) ? Own : engine::Color();
+    back->sprite = CameraFollow::IsSelf(entity) ? "CardOn" : "Card";
     score->text = Format("{0}", points);
     head->UpdateImg(iconId, frameId);
 }

@@ -75,6 +75,7 @@ class UIRewardWatchControl : public ModeEndPanel {
 
 struct VersusResultItem : engine::Component {
     engine::Ref<UIHead> head;
+    engine::Ref<engine::Image> back;
     engine::Ref<engine::Text> name, score;
     void UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId);
 };

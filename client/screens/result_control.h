@@ -7,6 +7,7 @@
 #include "engine/ui/graphic.h"
 
 namespace engine {
+struct Image;
 struct Text;
 }
 namespace client {
@@ -54,6 +55,7 @@ class UIResultRoleControl : public engine::Component {
 // One player's figures. Its columns are those that the header shows.
 class UIResultStatisticsItem : public engine::Component {
   public:
+    engine::Ref<engine::Image> face; // the hero's
     engine::Ref<DuvText> playerText;
     engine::Ref<engine::Text> killText, harmText, liveTimeText, treatText, scoreText, fruitScoreText, sufferHarmText;
     engine::Color selfColor, otherColor;

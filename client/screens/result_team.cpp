@@ -20,6 +20,7 @@
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/render/camera.h"
+#include "engine/ui/image.h"
 #include "sim/tables/birth_config.h"
 
 namespace client {
@@ -30,8 +31,8 @@ COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureIn
           OnClickAddFriendBtn, OnClickLikeBtn)
 COMPONENT(UIResultRoleControl, engine::Component, teamSize, leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem,
           rightRoleItem2)
-COMPONENT(UIResultStatisticsItem, engine::Component, playerText, killText, harmText, liveTimeText, treatText, scoreText,
-          fruitScoreText, sufferHarmText, selfColor, otherColor)
+COMPONENT(UIResultStatisticsItem, engine::Component, face, playerText, killText, harmText, liveTimeText, treatText,
+          scoreText, fruitScoreText, sufferHarmText, selfColor, otherColor)
 COMPONENT(UIResultStatisticsControl, engine::Component, content, item, statisticsData, header, container, OnClickBgImg)
 
 // --- Heroes
@@ -140,6 +141,9 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     playerText->color = color;
     for (const auto& text : {killText, harmText, liveTimeText, treatText, scoreText})
         if (text) text->color = color;
+    constexpr int32_t Head = 0;
+    if (face && data.AvatarId != 0)
+        SetSprite(*face, AvatarAssetConfig::Instance().GetAvatarSprite(data.AvatarId, Head));
     InitName(data);
     ShowFigures(data);
 }

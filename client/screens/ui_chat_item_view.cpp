@@ -12,7 +12,7 @@ namespace client {
 
 using glm::vec2;
 
-COMPONENT(UIChatItemView, engine::Component, headImg, nameText, emojiImg, msgText, defaultMsgWidth, BindData)
+COMPONENT(UIChatItemView, engine::Component, headImg, nameText, emojiImg, msgText, defaultMsgWidth, BindData, Height)
 SCRIPT_RECORD(ChatMessage);
 
 // At the left edge, or mirrored at the right one.
@@ -36,8 +36,17 @@ void UIChatItemView::BindData(ChatMessage data, bool isSelf) {
     SetShown(msgText, isText);
     if (!isText) return;
     msgText->text = data.ContentValue();
-    const float width = std::min(msgText->PreferredWidth(), float(defaultMsgWidth));
+    const auto widest = float(defaultMsgWidth);
+    const float width = std::min(msgText->PreferredSize(widest).x, widest); // whatever the row said before
     msgText->Owner().Rect->SizeDelta = {width, msgText->PreferredHeight(width)};
+}
+
+float UIChatItemView::Height() const {
+    constexpr float Least = 64, Below = 8;
+    if (!msgText->Owner().IsActive()) return Least;
+    const engine::Object& words = msgText->Owner();
+    const float bottom = words.Rect->SizeDelta.y - words.Rect->Position.y;
+    return std::max(Least, bottom * words.Parent()->Scale.y + Below);
 }
 
 } // namespace client

@@ -16,6 +16,7 @@ class UIChatItemView : public engine::Component {
     int32_t defaultMsgWidth = 600; // the widest text
 
     void BindData(ChatMessage data, bool isSelf);
+    float Height() const; // of the row, with what it shows now
 };
 
 } // namespace client

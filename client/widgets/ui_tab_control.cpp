@@ -9,6 +9,7 @@
 #include "client/widgets/widget_tools.h"
 #include "engine/animation/tween.h"
 #include "engine/reflect/register.h"
+#include "engine/ui/group.h"
 
 namespace client {
 
@@ -27,6 +28,10 @@ void UITabItem::SetIndex(int32_t index) {
     if (testText) testText->SetTextKey("{0}", {index});
 }
 float UITabItem::X() const { return Owner().Rect->Position.x; }
+void UITabItem::Fade(float spacing) {
+    if (auto* group = Owner().Get<engine::Group>())
+        group->alpha = spacing > 0 ? std::clamp(2 - std::abs(X()) / spacing, 0.f, 1.f) : 1;
+}
 void UITabItem::SetX(float x, int32_t scaleType) {
     engine::KillTweens(Owner());
     Owner().Rect->Position.x = x;
@@ -148,6 +153,12 @@ void UITabControl::MoveItems(float dis) {
 void UITabControl::MoveEnd() {
     if (m_moveEndAc) m_moveEndAc(m_index);
     if (autoMoveToNextTime > 0) m_nextMoveTime = TimeUtils::NowLongTimeStamp() + int64_t(autoMoveToNextTime * 1000);
+}
+
+void UITabControl::OnLateFrame() {
+    CheckAutoToNext();
+    for (const auto& item : m_tempItems)
+        if (item) item->Fade(spacing);
 }
 
 void UITabControl::CheckAutoToNext() {

@@ -19,6 +19,7 @@ class UITabItem : public engine::Component { // one page
     void SetIndex(int32_t index);
     void SetX(float x, int32_t scaleType); // 0: keeps its scale, 1: as in the middle, else as beside it
     float X() const;
+    void Fade(float spacing); // with a group: beyond the neighbours of the middle nothing shows
     void Scale(float duration, const engine::Curve& curve, int32_t scaleType);
     void Move(float dis, float duration, const engine::Curve& curve, std::function<void()> callback);
 
@@ -52,7 +53,7 @@ class UITabControl : public engine::Component {
     void Move(bool isRight); // the items to the right: to the page before
     float GetItemX(int32_t i) const;
 
-    void OnLateFrame() override { CheckAutoToNext(); }
+    void OnLateFrame() override;
 
   private:
     static constexpr int ItemCount = 4;

@@ -9,7 +9,7 @@
 #include <thread>
 
 #include "common/log.h"
-#include "engine/app/secret_service.h"
+#include "engine/app/guest_store.h"
 
 namespace engine {
 namespace {
@@ -23,7 +23,7 @@ struct Keeper {
     std::condition_variable Changed;
     std::map<std::string, std::string, std::less<>> Known; // also what isn't there: empty
     std::deque<std::function<void(Credentials::Store&)>> Jobs;
-    std::unique_ptr<Credentials::Store> Store = MakeSecretService();
+    std::unique_ptr<Credentials::Store> Store = MakeDesktopStore();
     std::thread Worker;
     bool IsBusy = false, IsEnding = false;
 
@@ -92,12 +92,18 @@ std::string Credentials::Get(std::string_view key) {
     return keeper.Known.emplace(key, *answer).first->second;
 }
 
-void Credentials::Set(std::string_view key, std::string_view secret) {
+static void SetBy(void (Credentials::Store::*set)(const std::string&, const std::string&), std::string_view key,
+                  std::string_view secret) {
     Keeper& keeper = It();
     std::lock_guard lock(keeper.Lock);
     std::string& known = keeper.Known[std::string(key)];
     known = secret;
-    keeper.Add([name = std::string(key), secret = known](Store& store) { store.Set(name, secret); });
+    keeper.Add(
+        [set, name = std::string(key), secret = known](Credentials::Store& store) { (store.*set)(name, secret); });
+}
+void Credentials::Set(std::string_view key, std::string_view secret) { SetBy(&Store::Set, key, secret); }
+void Credentials::SetForGuest(std::string_view key, std::string_view secret) {
+    SetBy(&Store::SetForGuest, key, secret);
 }
 
 void Credentials::Delete(std::string_view key) {

@@ -4,11 +4,12 @@
 #include <string_view>
 
 // Secrets that survive restarts: tokens that log the player in again. The system's own protected storage keeps them;
-// where there is none they last until the program ends. Never in a file of ours, never in a log.
+// where there is none they last until the program ends. Never among the settings, never in a log.
 namespace engine::Credentials {
 
 std::string Get(std::string_view key); // empty: none
 void Set(std::string_view key, std::string_view secret);
+void SetForGuest(std::string_view key, std::string_view secret); // kept in any case: he has no other way back
 void Delete(std::string_view key);
 void Save();         // waits until the system has them all
 bool ArePermanent(); // false: in memory only
@@ -19,6 +20,7 @@ struct Store {
     virtual ~Store() = default;
     virtual std::string Get(const std::string& key) = 0; // empty: none
     virtual void Set(const std::string& key, const std::string& secret) = 0;
+    virtual void SetForGuest(const std::string& key, const std::string& secret) { Set(key, secret); }
     virtual void Delete(const std::string& key) = 0;
     virtual void GiveUp() {} // from another thread: the call that is running shall end with an error
 };

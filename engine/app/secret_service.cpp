@@ -5,8 +5,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "common/errors.h"
-
 namespace engine {
 namespace {
 
@@ -16,7 +14,10 @@ const SecretSchema Schema = {
 void Check(GError* error) {
     if (!error) return;
     std::string text = error->message;
+    const bool isMissing =
+        error->domain == G_DBUS_ERROR || (error->domain == G_IO_ERROR && error->code != G_IO_ERROR_CANCELLED);
     g_error_free(error);
+    if (isMissing) throw NoKeyringError(text);
     throw common::InvalidOperationError(text);
 }
 

@@ -140,6 +140,44 @@ void MoveTo(Press& press, vec2 screen) {
 
 bool IsThere(const Ref<Object>& object) { return object && object->IsActiveInScene(); }
 
+// --- Quick taps. A tap closes a panel, and what lies below it comes under the finger: a second tap was meant for the
+// panel that has gone. So right where the last click was, a panel takes presses only once it has stood for a moment.
+
+constexpr double Settles = 0.5, Remembered = 5; // seconds
+constexpr float SamePlace = 60;                 // units
+
+struct LastClick {
+    vec2 At{0};
+    double Time = 0;
+    Ref<Object> Root, Panel; // the interface, and what lies there now
+    double Since = 0;
+} s_click;
+
+// Panels hang in the places of their canvas.
+Object* PanelOf(Object* object) {
+    Object *panel = nullptr, *place = nullptr;
+    for (Object* it = object; it && !it->Get<Canvas>(); it = it->Parent()) panel = std::exchange(place, it);
+    return panel ? panel : place;
+}
+bool IsRemembered() { return s_click.Root && Time::UnscaledNow() - s_click.Time < Remembered; }
+void WatchPanel() {
+    if (!IsRemembered()) return;
+    Object* panel = PanelOf(Pointers::At(s_click.At));
+    if (s_click.Panel == panel) return;
+    s_click.Panel = panel;
+    s_click.Since = Time::UnscaledNow();
+}
+void Remember(vec2 at, Object* pressed) {
+    Object* root = pressed;
+    while (root->Parent()) root = root->Parent();
+    s_click = {at, Time::UnscaledNow(), root, PanelOf(pressed), Time::UnscaledNow() - Settles};
+}
+bool IsMeantForAnother(vec2 screen) {
+    if (!IsRemembered() || glm::distance(screen, s_click.At) > SamePlace * Screen::Unit()) return false;
+    WatchPanel();
+    return Time::UnscaledNow() - s_click.Since < Settles;
+}
+
 // The press as it is now belongs to nobody; callbacks see what it was.
 Pointer Take(Press& press) {
     Pointer was = press.Data;
@@ -180,8 +218,9 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     if (InputField* focus = Keyboard::Focus(); focus && &focus->Owner() != taker) focus->Deactivate();
     if (!over) return false;
     press.IsDown = true;
-    press.Data.Pressed = taker;
     press.Data.Dragged = FindTaker<Draggable>(over);
+    if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr; // sticks can't wait
+    press.Data.Pressed = taker;
     Hover(press, over);
     Pointer pointer = PressOf(id).Data;
     Send<Pressable>(taker, [&](Pressable& it) { it.OnPointerDown(pointer); });
@@ -224,8 +263,10 @@ bool Pointers::Up(int id, vec2 screen) {
     MoveTo(PressOf(id), screen);
     Pointer pointer = Take(PressOf(id));
     Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerUp(pointer); });
-    if (pointer.Pressed && FindTaker<Pressable>(pointer.Over.Get()) == pointer.Pressed.Get())
+    if (pointer.Pressed && FindTaker<Pressable>(pointer.Over.Get()) == pointer.Pressed.Get()) {
+        Remember(screen, pointer.Pressed.Get());
         Send<Pressable>(pointer.Pressed.Get(), [&](Pressable& it) { it.OnPointerClick(pointer); });
+    }
     if (!pointer.IsDragging) return true;
     Send<DropTarget>(FindTaker<DropTarget>(pointer.Over.Get()), [&](DropTarget& it) { it.OnDrop(pointer); });
     Send<Draggable>(pointer.Dragged.Get(), [&](Draggable& it) { it.OnEndDrag(pointer); });
@@ -250,6 +291,7 @@ bool Pointers::Wheel(vec2 screen, vec2 notches) {
 
 // What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
 void Pointers::Step() {
+    WatchPanel();
     for (Press& press : s_presses) {
         if (!IsThere(press.Data.Pressed)) press.Data.Pressed = nullptr;
         if (IsThere(press.Data.Dragged)) continue;

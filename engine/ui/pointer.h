@@ -8,7 +8,8 @@
 //         void OnDrag(Pointer& finger) override { ... }
 // A press goes to the topmost object that takes presses at all, and from there up to the nearest one that takes this
 // kind: so a drag that begins on a button in a list moves the list, and the button is let go. All components of that
-// object that take it get it, in their order. Each finger has a press of its own.
+// object that take it get it, in their order. Each finger has a press of its own. A second quick tap doesn't reach the
+// panel that the first one has uncovered.
 namespace engine {
 
 struct Pointer {

@@ -105,7 +105,11 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     player = {};
     player.TeamId = team;
     player.Id = FirstBot + m_bots++;
-    player.NickName = BotNames[size_t(m_services.Draw(0, int32_t(std::size(BotNames)) - 1))];
+    std::vector<std::string> names(std::begin(BotNames), std::end(BotNames)); // more than a battle has players
+    std::erase_if(names, [this](const std::string& name) {
+        return std::ranges::count(m_packet.Players, name, &MatchPlayerPacket::NickName) > 0;
+    });
+    player.NickName = names.at(size_t(m_services.Draw(0, int32_t(names.size()) - 1)));
     player.Art = true;
     player.Strength = m_services.Tables.HasStrength(strength) ? strength : 1;
     player.HeroId = heroes[size_t(m_services.Draw(0, int32_t(heroes.size()) - 1))].Id;

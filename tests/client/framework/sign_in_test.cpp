@@ -30,6 +30,39 @@ TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
     for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
 }
 
+// Then only what a guest must not lose outlives the program.
+TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
+    struct ForGuests : Vault {
+        void Set(const std::string& key, const std::string&) override { Delete(key); }
+        void SetForGuest(const std::string& key, const std::string& secret) override { Vault::Set(key, secret); }
+    };
+    auto restart = [&] {
+        engine::Credentials::SetStore(std::make_unique<ForGuests>());
+        GameData::SetUserId(0);
+        Begin();
+        EXPECT_TRUE(Until([&] { return IsWaiting() || IsInLobby(); })) << Log;
+    };
+    restart();
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    restart();
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+
+    Constants::Logout();
+    restart();
+    ASSERT_TRUE(IsWaiting()) << Log;
+    Write("Name", "Ash");
+    Write("Password", "hunter-22");
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    restart();
+    EXPECT_TRUE(IsWaiting()) << "he has a name to sign in with";
+    engine::Credentials::Save();
+    for (const auto& [key, secret] : s_secrets) EXPECT_EQ(secret, "") << key;
+}
+
 TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
     StartedServer friends({});
     auto enter = [&](const std::string& server, bool isOwn) {

@@ -14,6 +14,7 @@
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
@@ -153,13 +154,21 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     app.Frame(0);
 }
 
-// With more players than rows, none lies over another.
+// With more players than rows, none lies over another. Those that change places hide each other's words.
 TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 22, .Steered = false});
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
-    int settled = 0;
+    int settled = 0, crossings = 0;
     for (int i = 0; i < 30 * 60; ++i) {
         app.Frame(1 / 30.);
+        const auto drawn = reward.scoreBoard->AllBelow<RewardScoreItem>(); // the last one on top
+        for (size_t k = 0; k < drawn.size(); ++k)
+            for (size_t below = 0; below < k; ++below) {
+                const float apart = drawn[k]->Owner().Rect->Position.y - drawn[below]->Owner().Rect->Position.y;
+                if (std::abs(apart) > 8) continue;
+                EXPECT_EQ(drawn[k]->back->color.A, 255) << i;
+                ++crossings;
+            }
         if (i < 30 * 20 || i % 5 || HasFailure()) continue;
         std::vector<float> heights;
         int own = 0;
@@ -177,6 +186,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
         settled += !isMoving;
     }
     EXPECT_GT(settled, 50);
+    EXPECT_GT(crossings, 0);
     app.Frame(0);
 }
 

@@ -87,6 +87,14 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     ASSERT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
     const int32_t room = list->Data->front().Id;
     host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+    host.Ask(LobbyPacketType::OpChat,
+             ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                           common::ToJson(ChatContent::Create(ChatContentType::Invite, std::to_string(room)))});
+    const std::string name = "Player" + std::to_string(host.User.PlayerId);
+    ASSERT_TRUE(Await([&] { return Reads(name + " invites you"); })) << Log;
+    Draw("30c-invited");
+    EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+
     Press("JoinTeam");
     auto* panel = Panel<UIMatchJoinLobby>();
     ASSERT_TRUE(panel) << Log;

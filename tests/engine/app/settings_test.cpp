@@ -14,6 +14,7 @@
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
+#include "engine/app/guest_store.h"
 #include "engine/app/safe_file.h"
 
 namespace engine {
@@ -131,6 +132,47 @@ TEST(Credentials, StayInMemoryWhenTheStorageFails) {
     EXPECT_EQ(told, "Logins last until the program ends: locked");
     Credentials::SetStore(nullptr);
     EXPECT_EQ(Credentials::Get("Access"), "");
+}
+
+// Without a keyring: a guest is known again, whoever has a name signs in with it.
+TEST(Credentials, OfAGuestSurviveWithoutAKeyring) {
+    for (const char* name : {"DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR"}) unsetenv(name);
+    const std::string before = Device::DataFolder(),
+                      folder = testing::TempDir() + std::to_string(getpid()) + "guest_test";
+    std::filesystem::remove_all(folder);
+    Device::SetDataFolder(folder);
+    auto restart = [] {
+        Credentials::Save();
+        Credentials::SetStore(MakeDesktopStore());
+    };
+    restart();
+    Credentials::SetForGuest("Session", "way back");
+    Credentials::SetForGuest("Other", "more");
+    Credentials::Set("Named", "a name's");
+    restart();
+    EXPECT_EQ(Credentials::Get("Session") + "," + Credentials::Get("Named"), "way back,");
+
+    int files = 0;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        EXPECT_EQ(file.status().permissions(), std::filesystem::perms(0600)) << file.path();
+        const std::string text = SafeFile::Read(file.path());
+        EXPECT_EQ(text.find("way back"), text.npos) << file.path();
+        ++files;
+    }
+    EXPECT_GE(files, 1);
+
+    Credentials::Set("Session", "a name's"); // the guest has taken a name
+    restart();
+    EXPECT_EQ(Credentials::Get("Session") + "," + Credentials::Get("Other"), ",more");
+    std::ofstream(folder + "/guest", std::ios::app) << "x";
+    restart();
+    EXPECT_EQ(Credentials::Get("Other"), "") << "somebody has changed the file";
+    Credentials::SetForGuest("Session", "new");
+    restart();
+    EXPECT_EQ(Credentials::Get("Session"), "new");
+    Credentials::SetStore(nullptr);
+    Device::SetDataFolder(before);
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Device, KnowsItselfAgain) {

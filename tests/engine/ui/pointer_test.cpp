@@ -86,11 +86,45 @@ TEST_F(PointerTest, APressGoesToTheTopmostThatTakesIt) {
         Add(R"({"Name": "Under", "Rect": ["Center", 0, 0, 100, 100], "Listener": {}})");
         Add(std::string(R"({"Rect": ["Center", 0, 0, 50, 50], )") + each.Above + "}");
         Step();
+        Step(1); // what has just come takes no second tap
         Pointers::Down(0, At(0, 0));
         Pointers::Up(0, At(0, 0));
         EXPECT_EQ(Heard(), each.Passes ? "Under.down0 Under.up0 Under.click0 " : "") << each.Above;
         for (Object* child : Root->Children()) child->Destroy();
     }
+}
+
+TEST_F(PointerTest, ASecondQuickTapDoesNotReachWhatTheFirstHasUncovered) {
+    Add(R"({"Name": "Place", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
+        {"Name": "Lobby", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
+            {"Name": "Play", "Rect": ["Center", 0, 0, 200, 80], "Listener": {}},
+            {"Name": "Chat", "Rect": ["Center", 0, 200, 200, 80], "Listener": {}}]},
+        {"Name": "Result", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
+            {"Name": "Row", "Rect": ["Center", 0, 0, 200, 80], "Listener": {}},
+            {"Name": "Continue", "Rect": ["Center", 0, 0, 200, 80], "Listener": {}}]}]})");
+    Step(10);
+    auto tap = [](float y) {
+        Pointers::Down(0, At(20, y));
+        Pointers::Up(0, At(20, y));
+        return Heard();
+    };
+    EXPECT_EQ(tap(0), "Continue.down0 Continue.up0 Continue.click0 ");
+    Root->FindBelow("Continue")->SetActive(false);
+    EXPECT_EQ(tap(0), "Row.down0 Row.up0 Row.click0 ") << "the panel is the same";
+    Root->FindBelow("Result")->Destroy();
+    Step();
+    EXPECT_EQ(tap(0), "");
+    for (int i = 0; i < 40; ++i) Step();
+    EXPECT_EQ(tap(0), "Play.down0 Play.up0 Play.click0 ");
+
+    // Something may lie between for a while.
+    Add(R"({"Name": "Place", "Rect": ["Fill", 0, 0, 0, 0], "Children": [
+        {"Name": "Waiting", "Rect": ["Fill", 0, 0, 0, 0], "Image": {"raycastTarget": true}}]})");
+    for (int i = 0; i < 100; ++i) Step();
+    Root->FindBelow("Waiting")->Destroy();
+    Step();
+    EXPECT_EQ(tap(0), "");
+    EXPECT_EQ(tap(200), "Chat.down0 Chat.up0 Chat.click0 ") << "nobody taps there twice";
 }
 
 TEST_F(PointerTest, CanvasesLieInTheirOrder) {

@@ -1,0 +1,127 @@
+#include "engine/app/guest_store.h"
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include "common/errors.h"
+#include "common/file.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "engine/app/device.h"
+#include "engine/app/safe_file.h"
+#include "engine/app/secret_service.h"
+
+namespace engine {
+namespace {
+
+constexpr size_t NonceSize = 12, TagSize = 16;
+
+struct Secret {
+    std::string Key, Value;
+    RECORD(Secret, 0, Key, Value)
+};
+
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
+
+// AES-GCM: nothing that was changed or comes from another machine is read. Throws DataError.
+std::string Cipher(bool isWriting, const std::string& key, std::string& nonce, std::string& tag, std::string text) {
+    std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> state(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
+    std::string out(text.size(), 0);
+    const int writes = isWriting;
+    int size = 0;
+    bool ok = state && EVP_CipherInit_ex(state.get(), EVP_aes_256_gcm(), nullptr,
+                                         reinterpret_cast<const unsigned char*>(key.data()), Bytes(nonce), writes) == 1;
+    if (!isWriting) ok = ok && EVP_CIPHER_CTX_ctrl(state.get(), EVP_CTRL_GCM_SET_TAG, TagSize, Bytes(tag)) == 1;
+    ok = ok && EVP_CipherUpdate(state.get(), Bytes(out), &size, Bytes(text), int(text.size())) == 1;
+    unsigned char rest[EVP_MAX_BLOCK_LENGTH];
+    ok = ok && EVP_CipherFinal_ex(state.get(), rest, &size) == 1;
+    if (isWriting) ok = ok && EVP_CIPHER_CTX_ctrl(state.get(), EVP_CTRL_GCM_GET_TAG, TagSize, Bytes(tag)) == 1;
+    if (!ok) throw common::DataError("the file of the guest's login can't be used");
+    return out;
+}
+
+std::string KeyOfThisMachine() {
+    std::string id = common::TryReadFile("/etc/machine-id").value_or("");
+    if (id.empty()) id = Device::UniqueId();
+    id = "guest " + id;
+    std::string key(32, 0);
+    EVP_Digest(id.data(), id.size(), Bytes(key), nullptr, EVP_sha256(), nullptr);
+    return key;
+}
+
+struct GuestFile {
+    const std::string File = Device::DataFolder() + "/guest", Key = KeyOfThisMachine();
+
+    std::vector<Secret> Read() const {
+        const std::string text = SafeFile::Read(File);
+        if (text.size() < NonceSize + TagSize) return {};
+        std::string nonce = text.substr(0, NonceSize), tag = text.substr(NonceSize, TagSize);
+        try {
+            return common::FromJson<std::vector<Secret>>(
+                Cipher(false, Key, nonce, tag, text.substr(NonceSize + TagSize)));
+        } catch (const common::DataError&) { // damaged, or another machine's
+            return {};
+        }
+    }
+    std::string Get(const std::string& key) const {
+        for (const Secret& each : Read())
+            if (each.Key == key) return each.Value;
+        return "";
+    }
+    void Set(const std::string& key, const std::string& value) const { // empty: it goes
+        std::vector<Secret> all = Read();
+        const size_t before = all.size();
+        std::erase_if(all, [&](const Secret& each) { return each.Key == key; });
+        if (value.empty() && all.size() == before) return;
+        if (!value.empty()) all.push_back({key, value});
+        std::string nonce(NonceSize, 0), tag(TagSize, 0);
+        if (RAND_bytes(Bytes(nonce), NonceSize) != 1) throw common::DataError("there are no random numbers");
+        const std::string text = Cipher(true, Key, nonce, tag, common::ToJson(all));
+        SafeFile::WriteNow(File, nonce + tag + text);
+    }
+};
+
+class DesktopStore : public Credentials::Store {
+  public:
+    void GiveUp() override {
+        if (m_keyring) m_keyring->GiveUp();
+    }
+    std::string Get(const std::string& key) override {
+        std::string found;
+        AskKeyring([&] { found = m_keyring->Get(key); });
+        return found.empty() ? m_file.Get(key) : found;
+    }
+    void Set(const std::string& key, const std::string& secret) override {
+        AskKeyring([&] { m_keyring->Set(key, secret); });
+        m_file.Set(key, "");
+    }
+    void SetForGuest(const std::string& key, const std::string& secret) override {
+        const bool isKept = AskKeyring([&] { m_keyring->Set(key, secret); });
+        m_file.Set(key, isKept ? "" : secret);
+    }
+    void Delete(const std::string& key) override {
+        AskKeyring([&] { m_keyring->Delete(key); });
+        m_file.Set(key, "");
+    }
+
+  private:
+    template <class Call>
+    bool AskKeyring(Call call) { // false: there is none
+        if (!m_hasKeyring) return false;
+        try {
+            call();
+        } catch (const NoKeyringError&) {
+            m_hasKeyring = false;
+        }
+        return m_hasKeyring;
+    }
+    const std::unique_ptr<Store> m_keyring = MakeSecretService();
+    bool m_hasKeyring = m_keyring != nullptr;
+    const GuestFile m_file;
+};
+
+} // namespace
+
+std::unique_ptr<Credentials::Store> MakeDesktopStore() { return std::make_unique<DesktopStore>(); }
+
+} // namespace engine
