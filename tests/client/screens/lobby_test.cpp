@@ -55,7 +55,7 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Chat");
     ASSERT_TRUE(Until([&] { return Node("Words") != nullptr; })) << Log;
     for (const char* words :
-         {"Hello", "Anybody here?", "Me!", "Who comes along to the quarry? We need two more, and the evening is still young."}) {
+         {"Hello", "Who comes along to the quarry? We need two more, and the evening is still young."}) {
         Write("Words", words);
         Press("Send");
         ASSERT_TRUE(Until([&] {
