@@ -27,9 +27,7 @@
 namespace client {
 
 struct EffectEndurance : testing::Test {
-    EffectEndurance() {
-        common::SetContentFolder(SourceContentFolder);
-    }
+    EffectEndurance() { common::SetContentFolder(SourceContentFolder); }
     ~EffectEndurance() override { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
     void Play(float seconds) {
         for (int i = 0; i < int(seconds * 30); ++i) app.Frame(1 / 30.);
