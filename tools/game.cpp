@@ -82,6 +82,11 @@ static int Draw(const std::vector<std::string>& arguments) {
 int main(int count, char** arguments) {
     try {
         const std::string_view what = count > 1 ? arguments[1] : "";
+        const bool isKnown = what.empty() || what == "pictures" || what == "fight" || what == "train";
+        if (!isKnown && what.find(':') == what.npos) {
+            std::fprintf(stderr, "A server is given as ADDRESS:PORT. For all else there is, see ./play --help\n");
+            return 2;
+        }
         if (what == "pictures") return Draw({arguments + 2, arguments + count});
         client::LoggerManager::OpenConsole();
         if (what == "fight")
