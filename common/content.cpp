@@ -26,6 +26,7 @@ static std::atomic<const std::string*>& Folder() {
 }
 
 static std::atomic<std::shared_ptr<const NewerFiles>> g_newerFiles;
+static std::atomic<int> g_newerFilesState;
 
 const std::string& ContentFolder() { return *Folder(); }
 
@@ -63,7 +64,11 @@ std::string ContentFile(std::string_view path) {
     }
     return ContentFolder() + "/" + name;
 }
-void SetNewerFiles(std::shared_ptr<const NewerFiles> files) { g_newerFiles = std::move(files); }
+void SetNewerFiles(std::shared_ptr<const NewerFiles> files) {
+    g_newerFiles = std::move(files);
+    ++g_newerFilesState;
+}
+int NewerFilesState() { return g_newerFilesState; }
 void SetContentFolder(std::string folder) { Folder() = &Kept(std::move(folder)); }
 
 } // namespace common

@@ -1,10 +1,10 @@
 #include "engine/animation/animator_controller.h"
 
 #include <algorithm>
-#include <map>
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "engine/animation/read_once.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/template.h"
 
@@ -99,16 +99,10 @@ static AnimatorController ReadController(std::string_view path) {
 }
 
 std::shared_ptr<const MadeController> FindController(std::string_view path) {
-    static std::map<std::string, std::shared_ptr<const MadeController>, std::less<>> controllers;
-    if (path.empty()) return nullptr;
-    auto [it, isNew] = controllers.try_emplace(std::string(path));
-    if (!isNew) return it->second;
-    try {
-        it->second = std::make_shared<MadeController>(ReadController(path));
-    } catch (const std::exception& error) {
-        common::SimLog::Error("Animator controller {0} is left out: {1}", path, error.what());
-    }
-    return it->second;
+    static ReadOnce<const MadeController> controllers(
+        "Animator controller {0} is left out: {1}",
+        [](const std::string& each) { return std::make_shared<MadeController>(ReadController(each)); });
+    return controllers.Find(path);
 }
 
 } // namespace engine

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "engine/animation/read_once.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/template.h"
@@ -81,16 +81,8 @@ static ClipRef ReadClip(const std::string& path) {
 }
 
 ClipRef FindClip(std::string_view path) {
-    static std::map<std::string, ClipRef, std::less<>> clips;
-    if (path.empty()) return nullptr;
-    auto [it, isNew] = clips.try_emplace(std::string(path));
-    if (!isNew) return it->second;
-    try {
-        it->second = ReadClip(it->first);
-    } catch (const std::exception& error) {
-        common::SimLog::Error("An animation is left out: {0}", error.what());
-    }
-    return it->second;
+    static ReadOnce<AnimationClip> clips("An animation is left out: {1}", &ReadClip);
+    return clips.Find(path);
 }
 
 float WrappedTime(const AnimationClip& clip, WrapMode wrap, float time) {

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "common/content.h"
 #include "common/file.h"
 #include "common/log.h"
+#include "common/newer_files.h"
 #include "engine/assets/loader_thread.h"
 #include "engine/scene/template.h"
 
@@ -32,8 +34,9 @@ namespace {
 struct Loaded {
     Bytes Asset;
     int Count = 0;                                            // how many have it
-    bool IsBroken = false;                                    // and the log says so
+    std::optional<int> BrokenSince;                           // the state of the files; the log says so
     std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // while it is being read
+    bool IsBroken() const { return BrokenSince == common::NewerFilesState(); } // a newer file may mend it
 };
 using Name = std::pair<std::string, AssetType*>;
 std::map<Name, Loaded>& All() {
@@ -42,8 +45,9 @@ std::map<Name, Loaded>& All() {
 }
 
 void TellBroken(Loaded& loaded, const Name& name, const char* problem) {
-    if (!std::exchange(loaded.IsBroken, true))
-        common::SimLog::Error("{0} \"{1}\" can't be loaded: {2}", name.second->Name, name.first, problem);
+    if (loaded.IsBroken()) return;
+    loaded.BrokenSince = common::NewerFilesState();
+    common::SimLog::Error("{0} \"{1}\" can't be loaded: {2}", name.second->Name, name.first, problem);
 }
 
 // False: it is missing or broken, which counts for nothing.
@@ -146,7 +150,7 @@ const void* StandInOf(AssetType& type) {
 const void* LoadAsset(AssetType& type, std::string_view key) {
     Name name = NameOf(type, key);
     Loaded& loaded = All()[name];
-    if (loaded.IsBroken || !Take(loaded, name, false)) return StandInOf(type);
+    if (loaded.IsBroken() || !Take(loaded, name, false)) return StandInOf(type);
     return loaded.Asset.get();
 }
 

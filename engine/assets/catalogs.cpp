@@ -15,7 +15,6 @@
 #include "engine/assets/bundle.h"
 #include "engine/assets/newer_folders.h"
 #include "engine/net/web.h"
-#include "engine/scene/template.h"
 
 namespace engine {
 
@@ -271,7 +270,6 @@ bool Catalogs::UseDownloads() {
     for (const std::string& folder : The().Mounted) RemoveNewerFiles(folder);
     for (const std::string& folder : folders) AddNewerFiles(folder);
     The().Mounted = std::move(folders);
-    ForgetTemplates();
     return isSound;
 }
 

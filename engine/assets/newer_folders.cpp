@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "common/newer_files.h"
+#include "engine/scene/template.h"
 
 namespace engine {
 
@@ -12,8 +13,11 @@ static common::NewerFiles& Files() {
     static common::NewerFiles files;
     return files;
 }
-// Other threads may be reading the former list, so a new one is given.
-static void Publish() { common::SetNewerFiles(std::make_shared<const common::NewerFiles>(Files())); }
+static void Publish() {
+    // Other threads may be reading the former list, so a new one is given.
+    common::SetNewerFiles(std::make_shared<const common::NewerFiles>(Files()));
+    ForgetTemplates();
+}
 
 void AddNewerFiles(const std::string& folder, const std::string& prefix) {
     for (const fs::directory_entry& each : fs::recursive_directory_iterator(folder))

@@ -8,7 +8,9 @@
 #include <thread>
 
 #include "common/file.h"
+#include "engine/animation/clip.h"
 #include "engine/assets/bundle.h"
+#include "engine/assets/newer_folders.h"
 #include "tests/engine/temp_content.h"
 
 namespace engine {
@@ -69,6 +71,23 @@ TEST_F(Bundles, ReplaceThePackagesFilesOnceTheyAreHere) {
     EXPECT_FALSE(Catalogs::IsBundleCached("texts", made.Hash));
     Catalogs::KeepBundle(Server + "/texts.bundle", made);
     EXPECT_TRUE(Catalogs::IsBundleCached("texts", made.Hash));
+}
+
+TEST_F(Bundles, MendWhatWasMissing) {
+    Content.Write("Swing.json", R"({"length": 1})");
+    EXPECT_EQ(Load<TextAsset>("New.txt").Text, "");
+    EXPECT_EQ(FindClip("Swing")->length, 1);
+    EXPECT_EQ(FindClip("Wave"), nullptr);
+    const std::string folder = Content.Path("newer");
+    std::filesystem::create_directories(folder);
+    WriteFile(folder + "/New.txt", "here");
+    WriteFile(folder + "/Swing.json", R"({"length": 2})");
+    WriteFile(folder + "/Wave.json", R"({"length": 3})");
+    AddNewerFiles(folder);
+    EXPECT_EQ(Load<TextAsset>("New.txt").Text, "here");
+    EXPECT_EQ(FindClip("Swing")->length, 2);
+    EXPECT_EQ(FindClip("Wave")->length, 3);
+    RemoveNewerFiles(folder);
 }
 
 TEST_F(Bundles, CatalogsComeOverTheWeb) {

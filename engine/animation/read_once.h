@@ -1,0 +1,45 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "common/log.h"
+#include "common/newer_files.h"
+
+namespace engine {
+
+// What is read from a content file when it is first asked for, and again once newer files have come. Whoever has the
+// former one keeps it.
+template <class T>
+class ReadOnce {
+  public:
+    using Read = std::function<std::shared_ptr<T>(const std::string& path)>;
+    // The problem is told of {0}, the path, for {1}, the cause.
+    ReadOnce(std::string_view problem, Read read) : m_problem(problem), m_read(std::move(read)) {}
+
+    std::shared_ptr<T> Find(std::string_view path) { // null: there is none, or it is broken and the log says why
+        if (path.empty()) return nullptr;
+        if (int state = common::NewerFilesState(); state != m_state) {
+            m_all.clear();
+            m_state = state;
+        }
+        auto [it, isNew] = m_all.try_emplace(std::string(path));
+        if (!isNew) return it->second;
+        try {
+            it->second = m_read(it->first);
+        } catch (const std::exception& error) {
+            common::SimLog::Error(m_problem, path, error.what());
+        }
+        return it->second;
+    }
+
+  private:
+    std::string_view m_problem;
+    Read m_read;
+    int m_state = 0;
+    std::map<std::string, std::shared_ptr<T>, std::less<>> m_all;
+};
+
+} // namespace engine
