@@ -48,6 +48,7 @@ void UICombatControl::HidePanels() {
 
 void UICombatControl::ShowStartSet() {
     HidePanels();
+    UIWatchControl::Show(); // hidden again below; from now on it hears who wants to leave
     for (auto show : {&PropBoxControl::Show, &PropNodeControl::Show, &SmokeGrassControl::Show, &CastingControl::Show})
         show();
     ShowAliveSet();
