@@ -243,7 +243,7 @@ DownloadResult Downloader::CreateDownload(const DownloadItems& downloadItems) {
         if (!known) {
             batch->Waiting.push_back(CachedList().Add(item->Key(), item));
         } else if (!(*known)->CheckVersion(item->Hash(), item->Crc())) {
-            if (*known != item) (*known)->UpdateItem(item->Path(), item->Hash(), item->Crc(), item->TotalSize());
+            (*known)->UpdateItem(item->Path(), item->Hash(), item->Crc(), item->TotalSize());
             batch->Waiting.push_back(*known);
         }
     }

@@ -178,7 +178,12 @@ void HTTPManager::UploadFile(const std::string& url, const std::string& strBuffe
         if (!cb) return;
         if (reply.Header("Content-Encoding") != "gzip") return cb(reply);
         WebReply plain = reply;
-        plain.Body = GZipUtil::DecompressString(reply.Body);
+        try {
+            plain.Body = GZipUtil::DecompressString(reply.Body);
+        } catch (const common::DataError& error) {
+            plain.Error = engine::WebError::Failed;
+            plain.ErrorText = error.what();
+        }
         cb(plain);
     };
     Start(SendWatched(std::move(request), true, strBuffer.size(), std::move(done), std::move(progress)));
@@ -208,12 +213,16 @@ static Routine FetchBundle(HTTPManager::BundleRequest request, HTTPManager::HTTP
     const std::string place = options.Name + "/" + options.Hash + "/__data";
     const std::string kept = options.Hash.empty() ? "" : engine::Catalogs::CacheFolder() + "/" + place;
     int64_t status = 200;
-    std::string error, file = kept;
-    if (!kept.empty() && !FileUtility::StaysInside(place)) {
+    std::string error;
+    std::shared_ptr<engine::AssetBundle> bundle;
+    if (!kept.empty() && !FileUtility::StaysInside(place))
         error = "No name for a bundle: " + place;
-    } else if (kept.empty() || !FileUtility::FileExists(kept)) {
+    else if (!kept.empty() && FileUtility::FileExists(kept))
+        bundle = engine::AssetBundle::Open(kept, options.Crc);
+    if (!bundle && error.empty()) { // also when the kept one is damaged
         static int number = 0;
-        request.File = file = engine::Catalogs::CacheFolder() + "/Requested" + std::to_string(++number);
+        const std::string file = engine::Catalogs::CacheFolder() + "/Requested" + std::to_string(++number);
+        request.File = file;
         WebCall call = engine::SendWeb(request);
         co_await engine::Done(call.GetTask());
         status = call.Reply().Status;
@@ -223,11 +232,10 @@ static Routine FetchBundle(HTTPManager::BundleRequest request, HTTPManager::HTTP
             } catch (const std::exception& problem) {
                 error = problem.what();
             }
+        if (error.empty()) bundle = engine::AssetBundle::Open(file, options.Crc);
+        if (error.empty() && !bundle) error = "The bundle is damaged.";
+        FileUtility::SafeDeleteFile(file);
     }
-    std::shared_ptr<engine::AssetBundle> bundle;
-    if (error.empty()) bundle = engine::AssetBundle::Open(file, options.Crc);
-    if (error.empty() && !bundle) error = "The bundle is damaged.";
-    if (file != kept) FileUtility::SafeDeleteFile(file);
     if (bundle && succeed) succeed(bundle);
     if (!bundle && failed) failed(status, error);
 }

@@ -141,7 +141,11 @@ void PreloadController::PreloadSdGraphs() {
     SubThread = std::thread([graphs = std::move(graphs)] {
         const auto start = Clock::now();
         int32_t copies = 0;
-        for (const sim::SdGraph* graph : graphs) copies += sim::StateDevSystem::PreloadSdGraph(*graph);
+        for (const sim::SdGraph* graph : graphs) try {
+                copies += sim::StateDevSystem::PreloadSdGraph(*graph);
+            } catch (const std::exception& error) { // the battle that needs it tells more
+                common::SimLog::Exception(error);
+            }
         Info("Preload SdGraph [{0}]{1} asset cost {2} ms", graphs.size(), copies, MillisecondsSince(start));
     });
 }

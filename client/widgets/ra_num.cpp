@@ -37,7 +37,7 @@ void RANum::Play(int32_t startNum, int32_t num, float time, Call callback) {
     if (!m_moneyText) m_moneyText = Owner().Get<MoneyText>();
     m_startNum = startNum;
     m_totalNum = num;
-    m_hasPlayed = true;
+    m_isRolling = true;
     m_callback = std::move(callback);
     if (!m_text && !m_duvText && !m_moneyText) {
         LoggerManager::UError("RANum 不存在文本框：", Owner().Name);
@@ -63,7 +63,10 @@ void RANum::UpdateValue(int32_t val) {
 }
 
 void RANum::CallBack(bool isDestroy) {
-    if (m_hasPlayed) UpdateValue(m_startNum + m_totalNum);
+    if (std::exchange(m_isRolling, false)) { // else the text may show something else by now
+        engine::KillTweens(*this);
+        UpdateValue(m_startNum + m_totalNum);
+    }
     if (isDestroy) std::erase(NumList, this);
     if (auto callback = std::exchange(m_callback, nullptr)) callback();
 }

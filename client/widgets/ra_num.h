@@ -34,7 +34,7 @@ class RANum : public engine::Component {
     engine::Ref<DuvText> m_duvText;
     engine::Ref<MoneyText> m_moneyText;
     int32_t m_totalNum = 0, m_startNum = 0;
-    bool m_hasPlayed = false;
+    bool m_isRolling = false;
     Call m_callback;
 };
 

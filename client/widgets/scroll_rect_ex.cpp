@@ -57,7 +57,7 @@ void ScrollRectEx::AddItemTemplate(Object& itemTemplate) {
     Kind& kind = m_kinds[name];
     kind.Template = &itemTemplate;
     kind.Size = size;
-    kind.Free = std::make_unique<Pool>(
+    Pool free(
         capacity,
         [this](Ref<Object> item) {
             if (item) item->SetParent(m_poolNode.Get());
@@ -66,6 +66,11 @@ void ScrollRectEx::AddItemTemplate(Object& itemTemplate) {
         [](Ref<Object> item) {
             if (item) item->Destroy();
         });
+    if (kind.Free) { // another template of that name: items in sight know the pool
+        kind.Free->Purge();
+        *kind.Free = std::move(free);
+    } else
+        kind.Free = std::make_unique<Pool>(std::move(free));
     if (itemTemplate.Parent() != &Content()) itemTemplate.SetParent(&Content());
     itemTemplate.SetActive(showRefresher && m_Refresher == &itemTemplate);
     if (!defaultItemTemplate) defaultItemTemplate = &itemTemplate;

@@ -5,6 +5,7 @@
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
+#include "client/widgets/ui_money_view.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -145,6 +146,12 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     Press("Onward");
     ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr && IsFree("Play"); })) << Log;
     EXPECT_FALSE(Node("Chest")->FindBelow("Badge")->IsActive());
+    // The coins fly to the purse, and there they are counted.
+    const int32_t gold = UIMoneyView::GetValue(0);
+    EXPECT_GT(gold, 0);
+    EXPECT_LT(std::stoi(TextOf("Gold")), gold);
+    Draw("34-gold", 700);
+    EXPECT_TRUE(Until([&] { return TextOf("Gold") == std::to_string(gold); })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 

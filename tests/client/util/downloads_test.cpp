@@ -145,6 +145,11 @@ TEST_F(Downloads, TryAgainAndThenGiveUpTheBatch) {
     EXPECT_EQ(Requests, 3);
     EXPECT_EQ(Stored("a.bundle", "h1"), "a.bundle");
 
+    Requests = 0;
+    const DownloadItems bad{Item("bad.bundle", "h")};
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(Load(bad)); // the player asks for it again
+    EXPECT_EQ(Requests, 6);
+
     DownloadItems items;
     for (int i = 0; i < 12; ++i) items.push_back(Item((i == 2 ? "bad" : "c") + std::to_string(i) + ".bundle", "h"));
     EXPECT_FALSE(Load(items));

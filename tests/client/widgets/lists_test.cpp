@@ -56,6 +56,18 @@ TEST_F(ListsTest, OnlyRowsInSightExistHoweverManyThereAre) {
     EXPECT_EQ(list.Offset(), 0);
 }
 
+TEST_F(ListsTest, ATemplateMayBeExchanged) {
+    ScrollRectEx& list = List(20);
+    Object& other = engine::NewObject("Row");
+    other.Rect = std::make_unique<engine::Rect>();
+    other.Rect->SizeDelta = {300, 50};
+    list.AddItemTemplate(other);
+    list.ScrollTo(19); // the old rows go back to their pool
+    EXPECT_EQ(Shown(list), "15-19");
+    list.UpdateData(true, true);
+    EXPECT_EQ(Shown(list), "10-19");
+}
+
 TEST_F(ListsTest, DelayedUpdatesComeOneInEachFrame) {
     ScrollRectEx& list = List(3);
     for (const char* name : {"a", "b", "c"}) list.UpdateData(false, false, Note(name));

@@ -1,5 +1,7 @@
+#include "client/framework/game_event.h"
 #include "client/widgets/animation_effect_component.h"
 #include "client/widgets/coin_num_controller.h"
+#include "client/widgets/drag_model_control.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/fly_controller.h"
 #include "client/widgets/image_effect.h"
@@ -10,6 +12,7 @@
 #include "client/widgets/slots.h"
 #include "client/widgets/ui_time_item.h"
 #include "common/errors.h"
+#include "engine/animation/animator.h"
 #include "engine/render/material.h"
 #include "tests/client/widgets/widget_test.h"
 
@@ -84,6 +87,13 @@ TEST_F(ValuesTest, NumbersRollAndAreThereWhenTheyAreHidden) {
     text.Owner().Destroy();
     Step(0.02f);
     EXPECT_EQ(Take(), "destroyed ");
+
+    engine::Text& later = Text();
+    RANum::Play(later.Owner(), 0, 5, 0.1f, {});
+    Wait(0.2f);
+    later.text = "7"; // what came after the roll stays
+    later.Owner().SetActive(false);
+    EXPECT_EQ(later.text, "7");
 }
 
 TEST_F(ValuesTest, ProgressRunsAfterATargetThatRises) {
@@ -151,6 +161,55 @@ TEST_F(ValuesTest, ABarFillsSeveralTimes) {
     Wait(1.3f);
     EXPECT_EQ(Take(), "full end ");
     EXPECT_NEAR(object.Get<engine::Image>()->fillAmount, 0.5f, 0.001f);
+}
+
+TEST_F(ValuesTest, TouchesShowWhereTheyAreButNotAllOfThem) {
+    const Object* touches = UIManager::Instance().Root("UITop2")->Find("Touches");
+    ASSERT_TRUE(touches);
+    auto touch = [&](float x) {
+        GameEvent::DispatchEvent("UIClickSpawner_OnTouch", {common::Value::Vector{x, 100, 0}});
+        std::string seen;
+        for (const Object* each : touches->Children())
+            if (each->IsActive()) seen += std::to_string(int(engine::LocalToScreen(*each, vec2(0)).x + 0.5f)) + " ";
+        return seen;
+    };
+    EXPECT_EQ(touch(200), "200 ");
+    Wait(0.1f);
+    EXPECT_EQ(touch(300), "200 "); // too soon
+    Wait(0.12f);
+    EXPECT_EQ(touch(400), "200 400 ");
+    Wait(0.5f);
+    EXPECT_EQ(touch(500), "500 ");
+    Wait(0.5f);
+}
+
+// --- A hero on his stage
+
+TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
+    auto& control =
+        *Add(R"({"Rect": ["Center", 0, 0, 400, 400], "Image": {"raycastTarget": true}, "DragModelControl": {}})")
+             .Get<DragModelControl>();
+    Object& turn = engine::NewObject("Turn");
+    control.SetRotationNode(&turn, &engine::NewObject("Content", &turn));
+    auto drag = [&] {
+        const vec2 middle = engine::LocalToScreen(control.Owner(), vec2(0));
+        engine::Pointers::Down(0, middle);
+        engine::Pointers::Move(0, middle + vec2(100, 0));
+        Step(0.02f);
+        engine::Pointers::Up(0, middle + vec2(100, 0));
+        return turn.Angles().y;
+    };
+    const common::Task<int32_t> shown = control.UpdateModel(1001, 0, true, false);
+    Wait(0.2f);
+    ASSERT_TRUE(control.Model());
+    EXPECT_EQ(shown.Result(), 2); // seconds
+    auto& animator = *control.Model()->Get<engine::Animator>();
+    EXPECT_TRUE(animator.State().IsName("Show"));
+    EXPECT_EQ(drag(), 0);
+    Wait(2.2f);
+    EXPECT_TRUE(animator.State().IsName("Stand"));
+    EXPECT_NEAR(drag(), 270, 1); // to the left
+    turn.Destroy();
 }
 
 // --- What flies
