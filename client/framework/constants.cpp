@@ -94,13 +94,13 @@ void InitLobby() {
 void Logout() {
     Screens().HideSettings();
     engine::Credentials::Delete("Local_Refresh_Token");
-    GameData::ClearTokens(); // nothing that signs in stays on the device
     Screens().ResetGame();
     if (MatchUtils::InGaming && MatchManager::Network().IsConnected())
         MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
-    LuaManager::Instance().DispatchLuaEvent("Fcm_Clear");
+    LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known
+    GameData::ClearTokens();                              // nothing that signs in stays on the device
     AuthManager::Leave();
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);

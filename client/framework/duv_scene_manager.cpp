@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "client/framework/analytics_manager.h"
 #include "client/framework/game_event.h"
 #include "client/framework/screen_host.h"
 #include "client/net/battle_match_data.h"
@@ -36,7 +37,7 @@ static std::string ViewOf(const common::Value& options) {
 
 void DuvSceneManager::LoadScene(const std::string& sceneName, common::Value options) {
     Options = std::move(options);
-    if (sceneName == "Lobby" && ViewOf(Options) == "result") Host().LogEvent("ExitGameScene", "");
+    if (sceneName == "Lobby" && ViewOf(Options) == "result") AnalyticsManager::ExitGameScene();
     engine::Scene::Load(sceneName);
 }
 

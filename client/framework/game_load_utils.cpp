@@ -1,9 +1,9 @@
 #include "client/framework/game_load_utils.h"
 
+#include "client/framework/analytics_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
-#include "client/net/net_host.h"
 #include "client/util/http_requests.h"
 #include "client/util/preload_controller.h"
 #include "common/format.h"
@@ -48,7 +48,7 @@ void LoadMap(bool allowSceneActivation) {
     if (!std::exchange(s_isStarted, true)) engine::StartRoutine(CoroutineController::Instance(), Load(s_run));
     s_mapCanOpen = allowSceneActivation;
     const GameModeData& mode = BattleMatchData::ModeData;
-    if (!mode.IsNull()) Host().LogEvent(common::Format("Battle_{0}_{1}_Enter", mode.id, Map), "");
+    if (!mode.IsNull()) AnalyticsController::LogEvent(common::Format("Battle_{0}_{1}_Enter", mode.id, Map), "");
 }
 
 } // namespace client::GameLoadUtils

@@ -17,6 +17,7 @@ std::string ASSETS_CDN_URL;
 
 std::string ASSETS_VERSION_INFO_URL() { return ASSETS_CDN_URL + "/version.txt"; }
 std::string ASSETS_CACHE_RUNTIME_PATH() { return engine::Catalogs::CacheFolder(); }
+std::string ASSETS_CACHE_BUILD_PATH() { return "{DataFolder}/" + std::string(engine::Catalogs::CacheFolderName); }
 std::string ASSETS_VERSION_INFO_DEFAULT() { return PackageFolder() + "/version.txt"; }
 std::string ASSETS_VERSION_INFO_LOCAL() { return ASSETS_CACHE_RUNTIME_PATH() + "/version.txt"; }
 std::string ASSETS_VERSION_INFO_REMOTE() { return ASSETS_CACHE_RUNTIME_PATH() + "/version_server.txt"; }

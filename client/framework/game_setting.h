@@ -16,6 +16,7 @@ constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; /
 std::string ASSETS_VERSION_INFO_URL();
 
 std::string ASSETS_CACHE_RUNTIME_PATH(); // the folder of all that is downloaded
+std::string ASSETS_CACHE_BUILD_PATH();   // the same as catalogs name it
 // Packaged with the program / here now / as last downloaded.
 std::string ASSETS_VERSION_INFO_DEFAULT();
 std::string ASSETS_VERSION_INFO_LOCAL();

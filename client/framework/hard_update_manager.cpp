@@ -54,8 +54,9 @@ common::Task<> HardUpdateManager::CheckHardUpdate(std::function<void()> notHardU
         if (notHardUpdateCallback) notHardUpdateCallback();
         co_return;
     }
-    std::string answer = co_await HttpManager::Instance().OtherGetAsyncByTask(
-        ConfigHost + "/.well-known/client_version_conf", "", false, 10);
+    const std::string& host = ConfigHost.empty() ? GameSetting::ServerUrl() : ConfigHost;
+    std::string answer =
+        co_await HttpManager::Instance().OtherGetAsyncByTask(host + "/.well-known/client_version_conf", "", false, 10);
     bool mayGoOn = false;
     try {
         auto result = common::FromJson<CommonResult<GameUpdateConfig>>(answer);

@@ -24,7 +24,7 @@ class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {
     static bool IsNeedUpdate(const std::string& minNativeVersion);
     static void UpdateHotUpdateUrl(const std::string& hotUpdateUrl);
 
-    static std::string ConfigHost; // "https://host" of the file, without a slash behind
+    static std::string ConfigHost; // "https://host" of the file; empty: the game server
     static inline std::function<engine::Platform()> PlatformOf = &engine::Device::GetPlatform;
 
   private:

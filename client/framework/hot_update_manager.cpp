@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "client/framework/analytics_manager.h"
 #include "client/framework/config_manager.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/framework/version_info.h"
-#include "client/net/net_host.h"
 #include "client/tables/base_config.h"
 #include "client/util/asset_catalog_ex.h"
 #include "client/util/downloader.h"
@@ -92,7 +92,7 @@ void HotUpdateManager::DecideByVersion(const Context& context) {
                                                         .Force = true,
                                                         .ConfirmText = "Update",
                                                         .ConfirmCb = [context] {
-                                                            Host().LogEvent("UpdateStart", "");
+                                                            AnalyticsManager::HotUpdateStart();
                                                             Run(CheckCatalogs(context));
                                                         }});
     }
@@ -174,7 +174,7 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
     UIManager::Instance().SwitchRootDefaultBackground(true);
     ResManager::Instance().ReleaseAll();
     UIManager::Instance().SwitchRootDefaultBackground(false);
-    Host().LogEvent("UpdateSuccess", "");
+    AnalyticsManager::HotUpdateSuccess();
     CompleteHotUpdate(context);
 }
 

@@ -59,7 +59,7 @@ Task<> PlatformManager::InitAppServices() {
         try {
             co_await app.FixDependencies();
         } catch (const std::exception& error) {
-            Log::Warn("The app services' dependencies can't be fixed: {0}", error.what());
+            Log::Exception(error);
         }
         status = co_await app.CheckDependencies();
         if (status != DependencyStatus::Available) {
@@ -84,14 +84,13 @@ void PlatformManager::InitAppServicesCompleted() {
 
 static Task<> AskForPushToken() {
     AppServices& app = *Services().App;
-    app.TokenReceived.RemoveOwner(&PlatformManager::PushToken);
-    if (PlatformManager::PushToken.empty())
-        app.TokenReceived.Add(
-            [](const std::string& token) {
-                PlatformManager::PushToken = token;
-                Log::Error("The push token was updated.");
-            },
-            &PlatformManager::PushToken);
+    app.TokenReceived.RemoveOwner(&PlatformManager::PushToken); // each new one is heard of once
+    app.TokenReceived.Add(
+        [](const std::string& token) {
+            PlatformManager::PushToken = token;
+            Log::Error("The push token was updated.");
+        },
+        &PlatformManager::PushToken);
     try {
         PlatformManager::PushToken = co_await app.GetPushToken();
         Log::Info("The push token was obtained.");

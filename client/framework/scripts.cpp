@@ -171,7 +171,7 @@ SCRIPT_TYPE(UILuaView)
     .Function(
         "Close", +[](UILuaView& view) { Manager::UI().CloseUI(&view); });
 SCRIPT_TYPE(UIManager)
-    .Properties(SCRIPT_MEMBERS(UIManager, MainUINode, UICameraFocus, MainCameraObj, UICameraObj))
+    .Properties(SCRIPT_MEMBERS(UIManager, MainUINode, UICameraFocus, MainCameraObj, UICameraObj, UIGameInfo50))
     .Functions(SCRIPT_MEMBERS(UIManager, CloseAllUI, ResetGame, AddToUICameraFocus, GetUIRootWidth, SetAnchorsOffset,
                               Open, Close))
     .Function("OpenUI", &OpenUI)
@@ -237,9 +237,13 @@ static int TellIsNull(lua_State* lua) {
     lua_pushboolean(lua, IsNull(lua, 1));
     return 1;
 }
+static Object* FindNamed(Object* object, const std::string& name, bool recursively) { // without a name: itself
+    return name.empty() ? object : FindChild(object, name, recursively);
+}
 SCRIPT_NAMESPACE(EngineObjectExtend)
     .Raw("IsNull", &TellIsNull)
-    .Function("FindChild", &FindChild)
+    .Function("FindChild", &FindNamed)
+    .Function("FindGameObject", &FindNamed)
     .Function("SetActiveAnim", &SetActiveAnim)
     .Function("Hide", &Hide);
 

@@ -133,7 +133,13 @@ void UIManager::ResetGame() {
 void UIManager::OnFrame() {
     std::vector<std::shared_ptr<IView>> open; // views may open and close others
     for (auto [rootName, list] : m_views) open.insert(open.end(), list.begin(), list.end());
+    const auto isClosed = [this](const std::shared_ptr<IView>& view) {
+        for (auto [rootName, list] : m_views)
+            if (std::ranges::find(list, view) != list.end()) return false;
+        return true;
+    };
     for (const auto& view : open) {
+        if (isClosed(view)) continue;
         try {
             view->OnUpdate();
         } catch (const std::exception& error) { // the others go on

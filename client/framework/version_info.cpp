@@ -120,7 +120,7 @@ const AssetCatalogSettings& AssetCatalogSettings::Instance() {
     if (s_instance.m_CatalogLocations.empty())
         s_instance.m_CatalogLocations = {
             {std::string("{") + GameSetting::ASSETS_CDN_URL_BUILD + "}/catalog_2000.hash"},
-            {"{DataFolder}/" + std::string(engine::Catalogs::CacheFolderName) + "/catalog_2000.hash"}};
+            {GameSetting::ASSETS_CACHE_BUILD_PATH() + "/catalog_2000.hash"}};
     return s_instance;
 }
 

@@ -11,16 +11,15 @@ lockstep::SimGame* GetVorlanGame() {
     return runner ? runner->Game() : nullptr;
 }
 
-static sim::Frame* Checked(lockstep::FrameCore* frame) { return static_cast<sim::Frame*>(frame); }
 sim::Frame* GetFrame() {
     lockstep::SimGame* game = GetVorlanGame();
     if (!game) return nullptr;
     lockstep::FrameCore* predicted = game->PredictedFrame();
-    return Checked(predicted ? predicted : game->VerifiedFrame());
+    return static_cast<sim::Frame*>(predicted ? predicted : game->VerifiedFrame());
 }
 sim::Frame* GetFrameVerified() {
     lockstep::SimGame* game = GetVorlanGame();
-    return game ? Checked(game->VerifiedFrame()) : nullptr;
+    return game ? static_cast<sim::Frame*>(game->VerifiedFrame()) : nullptr;
 }
 
 std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {

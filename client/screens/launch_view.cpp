@@ -1,5 +1,6 @@
 #include "client/screens/launch_view.h"
 
+#include "client/framework/analytics_manager.h"
 #include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
@@ -61,6 +62,7 @@ void LaunchView::CreateLaunchView() {
     if (!original) return;
     Object& made = engine::Instantiate(*original, MuiObj.Get());
     m_launchViewObj = &made;
+    AnalyticsManager::EnterLoadingPage();
     UIManager::Instance().SwitchRootDefaultBackground(false);
     if (Object* version = FindChild(&made, "ResText"))
         version->Get<engine::Text>()->text =

@@ -1,7 +1,6 @@
 #include "client/screens/screen_hooks.h"
 
 #include "client/effects/runtime_info.h"
-#include "client/framework/lua_manager.h"
 #include "client/framework/screen_host.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/panels.h"
@@ -34,11 +33,6 @@ void ConnectScreens() {
     net.ShowLoading = [] { LoadController::LoadGame(true); };
     net.ShowMatchPlayerCount = &LoadController::SetMatchPlayerCount;
     net.WantsBots = [] { return UISet::OpenBot || GameAssetConfig::apiData().openBot; };
-    net.TellScripts = [](const std::string& event, const std::vector<common::Value>& args) {
-        std::vector<common::Value> all{event};
-        all.insert(all.end(), args.begin(), args.end());
-        LuaManager::Instance().DispatchLuaEvent(all);
-    };
     net.RandomName = [] { return AvatarAssetConfig::GetName(); };
     net.ChallengePlayers = [](const std::string& map) { return ChallengeAssetConfig::Players(map); };
     ScreenHost& screens = Screens();

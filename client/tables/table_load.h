@@ -29,7 +29,8 @@ void AddKnownTable(KnownTable table);
 template <class T>
 struct LoadedTable {
     std::unique_ptr<T> Table;
-    int Version = 0; // counts the tables that came
+    std::unique_ptr<T> Former; // forgotten, but look-ups in it may still be in use
+    int Version = 0;           // counts the tables that came
     LoadedTable() {
         AddKnownTable({T::TypeName, &engine::KindOf<T>, [this]() -> void* { return Table.get(); }});
     }
@@ -69,7 +70,8 @@ void ClientTable<T>::SetInstance(T table) {
 }
 template <class T>
 void ClientTable<T>::Clear() {
-    LoadedTable<T>::Get().Table = nullptr;
+    LoadedTable<T>& loaded = LoadedTable<T>::Get();
+    if (loaded.Table) loaded.Former = std::move(loaded.Table);
 }
 template <class T>
 void ClientTable<T>::LoadAssetConfig(std::function<void()> back) {

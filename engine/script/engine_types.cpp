@@ -1,11 +1,14 @@
 // What scripts may do with the engine itself.
 #include "common/log.h"
+#include "engine/app/application.h"
+#include "engine/app/device.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/random.h"
 #include "engine/scene/scene.h"
 #include "engine/script/bind.h"
+#include "engine/ui/canvas.h"
 
 namespace engine {
 
@@ -45,6 +48,15 @@ SCRIPT_NAMESPACE(Scene)
     .Function("Load", &LoadScene)
     .Function("Instantiate", &Make)
     .Function("Make", &MakeByKey);
+
+static void Quit() {
+    if (Application* app = Application::Current()) app->Quit();
+}
+SCRIPT_NAMESPACE(Application)
+    .Property("Version", &Device::AppVersion)
+    .Function("OpenUrl", &Device::OpenUrl)
+    .Function("Quit", &Quit);
+SCRIPT_NAMESPACE(Screen).Properties(SCRIPT_MEMBERS(Screen, Width, Height, SafeArea));
 
 SCRIPT_NAMESPACE(Time)
     .Properties(SCRIPT_MEMBERS(Time, Delta, UnscaledDelta, Now, Frame))

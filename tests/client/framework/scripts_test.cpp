@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "client/framework/analytics_manager.h"
 #include "client/framework/engine_lua_utils.h"
 #include "client/framework/game_event.h"
 #include "client/framework/lua_behaviour.h"
@@ -107,6 +108,19 @@ TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
     bridge.LogEvent("Shot", R"({"count": 3, "weapon": "Smg", "way": 1.5, "hit": true, "who": null})");
     EXPECT_EQ(app.Events, "Shot( count=3 weapon=Smg way=1.5 hit=True)");
     EXPECT_ANY_THROW(bridge.LogEvent("Shot", "no JSON"));
+    PlatformManager::InitPushToken(); // asked for again
+    app.TokenReceived.Raise("newer");
+    EXPECT_EQ(PlatformManager::PushToken, "newer");
+
+    app.Events.clear();
+    engine::Object& screen = engine::NewObject("Screen");
+    screen.Add<AnalyticsShowController>().eventName = "Shown";
+    screen.Get<AnalyticsShowController>()->OnAwake(); // as from a template, which sets the name first
+    engine::Scene::Step(0.06f);
+    EXPECT_EQ(app.Events, "");
+    for (int i = 0; i < 5; ++i) engine::Scene::Step(0.06f);
+    EXPECT_EQ(app.Events, "Shown()");
+    screen.Destroy();
 
     int thrown = 0;
     for (int call = 1; call <= 122; ++call) {

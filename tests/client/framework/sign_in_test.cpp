@@ -1,3 +1,5 @@
+#include "client/framework/platform_manager.h"
+#include "engine/reflect/register.h"
 #include "tests/client/framework/client_pages.h"
 #include "tests/client/framework/running_client.h"
 
@@ -61,6 +63,21 @@ TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
     EXPECT_TRUE(IsWaiting()) << "he has a name to sign in with";
     engine::Credentials::Save();
     for (const auto& [key, secret] : s_secrets) EXPECT_EQ(secret, "") << key;
+}
+
+TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
+    PlatformManager::PushToken = "device";
+    LuaManager::Instance().LuaEnv()->Run(R"(
+        PushUtils = { Register = function(token) told = token end, Clear = function() told = GameData.AccessToken end })");
+    auto told = [] { return LuaManager::Instance().LuaEnv()->Global("told").TryAs<std::string>().value_or("nothing"); };
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(told(), "device");
+    const std::string token = GameData::AccessToken();
+    Constants::Logout();
+    EXPECT_EQ(told(), token) << "the server must know whose messages end";
+    PlatformManager::PushToken.clear();
 }
 
 TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {

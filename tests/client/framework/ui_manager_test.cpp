@@ -94,7 +94,7 @@ TEST_F(UIManagerTest, ViewsMayCloseEachOtherWhileTheyAreUpdated) {
     b->Updated = [&] { ++updates; };
     engine::Scene::Step(0.1f);
     engine::Scene::Step(0.1f);
-    EXPECT_LE(updates, 1);
+    EXPECT_EQ(updates, 0) << "it was closed before its turn";
     EXPECT_EQ(UI.GetMList("UIRoot").size(), 1u);
 }
 
