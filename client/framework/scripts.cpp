@@ -333,7 +333,7 @@ SCRIPT_NAMESPACE(VersionInfo).Properties(SCRIPT_MEMBERS(VersionInfo, LocalVersio
 
 SCRIPT_NAMESPACE(ServerUtils)
     .Properties(SCRIPT_MEMBERS(ServerUtils, Node, ActiveNodes))
-    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync))
+    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync, GetNodeByName))
     .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName);
 
 // A record that holds what only JSON tells: as a table.

@@ -15,7 +15,6 @@
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
-#include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -30,7 +29,7 @@ namespace client {
 
 using glm::vec2, glm::vec3;
 
-COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, back, boost, scoreEffect)
+COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
 COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
           InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
 
@@ -42,23 +41,17 @@ static const Sprite* RankSprite(int32_t rank) {
 
 void RewardScoreItem::init(const std::string& playerName) { name->text = playerName; }
 void RewardScoreItem::SetColor(engine::Color color) { name->color = color; }
-void RewardScoreItem::OnAwake() { m_ground = back->color; }
 void RewardScoreItem::OnEnable() { SetShown(scoreEffect, false); }
 
-// Whoever climbs passes over the others. A row hides the words below it until they have gone, too.
+// Whoever climbs passes over the others; the rows are solid, so that only his words can be read.
 void RewardScoreItem::MoveTo(vec2 place, float seconds, bool isNew) {
     tween.Kill();
     if (isNew || place.y > Place.y) Owner().SetSiblingIndex(1 << 20);
     Place = place;
-    m_hides = 2 * seconds;
-    back->color.A = 255;
     if (isNew)
         Owner().Rect->Position = place;
     else
         tween = TweenPosition(Owner(), vec3(place, 0), seconds);
-}
-void RewardScoreItem::OnFrame() {
-    if (m_hides > 0 && (m_hides -= engine::Time::Delta()) <= 0) back->color = m_ground;
 }
 
 bool RewardScoreItem::RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning) {

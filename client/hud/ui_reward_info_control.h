@@ -27,7 +27,7 @@ class RewardScoreItem : public Component {
     static constexpr engine::Color SelfCol{0x2A, 0xDF, 0x2E, 0xFF};
 
     Ref<Text> name, score;
-    Ref<Image> rankImg, star, back;
+    Ref<Image> rankImg, star;
     Ref<Object> boost;       // he may catch up
     Ref<Object> scoreEffect; // one more point wins
 
@@ -35,9 +35,7 @@ class RewardScoreItem : public Component {
     void SetColor(engine::Color color);
     // True: the rank has changed.
     bool RewardScoreItemUpdate(int32_t points, bool isBoost, int32_t rank, bool isSelf, bool isWinning);
-    void OnAwake() override;
     void OnEnable() override;
-    void OnFrame() override;
     void OnDisable() override { m_isSelf = m_index = -1; } // the next one is another player's
 
     void MoveTo(glm::vec2 place, float seconds, bool isNew); // new: it appears there
@@ -47,8 +45,6 @@ class RewardScoreItem : public Component {
   private:
     int32_t m_index = -1, m_score = -1;
     int m_isSelf = -1; // not known yet
-    Color m_ground;    // of a row that rests
-    float m_hides = 0; // what lies below it, for so many seconds
 };
 
 class UIRewardInfoControl : public Component {

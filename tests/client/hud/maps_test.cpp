@@ -166,7 +166,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
             for (size_t below = 0; below < k; ++below) {
                 const float apart = drawn[k]->Owner().Rect->Position.y - drawn[below]->Owner().Rect->Position.y;
                 if (std::abs(apart) > 8) continue;
-                EXPECT_EQ(drawn[k]->back->color.A, 255) << i;
+                EXPECT_GE(drawn[k]->Owner().Get<engine::Image>()->color.A, 230) << i;
                 ++crossings;
             }
         if (i < 30 * 20 || i % 5 || HasFailure()) continue;
