@@ -162,6 +162,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
+        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, GameData::AvatarId() * 100) << "his own head";
         draw("-points-grow");
         Until([] { return false; }, std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");
@@ -170,6 +171,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
                           : Panel<UIVersusWatchControl>();
         ASSERT_TRUE(panel);
         if (mode.Shows == &UIVersusWatchControl::IsShow) { // the points also have a panel of their own
+            ASSERT_TRUE(Until([] { return Panel<UIVersusResult>() != nullptr; })) << Log;
             Panel<UIVersusResult>()->ShowStatistics();
             draw("-statistics");
             Panel<UIVersusResult>()->statisticsControl->SetActive(false);
