@@ -143,8 +143,8 @@ void UICombatControl::OnLateFrame() {
 }
 
 void UICombatControl::CheckRoom() {
-    if (m_checkRoomTime < 1) m_checkRoomTime += engine::Time::Delta();
-    if (m_checkRoomTime <= 1) return;
+    m_checkRoomTime += engine::Time::Delta();
+    if (m_checkRoomTime < 1) return;
     m_checkRoomTime = 0;
     if (VorlanTools::GetFrame()) VorlanConstants::CheckPlayersInRoom();
 }

@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
@@ -194,6 +196,17 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     }
     MatchUtils::SetModeByQueueName("battle_royale_single");
+}
+
+// A battle begins when its players have told who they are, which they do by a clock of their own.
+TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
+    Press("Play");
+    ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame() != nullptr; }, 20'000)) << Log;
+    for (int i = 0; i < 60 && Status() == sim::GameStatus::Matching; ++i) {
+        App->Frame(0.25);
+        std::this_thread::sleep_for(std::chrono::milliseconds(250));
+    }
+    EXPECT_NE(Status(), sim::GameStatus::Matching) << Log;
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
