@@ -13,24 +13,28 @@
 #include "client/screens/screen_hooks.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
+#include "engine/scene/scene.h"
 #include "tools/pictures/pictures.h"
 #include "tools/server/game_server.h"
 #include "tools/training/scene/agent_components.h"
 #include "tools/training/scene/training_scene.h"
 
+static std::unique_ptr<tools::GameServer> StartServer() { // nobody else is coming: bots fill the battle soon
+    auto server = std::make_unique<tools::GameServer>(
+        tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
+                             .BotsFrom = 2000,
+                             .FillAfter = 4000,
+                             .StartAfter = 8000});
+    server->Start();
+    client::GameSetting::SetServerUrl(server->BaseUrl(), true);
+    return server;
+}
+
 // The whole game, from its first screen on. Without a server's "ADDRESS:PORT", or if that one doesn't answer and the
 // player agrees, one of our own runs as long as it.
 static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
-    auto startOwn = [&server] { // nobody else is coming: bots fill the battle soon
-        server = std::make_unique<tools::GameServer>(
-            tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
-                                 .BotsFrom = 2000,
-                                 .FillAfter = 4000,
-                                 .StartAfter = 8000});
-        server->Start();
-        client::GameSetting::SetServerUrl(server->BaseUrl(), true);
-    };
+    auto startOwn = [&server] { server = StartServer(); };
     if (address.empty()) startOwn();
     engine::Application app({.Title = "Battle"});
     if (!address.empty()) {
@@ -42,10 +46,17 @@ static void Play(const std::string& address) {
     app.Run();
 }
 
-// A battle at once, alone against bots.
+// A battle at once, alone against bots. Who leaves it for the lobby gets there by the game's first screen.
 static void Fight(const std::string& map) {
+    std::unique_ptr<tools::GameServer> server;
     engine::Application app({.Title = "Battle"});
     client::OfflineBattleScene battle({.Map = map, .Players = 0});
+    common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
+        if (scene != "Lobby") return;
+        left.Disconnect();
+        server = StartServer();
+        client::StartUp::Begin();
+    });
     app.Run();
 }
 

@@ -1,5 +1,7 @@
 #include "client/effects/camera_animation.h"
 
+#include <array>
+
 #include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
@@ -8,25 +10,25 @@ namespace client {
 
 COMPONENT(CameraAnimation, Component, curves, cameraFollow)
 
-void CameraAnimation::DoMove(glm::vec3 start, glm::vec3 end, float seconds, int curveXIndex, int curveYIndex,
-                             int curveZIndex, std::function<void()> callback) {
+void CameraAnimation::DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex,
+                             int curveYIndex, int curveZIndex, std::function<void()> callback) {
     m_tween.Kill();
     CameraFollow::NeedUpdate = false;
-    Object& camera = *m_camera;
-    camera.SetWorldPosition(start);
-    auto axis = [&](const char* name, float to, int curve) {
-        return TweenNamed(camera, name, glm::vec4(to), seconds).Ease(curves.at(size_t(curve)));
-    };
-    Sequence moves;
-    moves.Append(axis("Position.x", end.x, curveXIndex))
-        .Join(axis("Position.y", end.y, curveYIndex))
-        .Join(axis("Position.z", end.z, curveZIndex));
-    moves.EndWith(*this).OnComplete([this, callback = std::move(callback)] {
+    m_camera->SetWorldPosition(start);
+    const Curve ways[] = {curves.at(size_t(curveXIndex)), curves.at(size_t(curveYIndex)),
+                          curves.at(size_t(curveZIndex))};
+    m_tween = TweenValue(0, 1, seconds, [this, start, end = std::move(end), ways = std::to_array(ways)](float progress) {
+        if (!m_camera) return;
+        const glm::vec3 to = end();
+        glm::vec3 at;
+        for (int i = 0; i < 3; ++i) at[i] = start[i] + (to[i] - start[i]) * ways[size_t(i)].At(progress);
+        m_camera->SetWorldPosition(at);
+    });
+    m_tween.Ease(Ease::Linear).EndWith(*this).OnComplete([this, callback = std::move(callback)] {
         CameraFollow::NeedUpdate = true;
         if (cameraFollow) cameraFollow->Init(*m_camera);
         if (callback) callback();
     });
-    m_tween = moves;
 }
 
 } // namespace client

@@ -1,4 +1,7 @@
 // The platform's services on a desktop: the game server plays them. See its paths /auth, /analytics and /report.
+#include <pwd.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -227,7 +230,8 @@ class DesktopAttribution : public AttributionService {
 std::string SystemUser() {
     for (const char* name : {"USER", "USERNAME"})
         if (const char* value = std::getenv(name)) return value;
-    return "";
+    const passwd* entry = getpwuid(getuid()); // who began without a login, as a service does, has no such variable
+    return entry && entry->pw_name ? entry->pw_name : "";
 }
 
 class DesktopGames : public GameServices {

@@ -6,11 +6,14 @@
 #include "client/input/local_command.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
+#include "client/input/ui_move_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/pointer.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
 #include "sim/model/components.h"
@@ -65,6 +68,14 @@ static void PickUp() {
     if (Prop prop = Nearest(); prop.Node) LocalCommand::SendQuickPickCommand(prop.Node, prop.Inst);
 }
 
+// The move stick takes fingers far around it, where the mouse may still fire.
+static bool IsFree(const engine::Press& press) {
+    if (!press.Taken) return true;
+    const UIMoveControl* move = UIMoveControl::Instance.Get();
+    const glm::vec2 at(press.At.x * float(engine::Screen::Width()), (1 - press.At.y) * float(engine::Screen::Height()));
+    return move && !move->joystick->IsHeldBy(engine::Pointer::Mouse) && engine::Pointers::At(at) == &move->Owner();
+}
+
 // The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
 static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
@@ -75,8 +86,8 @@ static void Aim() {
             stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
     };
     for (const engine::Press& press : engine::Input::Presses()) {
-        if (press.Finger != engine::MouseFinger || press.Taken) continue;
-        if (press.Phase == engine::PressPhase::Began) {
+        if (press.Finger != engine::MouseFinger) continue;
+        if (press.Phase == engine::PressPhase::Began && IsFree(press)) {
             stick.Press(MouseOutside, stick.originPosition);
             push(); // a click may be over within the frame
         }

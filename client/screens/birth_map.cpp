@@ -15,7 +15,6 @@
 #include "client/tables/map_asset_config.h"
 #include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
@@ -156,13 +155,9 @@ void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
 // From above down to the hero.
 void UIBirthControl::PlayMoveAnimation(std::function<void()> callback) {
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
-    glm::vec3 start = CameraFollow::Instance->RealOffset(), end = start;
-    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true))) {
-        end += view->Owner().WorldPosition();
-        start = end + startOffset;
-    }
+    auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
     BattleState::BarsShow = false;
-    CameraAnimation::Instance->DoMove(start, end, moveTime, curveXIndex, curveYIndex, curveZIndex,
+    CameraAnimation::Instance->DoMove(end() + startOffset, end, moveTime, curveXIndex, curveYIndex, curveZIndex,
                                       [callback = std::move(callback)] {
                                           BattleState::BarsShow = true;
                                           if (callback) callback();

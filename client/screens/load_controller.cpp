@@ -89,6 +89,7 @@ void UIRuleView::Init() {
     const GameModeData mode = ShownMode();
     if (mode.ruleId == 0) {
         m_mode = 0; // the next one shows its rules again
+        text->SetTextKey("");
         return SetShown(node, false);
     }
     if (mode.id == m_mode) return;

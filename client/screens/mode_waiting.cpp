@@ -13,7 +13,6 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "client/views/main_camera_control.h"
 #include "client/views/room_data.h"
 #include "client/widgets/duv_node.h"
@@ -80,9 +79,7 @@ static void HoldCamera(glm::vec3 at) {
 static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::function<void()> done) {
     CameraFollow::NeedUpdate = true;
     if (!CameraFollow::Instance || !CameraAnimation::Instance) return;
-    glm::vec3 end = CameraFollow::Instance->RealOffset();
-    if (const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true)))
-        end += view->Owner().WorldPosition();
+    auto end = [follow = CameraFollow::Instance] { return follow ? follow->PlaceOverSelf() : glm::vec3(0); };
     SeeFar();
     BattleState::BarsShow = false;
     CameraAnimation::Instance->DoMove(start, end, seconds, x, y, z, [done = std::move(done)] {

@@ -133,7 +133,7 @@ void UIWatchControl::UpdateBeingKill() {
     if (!fsm || fsm->State != sim::CombatState::Death || !kda) return;
     const auto* link = frame->TryGet<sim::InputLink>(self);
     const auto* killer = link && link->IsLeave ? nullptr : frame->TryGet<sim::Avatar>(kda->Killer);
-    if (killer) defeatNameText->text = BattleMatchData::GetName(killer->UserId);
+    if (killer) defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
     SetShown(defeatNameText, killer != nullptr);
 }
 
@@ -155,6 +155,7 @@ void UIWatchControl::UpdateEndNodes() {
     if (rank == 1) return SetShown(winNode, true);
     if (rank == 2) return After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
     if (CameraFollow::IsWatchOther) return ChampionStep();
+    if (failNode->IsActive()) return; // his place is told already
     const bool isTold = defeatedNode->IsActive();
     SetShown(defeatedNode, true);
     After(isTold ? 0.01f : delayShowFailTime, &UIWatchControl::FailStep);

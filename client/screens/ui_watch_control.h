@@ -44,9 +44,9 @@ class UIWatchControl : public engine::Component {
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
     engine::Ref<engine::Object> nextNode; // the button that watches the next one
-    engine::Ref<DuvText> watchNameText;
+    engine::Ref<DuvText> watchNameText, defeatNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
-    engine::Ref<engine::Text> defeatNameText, failRankText, rankText, rank2Text;
+    engine::Ref<engine::Text> failRankText, rankText, rank2Text;
     std::vector<engine::Ref<UIWatchChampionItem>> championItems;
     // Seconds.
     float delayShowFailTime = 3, delayWatchTeamTime = 3, delayWatchChampionTime = 2, delayBackLobbyTime = 10;

@@ -88,6 +88,10 @@ void CameraFollow::OnDisable() {
 }
 
 glm::vec3 CameraFollow::CameraPosition() const { return m_camera->WorldPosition(); }
+glm::vec3 CameraFollow::PlaceOverSelf() const {
+    const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(GetEntity(true));
+    return view ? view->Owner().WorldPosition() + m_tempOffset : m_tempOffset;
+}
 void CameraFollow::SetCameraPosition(glm::vec3 position) { m_camera->SetWorldPosition(position); }
 
 void CameraFollow::OnFrame() {

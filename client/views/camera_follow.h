@@ -76,6 +76,7 @@ class CameraFollow : public SimViewCallbacks {
     void UpdateCamera();       // at once to the followed entity
     glm::vec3 PlayerPosition() const { return m_playerPosition; }
     glm::vec3 RealOffset() const { return m_tempOffset; }
+    glm::vec3 PlaceOverSelf() const; // where it follows the own hero from
     glm::vec3 CameraPosition() const;
     void SetCameraPosition(glm::vec3 position);
 

@@ -15,6 +15,7 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr const char* BotWeights = "2,1,3,2,4,3,5,3,6,2,7,1"; // level, weight, …
+constexpr int32_t ExperiencePerStrength = 40;                 // what one or two battles bring
 constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", "Finn",  "Greta", "Hugo",
                                     "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
@@ -76,6 +77,11 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
       m_begun(ServerClock::Steady() / TickTime * TickTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
+    // Who is new meets beginners: the bots grow with what their best opponent has played.
+    int32_t experience = -1;
+    for (const Seat& seat : seats)
+        if (seat.User != 0) experience = std::max(experience, m_services.Accounts.Find(seat.User)->PassExp);
+    if (experience >= 0) m_strongestBot = 1 + experience / ExperiencePerStrength;
     for (const Seat& seat : seats) {
         MatchPlayerPacket& player = m_packet.Players.emplace_back();
         player.TeamId = seat.Team;
@@ -100,6 +106,7 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     for (size_t i = 0; i < weights.size(); i += 2) total += weights[i + 1];
     int32_t drawn = m_services.Draw(1, total);
     for (size_t i = 0; i < weights.size() && drawn > 0; i += 2) strength = weights[i], drawn -= weights[i + 1];
+    strength = std::min(strength, m_strongestBot);
     const auto& heroes = m_services.Tables.Avatars;
     int32_t team = player.TeamId;
     player = {};

@@ -65,7 +65,7 @@ class MatchRoom {
     lockstep::SessionRelay m_relay;
     int64_t m_begun; // microseconds
     int64_t m_opened, m_empty;
-    int32_t m_bots = 0;
+    int32_t m_bots = 0, m_strongestBot = INT32_MAX;
 };
 
 class MatchRooms final : public UserPort {
