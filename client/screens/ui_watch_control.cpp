@@ -206,6 +206,8 @@ void UIWatchControl::OnFrame() {
         SetShown(btnNode, false);
         if (m_delayTime2 <= 0) return BackToLobby({});
     }
+    // Online, the own death may be known a moment before who caused it.
+    if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
     SetShown(nextNode, CameraFollow::HasNext(BattleResultData::TeamRank != 0));
     const RoomData* watched = RoomData::GetData(CameraFollow::GetEntity(false));
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
