@@ -139,12 +139,22 @@ Routine HotUpdateManager::UpdateCatalogs(Context context) {
 
 // --- Bundles
 
+static void AskToDownloadAgain(const HotUpdateManager::Context& context) {
+    UIMessageController::Instance().ShowMessageBox(
+        {.Message = "Download failed, please try again later!",
+         .Force = true,
+         .ConfirmText = "Retry",
+         .ConfirmCb = [context] { Run(HotUpdateManager::GetDownloadSize(context)); }});
+}
+
 Routine HotUpdateManager::GetDownloadSize(Context context) {
     context->Result->Status = HotUpdateStatus::CalcDownloadSize;
     context->Result->TotalSize =
         AssetCatalogEx::GetDownloadResourceLocations(context->CheckKeys, context->DownloadKeys);
     if (context->Result->TotalSize > 0)
         co_await DownloadAllAssets(context);
+    else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads()) // they may name what is here already
+        AskToDownloadAgain(context);
     else
         CompleteHotUpdate(context);
 }
@@ -164,10 +174,7 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
     }
     // Bundles that were damaged on the way are no success, and are fetched again.
     if (!download.IsSuccess() || !Catalogs::UseDownloads()) {
-        UIMessageController::Instance().ShowMessageBox({.Message = "Download failed, please try again later!",
-                                                        .Force = true,
-                                                        .ConfirmText = "Retry",
-                                                        .ConfirmCb = [context] { Run(GetDownloadSize(context)); }});
+        AskToDownloadAgain(context);
         co_return;
     }
     ConfigManager::HotUpdateDoneClearConfig();

@@ -38,13 +38,16 @@ PlatformManager::PlatformManager()
       isIOS(engine::Device::GetPlatform() == engine::Platform::IOS) {}
 
 IPlatformBridge& PlatformManager::Bridge() {
+    if (!m_bridge && isIOS) m_bridge = std::make_unique<IOSBridgeImpl>();
     if (!m_bridge) m_bridge = std::make_unique<AndroidBridgeImpl>();
     return *m_bridge;
 }
 void PlatformManager::OnFrame() {
     if (m_bridge) m_bridge->Update();
 }
-void PlatformManager::OnDestroy() { s_instance = nullptr; }
+void PlatformManager::OnDestroy() {
+    if (s_instance == this) s_instance = nullptr;
+}
 
 // --- App services
 

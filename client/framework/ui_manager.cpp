@@ -11,6 +11,7 @@
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/rectangle.h"
 
 namespace client {
 
@@ -175,7 +176,7 @@ void UIManager::SwitchRootDefaultBackground(bool isShown) {
 }
 float UIManager::GetUIRootWidth() {
     Object* root = Root("UIRoot");
-    return root && root->Rect ? root->Rect->Size.x : 0;
+    return root ? engine::SizeOf(*root).x : 0;
 }
 
 void UIManager::SetAnchorsOffset(Object* obj, bool isForce, float offset, Object* background, float bgOffset) {

@@ -7,6 +7,7 @@
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/framework/version_info.h"
+#include "client/tables/base_config.h"
 #include "client/util/preload_controller.h"
 #include "common/format.h"
 #include "common/log.h"
@@ -76,7 +77,7 @@ void LaunchView::CreateLaunchView() {
 }
 
 void LaunchView::ShowStatus(const std::string& text) {
-    if (m_statusTip) m_statusTip->text = text;
+    if (m_statusTip) m_statusTip->text = BaseConfig::GetContentByKey(text);
 }
 
 void LaunchView::ShowProgress() {
@@ -86,8 +87,8 @@ void LaunchView::ShowProgress() {
 void LaunchView::ShowDownload() {
     common::SimLog::Info("Current->{0}, TotalSize->{1}", m_result->Current, m_result->TotalSize);
     ShowProgress();
-    ShowStatus(common::Format("{0} ({1}/{2})", MDownloadingStr, ByteToMbOrKb(m_result->Current),
-                              ByteToMbOrKb(m_result->TotalSize)));
+    ShowStatus(common::Format("{0} ({1}/{2})", BaseConfig::GetContentByKey(MDownloadingStr),
+                              ByteToMbOrKb(m_result->Current), ByteToMbOrKb(m_result->TotalSize)));
 }
 
 void LaunchView::EnterGame() {

@@ -25,6 +25,20 @@ TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
     EXPECT_EQ(News(), "new");
 }
 
+TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "new");
+    Pack("3", "old", ""); // which came with the game: nothing is to be loaded
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(Result->TotalSize, 0u);
+    EXPECT_EQ(StoredVersion(), "1.0.0.3");
+    EXPECT_EQ(News(), "old");
+}
+
 TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
     Server->Admin(R"({"On": "/cdn/version.txt", "Do": "rubbish", "Times": 0})");
     Start();
