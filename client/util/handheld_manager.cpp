@@ -18,7 +18,7 @@ COMPONENT(HandheldManager, engine::Component, Vibrate)
 void HandheldManager::Init() {
     lockstep::SimEventDispatcher::Subscribe<sim::EventTriggerVibration>(
         this, [this](sim::EventTriggerVibration& event) {
-            if (!CameraFollow::IsSelf(event.Entity)) return;
+            if (!OpenHandheld || !CameraFollow::IsSelf(event.Entity)) return;
             auto part = [](lockstep::FixedNum number) { return std::clamp(ToFloat(number), 0.f, 1.f); };
             if (event.Param == sim::VibrateParam::Custom)
                 engine::Device::GetVibration().Pulse(part(event.Intensity), part(event.Sharpness));
@@ -33,7 +33,7 @@ void HandheldManager::Haptic(sim::VibrateType type) {
     if (type < sim::VibrateType::Simple) Haptic(engine::Haptic(type));
 }
 void HandheldManager::Haptic(engine::Haptic preset) {
-    if (Now() < m_HapticTime) return;
+    if (!OpenHandheld || Now() < m_HapticTime) return;
     m_HapticTime = Now() + m_HapticInterval;
     engine::Device::GetVibration().Play(preset);
 }

@@ -9,7 +9,7 @@ namespace client {
 
 class HandheldManager : public UGlobalSingleton<HandheldManager> {
   public:
-    static inline bool OpenHandheld = true; // plain vibration is wanted
+    static inline bool OpenHandheld = true; // as the player has it in the settings
 
     void Haptic(sim::VibrateType type); // Simple: nothing
     void Haptic(engine::Haptic preset);

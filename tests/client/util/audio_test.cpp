@@ -147,6 +147,12 @@ TEST(Vibration, IsFeltInPatternsAndPulses) {
     hand.Vibrate(1.2f);
     for (int i = 0; i < 200; ++i) engine::Scene::Step(0.02f);
     EXPECT_EQ(std::exchange(felt, ""), "v v v ");
+    HandheldManager::OpenHandheld = false;
+    hand.Haptic(sim::VibrateType::HeavyImpact);
+    hand.Vibrate(0.5f);
+    engine::Scene::Step(0.1f);
+    HandheldManager::OpenHandheld = true;
+    EXPECT_EQ(felt, "");
     sim::EventTriggerVibration others;
     others.Entity = {99, 1};
     lockstep::SimEventDispatcher::Deliver(others);
