@@ -1,5 +1,6 @@
 #include "client/bridge/numbers.h"
 #include "client/tables/battle_asset_config.h"
+#include "engine/app/device.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
 #include "lockstep/session/dispatcher.h"
@@ -56,6 +57,23 @@ TEST_F(BattleTest, WoundsShowWhatHurts) {
     }
     for (const sim::NpcData& monster : sim::NpcConfig::NpcLookup())
         EXPECT_TRUE(BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(monster.Id))) << monster.Name;
+}
+
+// Whoever stands still among five others is soon hit.
+TEST_F(BattleTest, WoundsAreFelt) {
+    struct Felt : engine::Device::Vibration {
+        std::string& Log;
+        explicit Felt(std::string& log) : Log(log) {}
+        void Vibrate() override {}
+        void Play(engine::Haptic pattern) override { Log += pattern == engine::Haptic::MediumImpact ? "hit " : ""; }
+        void Pulse(float strength, float) override { Log += strength == 1 ? "end " : ""; }
+    };
+    std::string felt;
+    engine::Device::SetVibration(std::make_unique<Felt>(felt));
+    for (int frames = 0; frames < 6000 && felt.find("end") == felt.npos; frames += 10) Play(10);
+    engine::Device::SetVibration(nullptr);
+    EXPECT_NE(felt.find("hit"), felt.npos);
+    EXPECT_NE(felt.find("end"), felt.npos);
 }
 
 } // namespace client
