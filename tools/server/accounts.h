@@ -51,6 +51,7 @@ struct Profile {
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
            Chests, Guide, Challenges, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+    static constexpr size_t MaxChests = 4;
 
     // What others see: the chosen portrait, or the hero's, whose item is called so.
     int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }

@@ -93,21 +93,26 @@ struct Empty {
     RECORD(Empty, 0)
 };
 
-// Gold, and a few other things that the item table has.
+// Gold, and a few things to look like or to say; with luck another chest.
 std::vector<ChestItem> OpenChest(Services& services, Profile& profile) {
     std::vector<ChestItem> items;
     std::vector<ItemRow> others;
     for (const ItemRow& item : services.Tables.Items) {
-        if (item.Type != ItemRow::Gold) {
+        if (item.IsLook() || item.Type == ItemRow::Chest) {
             others.push_back(item);
-        } else if (items.empty()) {
+        } else if (item.Type == ItemRow::Gold && items.empty()) {
             items.push_back({item.Id, services.Draw(50, 150)});
             profile.Gold += items[0].Count;
         }
     }
     std::ranges::shuffle(others, services.Random);
     others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
-    for (const ItemRow& item : others) items.push_back({item.Id, 1});
+    for (const ItemRow& item : others) {
+        const bool isChest = item.Type == ItemRow::Chest;
+        if (isChest && profile.Chests.size() >= Profile::MaxChests) continue;
+        if (isChest) profile.Chests.push_back(item.Id);
+        items.push_back({item.Id, 1});
+    }
     return items;
 }
 

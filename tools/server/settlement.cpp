@@ -8,7 +8,6 @@ namespace tools {
 using client::BattlePlayerResult;
 using client::BattleResult;
 
-static constexpr size_t MaxChests = 4;
 static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
 std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& reports) {
@@ -72,7 +71,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
 
     numbers.ChestExp += packet.CrateExp;
     if (numbers.ChestExp >= numbers.ChestTopExp) {
-        numbers.ChestIsFull = profile.Chests.size() >= MaxChests;
+        numbers.ChestIsFull = profile.Chests.size() >= Profile::MaxChests;
         numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
         if (!numbers.ChestIsFull) {
             profile.Chests.push_back(services.Tables.BattleChestId);

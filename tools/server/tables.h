@@ -53,7 +53,12 @@ struct ItemRow {
     int32_t Id = 0;
     std::string Type;
     RECORD(ItemRow, 0, Id, Type)
-    static constexpr const char* Gold = "GOLD";
+    static constexpr const char *Gold = "GOLD", *Chest = "CHEST";
+    bool IsLook() const { // what one can look like, or say
+        for (const char* type : {"SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI"})
+            if (Type == type) return true;
+        return false;
+    }
 };
 
 struct SkinRow {

@@ -139,12 +139,15 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     Manager::Scene().LoadScene("Lobby", {});
     ASSERT_TRUE(Until([&] { return IsFree("Play") && Node("Chest")->FindBelow("Badge")->IsActive(); })) << Log;
     Press("Chest");
-    ASSERT_NO_FATAL_FAILURE(OpenChest());
-    Press("Onward"); // to the second one
-    ASSERT_TRUE(Until([&] { return Shows("Hint"); })) << Log;
-    ASSERT_NO_FATAL_FAILURE(OpenChest());
-    Press("Onward");
-    ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr && IsFree("Play"); })) << Log;
+    int opened = 0;
+    do { // a chest may hold another one
+        ASSERT_NO_FATAL_FAILURE(OpenChest());
+        ++opened;
+        Press("Onward");
+        ASSERT_TRUE(Until([&] { return !Node("ChestView") || Shows("Hint"); })) << Log;
+    } while (Node("ChestView"));
+    EXPECT_GE(opened, 2);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     EXPECT_FALSE(Node("Chest")->FindBelow("Badge")->IsActive());
     // The coins fly to the purse, and there they are counted.
     const int32_t gold = UIMoneyView::GetValue(0);
