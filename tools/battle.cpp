@@ -23,7 +23,7 @@ constexpr const char* Help = R"(battle [OPTION...]
   --players N         2 to 22 (22)
   --team 1..3         players in a team (1)
   --level N[,M...]    the bots' strength, 1 to 10, dealt to the teams in turn (5)
-  --seed N            one seed, one battle (1)
+  --seed N            one seed, one battle, and who plays which hero (1)
   --threads 1..4      of the simulation (1)
   --ticks N           stop there
   --rollback N        after every tick: predict N ticks and throw them away, go back N ticks and simulate them again
@@ -43,6 +43,7 @@ struct Arguments {
 
 Arguments Parse(int count, char** texts) {
     Arguments a;
+    a.Battle.ShuffleHeroes = true; // every place and every team gets all of them
     CommandLine line(Help);
     line.Flag("--json", &a.Json).Flag("--profile", &a.Profile);
     line.Text("--mode", &a.Battle.Mode).Text("--map", &a.Battle.Map).Text("--checksums", &a.Checksums);

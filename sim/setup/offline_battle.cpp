@@ -29,6 +29,28 @@ constexpr Mode Modes[] = {{"battle", "Harbour", GameModel::Battle},
                           {"versus", "Orchard", GameModel::Versus},
                           {"challenge", "Yard", GameModel::Challenge}};
 
+// A hero for each player. All occur equally often, or one time less.
+std::vector<int32_t> DealHeroes(const BattleOptions& options) {
+    std::vector<int32_t> heroes = AvatarConfig::AvatarIds();
+    if (heroes.empty()) throw common::DataError("the content has no avatars");
+    const size_t count = heroes.size(), players = size_t(options.Players);
+    std::vector<int32_t> dealt;
+    if (!options.ShuffleHeroes) {
+        // Each round of heroes begins one later, so that every level gets all of them.
+        for (size_t i = 0; i < players; ++i) dealt.push_back(heroes[(i + i / count) % count]);
+        return dealt;
+    }
+    // Not the frame's own draws, or heroes and starting places would go together.
+    SessionRandom random = SessionRandom::FromSeed(~options.Seed);
+    auto shuffle = [&random](std::vector<int32_t>& cards) {
+        for (size_t i = cards.size(); i > 1; --i) std::swap(cards[i - 1], cards[random.NextBounded(uint32_t(i))]);
+    };
+    shuffle(heroes); // whoever occurs once more is drawn, too
+    for (size_t i = 0; i < players; ++i) dealt.push_back(heroes[i % count]);
+    shuffle(dealt);
+    return dealt;
+}
+
 const Mode* ModeOf(std::string_view name) {
     for (const Mode& mode : Modes)
         if (mode.Name == name) return &mode;
@@ -71,14 +93,12 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
         if (each.Model == BirthConfig::GameModel1) m_mode = each.Name;
 
     std::vector<PlayerData> players;
-    const std::vector<int32_t>& avatars = AvatarConfig::AvatarIds();
-    if (avatars.empty()) throw common::DataError("the content has no avatars");
+    const std::vector<int32_t> heroes = DealHeroes(options);
     for (int level : options.Levels) AILevelConfig::GetAILevelDataById(level); // throws when it is missing
     for (int i = 0; i < options.Players; ++i) {
         PlayerData player;
         player.UserId = FirstUser + i;
-        // Each round of heroes begins one later, so that every level gets all of them.
-        player.AvatarId = avatars[(size_t(i) + size_t(i) / avatars.size()) % avatars.size()];
+        player.AvatarId = heroes[size_t(i)];
         if (size_t(i) < options.Heroes.size() && options.Heroes[size_t(i)] != 0)
             player.AvatarId = AvatarConfig::GetAvatarData(options.Heroes[size_t(i)]).Id; // throws when it is missing
         player.SkinId = player.AvatarId * 100 + 1;

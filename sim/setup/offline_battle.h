@@ -19,7 +19,8 @@ struct BattleOptions {
     int Team = 1;                  // players in a team
     int People = 0;                // the first players, whom somebody steers; the rest are bots
     bool AreAgents = false;        // they learn to play
-    std::vector<int> Heroes;       // of the first players; 0 or none: dealt in turn
+    std::vector<int> Heroes;       // of the first players; 0 or none: dealt
+    bool ShuffleHeroes = false;    // deals them at random, by the seed; else in turn
     std::vector<int> Levels = {5}; // the bots' strength, dealt to the teams in turn
     int32_t Seed = 1;
     int Threads = 1;

@@ -8,12 +8,15 @@
 #include "lockstep/math/conversions.h"
 #include "lockstep/physics/physics.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/match/ability_ex.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/commands.h"
+#include "sim/model/damageable.h"
 #include "sim/model/events.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
+#include "sim/tables/ability_config.h"
 
 namespace tests {
 
@@ -35,17 +38,22 @@ tools::BattleOptions BattleOf(const Duels::Options& options) {
     return battle;
 }
 
+bool IsHurt(Frame& frame, EntityHandle entity) {
+    const Damageable& own = frame.Get<Damageable>(entity);
+    return (own.Health + own.ReplyHealth) * 10 < (own.MaxHealth + own.MaxReplyHealth) * 9;
+}
+
 } // namespace
 
-Input SimulatedPerson::Play(Frame& frame, EntityHandle self, EntityHandle foe, bool seesFoe, bool& reloads) {
+SimulatedPerson::Hands SimulatedPerson::Play(Frame& frame, EntityHandle self, EntityHandle foe, bool seesFoe) {
     const FixedVector3 here = frame.Get<Pose3D>(self).Position, there = frame.Get<Pose3D>(foe).Position;
     m_seen.push_back({ToFloat(there.X), ToFloat(there.Z), seesFoe});
-    if (m_seen.size() > Reaction + 1) m_seen.pop_front();
+    if (m_seen.size() > m_skill.Reaction + 1) m_seen.pop_front();
     const Sight& seen = m_seen.front();
-    const bool sees = seen.Is && m_seen.size() > Reaction;
+    const bool sees = seen.Is && m_seen.size() > m_skill.Reaction;
     if (seen.Is) m_x = seen.X, m_z = seen.Z;
     if (m_aimed-- == 0) {
-        m_error = std::normal_distribution<double>(0, Error * std::numbers::pi / 180)(m_random);
+        m_error = std::normal_distribution<double>(0, m_skill.Error * std::numbers::pi / 180)(m_random);
         m_aimed = 10;
     }
     if (m_turned-- == 0) {
@@ -54,15 +62,20 @@ Input SimulatedPerson::Play(Frame& frame, EntityHandle self, EntityHandle foe, b
     }
     const double x = m_x - ToFloat(here.X), z = m_z - ToFloat(here.Z), distance = std::hypot(x, z);
     const double ahead = std::atan2(z, x), range = ToFloat(WeaponUtils::Weapon(frame, self).BulletRange);
-    Input input;
+    Hands hands;
+    Input& input = hands.Sticks;
     // Sideways in a fight, nearer when it is out of reach.
     input.MDirection = Direction(sees && distance < range * 0.8 ? ahead + m_side * std::numbers::pi / 2 : ahead);
     if (sees && distance < range) {
         input.Type = InputType::Attack;
         input.ADirection = Direction(ahead + m_error);
     }
-    reloads = WeaponUtils::Weapon(frame, self).BulletNum == 0;
-    return input;
+    hands.Reloads = WeaponUtils::Weapon(frame, self).BulletNum == 0;
+    if (m_skill.UsesAbility && sees && AbilityEx::CheckAbilityReady(frame, self) &&
+        AbilityEx::CheckTargetInAbilityRange(frame, self, foe, 0) &&
+        (AbilityEx::GetAbilityData(frame, self)->Directional || IsHurt(frame, self)))
+        hands.Casts = Direction(ahead + m_error);
+    return hands;
 }
 
 Duels::Duels(const Options& options) : m_options(options), m_battle(BattleOf(options)) {
@@ -119,13 +132,19 @@ Duels::Result Duels::Fight(uint32_t seed) {
     frame.Rng() = SessionRandom::FromSeed(int32_t(random()));
     for (auto [entity, own] : frame.All<QRandom>()) own->Init(int32_t(random()));
     Place(random);
-    SimulatedPerson person(random());
+    SimulatedPerson person(random(), m_options.Skill);
     if (m_options.First == Options::Person)
         m_battle.Steer = [&](TickInputs& inputs) {
-            bool reloads = false;
-            m_battle.SetInput(inputs, 0, person.Play(frame, m_fighters[0], m_fighters[1], IsInSight(), reloads));
+            const SimulatedPerson::Hands hands = person.Play(frame, m_fighters[0], m_fighters[1], IsInSight());
+            m_battle.SetInput(inputs, 0, hands.Sticks);
             CommandReload reload;
-            if (reloads) m_battle.AddCommand(inputs, 0, reload);
+            CommandSpell spell;
+            if (hands.Casts) {
+                spell.Direction = *hands.Casts;
+                m_battle.AddCommand(inputs, 0, spell);
+            } else if (hands.Reloads) {
+                m_battle.AddCommand(inputs, 0, reload);
+            }
         };
     int first = 0;
     for (int tick = 1; tick < 1800; ++tick) {

@@ -1,25 +1,34 @@
 #pragma once
 #include <deque>
+#include <optional>
 #include <random>
 
 #include "tools/battle/local_battle.h"
 
 namespace tests {
 
-// A crude player: sees what was there 0.3 s ago, aims 6 degrees off now and then, walks to and fro and reloads.
+// A crude player: sees what was there a moment ago, walks to and fro and reloads.
 class SimulatedPerson {
   public:
-    explicit SimulatedPerson(uint32_t seed) : m_random(seed) {}
-    // Its hands in the next tick, and whether it presses the button to reload.
-    sim::Input Play(sim::Frame& frame, sim::EntityHandle self, sim::EntityHandle foe, bool seesFoe, bool& reloads);
+    struct Skill {
+        size_t Reaction = 9;      // ticks
+        double Error = 6;         // degrees that it aims off, one standard deviation
+        bool UsesAbility = false; // on a foe in reach; what helps the hero itself, when hurt
+    };
+    struct Hands { // in the next tick
+        sim::Input Sticks;
+        bool Reloads = false;
+        std::optional<lockstep::FixedVector2> Casts; // where to
+    };
+    SimulatedPerson(uint32_t seed, Skill skill) : m_skill(skill), m_random(seed) {}
+    Hands Play(sim::Frame& frame, sim::EntityHandle self, sim::EntityHandle foe, bool seesFoe);
 
   private:
     struct Sight {
         double X, Z;
         bool Is;
     };
-    static constexpr size_t Reaction = 9; // ticks
-    static constexpr double Error = 6;    // degrees, one standard deviation
+    const Skill m_skill;
     std::mt19937 m_random;
     std::deque<Sight> m_seen;
     double m_x = 0, m_z = 0; // where it believes the foe to be
@@ -34,7 +43,8 @@ class Duels {
     struct Options {
         std::vector<int> Levels = {5};            // of both bots
         enum { Bot, Person, Target } First = Bot; // a target stands still
-        std::vector<int32_t> Weapons = {};        // of each; none: the pistol that they bring
+        SimulatedPerson::Skill Skill = {};
+        std::vector<int32_t> Weapons = {}; // of each; none: the pistol that they bring
         std::vector<int> Heroes = {1003, 1003};
         int Nearest = 8, Farthest = 12; // how far apart they begin
         int Begin = 600;                // ticks into the fight

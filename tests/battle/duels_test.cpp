@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 
 #include "sim/model/avatar.h"
 #include "sim/model/events.h"
@@ -34,6 +35,25 @@ TEST(Duels, AreWonByTheStronger) {
 TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
     EXPECT_NEAR(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.66, 0.15);
     EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
+}
+
+// Whoever aims well wins about as often with every hero. tests/heroes tells more.
+TEST(Duels, EveryHeroSuitsAMarksman) {
+    std::multimap<double, int> heroes; // by the share of duels that they win, against all
+    for (int hero = 1001; hero <= 1009; ++hero) {
+        double won = 0;
+        for (int foe = 1001; foe <= 1009; ++foe)
+            won += Duels({.Levels = {10},
+                          .First = Options::Person,
+                          .Skill = {.Reaction = 2, .Error = 1.5, .UsesAbility = true},
+                          .Heroes = {hero, foe}})
+                       .Many(Count / 3)
+                       .Won;
+        heroes.emplace(won / 9, hero);
+    }
+    const auto& [least, worst] = *heroes.begin();
+    const auto& [most, best] = *heroes.rbegin();
+    EXPECT_LT(most, 1.7 * least) << best << " wins " << most << ", " << worst << " " << least;
 }
 
 // From the fight's first second on, and as far as its gun reaches and a little farther: its own steps take it no
