@@ -338,8 +338,7 @@ void EffectController::OnEnterUIFollow(const EffectAssetData& record, Object* ef
     if (!effect) return;
     auto& follow = GetOrAdd<EffectFollow>(*effect);
     follow.View = GetMountPoint(record);
-    follow.CheckParams();
-    if (follow.Canvas) effect->SetParent(&follow.Canvas->Owner());
+    if (Object* layer = follow.Layer()) effect->SetParent(layer);
     follow.OnFrame();
 }
 

@@ -17,6 +17,12 @@ void EffectFollow::CheckParams() {
     const Object* layer = Manager::UI().UIGameInfo50();
     if (layer) Canvas = layer->GetAbove<engine::Canvas>();
 }
+Object* EffectFollow::Layer() {
+    CheckParams();
+    Object* signs = Manager::UI().UIGameInfo50();
+    if (signs && signs->GetAbove<engine::Canvas>() == Canvas.Get()) return signs;
+    return Canvas ? &Canvas->Owner() : nullptr;
+}
 void EffectFollow::OnFrame() {
     if (!View) return;
     CheckParams();

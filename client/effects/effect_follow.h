@@ -16,6 +16,7 @@ struct EffectFollow : Component {
     Ref<engine::Canvas> Canvas; // none: that of the battle's signs
     Ref<Object> View;           // whom it follows; none: it stays
     void CheckParams();
+    Object* Layer(); // where on its canvas its object belongs: the battle's signs lie below its panels. Null: none yet
 
     void OnEnable() override { CheckParams(); }
     void OnFrame() override;

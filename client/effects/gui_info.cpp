@@ -44,7 +44,7 @@ void GUIInfo::InitInfo() {
     GraphicsController& graphics = GraphicsController::Instance();
     m_ShowCamera = true;
     m_ShowOverdraw = false;
-    m_QualityLevel = std::clamp(engine::Settings::GetInt("VisualsType", 2), 0, 4);
+    m_QualityLevel = std::clamp(engine::Settings::GetInt("VisualsType", 3) - 1, 0, 4); // as the settings screen does
     graphics.OptimizeLevel = m_QualityLevel;
     m_DetailLevel = graphics.Detail();
     const auto* samples = std::ranges::find(MSAALevels, graphics.MsaaSampleCount());

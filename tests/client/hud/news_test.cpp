@@ -7,6 +7,7 @@
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "engine/ui/button.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -68,6 +69,30 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     slot->UpdateItem(Frame(), self, 1);
     EXPECT_FALSE(slot->bulletNode->IsActive());
     EXPECT_FALSE(slot->markImg->IsActive());
+}
+
+// It costs bullets, and a sign over the own head tells of it.
+TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
+    const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
+    const auto gun = [&] { return Frame().Get<sim::WeaponContainer>(self).First.WeaponId; };
+    const int32_t before = gun();
+    auto& bag = Frame().Get<sim::Knapsack>(self).BulletBagVal;
+    bag = 10;
+    Play(2);
+    EXPECT_FALSE(slot->upgradeBtnNode->IsActive());
+    bag = 150;
+    Play(2);
+    ASSERT_TRUE(slot->upgradeBtnNode->IsActive());
+    slot->upgradeBtnNode->Get<engine::Button>()->Click();
+    Play(12);
+    EXPECT_EQ(gun(), before / 10 * 10 + 3);
+    EXPECT_EQ(Frame().Get<sim::Knapsack>(self).BulletBagVal, 30);
+    const Object* sign = engine::Scene::Find("Better gun");
+    ASSERT_TRUE(sign);
+    EXPECT_EQ(sign->Parent(), engine::Scene::Find("UIGameInfo50"));
+    EXPECT_GT(sign->Rect->Position.y, 0); // over the hero, who stands in the middle
+    Play(40);
+    EXPECT_FALSE(sign->IsActiveInScene());
 }
 
 TEST_F(NewsTest, WhatLiesInReachStandsInRowsOfFour) {

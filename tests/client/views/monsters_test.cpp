@@ -3,6 +3,8 @@
 #include <set>
 
 #include "client/effects/effect_instances.h"
+#include "client/effects/effect_trigger.h"
+#include "client/effects/surface_effects.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
@@ -11,6 +13,7 @@
 #include "client/views/player_hurt_effect.h"
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "engine/assets/assets.h"
 #include "engine/render/renderer.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -46,6 +49,25 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
     EXPECT_GT(thrownBack, 0); // by shots
+}
+
+// A model shows one monster after another, and each falls to pieces when it dies.
+TEST(Monsters, DissolveEachTimeTheirModelDies) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::Application app({.Title = "Monsters", .Headless = true});
+    Object& model = Instantiate(engine::Load<Object>("Packages/Prefabs/Models/Monsters|Dock crab"));
+    const auto* dissolves = model.GetBelow<DissolveController>(Which::All);
+    ASSERT_TRUE(dissolves);
+    for (int monster = 0; monster < 3; ++monster) {
+        app.Frame(1 / 30.);
+        EXPECT_FALSE(dissolves->IsLive());
+        model.Get<EffectTrigger>()->PlayEffect();
+        EXPECT_TRUE(dissolves->IsLive()) << monster;
+        for (int i = 0; i < 40; ++i) app.Frame(1 / 30.);
+        model.SetActive(false);
+        model.SetActive(true);
+    }
+    model.Destroy();
 }
 
 // The boss swings its anchor above itself, it flies to where it strikes, and all goes back.
