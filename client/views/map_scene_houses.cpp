@@ -185,13 +185,13 @@ void MapScene::MakeHouses(Object& parent) const {
         auto& view = made.Add<BuildingView>();
         view.buildingTops = {&roof};
         view.useGradual = true;
-        view.animationTime = 0.35f;
+        view.animationTime = 0.2f;
         if (house.IsShip) { // the camera follows the hero from behind: it meets the sails when he is past them
             view.inPoints = {{-11, -4}, {11, -4}, {11, 12}, {-11, 12}};
             view.outPoints = {{-12, -5}, {12, -5}, {12, 13}, {-12, 13}};
-        } else { // also for who stands under the eaves, or behind the house as the camera sees it
-            view.inData.Center = {0, 0, 0.9f};
-            view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 3.2f};
+        } else { // also for who stands under the eaves, or behind the house as the camera sees it, or soon will
+            view.inData.Center = {0, 0, 1.4f};
+            view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 4.2f};
             view.outData.Center = view.inData.Center;
             view.outData.Extents = view.inData.Extents + glm::vec3(0.8f, 0, 0.8f);
         }
