@@ -11,6 +11,7 @@
 #include "client/input/local_input.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/ui_combat_control.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
@@ -112,7 +113,8 @@ void UIPickItem::OnClick() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(m_player)) return;
     if (sim::KnapsackUtils::CanPickVal(*frame, m_player, m_data.Prop.PropId) < 1)
-        return UITip::Instance().ShowMiddleText("I can't bring more stuff !", 1);
+        return UITip::Instance().ShowMiddleText(MultilingualAssetConfig::GetContentByKey("I can't bring more stuff !"),
+                                                1);
     if (auto* panel = UIPickPropControl::Find()) panel->PickProp(m_data.NodeId, m_data.InstId);
 }
 
