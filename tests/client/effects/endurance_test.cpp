@@ -37,6 +37,12 @@ struct EffectEndurance : testing::Test {
         for (const Object* each : cache.Children()) count += each->IsActive();
         return count;
     }
+    static int Draws() { // of the last frame
+        const std::string commands = engine::Pipeline::Main->Commands().Text();
+        int draws = 0;
+        for (size_t at = commands.find("draw "); at != commands.npos; at = commands.find("draw ", at + 1)) ++draws;
+        return draws;
+    }
     engine::Application app{{.Title = "Effects", .Headless = true}};
 };
 
@@ -84,6 +90,7 @@ TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
     Play(14);
     const PlayerView* view = PlayerView::GetView(CameraFollow::GetEntity(false));
     ASSERT_TRUE(view);
+    const int before = Draws();
     auto& effects = *view->Owner().Get<EffectController>();
     const glm::vec3 middle = CameraFollow::Instance->PlayerPosition();
     int shown = 0;
@@ -101,13 +108,10 @@ TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
     int most = 0;
     for (int i = 0; i < 10; ++i) {
         app.Frame(1 / 30.);
-        const std::string commands = engine::Pipeline::Main->Commands().Text();
-        int draws = 0;
-        for (size_t at = commands.find("draw "); at != commands.npos; at = commands.find("draw ", at + 1)) ++draws;
-        most = std::max(most, draws);
+        most = std::max(most, Draws());
     }
-    EXPECT_GT(most, 20);
-    EXPECT_LT(most, 200);
+    EXPECT_GT(most, before);
+    EXPECT_LT(most, before + 180);
 }
 
 TEST_F(EffectEndurance, LeasesTakeNoMemory) {
