@@ -192,6 +192,7 @@ void HotUpdateManager::CompleteHotUpdate(const Context& context) {
     if (!context->AreCatalogsCurrent) return;
     ResolveCacheCatalog();
     VersionInfo::UpdateVersion();
+    BaseConfig::Reload(); // its version keeps players of other content apart
 }
 
 // --- Copies of the catalog

@@ -61,6 +61,10 @@ void BaseConfig::SetInstance(BaseConfig table) {
     State().Table = std::make_unique<BaseConfig>(std::move(table));
     Init();
 }
+void BaseConfig::Reload() {
+    engine::Release(Path);
+    if (const BaseConfig* newer = engine::TryLoad<BaseConfig>(Path)) SetInstance(BaseConfig(*newer));
+}
 void BaseConfig::Init() {
     if (std::exchange(State().IsInit, true)) return;
     InitLanguage();

@@ -44,6 +44,7 @@ class BaseConfig {
     static BaseConfig& Instance();
     static void SetInstance(BaseConfig table); // as at a first start, but for the stored language
     static void InitConfig() { Instance(); }
+    static void Reload(); // an update may bring a newer one
     static void Init();
 
     static const std::string& languageKey(); // "EN" while the table isn't loaded

@@ -64,23 +64,18 @@ void UIAdaptNode::UpdateOffset() {
     Owner().Rect->AnchorMax.x = m_baseMax - (isLeft ? 0 : inset) - offset;
 }
 
-static float UIWidth() {
-    const float width = UIManager::Instance().GetUIRootWidth();
-    return width > 0 ? width : engine::Screen::Size().x; // before the first layout
-}
-
 void BackgroundUIAdapter::OnStart() {
     auto* image = Owner().Get<engine::Image>();
     if (!image || !Owner().Rect) return;
     const vec2 size = engine::SizeOf(Owner());
-    const float width = UIWidth();
+    const float width = UIManager::Instance().GetUIRootWidth();
     if (width <= size.x || size.x <= 0) return image->SetNativeSize();
     engine::SetWidth(Owner(), width);
     engine::SetHeight(Owner(), size.y * width / size.x);
 }
 
 void ScreenPercentage::OnStart() {
-    if (Owner().Rect) engine::SetWidth(Owner(), offset + UIWidth() * percentage);
+    if (Owner().Rect) engine::SetWidth(Owner(), offset + UIManager::Instance().GetUIRootWidth() * percentage);
 }
 
 void UIAdaptWidth::UpdateWidth() {

@@ -1,4 +1,5 @@
 #include "client/framework/hot_update_manager.h"
+#include "client/tables/base_config.h"
 #include "tests/client/framework/update_fixture.h"
 
 namespace client {
@@ -8,6 +9,12 @@ using tests::FindText;
 class HotUpdateTest : public tests::UpdateFixture {};
 
 TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
+    const int32_t before = BaseConfig::Version();
+    std::string base = common::ReadFile(Content.Path("source/BaseConfig.json"));
+    const std::string version = "\"version\": ";
+    ASSERT_NE(base.find(version), base.npos);
+    common::WriteFile(Content.Path("source/BaseConfig.json"), base.insert(base.find(version) + version.size(), "7"));
+    Pack("2", "new", "");
     Start();
     ASSERT_TRUE(Shows("Update"));
     EXPECT_EQ(News(), "old");
@@ -18,6 +25,7 @@ TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
     EXPECT_EQ(Result->Current, Result->TotalSize);
     EXPECT_EQ(News() + News("Maps/"), "newnew");
     EXPECT_EQ(StoredVersion(), "1.0.0.2");
+    EXPECT_GT(BaseConfig::Version(), before) << "who has other content plays with others";
 
     Start(); // up to date: nobody is asked
     ASSERT_TRUE(IsDone());

@@ -7,8 +7,10 @@
 #include "client/framework/lua_manager.h"
 #include "client/framework/platform_manager.h"
 #include "common/format.h"
+#include "engine/app/device.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
 
 namespace client {
 
@@ -66,6 +68,20 @@ TEST_F(ScriptsTest, EventsReachTheOneDispatcherInTwoForms) {
     GameEvent::DispatchEvent("Match_Found", {"127.0.0.1", 81});
     EXPECT_EQ(Heard(), "OnModeChange:3true Match_Found:281");
     LuaManager::Instance().SetDispatchLuaEventFunc({});
+}
+
+TEST_F(ScriptsTest, AskWhatTheyRunOn) {
+    EXPECT_EQ(Run("return Application.Version").As<std::string>(), engine::Device::AppVersion());
+    EXPECT_EQ(Run("return Screen.Width").As<int>(), engine::Screen::Width());
+    EXPECT_FALSE(Run("return Manager.Platform.isIOS").As<bool>());
+    engine::Object& object = engine::NewObject("Stand");
+    engine::NewObject("Lamp", &engine::NewObject("Pole", &object));
+    EXPECT_EQ(Run(R"(local stand = ObjectTools.FindGameObject(nil, "Stand")
+        return EngineObjectExtend.FindGameObject(stand).Name .. EngineObjectExtend.FindChild(stand, "Lamp", true).Name ..
+            tostring(EngineObjectExtend.FindChild(stand, "Lamp")))")
+                  .As<std::string>(),
+              "StandLampnil");
+    object.Destroy();
 }
 
 TEST(EngineLuaUtils, ReadsColours) {

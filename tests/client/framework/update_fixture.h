@@ -8,6 +8,7 @@
 #include "client/framework/ui_manager.h"
 #include "client/framework/update_manager.h"
 #include "client/framework/version_info.h"
+#include "client/tables/base_config.h"
 #include "client/util/asset_catalog_ex.h"
 #include "client/util/downloader.h"
 #include "client/widgets/ui_message_controller.h"
@@ -44,6 +45,7 @@ class UpdateFixture : public testing::Test {
         common::SetContentFolder(SourceContentFolder);
         engine::Device::SetDataFolder(DataFolder);
         Forget();
+        BaseConfig::Reload();
     }
     void Pack(const std::string& resources, const std::string& text, const std::string& package) {
         for (const char* file : {"News.txt", "Maps/News.txt", "Sounds/News.txt", "Graphs/News.txt"})
