@@ -50,7 +50,7 @@ struct NetHost {
     Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
     Hook<void(const std::string& event, const std::string& json)> LogEvent; // for analytics
     Hook<void()> OnNetWorkError;
-    Hook<void()> AskToLogInAgain; // the account is in use elsewhere
+    Hook<void()> AskToLogInAgain; // the account is in use elsewhere, or its login has ended
 };
 NetHost& Host();
 

@@ -72,6 +72,16 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
 
+TEST_F(Matchmaking, WhoseLoginHasEndedIsAskedToLogInAgain) {
+    int asked = 0;
+    Host().AskToLogInAgain = [&asked] { ++asked; };
+    EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
+    EXPECT_EQ(asked, 0);
+    Me.AccessToken = "of a server that has forgotten him";
+    EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
     Join();
     Server->Admin(R"({"Act": "start"})");
