@@ -113,7 +113,7 @@ struct Scene {
     int Wait = 0; // frames before it begins
 };
 
-constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, WatchNext{496, 632};
+constexpr glm::vec2 Move{187, 562}, Attack{1136, 580}, Prop{1022, 512}, Ability{990, 624}, WatchNext{496, 632};
 
 void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
     if (picture == from) Touch(SDL_FINGERDOWN, 2, stick);
@@ -197,6 +197,32 @@ std::vector<Scene> Scenes() {
                  if (i == 35 || i == 60) Touch(SDL_FINGERDOWN, 2, WatchNext);
                  if (i == 36 || i == 61) Touch(SDL_FINGERUP, 2, WatchNext);
              }},
+        {.Name = "gun", // Pilar's, while she steps aside
+         .Seconds = 4,
+         .Foe = {0, 0, 6},
+         .HoldsFoes = true,
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Ability, {2, -60}, i, 1, 5);
+                 Push(Move, {60, -40}, i, 12, 24);
+             },
+         .Every = 2,
+         .Hero = 8},
+        {.Name = "boss", // throws its anchor at him
+         .Map = "Harbour",
+         .Seconds = 12,
+         .Foe = far,
+         .HoldsFoes = true,
+         .Act =
+             [](int, sim::Frame& frame) {
+                 for (auto [entity, npc] : frame.All<sim::Npc>())
+                     if (npc->IsElite)
+                         frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position =
+                             frame.Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(2, 0, -5);
+                 frame.Get<sim::Damageable>(client::Battle::Own()).Health = 1000;
+             },
+         .Every = 6,
+         .Wait = 2700},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,
@@ -231,7 +257,10 @@ std::vector<Scene> Scenes() {
 void FilmScene(Camera& camera, const Scene& scene) {
     client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
     while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
-    camera.Play(40 + scene.Wait);
+    for (int i = 0; i < 40 + scene.Wait; ++i) { // nobody falls before it begins
+        for (auto [entity, body] : client::Battle::Frame().All<sim::Damageable>()) body->Health = body->MaxHealth;
+        camera.Play(1);
+    }
     const auto place = [&scene](sim::Frame& frame, bool withOwn) {
         int others = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) {

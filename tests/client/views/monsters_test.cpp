@@ -4,10 +4,12 @@
 
 #include "client/effects/effect_instances.h"
 #include "client/effects/effect_trigger.h"
+#include "client/effects/link_initiator.h"
 #include "client/effects/surface_effects.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
+#include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/npc_view.h"
 #include "client/views/player_hurt_effect.h"
@@ -49,6 +51,39 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
     EXPECT_GT(thrownBack, 0); // by shots
+}
+
+// A line leads from the boss to whom it throws its anchor at, until that strikes.
+TEST(Monsters, ShowWhomTheyHunt) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::Application app({.Title = "Monsters", .Headless = true});
+    OfflineBattleScene battle({});
+    int begins = 0, ends = 0;
+    bool isShown = false;
+    for (int i = 0; i < 30 * 150 && ends == 0; ++i) {
+        app.Frame(1 / 30.);
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
+        ASSERT_TRUE(frame);
+        const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+        if (!frame->Exists(own)) continue;
+        frame->Get<sim::Damageable>(own).Health = 1000; // he waits for it
+        for (auto [entity, npc] : frame->All<sim::Npc>()) {
+            if (npc->Id != 8) continue;
+            frame->Get<lockstep::Pose3D>(own).Position =
+                frame->Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, 6);
+            const auto* model = EntityViewUpdaterPool::ViewOf(entity)->Owner().Get<NpcView>()->Model();
+            const auto* hunt = model ? model->GetBelow<LinkInitiator>() : nullptr;
+            if (!hunt) continue;
+            const bool wasShown = std::exchange(isShown, hunt->model->IsActive());
+            begins += isShown && !wasShown;
+            ends += wasShown && !isShown;
+            if (isShown && wasShown) {
+                EXPECT_NEAR(hunt->model->Scale.z, 6, 1.5f);
+            }
+        }
+    }
+    EXPECT_GT(begins, 0);
+    EXPECT_GT(ends, 0);
 }
 
 // A model shows one monster after another, and each falls to pieces when it dies.
