@@ -4,6 +4,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/framework/constants.h"
+#include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_command.h"
@@ -13,7 +14,8 @@
 #include "common/log.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
-#include "engine/render/renderer.h"
+#include "engine/render/ground_mark.h"
+#include "engine/render/shader.h"
 #include "engine/scene/maths.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/model/frame.h"
@@ -30,9 +32,31 @@ COMPONENT(ScanGlowController, ArrowTrail, ArrowArr, Destination, EnableShowAnim,
 
 // --- What both share
 
+// A mark in the form of an arrow. It lights up while the pulse is on it.
+static constexpr const char* PulsingArrow = R"(
+uniform float _OffsetTime;
+void main() {
+    vec2 p = vLocal.xy, h = vNormal.xy; float edge = vNormal.z, head = h.x * 1.2, y = h.y - p.y;
+    float rim = y < head ? (y / head * h.x - abs(p.x)) * .7 : min(h.x * .5 - abs(p.x), p.y + h.y);
+    float w = fwidth(rim) + 1e-4, inside = smoothstep(0., w, rim), pulse = pow(abs(sin(_OffsetTime)), 8.);
+    float border = inside * (1. - smoothstep(edge, edge + w, rim)), shown = min(vTint.a * 1.5, 1.);
+    float a = max(border * vGlow.a * shown, inside * mix(vTint.a, shown, pulse));
+    oColor = vec4(Air(mix(vTint.rgb, vGlow.rgb, max(border, pulse * .85)), vPos) * a, a);
+})";
+static void AddShaders() {
+    if (FindShader("PulsingArrow")) return;
+    AddProgram("pulsing arrow", PulsingArrow, "#define MARK\n");
+    const PassState flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None};
+    AddShader({.Name = "PulsingArrow",
+               .Passes = {{"ToonRender", "pulsing arrow", flat}},
+               .Properties = {BaseColor, Property("_OffsetTime")},
+               .RenderQueue = 3000});
+}
+
 void ArrowTrail::FindReference() { m_reference = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)); }
 void ArrowTrail::OnUpdateCamera(sim::Frame&) { FindReference(); }
 void ArrowTrail::OnEnable() {
+    AddShaders();
     FindReference();
     CameraFollow::OnUpdateCamera.Add([this](sim::Frame& frame) { OnUpdateCamera(frame); }, this);
 }
@@ -45,17 +69,19 @@ void ArrowTrail::Pulse(Renderer& arrow, PropertyBlock& values, size_t index, siz
     arrow.SetPropertyBlock(values);
 }
 
-bool ArrowTrail::StepProgress(vec3 arrow, vec3 way, float projection, vec3 first, vec3 end, int last) {
+// Between two arrows the index goes to and fro; what it says of each of them stays the same.
+bool ArrowTrail::StepProgress(Renderer& arrow, const ArrowInfo& info, vec3 first, vec3 end, int last) {
     const vec3 player = m_reference->Owner().WorldPosition();
-    const float beyond = glm::dot(player - arrow, way), along = glm::dot(player - first, end - first);
-    if (beyond > 0.5f && along >= projection + 0.5f) {
-        if (m_index >= last) return false;
-        ++m_index;
-        return true;
+    const float beyond = glm::dot(player - info.Position, info.Vector), along = glm::dot(player - first, end - first);
+    const int before = m_index;
+    if (beyond > 0.5f && along >= info.Projection + 0.5f) {
+        m_index = std::min(m_index + 1, last);
+        SetShown(&arrow.Owner(), false);
+    } else if (beyond <= -0.5f || along < info.Projection - 0.5f) {
+        m_index = std::max(m_index - 1, 0);
+        SetShown(&arrow.Owner(), true);
     }
-    if ((beyond > -0.5f && along >= projection - 0.5f) || m_index <= 0) return false;
-    --m_index;
-    return true;
+    return m_index != before;
 }
 
 // --- A way that is laid when it is needed
@@ -208,13 +234,7 @@ void PathArrowController::UpdateProgress() {
     const size_t at = size_t(m_index);
     const ArrowInfo& arrow = m_arrowInfos[at];
     const vec3 end = m_targetPoint == vec3(0) ? m_arrowInfos[size_t(m_count - 1)].Position : m_targetPoint;
-    const int before = m_index;
-    if (StepProgress(arrow.Position, arrow.Vector, arrow.Projection, m_arrowInfos[0].Position, end, m_count - 1)) {
-        if (m_index > before)
-            m_arrows[at]->Owner().SetActive(false);
-        else
-            m_arrows[size_t(m_index)]->Owner().SetActive(true);
-    }
+    StepProgress(*m_arrows[at], arrow, m_arrowInfos[0].Position, end, m_count - 1);
     const vec3 away = Self()->Owner().WorldPosition() - arrow.Position;
     if (glm::dot(away, away) > Range * Range) m_repath = true;
 }
@@ -262,12 +282,14 @@ void ScanGlowController::UpdateVecArray() {
 }
 
 void ScanGlowController::OnEnable() {
+    ArrowTrail::OnEnable();
     std::erase_if(ArrowArr, [](const auto& arrow) { return !arrow; });
     m_blocks.assign(ArrowArr.size(), {});
     UpdateVecArray();
     for (size_t i = 0; i < ArrowArr.size(); ++i) {
         glm::vec4 color = ArrowArr[i]->SharedMaterial().Values.Vector(engine::BaseColor, glm::vec4(1));
         if (const auto* model = dynamic_cast<const ModelRenderer*>(ArrowArr[i].Get())) color *= ToVector(model->color);
+        if (const auto* mark = dynamic_cast<const GroundMark*>(ArrowArr[i].Get())) color *= ToVector(mark->color);
         color.a = EnableShowAnim ? 0 : 1;
         m_blocks[i].Set(engine::BaseColor, color);
     }
@@ -275,7 +297,6 @@ void ScanGlowController::OnEnable() {
         m_singleTime = ShowAnimAlpha.EndTime();
         m_showEnd = Time::Now() + ShowAnimTotalTime();
     }
-    ArrowTrail::OnEnable();
     for (int i = 0; i < 34 && UpdateProgress(); ++i) {
     } // he may start in the middle
 }
@@ -309,13 +330,8 @@ bool ScanGlowController::UpdateProgress() {
     const Ref<Renderer>&first = ArrowArr.front(), &arrow = ArrowArr[at], &last = ArrowArr.back();
     if (!first || !arrow || !last) return false;
     const vec3 end = Destination ? Destination->WorldPosition() : last->Owner().WorldPosition();
-    const int before = m_index;
-    if (!StepProgress(arrow->Owner().WorldPosition(), m_vectors[at], m_lengths[at], first->Owner().WorldPosition(), end,
-                      int(ArrowArr.size()) - 1))
-        return false;
-    Renderer* changed = m_index > before ? arrow.Get() : ArrowArr[size_t(m_index)].Get();
-    if (changed) changed->Owner().SetActive(m_index < before);
-    return true;
+    return StepProgress(*arrow, {arrow->Owner().WorldPosition(), m_vectors[at], m_lengths[at]},
+                        first->Owner().WorldPosition(), end, int(ArrowArr.size()) - 1);
 }
 
 } // namespace client

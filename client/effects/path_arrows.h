@@ -33,8 +33,12 @@ class ArrowTrail : public Component {
     virtual void OnUpdateCamera(sim::Frame& frame);
     void FindReference();
     void Pulse(Renderer& arrow, PropertyBlock& values, size_t index, size_t capacity) const;
-    // Up or down the row by one, by where the player is. False: he is where it was.
-    bool StepProgress(glm::vec3 arrow, glm::vec3 way, float projection, glm::vec3 first, glm::vec3 end, int last);
+    struct ArrowInfo {
+        glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
+        float Projection = 0;             // how far it is along the whole way
+    };
+    // Up or down the row by one, and shows or hides the arrow there, by where the player is. False: the index stays.
+    bool StepProgress(Renderer& arrow, const ArrowInfo& info, glm::vec3 first, glm::vec3 end, int last);
     int m_index = 0; // the first arrow that isn't passed
 
   private:
@@ -56,10 +60,7 @@ class PathArrowController : public ArrowTrail {
     float ArrowInterval = 1, Range = 12; // Range: how far the player may stray before the way is laid anew
 
     int Count() const { return m_count; }
-    struct ArrowInfo {
-        glm::vec3 Position{0}, Vector{0}; // Vector: to the next one
-        float Projection = 0;             // how far it is along the whole way
-    };
+    using ArrowTrail::ArrowInfo;
     const std::vector<ArrowInfo>& Arrows() const { return m_arrowInfos; }
     void ClearArrows();
     void QLogPath(sim::Frame& frame) const; // logs the way that the simulation found, from its end

@@ -1,7 +1,13 @@
+#include <algorithm>
+
+#include "client/bridge/numbers.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/electric_arc_weapon.h"
 #include "client/effects/electric_link.h"
+#include "client/effects/path_arrows.h"
 #include "client/tables/effect_asset_config.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "tests/client/hud/hud_test.h"
 
@@ -135,6 +141,23 @@ TEST_F(EffectsTest, AnArcReachesWhatItStrikes) {
     EXPECT_TRUE(hit.IsActive());
     EXPECT_LT(glm::distance(hit.WorldPosition(), arc.m_TargetPos), 1e-3f);
     weapon.Destroy();
+}
+
+// In the yard, arrows lead from each corner to the guns; those behind the player are hidden, and come back with him.
+TEST_F(HudTest, GuidesHideWhatThePlayerHasPassed) {
+    OfflineBattleScene battle({.Map = "Yard", .Players = 1});
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    const auto guides = engine::Scene::Find("Guides")->AllBelow<ScanGlowController>();
+    ASSERT_EQ(guides.size(), 12u);
+    const auto stand = [&](glm::vec3 at) { // how many arrows are hidden then
+        VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position = ToSim(at);
+        for (int i = 0; i < 40; ++i) app.Frame(1 / 30.);
+        return std::ranges::count_if(guides[0]->ArrowArr, [](auto& arrow) { return !arrow->Owner().IsActive(); });
+    };
+    const engine::Object& guide = guides[0]->Owner();
+    EXPECT_EQ(stand(guide.ToWorld({0, 0, 0})), 0);
+    EXPECT_EQ(stand(guide.ToWorld({0, 0, 4})), 2);
+    EXPECT_EQ(stand(guide.ToWorld({0, 0, 0})), 0);
 }
 
 } // namespace client
