@@ -366,7 +366,15 @@ static void GetChatHistory(LobbyService& service, std::function<void(std::vector
         callback(result && result->Data ? *result->Data : std::vector<ChatMessage>());
     });
 }
-SCRIPT_TYPE(LobbyService).Function("GetChatHistoryAsync", &GetChatHistory);
+static void FilterRecruitList(LobbyService& service, const RecruitFilterRequest& filter,
+                              std::function<void(std::vector<LobbyRoom>)> callback) {
+    service.FilterRecruitListAsync(filter, [callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<LobbyRoom>());
+    });
+}
+SCRIPT_TYPE(LobbyService)
+    .Function("GetChatHistoryAsync", &GetChatHistory)
+    .Function("FilterRecruitListAsync", &FilterRecruitList);
 static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)

@@ -1,5 +1,6 @@
 #include "client/tables/challenge_asset_config.h"
 
+#include "client/framework/game_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/room_players.h"
 #include "client/tables/stored_player.h"
@@ -20,7 +21,12 @@ std::vector<LocalPlayData> ChallengeAssetConfig::Players(const std::string& mapN
     std::string key = "Assets/Packages/Configs/Challenges/" + map.substr(map.find('/') + 1) + ".asset";
     std::vector<LocalPlayData> players;
     if (!engine::IsAsset(key)) return players;
-    for (const StoredPlayer& each : engine::Load<ChallengePlayers>(key).players) players.push_back(each.ToPlayer());
+    for (const StoredPlayer& each : engine::Load<ChallengePlayers>(key).players) {
+        LocalPlayData& player = players.emplace_back(each.ToPlayer());
+        if (player.roleId != 0) continue;
+        player.roleId = GameData::AvatarId();
+        player.skinId = GameData::SkinId != 0 ? GameData::SkinId : player.roleId * 100 + 1;
+    }
     return players;
 }
 

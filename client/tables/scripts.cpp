@@ -124,7 +124,7 @@ SCRIPT_TYPE(StoreAssetConfig)
 
 // The player: pictures, emotes, squad
 SCRIPT_TYPE(HeadAssetConfig)
-    .Properties(SCRIPT_MEMBERS(HeadAssetConfig, Instance))
+    .Properties(SCRIPT_MEMBERS(HeadAssetConfig, Instance, heads, headFrames))
     .Functions(SCRIPT_MEMBERS(HeadAssetConfig, GetAssetHeadData, GetAssetHeadFrameData, GetHeadDataSprite));
 SCRIPT_TYPE(IconAssetConfig)
     .Properties(SCRIPT_MEMBERS(IconAssetConfig, Instance))
@@ -168,8 +168,8 @@ static std::string LastStep() {
     return steps.empty() ? "" : steps.back().key;
 }
 SCRIPT_NAMESPACE(GuideAssetConfig)
-    .Properties(SCRIPT_MEMBERS(GuideAssetConfig, CurrType))
-    .Functions(SCRIPT_MEMBERS(GuideAssetConfig, SetCompleteIds, GetData, SetIndex))
+    .Properties(SCRIPT_MEMBERS(GuideAssetConfig, Type, CurrType, NextType, IsEnd, IsLast))
+    .Functions(SCRIPT_MEMBERS(GuideAssetConfig, SetCompleteIds, GetData, SetIndex, IsCompleted, IsBefore))
     .Property("LastStep", &LastStep)
     .Function("IndexOf", &StepId);
 

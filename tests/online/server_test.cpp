@@ -5,6 +5,7 @@
 #include "common/content.h"
 #include "tests/content_folder.h"
 #include "tools/server/matchmaking.h"
+#include "tools/server/prizes.h"
 #include "tools/server/settlement.h"
 
 using namespace client;
@@ -84,6 +85,88 @@ TEST(Settlement, FillsChestsAndTasks) {
     account.Data.Chests.assign(4, 7);
     EXPECT_TRUE(Settle(services, mode, account, results).GainedCrateIds.empty());
     EXPECT_TRUE(account.Data.Result.ChestIsFull);
+}
+
+// With the game's own tables.
+class Prizes : public testing::Test {
+  protected:
+    static ServerTables Load() {
+        common::SetContentFolder(SourceContentFolder);
+        return ServerTables::Load();
+    }
+    int32_t CountOf(int32_t item) const {
+        for (const OwnedItem& owned : Me.Items)
+            if (owned.ItemId == item) return owned.Count;
+        return 0;
+    }
+    static constexpr int32_t Energy = 3, GildedPistol = 1201;
+    Services All{{}, Load()};
+    Account& Who = *All.Accounts.Resume("").Who;
+    Profile& Me = Who.Data;
+};
+
+TEST_F(Prizes, ATaskPaysOnceADay) {
+    std::map<int32_t, BattlePlayerResult> results;
+    results[Me.UserId].SelfRank = 99; // the battle itself brings next to nothing
+    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
+    auto battles = [&](int count) { // all that they bring besides their own coins
+        int32_t gold = -Me.Gold;
+        for (; count > 0; --count) gold -= Settle(All, mode, Who, results).Gold;
+        return gold + Me.Gold;
+    };
+    EXPECT_EQ(battles(2), 0);
+    EXPECT_EQ(Me.Result.TaskList[0].Progress, 2);
+    EXPECT_EQ(battles(1), 100) << "three battles played";
+    EXPECT_EQ(CountOf(Energy), 10);
+    EXPECT_EQ(battles(1), 0);
+    All.Clock.Skipped += 24 * 3'600'000;
+    RefreshTasks(All, Who);
+    EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
+}
+
+TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
+    AddSeasonExp(All.Tables, Me, 99);
+    EXPECT_EQ(Me.Result.SeasonLevel, 1);
+    AddSeasonExp(All.Tables, Me, 102);
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(Me.SeasonExp, 1);
+    EXPECT_EQ(CountOf(Energy), 20) << "the second level's";
+    AddSeasonExp(All.Tables, Me, 1'000'000);
+    EXPECT_EQ(Me.Result.SeasonLevel, All.Tables.LevelList.back().Level);
+    EXPECT_EQ(Me.SeasonExp, All.Tables.LevelList.back().TopExp);
+    EXPECT_FALSE(Me.Chests.empty());
+}
+
+TEST_F(Prizes, MasteryBringsEachGiftOnce) {
+    const MasteryRow& second = All.Tables.MasteryList[1];
+    AddMastery(All.Tables, Me, second.Score);
+    EXPECT_EQ(Me.MasteryLevel, second.Id);
+    const std::string had = common::ToJson(Me.Items) + std::to_string(Me.Gold);
+    AddMastery(All.Tables, Me, -second.Score);
+    EXPECT_EQ(Me.MasteryLevel, All.Tables.MasteryList[0].Id);
+    AddMastery(All.Tables, Me, second.Score);
+    EXPECT_EQ(common::ToJson(Me.Items) + std::to_string(Me.Gold), had);
+}
+
+TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
+    Give(All.Tables, Me, 1, 199);
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "You don't have enough coins.");
+    Give(All.Tables, Me, 1, 1);
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "You don't have enough energy.");
+    GiveAll(All.Tables, Me, "3,10");
+    EXPECT_EQ(RaiseLevel(All.Tables, Me), nullptr);
+    EXPECT_EQ(Me.HeroLevel, 2);
+    EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
+    Me.HeroLevel = 1000;
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "There is no higher level.");
+}
+
+TEST_F(Prizes, AWonSkinGoesToTheBattle) {
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "");
+    EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "a hero";
+    EXPECT_FALSE(Owns(All.Tables, Me, GildedPistol));
+    Give(All.Tables, Me, GildedPistol, 1);
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
 }
 
 } // namespace

@@ -33,6 +33,11 @@ struct BattleNumbers { // what the result screen starts from
     RECORD(BattleNumbers, 0, ChestExp, ChestTopExp, ChestIsFull, TaskList, MasteryScore, MasteryMaxScore, Stamina,
            SeasonLevel)
 };
+struct OwnedItem {
+    int32_t ItemId = 0, Count = 0;
+    RECORD(OwnedItem, 0, ItemId, Count)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
 struct Profile {
     int32_t UserId = 0;
     std::string UserName;
@@ -46,10 +51,12 @@ struct Profile {
     std::vector<int32_t> Chests;
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
+    std::vector<OwnedItem> Items;    // all else that he has won
+    int32_t SeasonExp = 0;           // towards the next level
     bool HasFeedback = false;        // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
-           Chests, Guide, Challenges, HasFeedback, Result)
+           Chests, Guide, Challenges, Items, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 
@@ -60,9 +67,10 @@ struct Profile {
 struct Account {
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
-    int32_t PassExp = 0;
+    int32_t PassExp = 0;      // of all battles
+    int64_t TaskDay = 0;      // of the tasks that he has
     int64_t OfflineSince = 0; // ms since 1970
-    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, OfflineSince)
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, TaskDay, OfflineSince)
 };
 
 // Who is who. Accounts are names.

@@ -4,6 +4,7 @@
 
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
+#include "tools/server/prizes.h"
 #include "tools/server/team_rooms.h"
 
 namespace tools {
@@ -15,8 +16,8 @@ struct Order {
     int32_t User = 0;
     std::string Where = "match";
     int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0;
-    std::string Room, Dir;
-    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Room, Dir)
+    std::string Room, Dir, Items;
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Room, Dir, Items)
 };
 
 } // namespace
@@ -95,6 +96,8 @@ void Admin::ApplyOne(const common::JsonValue& order) {
     } else if (act.Act == "chest") { // a gift
         if (Account* account = m_services.Accounts.Find(act.User))
             account->Data.Chests.push_back(m_services.Tables.BattleChestId);
+    } else if (act.Act == "give") {
+        if (Account* account = m_services.Accounts.Find(act.User)) GiveAll(m_services.Tables, account->Data, act.Items);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

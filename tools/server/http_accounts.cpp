@@ -2,6 +2,7 @@
 
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
+#include "tools/server/prizes.h"
 #include "tools/server/team_rooms.h"
 
 // Signing in, and what the game keeps about a player.
@@ -80,12 +81,8 @@ struct ChestRequest {
     int32_t ChestId = 0;
     MESSAGE(ChestRequest, ChestId)
 };
-struct ChestItem {
-    int32_t ItemId = 0, Count = 0;
-    MESSAGE(ChestItem, ItemId, Count)
-};
 struct ChestAnswer {
-    std::vector<ChestItem> Items;
+    std::vector<OwnedItem> Items;
     tools::Profile Profile;
     MESSAGE(ChestAnswer, Items, Profile)
 };
@@ -93,26 +90,23 @@ struct Empty {
     RECORD(Empty, 0)
 };
 
-// Gold, and a few things to look like or to say; with luck another chest.
-std::vector<ChestItem> OpenChest(Services& services, Profile& profile) {
-    std::vector<ChestItem> items;
+// Gold, and a few things that the player hasn't got yet or has use for; with luck another chest.
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile) {
+    std::vector<OwnedItem> items;
     std::vector<ItemRow> others;
     for (const ItemRow& item : services.Tables.Items) {
-        if (item.IsLook() || item.Type == ItemRow::Chest) {
+        if (item.IsGold()) {
+            if (items.empty()) items.push_back({item.Id, services.Draw(50, 150)});
+        } else if (item.IsOneOfAKind()
+                       ? !Owns(services.Tables, profile, item.Id)
+                       : item.IsEnergy() || (item.IsChest() && profile.Chests.size() < Profile::MaxChests)) {
             others.push_back(item);
-        } else if (item.Type == ItemRow::Gold && items.empty()) {
-            items.push_back({item.Id, services.Draw(50, 150)});
-            profile.Gold += items[0].Count;
         }
     }
     std::ranges::shuffle(others, services.Random);
     others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
-    for (const ItemRow& item : others) {
-        const bool isChest = item.Type == ItemRow::Chest;
-        if (isChest && profile.Chests.size() >= Profile::MaxChests) continue;
-        if (isChest) profile.Chests.push_back(item.Id);
-        items.push_back({item.Id, 1});
-    }
+    for (const ItemRow& item : others) items.push_back({item.Id, item.IsEnergy() ? services.Draw(5, 15) : 1});
+    for (const OwnedItem& item : items) Give(services.Tables, profile, item.ItemId, item.Count);
     return items;
 }
 
@@ -169,7 +163,10 @@ void HttpService::AddBackend() {
         if (!who) return Fail(401, "Please sign in again.", 401);
         return Ok(TokenPair{accounts.NewAccessToken(*who), accounts.NewRefreshToken(*who)});
     });
-    On("GET", client + "lobby/profile", Access::Backend, [](Call& call) { return Ok(call.Who->Data); });
+    On("GET", client + "lobby/profile", Access::Backend, [&](Call& call) {
+        RefreshTasks(m_services, *call.Who);
+        return Ok(call.Who->Data);
+    });
     On("POST", client + "lobby/profile", Access::Backend, [&](Call& call) {
         auto change = call.Body<ProfileChange>();
         Profile& profile = call.Who->Data;
@@ -178,6 +175,11 @@ void HttpService::AddBackend() {
         int32_t hero = change.AvatarId.value_or(profile.AvatarId);
         int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
         if (!m_services.Tables.HasSkin(hero, skin)) return Fail(400, "There is no such hero.");
+        if (int32_t picture = change.AvatarItemId.value_or(0)) {
+            const ItemRow* item = m_services.Tables.ItemOf(picture);
+            if (!item || !item->IsPicture() || !Owns(m_services.Tables, profile, picture))
+                return Fail(400, "You don't have this portrait.");
+        }
         profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);
         profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
@@ -228,6 +230,11 @@ void HttpService::AddBackend() {
         return Ok();
     });
     On("POST", client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
+    On("POST", client + "hero/upgrade", Access::Backend, [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
+        return Ok(profile);
+    });
     On("POST", client + "chest/open", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
         auto chest = std::ranges::find(profile.Chests, call.Body<ChestRequest>().ChestId);

@@ -6,6 +6,7 @@
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
+#include "tools/server/prizes.h"
 
 namespace tools {
 
@@ -95,6 +96,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.HeroId = profile.AvatarId;
         player.HeroLevel = profile.HeroLevel;
         player.HeroSkinId = profile.SkinId;
+        player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
         m_members[seat.User];
     }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "tools/server/prizes.h"
+
 namespace tools {
 
 using client::BattlePlayerResult;
@@ -45,6 +47,7 @@ std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair
 client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account,
                                   const std::map<int32_t, BattlePlayerResult>& results) {
     Profile& profile = account.Data;
+    RefreshTasks(services, account);
     client::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);
@@ -85,14 +88,15 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
         int32_t most = row == services.Tables.Tasks.end() ? 0 : row->TotalValue;
         int32_t change = std::clamp(counted[i], 0, std::max(0, most - task.Progress));
         task.Progress += change;
-        if (change != 0) packet.MissionChangeData.push_back({task.Id, change});
+        if (change == 0) continue;
+        packet.MissionChangeData.push_back({task.Id, change});
+        if (task.Progress == most) GiveAll(services.Tables, profile, row->Rewards);
     }
-    numbers.MasteryScore = std::max(0, numbers.MasteryScore + mastery);
-    numbers.MasteryMaxScore = std::max(numbers.MasteryMaxScore, numbers.MasteryScore);
-    profile.TotalStars += packet.Stars;
     profile.Gold += packet.Gold;
+    AddMastery(services.Tables, profile, mastery);
+    AddStars(services.Tables, profile, packet.Stars);
+    AddSeasonExp(services.Tables, profile, packet.PassExp);
     account.PassExp += packet.PassExp;
-    numbers.SeasonLevel = 1 + account.PassExp / 200;
     return packet;
 }
 

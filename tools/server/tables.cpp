@@ -9,17 +9,28 @@
 
 namespace tools {
 
+template <class T>
+static void Read(const char* name, T& table) {
+    const std::string file = common::ContentFile(name);
+    if (std::filesystem::exists(file)) common::ReadJson(common::JsonDocument::Load(file).Root(), table);
+}
+struct WeaponTable {
+    std::vector<WeaponRow> Skins;
+    RECORD(WeaponTable, 0, Skins)
+};
+
 ServerTables ServerTables::Load() {
     ServerTables tables;
     for (const char* name :
          {"Packages/Configs/GameModeAssetConfig", "Packages/Configs/TaskAssetConfig",
           "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig", "Packages/Configs/SkinAssetConfig",
-          "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"}) {
-        std::string file = common::ContentFile(name);
-        if (!std::filesystem::exists(file)) continue;
-        common::JsonDocument document = common::JsonDocument::Load(file);
-        common::ReadJson(document.Root(), tables); // each file fills the lists that it has
-    }
+          "Packages/Configs/SeasonAssetConfig", "Packages/Configs/LobbyAssetConfig", "Packages/Configs/PrizeConfig",
+          "Packages/Configs/AvatarLevelAssetConfig", "DB/Combat/Invariant/AvatarConfig",
+          "DB/Combat/Invariant/AILevelConfig"})
+        Read(name, tables); // each file fills the lists that it has
+    WeaponTable weapons;
+    Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);
+    tables.Weapons = std::move(weapons.Skins);
     if (tables.Modes.empty() || tables.Avatars.empty())
         throw common::DataError("The content has no game modes or no heroes.");
     return tables;
@@ -38,6 +49,24 @@ bool ServerTables::HasSkin(int32_t hero, int32_t skin) const {
 }
 bool ServerTables::HasStrength(int32_t level) const {
     return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });
+}
+
+bool ItemRow::IsOneOfAKind() const {
+    for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI"})
+        if (Type == type) return true;
+    return false;
+}
+bool ItemRow::IsEverybodys() const {
+    return Type == "HERO" || Type == "SKIN" || (IsOneOfAKind() && (Source.empty() || Source == "None"));
+}
+const ItemRow* ServerTables::ItemOf(int32_t id) const {
+    auto found = std::ranges::find(Items, id, &ItemRow::Id);
+    return found == Items.end() ? nullptr : &*found;
+}
+const GrowthRow* ServerTables::LevelOf(int32_t hero, int32_t level) const {
+    auto found =
+        std::ranges::find_if(Levels, [=](const GrowthRow& row) { return row.AvatarId == hero && row.Level == level; });
+    return found == Levels.end() ? nullptr : &*found;
 }
 
 std::pair<int32_t, int32_t> ServerTables::Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks,

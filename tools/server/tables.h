@@ -38,7 +38,34 @@ struct ScoreTable {
 };
 struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
-    RECORD(TaskRow, 0, Id, TotalValue)
+    std::string Rewards; // "1,100": an item and how many, …
+    RECORD(TaskRow, 0, Id, TotalValue, Rewards)
+};
+struct SeasonRow {
+    int32_t Level = 0, TopExp = 0, FreePrizeId = 0;
+    RECORD(SeasonRow, 0, Level, TopExp, FreePrizeId)
+};
+struct MasteryRow {
+    int32_t Id = 0, Score = 0;
+    std::string PrizeStr; // {"1001": 5}: the prize for each hero
+    RECORD(MasteryRow, 0, Id, Score, PrizeStr)
+};
+struct MilestoneRow {
+    int32_t TotalNum = 0, PrizeId = 0, ModuleId = 0; // stars
+    RECORD(MilestoneRow, 0, TotalNum, PrizeId, ModuleId)
+};
+struct PrizeRow {
+    int32_t Id = 0, Num = 0, ItemId = 0;
+    RECORD(PrizeRow, 0, Id, Num, ItemId)
+};
+struct GrowthRow { // what a hero's level costs
+    int32_t AvatarId = 0, Level = 0, Coin = 0, Energy = 0;
+    RECORD(GrowthRow, 0, AvatarId, Level, Coin, Energy)
+};
+struct WeaponRow { // a weapon and its skins
+    int32_t Id = 0;
+    std::string SkinIds; // "1200,1201"
+    RECORD(WeaponRow, 0, Id, SkinIds)
 };
 struct HeroRow {
     int32_t Id = 0;
@@ -51,14 +78,15 @@ struct LevelRow {
 
 struct ItemRow {
     int32_t Id = 0;
-    std::string Type;
-    RECORD(ItemRow, 0, Id, Type)
-    static constexpr const char *Gold = "GOLD", *Chest = "CHEST";
-    bool IsLook() const { // what one can look like, or say
-        for (const char* type : {"SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI"})
-            if (Type == type) return true;
-        return false;
-    }
+    int32_t TId = 0; // which one of its kind
+    std::string Type, Source;
+    RECORD(ItemRow, 0, Id, TId, Type, Source)
+    bool IsGold() const { return Type == "GOLD"; }
+    bool IsEnergy() const { return Type == "ENERGY"; }
+    bool IsChest() const { return Type == "CHEST"; }
+    bool IsPicture() const { return Type == "PICTURE"; }
+    bool IsOneOfAKind() const; // nobody has use for two of them
+    bool IsEverybodys() const; // as all heroes and their skins are
 };
 
 struct SkinRow {
@@ -75,13 +103,24 @@ struct ServerTables {
     std::vector<ItemRow> Items;
     std::vector<SkinRow> Skins;
     int32_t BattleChestId = 0;
-    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, Skins, BattleChestId)
+    int32_t DailyRefreshHour = 0; // UTC, of the tasks
+    std::vector<SeasonRow> LevelList;
+    std::vector<MasteryRow> MasteryList;
+    std::vector<MilestoneRow> MilestonesList;
+    std::vector<PrizeRow> PrizeList;
+    std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
+    std::vector<GrowthRow> Levels;
+    std::vector<WeaponRow> Weapons;
+    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, Skins, BattleChestId,
+           DailyRefreshHour, LevelList, MasteryList, MilestonesList, PrizeList, MoneyList, Levels)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open
     bool HasHero(int32_t id) const;
     bool HasSkin(int32_t hero, int32_t skin) const; // one of this hero's; the first of each is in no table
     bool HasStrength(int32_t level) const;
+    const ItemRow* ItemOf(int32_t id) const;                     // null: none
+    const GrowthRow* LevelOf(int32_t hero, int32_t level) const; // the same
     // What a battle brings: score and change of mastery.
     std::pair<int32_t, int32_t> Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks, int32_t rank) const;
 };

@@ -5,7 +5,11 @@
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
+#include "client/tables/emote_asset_config.h"
+#include "client/tables/item_config.h"
 #include "client/widgets/ui_money_view.h"
+#include "client/widgets/ui_scroll_control.h"
+#include "tests/client/framework/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -79,10 +83,66 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Settings");
     EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "it leads to the first one";
     UISet::Hide();
-    Press("JoinTeam");
+    Press("JoinTeam"); // no room is open to all: it asks for a code
+    ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
     EXPECT_EQ(Problems, "");
+}
+
+TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
+    Press("Hero");
+    ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
+    Press("Upgrade");
+    ASSERT_TRUE(Until([&] { return Reads("enough coins"); })) << "he has none";
+    EXPECT_EQ(GameData::HeroLevel, 1);
+
+    Server.Admin(R"({"Act": "give", "Items": "1,250,3,15", "User": )" + std::to_string(GameData::UserId()) + "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    ASSERT_TRUE(Until([&] { return Node("Upgrade") == nullptr && IsFree("Play"); })) << Log;
+    Press("Hero");
+    ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
+    Draw("03f-upgrade");
+    Press("Upgrade");
+    ASSERT_TRUE(Until([&] { return GameData::HeroLevel == 2; })) << Log;
+    Press("Back");
+    EXPECT_TRUE(Until([&] { return Shows("Gold") && TextOf("Gold") == "50"; })) << TextOf("Gold");
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
+TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
+    auto choose = [&](const char* words) { // a row of the open list
+        return Until([&] { return Node("PickView") && Reads(words); }) && tests::Press(words);
+    };
+    auto sayForward = [&] { // instead of the first emote
+        Press("Me");
+        EXPECT_TRUE(choose("Your six emotes") && choose("Hello!")) << Log;
+        auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
+        ASSERT_TRUE(Until([&] { return list() && list()->GetCount() == 8; })) << Log;
+        list()->ToIndex(7, 0);
+        EXPECT_TRUE(Until([] { return Reads("Forward!"); })) << Log;
+        Draw("03i-emotes");
+        EXPECT_TRUE(choose("Forward!")) << Log;
+    };
+    Press("Me");
+    ASSERT_TRUE(Until([] { return Reads("Portrait"); })) << Log;
+    Draw("03g-me");
+    ASSERT_TRUE(choose("Portrait") && Until([] { return Reads("As my hero"); })) << Log;
+    Draw("03h-portraits");
+    ASSERT_TRUE(choose("Corvin")) << Log;
+    EXPECT_TRUE(Until([] { return GameData::AvatarItemId == ItemConfig::GetHeadIconItemId(1); })) << Log;
+
+    sayForward();
+    EXPECT_TRUE(Until([] { return Reads("waits in a chest"); })) << Log;
+    EXPECT_EQ(EmoteAssetConfig::GetEmotes(0)[0], 1);
+    Server.Admin(R"({"Act": "give", "Items": "803007,1,803008,1", "User": )" + std::to_string(GameData::UserId()) +
+                 "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr && IsFree("Play"); })) << Log;
+    sayForward();
+    EXPECT_TRUE(Until([] { return EmoteAssetConfig::GetEmotes(0)[0] == 8; })) << Log;
+    EXPECT_TRUE(Until([&] { return Node("PickView") && Reads("Forward!"); })) << "the wheel shows it";
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
 TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {

@@ -96,8 +96,11 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
 
     Press("JoinTeam");
+    ASSERT_TRUE(Await([] { return Reads("1 of 3"); })) << "his room is open to all" << Log;
+    Draw("30d-open-teams");
+    EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
+    ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     auto* panel = Panel<UIMatchJoinLobby>();
-    ASSERT_TRUE(panel) << Log;
     const auto fields = panel->Owner().AllBelow<engine::InputField>();
     ASSERT_EQ(fields.size(), 1u) << "one would take the keys, another be read";
     fields[0]->SetText(std::to_string(room));
