@@ -235,6 +235,8 @@ std::vector<Scene> Scenes() {
                  Push(Attack, {0, -70}, i, 3, 12);
              }},
         {.Name = "well", .Map = "Harbour", .Seconds = 4, .At = {-6, 0, -6.4}, .Foe = far},
+        {.Name = "costume", .Map = "Harbour", .Seconds = 5, .At = {-58.5, 0, -61.8}, .Foe = far},
+        {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73.3}, .Foe = far},
         {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
         {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
         {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},

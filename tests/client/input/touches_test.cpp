@@ -2,14 +2,21 @@
 
 #include "client/bridge/numbers.h"
 #include "client/framework/logger_manager.h"
+#include "client/input/local_command.h"
 #include "client/input/local_input.h"
+#include "client/views/player_model.h"
+#include "client/views/player_view.h"
+#include "client/views/room_data.h"
 #include "common/log.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/match/frame_extensions_props.h"
+#include "sim/model/casting.h"
 #include "sim/model/components.h"
+#include "sim/tables/interaction_config.h"
 #include "tests/client/hud/hud_test.h"
 #include "tools/pictures/fingers.h"
 
@@ -161,6 +168,67 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_EQ(Sent(), "Send switch command\n");
     Play(40);
     EXPECT_NE(hands.CurIndex, before);
+}
+
+// A shot while the rifle is still on its way up is fired when it is there.
+TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
+    sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
+    const auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    LocalCommand::SendSwitchCommand(-1);
+    for (int i = 0; i < 60 && sim::WeaponUtils::Weapon(hands).WeaponId != 16001; ++i) Play(1);
+    ASSERT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, 16001);
+    Play(8);
+    Replay({{0, Down, 1, "AttackStick"}, {1, Up, 1, "AttackStick"}});
+    EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::Switch);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 4);
+    Play(30);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3);
+    Play(60);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3) << "once";
+}
+
+// What lies on the map to be used: a costume that a button takes off, and a gun for who stays until it is up.
+TEST_F(Touches, UseWhatTheMapHas) {
+    const auto standBy = [this](int machine) {
+        Frame().Get<lockstep::Pose3D>(self).Position = sim::InteractionConfig::GetMachineData(machine).point;
+    };
+    const auto isShown = [](const char* part) { return engine::Scene::Find("InputNode")->FindBelow(part)->IsActiveInScene(); };
+    standBy(4);
+    Play(60);
+    ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
+    EXPECT_TRUE(PlayerView::GetView(self)->Model()->personalizeNode->IsActiveInScene());
+    ASSERT_TRUE(isShown("OutState"));
+    Replay({{2, Down, 1, "OutState"}, {2, Up, 1, "OutState"}});
+    Play(6);
+    EXPECT_FALSE(RoomData::GetData(self)->IsDisguise);
+    EXPECT_FALSE(isShown("OutState"));
+
+    const auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    const int own = sim::WeaponUtils::Weapon(hands).WeaponId;
+    standBy(5);
+    Play(60);
+    const auto castings = [] { return Frame().Resolve(Frame().Global()->CastingDict).Count(); };
+    EXPECT_EQ(castings(), 1);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, own);
+    Play(120);
+    EXPECT_EQ(castings(), 0);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, 16002);
+    EXPECT_FALSE(isShown("Reload"));
+    Play(750);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, own);
+}
+
+TEST_F(Touches, BlowsCountAsHits) {
+    LocalCommand::SendSwitchCommand(0); // fists
+    Play(40);
+    for (auto [entity, agent] : Frame().All<sim::AIAgent>())
+        if (entity != self)
+            Frame().Get<lockstep::Pose3D>(entity).Position =
+                Frame().Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(0, 0, 1);
+    Replay({{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", {0, -40}}, {1, Drag, 1, "AttackStick", {0, -80}}});
+    Play(20);
+    EXPECT_TRUE(engine::Scene::Find("InputNode")->FindBelow("Hits")->IsActiveInScene());
+    Replay({{0, Up, 1, "AttackStick"}});
 }
 
 // Whatever takes the finger away, nothing goes on by itself, and nothing is fired, cast or thrown.
