@@ -3,7 +3,7 @@
 #include "client/bridge/numbers.h"
 #include "client/effects/camera_shake.h"
 #include "client/framework/vorlan_tools.h"
-#include "client/input/local_input.h"
+#include "client/input/ui_attack_control.h"
 #include "client/net/battle_result_data.h"
 #include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"
@@ -215,8 +215,8 @@ bool CameraFollow::InRangeCorrect(sim::Frame& frame, EntityHandle entity, int de
         const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
         if (fsm->State == CombatState::Reload)
             return avatar->Act.Length() != 0 && scale(data.RangeCorrectV2, facing, 1);
-        if (fsm->State == CombatState::Aim && IsSelf(entity) &&
-            ToSim(LocalInput::GetAttackAxis(GetEntityInput(true))).Length().Raw <= 64)
+        if (fsm->State == CombatState::Aim && IsSelf(entity) && UIAttackControl::Instance &&
+            UIAttackControl::Instance->GetAxis().Length().Raw <= 64)
             return false; // the stick is near its middle
         if ((fsm->LastState == CombatState::Idle || fsm->LastState == CombatState::Aim) && !isIn) {
             const bool isSingle = data.OptType == sim::WeaponOptType::Single;
