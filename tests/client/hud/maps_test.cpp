@@ -13,6 +13,7 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
+#include "client/widgets/slots.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
@@ -124,6 +125,7 @@ TEST_F(HudTest, MapsSayWhatTheFrameSays) {
 }
 
 TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
+    int dealt = 0;
     for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
         app.Frame(0); // what the last battle has left goes
         OfflineBattleScene battle({.Map = map, .Players = 12, .Steered = false});
@@ -140,6 +142,13 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
                 const auto scores = sim::VersusSystem::CalcScore(frame);
                 EXPECT_EQ(versus.BlueScore->text, std::to_string(scores.Even));
                 EXPECT_EQ(versus.RedScore->text, std::to_string(scores.Odd));
+                // While new prices are dealt, they roll and nobody picks.
+                const bool rolls = versus.priceboard->GetBelow<UiFruitPriceItem>()->container->IsActive();
+                dealt += rolls;
+                for (auto [entity, bag] : frame.All<sim::Knapsack>())
+                    if (frame.Global()->GameStartTick != 0 && sim::VersusSystem::IsInBan(frame)) {
+                        EXPECT_TRUE(frame.Resolve(bag->Fruits).Empty()) << i;
+                    }
             }
             if (!reward.Owner().IsActive()) continue;
             int sum = 0, shown = 0, players = 0;
@@ -151,6 +160,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
             EXPECT_EQ(shown, sum);
         }
     }
+    EXPECT_GT(dealt, 5);
     app.Frame(0);
 }
 
