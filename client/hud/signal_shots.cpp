@@ -1,4 +1,5 @@
 #include "client/bridge/numbers.h"
+#include "client/effects/path_arrows.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/object_tools.h"
@@ -38,7 +39,11 @@ void UISignalControl::Show() {
     if (!s_node) s_node = ObjectTools::AddUIGameObject(Path, "UIGame34");
     SetShown(s_node, true);
 }
-void UISignalControl::Hide() { SetShown(s_node, false); }
+void UISignalControl::Hide() {
+    if (!s_node || !s_node->IsActive()) return;
+    PathArrowController::SetTargetPoint(vec3(0)); // who has died needs no way out
+    s_node->SetActive(false);
+}
 
 void UISignalControl::OnAwake() {
     constexpr int Parked = 21;

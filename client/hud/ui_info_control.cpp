@@ -95,6 +95,7 @@ void UIInfoControl::OnEnable() {
     SetShown(causeHarmNode, false);
     m_splashScreenTime = m_splashScreenMaxTime = m_splashScreenAlpha = 0;
     SetShown(splashScreenImage, false);
+    ShowTip(0); // of the last battle
     UpdateMap();
     UpdateVoice();
 }

@@ -71,8 +71,10 @@ void UINewbieControl::OnAwake() { UINewbieTextControl::Instance = tipText; }
 void UINewbieControl::OnEnable() {
     Listen();
     tipText->targetOverrideSorting = false;
-    GameEvent::RegEvent("HideUILoadGame", this,
-                        [this](const GameEvent::Args&) { tipText->targetOverrideSorting = true; });
+    GameEvent::RegEvent("HideUILoadGame", this, [this](const GameEvent::Args&) {
+        tipText->targetOverrideSorting = true;
+        if (IsChallenge()) SetLevelInfo(sim::ChallengeConfig::LevelId);
+    });
     for (const auto& node : {finishNode, progress, progressRect, mask}) SetShown(node, false);
     LogTutorial("tutorial_start");
     Init();
@@ -183,7 +185,11 @@ void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
         common::SimLog::Error("UINewbieControl.OnNewbieEvent: key not found: " + key);
     }
 }
-void UINewbieControl::OnNewbieTxtEvent(int32_t textId) { UINewbieTextControl::ShowAt(Owner(), textId, {}, false); }
+void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
+    const bool isRead = !mask || !mask->IsActive(); // one thing after the other
+    m_nextText = isRead ? 0 : textId;
+    if (isRead) UINewbieTextControl::ShowAt(Owner(), textId, {}, false);
+}
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
@@ -301,7 +307,10 @@ void UINewbieControl::SetLevelInfo(int32_t levelId) {
     lose->text = level.loseCondition;
     SetShown(mask, true);
 }
-void UINewbieControl::OnMaskClick() { SetShown(mask, false); }
+void UINewbieControl::OnMaskClick() {
+    SetShown(mask, false);
+    if (const int32_t text = std::exchange(m_nextText, 0)) OnNewbieTxtEvent(text);
+}
 
 // --- The end
 
@@ -317,6 +326,7 @@ engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
     ShowFinish();
 }
 void UINewbieControl::ShowFinish() {
+    SetShown(mask, false);
     m_delayTime = delayTime;
     SetShown(finishNode, true);
 }

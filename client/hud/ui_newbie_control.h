@@ -97,6 +97,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
         int32_t Cur, Total;
     };
     std::optional<Steps> m_nextSteps; // once the steps that are too many have gone
+    int32_t m_nextText = 0;           // waits until the player has read what the challenge is about
     float m_delayTime = 0;            // until the lobby; 0: not on the way
     std::vector<engine::Tween> m_countDownTween;
 };

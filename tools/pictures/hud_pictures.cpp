@@ -6,6 +6,8 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_map.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
 #include "client/input/local_command.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
@@ -13,6 +15,7 @@
 #include "client/views/room_data.h"
 #include "engine/app/application.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
@@ -26,7 +29,7 @@ struct Screen {
     int Width, Height;
     const char* Name;
 };
-enum class Opens { Nothing, Map, Bag, Sparks };
+enum class Opens { Nothing, Map, Bag, Sparks, Film };
 struct View {
     const char* Map;
     int Players;
@@ -38,7 +41,8 @@ constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 7
 constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harbour", 22, 40, Opens::Map, "map"},
                           {"Harbour", 22, 78, Opens::Nothing, "poison"},  {"Harbour", 12, 24, Opens::Bag, "bag"},
                           {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 12, 40, Opens::Sparks, "versus"},
-                          {"Yard", 1, 8, Opens::Nothing, "lessons"}};
+                          {"Orchard", 12, 16, Opens::Nothing, "prices"},  {"Yard", 1, 4, Opens::Nothing, "challenge"},
+                          {"Yard", 1, 8, Opens::Film, "lessons"}};
 
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
@@ -88,6 +92,12 @@ void Take(const std::string& folder, const Screen& screen) {
                 client::LocalCommand::SendMarkCommand(false, lockstep::FixedVector3(-20, 0, 45));
             }
             if (now > view.From - 1 && view.What == Opens::Bag) client::KnapsackControl::Open();
+            if (auto* lessons = client::UINewbieControl::Find(); lessons && view.What == Opens::Film) {
+                if (now < view.From - 2) lessons->OnMaskClick();
+                lessons->tipText->Close();
+                if (std::abs(now - view.From + 1.4) < Step / 2)
+                    lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Film"), true);
+            }
             if (view.What == Opens::Sparks && std::abs(now - view.From + 0.3) < Step / 2)
                 client::GameEvent::DispatchEvent("FruitSettleFxReach");
             app.Frame(Step);

@@ -29,10 +29,17 @@ using glm::vec2;
 // Somebody who has never played. He reads what is said, and uses only the controls that show.
 class Beginner {
   public:
+    bool HasReadAll = false; // what the challenge is about
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
         if (!frame || !frame->Exists(self)) return;
+        if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->mask->IsActive()) {
+            HasReadAll = true;
+            return lessons->OnMaskClick();
+        }
+        if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->demoNode->IsActive())
+            lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
             if (box->continueTip->IsActive()) box->mask->Click();
             return;
@@ -117,6 +124,7 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
         lockstep::SimEventDispatcher::UnsubscribeAll(&result);
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
+        EXPECT_EQ(beginner.HasReadAll, isEager);
         const UINewbieControl* lessons = UINewbieControl::Find();
         ASSERT_TRUE(lessons);
         for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the backend may be asked first
