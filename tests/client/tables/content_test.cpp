@@ -238,7 +238,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull()) << mode.name;
         EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << mode.name;
     }
-    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, 1001);
+    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, 0); // the hero that the player has chosen
 }
 
 // Graphs, tables and templates name effects by number.
