@@ -120,7 +120,7 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     EXPECT_EQ(CountOf(Energy), 10);
     EXPECT_EQ(battles(1), 0);
     All.Clock.Skipped += 24 * 3'600'000;
-    RefreshTasks(All, Who);
+    BeginDay(All, Who);
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
 }
 
@@ -159,6 +159,33 @@ TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
     EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
     Me.HeroLevel = 1000;
     EXPECT_STREQ(RaiseLevel(All.Tables, Me), "There is no higher level.");
+}
+
+TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
+    constexpr int32_t Diamonds = 2, ChestId = 602202;
+    auto buy = [&](const char* kind, int32_t id) { return Buy(All.Tables, Me, kind, id); };
+    BeginDay(All, Who);
+    EXPECT_TRUE(buy("Chest", 1)) << "free";
+    EXPECT_FALSE(buy("Chest", 1)) << "once a day";
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has no diamonds";
+    Give(All.Tables, Me, Diamonds, 500);
+    EXPECT_TRUE(buy("WeaponSkin", 1));
+    EXPECT_EQ(CountOf(Diamonds), 420);
+    EXPECT_FALSE(buy("WeaponSkin", 1)) << "he has it";
+    EXPECT_TRUE(buy("Pack", 1));
+    EXPECT_EQ(CountOf(Diamonds), 330);
+    EXPECT_EQ(Me.Gold, 2000);
+    EXPECT_EQ(CountOf(Energy), 100);
+    EXPECT_EQ(Me.Chests.back(), ChestId);
+    EXPECT_TRUE(buy("Resource", 2));
+    EXPECT_EQ(Me.Gold, 5300) << "with its bonus";
+    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99));
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, 0);
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "he came back";
+    EXPECT_TRUE(buy("Chest", 1));
 }
 
 TEST_F(Prizes, AWonSkinGoesToTheBattle) {

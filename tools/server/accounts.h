@@ -52,11 +52,13 @@ struct Profile {
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
     std::vector<OwnedItem> Items;    // all else that he has won
+    std::vector<std::string> Bought; // today, of what is sold a few times a day: "Pack 1"
+    int32_t Gift = 0;                // a prize that waits for him: a new day's
     int32_t SeasonExp = 0;           // towards the next level
     bool HasFeedback = false;        // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
-           Chests, Guide, Challenges, Items, SeasonExp, HasFeedback, Result)
+           Chests, Guide, Challenges, Items, Bought, Gift, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 
@@ -69,8 +71,9 @@ struct Account {
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
     int32_t PassExp = 0;      // of all battles
     int64_t TaskDay = 0;      // of the tasks that he has
+    int32_t DaysBack = 0;     // on which he came again
     int64_t OfflineSince = 0; // ms since 1970
-    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, TaskDay, OfflineSince)
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, TaskDay, DaysBack, OfflineSince)
 };
 
 // Who is who. Accounts are names.

@@ -77,6 +77,11 @@ struct VoiceToken {
     std::string Res;
     MESSAGE(VoiceToken, Res)
 };
+struct Purchase {
+    std::string Kind;
+    int32_t Id = 0;
+    MESSAGE(Purchase, Kind, Id)
+};
 struct ChestRequest {
     int32_t ChestId = 0;
     MESSAGE(ChestRequest, ChestId)
@@ -164,7 +169,7 @@ void HttpService::AddBackend() {
         return Ok(TokenPair{accounts.NewAccessToken(*who), accounts.NewRefreshToken(*who)});
     });
     On("GET", client + "lobby/profile", Access::Backend, [&](Call& call) {
-        RefreshTasks(m_services, *call.Who);
+        BeginDay(m_services, *call.Who);
         return Ok(call.Who->Data);
     });
     On("POST", client + "lobby/profile", Access::Backend, [&](Call& call) {
@@ -234,6 +239,17 @@ void HttpService::AddBackend() {
         Profile& profile = call.Who->Data;
         if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
         return Ok(profile);
+    });
+    On("POST", client + "lobby/gift", Access::Backend, [&](Call& call) {
+        GivePrize(m_services.Tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
+        return Ok(call.Who->Data);
+    });
+    On("POST", client + "store/buy", Access::Backend, [&](Call& call) {
+        auto wanted = call.Body<Purchase>();
+        BeginDay(m_services, *call.Who);
+        if (!Buy(m_services.Tables, call.Who->Data, wanted.Kind, wanted.Id))
+            return Fail(400, "This can't be bought now.");
+        return Ok(call.Who->Data);
     });
     On("POST", client + "chest/open", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;

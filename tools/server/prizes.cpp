@@ -1,6 +1,7 @@
 #include "tools/server/prizes.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace tools {
 namespace {
@@ -9,9 +10,14 @@ OwnedItem* Find(Profile& profile, int32_t itemId) {
     auto found = std::ranges::find(profile.Items, itemId, &OwnedItem::ItemId);
     return found == profile.Items.end() ? nullptr : &*found;
 }
-void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId) {
-    auto prize = std::ranges::find(tables.PrizeList, prizeId, &PrizeRow::Id);
-    if (prize != tables.PrizeList.end()) Give(tables, profile, prize->ItemId, prize->Num);
+bool Pay(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t price) {
+    const ItemRow* item = tables.ItemOf(itemId);
+    OwnedItem* owned = Find(profile, itemId);
+    int32_t none = 0;
+    int32_t& balance = item && item->IsGold() ? profile.Gold : owned ? owned->Count : none;
+    if (balance < price) return false;
+    balance -= price;
+    return true;
 }
 
 } // namespace
@@ -31,6 +37,10 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
 void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items) {
     const std::vector<int32_t> pairs = ParseInts(items);
     for (size_t i = 0; i + 1 < pairs.size(); i += 2) Give(tables, profile, pairs[i], pairs[i + 1]);
+}
+void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId) {
+    auto prize = std::ranges::find(tables.PrizeList, prizeId, &PrizeRow::Id);
+    if (prize != tables.PrizeList.end()) Give(tables, profile, prize->ItemId, prize->Num);
 }
 bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
     const ItemRow* item = tables.ItemOf(itemId);
@@ -74,24 +84,59 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
             GivePrize(tables, profile, row.PrizeId);
 }
 
-void RefreshTasks(const Services& services, Account& account) {
+void BeginDay(const Services& services, Account& account) {
     constexpr int64_t Hour = 3'600'000;
     const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
-    if (std::exchange(account.TaskDay, day) == day) return;
+    const int64_t before = std::exchange(account.TaskDay, day);
+    if (before == day) return;
+    const std::vector<int32_t>& gifts = services.Tables.SevenList;
+    if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
     for (TaskProgress& task : account.Data.Result.TaskList) task.Progress = 0;
+    account.Data.Bought.clear();
 }
 
 const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
     const GrowthRow* next = tables.LevelOf(profile.AvatarId, profile.HeroLevel + 1);
     if (!next) return "There is no higher level.";
-    OwnedItem* energy = tables.MoneyList.size() > 2 ? Find(profile, tables.MoneyList[2]) : nullptr;
     if (profile.Gold < next->Coin) return "You don't have enough coins.";
-    if (next->Energy > (energy ? energy->Count : 0)) return "You don't have enough energy.";
+    if (next->Energy > 0 && (tables.MoneyList.size() < 3 || !Pay(tables, profile, tables.MoneyList[2], next->Energy)))
+        return "You don't have enough energy.";
     profile.Gold -= next->Coin;
-    if (energy) energy->Count -= next->Energy;
     ++profile.HeroLevel;
     return nullptr;
+}
+
+bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
+    const std::pair<std::string_view, const std::vector<GoodRow>&> shelves[] = {
+        {"WeaponSkin", tables.WeaponSkinTabList},
+        {"Chest", tables.ChestTabList},
+        {"Resource", tables.ResourceTabList},
+        {"Pack", tables.PackTabList}};
+    auto shelf = std::ranges::find(shelves, kind, [](const auto& each) { return each.first; });
+    if (shelf == std::end(shelves)) return false;
+    auto good = std::ranges::find(shelf->second, id, &GoodRow::Id);
+    if (good == shelf->second.end() || !good->IsShow) return false;
+    const int64_t now = ServerClock::Unix() / 1000;
+    if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
+    const ItemRow* item = tables.ItemOf(good->ItemId);
+    if (good->Attachments.empty() && (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id)))) return false;
+    const std::string name = std::string(kind) + " " + std::to_string(id);
+    if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;
+    if (good->CostId != 0) {
+        auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
+        if (price == tables.CostList.end()) return false;
+        auto currency = std::ranges::find(tables.CostAssetList, price->Type1, &CurrencyRow::Type);
+        if (currency == tables.CostAssetList.end() || !Pay(tables, profile, currency->Id, price->Value1)) return false;
+    }
+    if (good->TopNum > 0) profile.Bought.push_back(name);
+    if (good->Attachments.empty()) Give(tables, profile, good->ItemId, good->Num + good->BonusNum);
+    std::istringstream pack(good->Attachments);
+    char comma;
+    float size;
+    for (int32_t itemId, count; pack >> itemId >> comma >> count >> comma >> size; pack >> comma)
+        Give(tables, profile, itemId, count);
+    return true;
 }
 
 std::string WeaponSkins(const ServerTables& tables, const Profile& profile) {

@@ -10,15 +10,19 @@ namespace tools {
 // Gold and chests have their places in the profile; all else lies among his items.
 void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count);
 void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items); // "1,100,3,10"
-bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId);      // or everybody has it
+void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId);
+bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); // or everybody has it
 
 // Each level, and each number of stars, brings its prize when it is first reached.
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change);
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
 
-void RefreshTasks(const Services& services, Account& account);               // once a day they begin anew
-const char* RaiseLevel(const ServerTables& tables, Profile& profile);        // why not; null: it is done
+// Tasks begin anew, what is sold by the day is there again, and a present waits for who came back.
+void BeginDay(const Services& services, Account& account);
+const char* RaiseLevel(const ServerTables& tables, Profile& profile); // why not; null: it is done
+// One of the store's: "Chest", 1. False: he can't have it, or can't pay.
+bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
 std::string WeaponSkins(const ServerTables& tables, const Profile& profile); // "1200,1201": a weapon and its skin, …
 
 } // namespace tools

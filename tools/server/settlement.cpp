@@ -47,7 +47,7 @@ std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair
 client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account,
                                   const std::map<int32_t, BattlePlayerResult>& results) {
     Profile& profile = account.Data;
-    RefreshTasks(services, account);
+    BeginDay(services, account);
     client::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);

@@ -25,8 +25,8 @@ ServerTables ServerTables::Load() {
          {"Packages/Configs/GameModeAssetConfig", "Packages/Configs/TaskAssetConfig",
           "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig", "Packages/Configs/SkinAssetConfig",
           "Packages/Configs/SeasonAssetConfig", "Packages/Configs/LobbyAssetConfig", "Packages/Configs/PrizeConfig",
-          "Packages/Configs/AvatarLevelAssetConfig", "DB/Combat/Invariant/AvatarConfig",
-          "DB/Combat/Invariant/AILevelConfig"})
+          "Packages/Configs/AvatarLevelAssetConfig", "Packages/Configs/StoreAssetConfig",
+          "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"})
         Read(name, tables); // each file fills the lists that it has
     WeaponTable weapons;
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);

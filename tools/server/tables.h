@@ -67,6 +67,25 @@ struct WeaponRow { // a weapon and its skins
     std::string SkinIds; // "1200,1201"
     RECORD(WeaponRow, 0, Id, SkinIds)
 };
+struct PriceRow {
+    int32_t Id = 0, Value1 = 0;
+    std::string Type1; // the currency's
+    RECORD(PriceRow, 0, Id, Value1, Type1)
+};
+struct CurrencyRow {
+    int32_t Id = 0; // the item's
+    std::string Type;
+    RECORD(CurrencyRow, 0, Id, Type)
+};
+struct GoodRow { // on sale
+    int32_t Id = 0, ItemId = 0, Num = 1, BonusNum = 0;
+    bool IsShow = false;
+    int32_t CostId = 0;                 // 0: it is free
+    int32_t TopNum = 0;                 // a day; 0: without end
+    std::string Attachments;            // of a pack: an item, how many, the size of its picture, …
+    int64_t StartTime = 0, EndTime = 0; // Unix seconds; 0: for good
+    RECORD(GoodRow, 0, Id, ItemId, Num, BonusNum, IsShow, CostId, TopNum, Attachments, StartTime, EndTime)
+};
 struct HeroRow {
     int32_t Id = 0;
     RECORD(HeroRow, 0, Id)
@@ -108,11 +127,16 @@ struct ServerTables {
     std::vector<MasteryRow> MasteryList;
     std::vector<MilestoneRow> MilestonesList;
     std::vector<PrizeRow> PrizeList;
+    std::vector<int32_t> SevenList; // the prizes for coming back
     std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
+    std::vector<PriceRow> CostList;
+    std::vector<CurrencyRow> CostAssetList;
+    std::vector<GoodRow> WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, Skins, BattleChestId,
-           DailyRefreshHour, LevelList, MasteryList, MilestonesList, PrizeList, MoneyList, Levels)
+           DailyRefreshHour, LevelList, MasteryList, MilestonesList, PrizeList, SevenList, MoneyList, Levels, CostList,
+           CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open

@@ -110,6 +110,48 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
+TEST_F(LobbyTest, AnotherDayBringsAPresent) {
+    Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // an earlier day is another one, too, and ends no login
+    Manager::Scene().LoadScene("Lobby", {});
+    ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
+    Draw("36-present");
+    EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
+TEST_F(LobbyTest, TheStoreAsksBeforeItTakesDiamonds) {
+    auto buy = [&](const char* words) {
+        auto row = [&] {
+            for (auto* text :
+                 Node("PickView") ? Node("PickView")->AllBelow<engine::Text>() : std::vector<engine::Text*>())
+                if (text->text.starts_with(words)) return text->Owner().GetAbove<engine::Button>();
+            return static_cast<engine::Button*>(nullptr);
+        };
+        ASSERT_TRUE(Until([&] { return row() != nullptr; })) << words << Log;
+        row()->Click();
+    };
+    Server.Admin(R"({"Act": "give", "Items": "2,100", "User": )" + std::to_string(GameData::UserId()) + "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    Until([] { return false; }, 500);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    Press("Store");
+    ASSERT_TRUE(Until([&] { return Reads("Sailor's chest"); })) << Log;
+    Draw("35-store");
+    buy("Sailor's chest");
+    ASSERT_TRUE(Until([] { return Reads("It is yours now"); })) << Log;
+    buy("Sailor's kit");
+    ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
+    Draw("35b-buy");
+    ASSERT_TRUE(tests::Press("Buy"));
+    ASSERT_TRUE(Until([] { return Reads("2000 <sprite=Coin>  10 <sprite=Gem>"); })) << Log;
+    Draw("35c-bought");
+    Press("Back");
+    ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr && TextOf("Gold") == "2000"; }))
+        << TextOf("Gold") << Log;
+    EXPECT_EQ(Node("Chest")->FindBelow("Count")->Get<engine::Text>()->text, "2");
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
 TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
     auto choose = [&](const char* words) { // a row of the open list
         return Until([&] { return Node("PickView") && Reads(words); }) && tests::Press(words);
