@@ -14,8 +14,10 @@ lockstep::SimGame* GetVorlanGame() {
 sim::Frame* GetFrame() {
     lockstep::SimGame* game = GetVorlanGame();
     if (!game) return nullptr;
-    lockstep::FrameCore* predicted = game->PredictedFrame();
-    return static_cast<sim::Frame*>(predicted ? predicted : game->VerifiedFrame());
+    lockstep::FrameCore *predicted = game->PredictedFrame(), *verified = game->VerifiedFrame();
+    // While the events of new ticks are told, the last prediction may lie behind them.
+    const bool isAhead = predicted && (!verified || predicted->Number() >= verified->Number());
+    return static_cast<sim::Frame*>(isAhead ? predicted : verified);
 }
 sim::Frame* GetFrameVerified() {
     lockstep::SimGame* game = GetVorlanGame();

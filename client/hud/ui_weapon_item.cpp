@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
@@ -31,7 +32,7 @@ using sim::CombatState;
 
 COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulletFillImg, nameText, markImg, bulletNode,
           scaleRect, upgradeBtnNode, numText, totalNumText, switchAn, tempColor, redBulletRadio, redBulletNum,
-          notMarkAlpha, bulletAmountRadio, OnClick, OnClickUpgradeBtn)
+          notMarkAlpha, bulletAmountRadio, upgradeTipId, OnClick, OnClickUpgradeBtn)
 COMPONENT(UIToggleBackup, engine::Component, BackupNode, AnotherToggle, isOn, OnClick)
 
 void UIWeaponItem::OnAwake() { m_button = Owner().Get<engine::Button>(); }
@@ -48,7 +49,10 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
         ShowWeapon(frame);
     const bool canUse = !m_isEmpty && CameraFollow::IsFollowSelf();
     if (m_button) m_button->interactable = canUse;
-    SetShown(upgradeBtnNode, canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0));
+    const bool canUpgrade = canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0);
+    if (canUpgrade && upgradeBtnNode && !upgradeBtnNode->IsActive()) // what the new button is for
+        GameEvent::DispatchEvent("GuideTip", {upgradeTipId});
+    SetShown(upgradeBtnNode, canUpgrade);
 }
 
 void UIWeaponItem::SetMark(bool isInHand, float alpha) {

@@ -133,6 +133,14 @@ struct LocalList {
     static void AddPlans(int32_t user, const PlayerCustomData& data) {
         SAIDataDict[user] = {Ids(data.GOAPRootGUIDs), Ids(data.GOAPBbiGUIDs)};
     }
+    static std::string FreeName() { // that nobody has yet, as long as there are some
+        auto isTaken = [](const std::string& name) {
+            return std::ranges::any_of(LocalNameDict, [&](const auto& each) { return each.second == name; });
+        };
+        std::string name = Host().RandomName();
+        for (int tries = 0; tries < 50 && isTaken(name); ++tries) name = Host().RandomName();
+        return name;
+    }
     void AddRobots(int32_t count, const std::vector<LocalRobotData>& pools) {
         static std::mt19937 random{std::random_device{}()};
         if (pools.empty()) return;
@@ -142,7 +150,7 @@ struct LocalList {
             player.Bot = sim::BotType::GOAP;
             player.BotStrength = 1;
             player.Flag = TakeFlag();
-            LocalNameDict[player.UserId] = Host().RandomName();
+            LocalNameDict[player.UserId] = FreeName();
             AddPlans(player.UserId, data.customData);
         }
     }

@@ -14,6 +14,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/voice_chat.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/ui_watch_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/game_asset_config.h"
@@ -115,6 +116,7 @@ void UICombatControl::OnGameResync(SimGame& game) {
     StartTick = game.VerifiedFrame()->Number();
     SimLog::Info("OnGameResync: {0}", StartTick);
     VorlanConstants::SyncInput(game, "OnGameResync");
+    UIWatchControl::UpdateHead(static_cast<sim::Frame*>(game.VerifiedFrame())); // the match's end may be long past
 }
 
 void UICombatControl::OnUpdateResult(bool isEnd) {

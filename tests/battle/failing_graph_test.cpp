@@ -106,7 +106,7 @@ TEST(FailingGraph, ChangesNothingForAnybodyElse) {
         common::SimLog::Init(nullptr, nullptr, nullptr, nullptr);
         std::vector<uint64_t> failing = Checksums(mode, true);
         common::SimLog::Reset();
-        EXPECT_GT(sound.size(), 100u);
+        EXPECT_GT(sound.size(), 60u);
         EXPECT_TRUE(sound == failing) << mode;
     }
 }

@@ -196,7 +196,7 @@ TEST_P(OnlineBattle, PeersAgreeOnEveryTick) {
     EXPECT_EQ(Resyncs, 2);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
 
-    EXPECT_EQ(Shooters.size(), size_t(People));
+    EXPECT_GE(Shooters.size(), size_t(People) - 1); // one may fall before he fires
     EXPECT_GT(Peers[0]->Game->Session()->Statistics().Rollbacks, 100);
 }
 

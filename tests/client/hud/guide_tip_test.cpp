@@ -14,8 +14,9 @@ struct HudGuideTipTest : HudTest {
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 1});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-        app.Frame(0.1);
         tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
+        for (int i = 0; i < 50 && tips->CurrentId() == 0; ++i) app.Frame(0.1);
+        firstHint = tips->CurrentId();
         tips->poisonTipId = tips->weaponTipId = tips->bloodTipId = tips->pickWeaponTipId = 0;
         tips->SetEnabled(false); // what has shown is forgotten
         tips->SetEnabled(true);
@@ -32,9 +33,12 @@ struct HudGuideTipTest : HudTest {
     }
     std::unique_ptr<OfflineBattleScene> battle;
     UIGuideTipView* tips = nullptr;
+    int32_t firstHint = 0; // of the battle itself
 };
 
 TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
+    constexpr int32_t Crates = 1;
+    EXPECT_EQ(firstHint, Crates);
     EXPECT_EQ(After(1), 1);
     EXPECT_EQ(After(2), 1); // the first shall be read
     EXPECT_EQ(After(4), 1); // there is no room for a third

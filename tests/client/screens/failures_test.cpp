@@ -121,6 +121,13 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     Panel<UIDialog>()->OnClickOkBtn();
     ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; }, 20'000)) << Log;
 
+    // Who comes back dead finds the way out, and what has become of him.
+    Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
+    ConfirmError();
+    EXPECT_TRUE(Until([&] { return IsFighting() && IsAtPeace() && UIWatchControl::IsShow; }, 60'000)) << Log;
+    EXPECT_TRUE(Until([] { return Panel<UIWatchControl>() && Panel<UIWatchControl>()->failNode->IsActive(); }));
+    Draw("31b-rejoin-dead");
+
     Server.Admin(R"({"On": "match 2", "Do": "refuse", "Code": 3, "Times": 1})");
     Panel<UIWatchControl>()->OnLobbyClick();
     EXPECT_FALSE(UIWatchControl::IsShow);

@@ -207,6 +207,8 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
         std::this_thread::sleep_for(std::chrono::milliseconds(250));
     }
     EXPECT_NE(Status(), sim::GameStatus::Matching) << Log;
+    EXPECT_TRUE(Until([] { return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100; }))
+        << "his own head";
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
