@@ -42,6 +42,7 @@ struct Profile {
     int32_t UserId = 0;
     std::string UserName;
     int32_t AvatarItemId = 0;
+    int32_t FrameItemId = 802001; // the plain one
     int32_t HeroLevel = 1;
     int32_t MasteryLevel = 1;
     int32_t TotalStars = 0;
@@ -57,8 +58,8 @@ struct Profile {
     int32_t SeasonExp = 0;           // towards the next level
     bool HasFeedback = false;        // has written what he thinks of the game
     BattleNumbers Result;
-    RECORD(Profile, 0, UserId, UserName, AvatarItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId, SkinId, Gold,
-           Chests, Guide, Challenges, Items, Bought, Gift, SeasonExp, HasFeedback, Result)
+    RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
+           SkinId, Gold, Chests, Guide, Challenges, Items, Bought, Gift, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 

@@ -56,8 +56,8 @@ struct TokenPair {
 };
 struct ProfileChange {
     std::optional<std::string> UserName;
-    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, GuideStep;
-    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, GuideStep)
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep)
 };
 struct OutlineRequest {
     std::vector<int32_t> UserIds;
@@ -180,14 +180,17 @@ void HttpService::AddBackend() {
         int32_t hero = change.AvatarId.value_or(profile.AvatarId);
         int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
         if (!m_services.Tables.HasSkin(hero, skin)) return Fail(400, "There is no such hero.");
-        if (int32_t picture = change.AvatarItemId.value_or(0)) {
-            const ItemRow* item = m_services.Tables.ItemOf(picture);
-            if (!item || !item->IsPicture() || !Owns(m_services.Tables, profile, picture))
-                return Fail(400, "You don't have this portrait.");
-        }
+        auto canWear = [&](int32_t id, std::string_view type) {
+            const ItemRow* item = m_services.Tables.ItemOf(id);
+            return item && item->Type == type && Owns(m_services.Tables, profile, id);
+        };
+        if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
+            (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")))
+            return Fail(400, "You don't have this portrait.");
         profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);
         profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
+        profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
         if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 &&
             profile.Guide.size() < 1000)
             profile.Guide.push_back(*change.GuideStep);
@@ -200,7 +203,8 @@ void HttpService::AddBackend() {
         ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
         for (int32_t id : ids)
             if (const Account* account = accounts.Find(id))
-                outlines.push_back({id, account->Data.UserName, account->Data.PictureItemId(), 0});
+                outlines.push_back(
+                    {id, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
         return Ok(outlines);
     });
     On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {

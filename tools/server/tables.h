@@ -103,7 +103,6 @@ struct ItemRow {
     bool IsGold() const { return Type == "GOLD"; }
     bool IsEnergy() const { return Type == "ENERGY"; }
     bool IsChest() const { return Type == "CHEST"; }
-    bool IsPicture() const { return Type == "PICTURE"; }
     bool IsOneOfAKind() const; // nobody has use for two of them
     bool IsEverybodys() const; // as all heroes and their skins are
 };

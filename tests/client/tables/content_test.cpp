@@ -10,6 +10,7 @@
 #include <map>
 #include <set>
 
+#include "client/framework/game_data.h"
 #include "client/framework/lua_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/tables/ability_asset_config.h"
@@ -238,7 +239,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull()) << mode.name;
         EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << mode.name;
     }
-    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, 0); // the hero that the player has chosen
+    EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the chosen hero";
 }
 
 // Graphs, tables and templates name effects by number.
