@@ -40,6 +40,7 @@ static vec3 OnGround(const RoomData& data) {
 // --- The mark
 
 void UIKdaItem::UpdateData(bool isInit, vec3 point, int32_t num) {
+    SetShown(&Owner(), false); // it may be about to go
     SetShown(&Owner(), true);
     m_targetPoint = point + v3;
     if (const RoomData* own = RoomData::GetData(-1)) {
