@@ -1,5 +1,7 @@
 #include "client/input/ui_input_control.h"
 
+#include <optional>
+
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/vorlan_tools.h"
@@ -98,18 +100,28 @@ void UIInputControl::OnFrame() {
 
 // --- Commands that came too early
 
+// Sent once: a prediction that turns out otherwise may ask for it twice.
+template <class Command>
+static std::optional<Command> TakeCache(sim::Frame& frame, int number) {
+    const Command* kept = Command::HasCache(frame, number);
+    if (!kept) return {};
+    Command taken = *kept;
+    Command::InitCache();
+    return taken;
+}
+
 void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(entity) || !CameraFollow::IsSelf(entity)) return;
     const GameStatus status = frame->GameStatus();
     if (status != GameStatus::Matching && status != GameStatus::Waiting && status != GameStatus::Gaming) return;
-    if (const auto* attack = sim::CommandAttack::HasCache(*frame, number))
+    if (const auto attack = TakeCache<sim::CommandAttack>(*frame, number))
         return LocalCommand::SendAttackCommand(attack->Direction);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
-    if (sim::CommandSwitch::HasCache(*frame, number) && fsm && fsm->LastState != CombatState::Switch)
+    if (TakeCache<sim::CommandSwitch>(*frame, number) && fsm && fsm->LastState != CombatState::Switch)
         return LocalCommand::SendSwitchCommand(-1);
     const auto* bag = frame->TryGet<sim::Knapsack>(entity);
-    if (const auto* use = sim::CommandTac::HasCache(*frame, number); use && bag && bag->TacId != 0 && bag->TacVal != 0)
+    if (const auto use = TakeCache<sim::CommandTac>(*frame, number); use && bag && bag->TacId != 0 && bag->TacVal != 0)
         LocalCommand::SendTacCommand(use->Direction);
 }
 
