@@ -37,7 +37,7 @@ TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
     EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
 }
 
-// Whoever aims well can win with every hero. The anchor line suits him most. What bots do with them tells tests/heroes.
+// Whoever aims well wins as often with every hero: 1.3 times at most. The same of bots tells tests/heroes.
 TEST(Duels, EveryHeroSuitsAMarksman) {
     std::multimap<double, int> heroes; // by the share of duels that they win, against all
     for (int hero = 1001; hero <= 1009; ++hero) {
@@ -47,13 +47,13 @@ TEST(Duels, EveryHeroSuitsAMarksman) {
                           .First = Options::Person,
                           .Skill = {.Reaction = 2, .Error = 1.5, .UsesAbility = true},
                           .Heroes = {hero, foe}})
-                       .Many(Count / 3)
+                       .Many(Count)
                        .Won;
         heroes.emplace(won / 9, hero);
     }
     const auto& [least, worst] = *heroes.begin();
     const auto& [most, best] = *heroes.rbegin();
-    EXPECT_LT(most, 2 * least) << best << " wins " << most << ", " << worst << " " << least;
+    EXPECT_LT(most, 1.3 * least) << best << " wins " << most << ", " << worst << " " << least;
 }
 
 // From the fight's first second on, and as far as its gun reaches and a little farther: its own steps take it no
