@@ -5,6 +5,7 @@
 #include "common/content.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/kda.h"
+#include "sim/tables/prop_config.h"
 #include "tests/content_folder.h"
 #include "tools/training/perspective.h"
 
@@ -103,6 +104,8 @@ TEST(Arena, WhoGoesToThePropsGathersThem) {
         hall.Behaviour.Step();
     }
     EXPECT_GT(done, 2);
+    for (int32_t id : AgentSettings::Load("Training/Gatherer").PropId)
+        EXPECT_NE(sim::PropConfig::TryGet(id), nullptr) << id << " never lies on the map";
 }
 
 TEST(Arena, FruitDecidesInTheOrchard) {

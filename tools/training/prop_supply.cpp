@@ -16,7 +16,6 @@ using lockstep::FromFloat;
 static constexpr FixedVector3 CenterPos{-3, 0, -1};
 static constexpr int MostProps = 31;
 static constexpr int32_t BoxId[] = {1, 2, 3};
-static constexpr int32_t VolumeProp = 251021;
 
 void DUVAgent::RemoveEmptyBox(sim::Frame& frame) {
     auto boxes = FrameExtensions::GetAllPropBox(frame);
@@ -60,8 +59,9 @@ void DUVAgent::GenerateProp(sim::Frame& frame) {
     }
     PropInst prop;
     prop.PropId = pick(m_settings.PropId);
-    if (!PropConfig::TryGet(prop.PropId)) return; // another game's
-    prop.Value = prop.PropId != VolumeProp ? 1 : m_body.Random() < 0.5f ? 100 : 200;
+    const PropData* data = PropConfig::TryGet(prop.PropId);
+    if (!data) return; // another game's
+    prop.Value = data->PropType == PropType::BloodBottleVolume ? (m_body.Random() < 0.5f ? 100 : 200) : 1;
     PropNodeUtils::CreateProp(frame, prop, point.XZ());
 }
 
