@@ -20,6 +20,7 @@
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -123,6 +124,32 @@ TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
     }
     EXPECT_GT(changed, 10);
     CheckViews();
+}
+
+TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::Application app({.Title = "Views", .Headless = true});
+    OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
+    const auto frame = [] { return VorlanTools::GetFrameVerified(); };
+    while (frame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const auto& look = *EntityViewUpdaterPool::ViewOf(self)->Owner().GetBelow<engine::CharacterModel>(engine::Which::All);
+    const auto play = [&](int ticks) {
+        while (ticks-- > 0) app.Frame(1 / 30.);
+    };
+    play(10);
+    sim::HarmInfo harm;
+    harm.Val = 100000;
+    harm.SourceEntity = self;
+    sim::CombatUtils::ReceiveDamage(*frame(), self, harm);
+    play(60);
+    ASSERT_EQ(frame()->Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
+    EXPECT_TRUE(look.castShadows);
+    play(50);
+    EXPECT_FALSE(look.castShadows) << "dust has no shadow";
+    play(60);
+    ASSERT_NE(frame()->Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
+    EXPECT_TRUE(look.castShadows);
 }
 
 // Before the fight the camera comes down to the hero; then it follows him, and the bars are back.
