@@ -156,6 +156,12 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Move, {70, 0}, i, 1, 20);
              }},
+        {.Name = "breath", // he runs himself out of it
+         .Seconds = 6,
+         .At = {-8, 0, 12},
+         .Foe = aside,
+         .Prepare = [](sim::Frame& frame) { frame.Get<sim::Avatar>(client::Battle::Own()).Vigor = 12; },
+         .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 30); }},
         {.Name = "box",
          .Map = "Harbour",
          .Seconds = 4,

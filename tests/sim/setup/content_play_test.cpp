@@ -20,6 +20,7 @@
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/movable.h"
+#include "sim/model/param_container.h"
 #include "sim/model/prop.h"
 #include "sim/model/squad_flag.h"
 #include "sim/model/turret.h"
@@ -190,6 +191,10 @@ TEST(ContentPlay, HeroesRunWhileTheyHaveBreath) {
     EXPECT_LT(f.Of<Avatar>(0).Vigor, breath);
     way(false);
     EXPECT_GT(running, way(false) * 11 / 10);
+    EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 1) << "he pants";
+    f.Of<Avatar>(0).Vigor = breath;
+    f.Run(20);
+    EXPECT_EQ(f.Of<ParamContainer>(0).AcState, 0);
 }
 
 TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
