@@ -97,15 +97,8 @@ void UIMainPlayerInfo::Listen() {
     Subscribe<sim::EventAvatarPropertyChange>(this, [this](sim::EventAvatarPropertyChange& e) {
         using sim::RecoverType;
         if (e.Target != m_entity || e.Target != CameraFollow::GetEntity(false) || e.Val >= 0) return;
-        if (e.Type != RecoverType::Health && e.Type != RecoverType::Armor && e.Type != RecoverType::BaseArmor) return;
-        PlayInjured();
-        if (e.Type == RecoverType::Health) return;
-        const sim::Frame* frame = VorlanTools::GetFrame();
-        const auto* health = frame ? frame->TryGet<sim::Damageable>(m_entity) : nullptr;
-        if (health && health->Armor == 0) { // the last of it
-            m_armorTipTime = armorTipShowTime;
-            SetShown(armorTipNode, true);
-        }
+        if (e.Type == RecoverType::Health || e.Type == RecoverType::Armor || e.Type == RecoverType::BaseArmor)
+            PlayInjured();
     });
     Subscribe<sim::EventReloadBullet>(this, [this](sim::EventReloadBullet& e) {
         if (e.Entity == m_entity && reloadAn) reloadAn->Play();
@@ -138,7 +131,9 @@ void UIMainPlayerInfo::FlashFruit() {
 void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     SetShown(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
-    m_entity = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::GetEntity(false);
+    if (followed != m_entity) m_armor = 0;
+    m_entity = followed;
     if (!frame || !frame->Exists(m_entity)) return;
     const bool isShown = IsBodyShown(*frame);
     SetShown(node, isShown);
@@ -149,12 +144,21 @@ void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     UpdateHero(*avatar);
     if (data) UpdateName(*data);
     UpdateHealth(*frame, *fsm);
+    UpdateArmor(*frame);
     UpdateBullet(*frame);
     UpdateStatus(*frame, *fsm);
     if (timeProgressItem) timeProgressItem->UpdateData(*frame, m_entity);
     UpdatePickProgress(*frame);
     UpdateFind1002();
     m_widgets.SetE(m_entity);
+}
+
+void UIMainPlayerInfo::UpdateArmor(const sim::Frame& frame) {
+    const auto* health = frame.TryGet<sim::Damageable>(m_entity);
+    const int32_t before = std::exchange(m_armor, health ? health->Armor : 0);
+    if (before == 0 || m_armor != 0) return;
+    m_armorTipTime = armorTipShowTime;
+    SetShown(armorTipNode, true);
 }
 
 void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm) {

@@ -47,6 +47,7 @@ class UIMainPlayerInfo : public UIPlayerInfo {
 
   private:
     void Listen();
+    void UpdateArmor(const sim::Frame& frame); // tells when the last of it has gone
     void UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm);
     void UpdatePickProgress(sim::Frame& frame);
     void FlashFruit();
@@ -67,6 +68,7 @@ class UIMainPlayerInfo : public UIPlayerInfo {
     float m_bulletFill = 1;
     float m_distance = 0, m_lastDistance = 0; // of the marker along the aim
 
+    int32_t m_armor = 0;
     float m_armorTipTime = 0; // left
     std::vector<Ref<ISetFactor>> m_picked, m_lastPicked;
     engine::Tween m_fruitTween;

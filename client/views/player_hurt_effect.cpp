@@ -71,7 +71,8 @@ void PlayerHurtEffect::OnAvatarPropertyChange(const sim::EventAvatarPropertyChan
     if (!m_entity || event.Target != m_entity || event.Val == 0 || !m_effects) return;
     if (event.Type == sim::RecoverType::Health)
         m_effects->OnEnterBlink(m_BlinkColor, m_BlinkIntensity, m_BlinkTime, HealthPriority);
-    if (event.Type != sim::RecoverType::Armor || event.Val > 0) return;
+    const bool isArmor = event.Type == sim::RecoverType::Armor || event.Type == sim::RecoverType::BaseArmor;
+    if (!isArmor || event.Val > 0) return;
     m_effects->OnEnterBlink(m_ArmorColor, m_ArmorIntensity, m_ArmorTime, ArmorPriority);
     if (m_ShieldEffectId > 0) ShowShield();
 }

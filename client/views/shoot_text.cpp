@@ -100,7 +100,7 @@ static vec2 InsideUnitCircle() {
 }
 
 static const char* ColorOf(RecoverType type, bool isDecrease, bool isExtra) { // null: it shows no number
-    if (type == RecoverType::Armor) return "#00BAFF";
+    if (type == RecoverType::Armor || type == RecoverType::BaseArmor) return "#00BAFF";
     if (!isDecrease) return type == RecoverType::Health || type == RecoverType::ReplyHealth ? "#00FF18" : nullptr;
     if (type == RecoverType::Health) return isExtra ? "#FFC000" : "#FFFFFF";
     return type == RecoverType::FallHealth ? "#FFFFFF" : nullptr;

@@ -72,11 +72,14 @@ TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     EXPECT_EQ(bar.Owner().AllBelow<UIHealthShowHarmView>().size(), 0u);
     EXPECT_FLOAT_EQ(bar.healthBar->fillAmount, 900 / 1300.f);
     EXPECT_FLOAT_EQ(bar.baseArmorBar->fillAmount, 1200 / 1300.f);
+    Look();
+    EXPECT_FALSE(IsShown(UIMainPlayerInfo::Instance->armorTipNode));
 
     health.Health = 100, health.Armor = 0;
     bar.InitEntity(self, true);
     Look();
     EXPECT_TRUE(IsShown(bar.lowHealthEffectNode));
+    EXPECT_TRUE(IsShown(UIMainPlayerInfo::Instance->armorTipNode)) << "the last of it has gone";
 }
 
 TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {

@@ -61,7 +61,7 @@ TEST_F(ShootTextTest, HitsFromOneAttackerAddUpAndExtraDamageStandsApart) {
     EXPECT_EQ(Shown().back(), "<sprite=8 color=#00FF18>");
     numbers->SetEntityView(numbers->EntityView());
     EXPECT_TRUE(Shown(0).empty());
-    Change(self, self, RecoverType::Armor, -9);
+    Change(self, self, RecoverType::BaseArmor, -9);
     EXPECT_EQ(Shown(), Texts{"<sprite=9 color=#00BAFF>"});
     EXPECT_TRUE(Shown(15).empty()); // its time is over
 }

@@ -95,7 +95,7 @@ TEST_F(Things, AMachineMovesUntilItCanBeUsedAgain) {
     std::map<int, const engine::Animator*> machines;
     for (const MoleView* each : engine::Scene::Find("Things")->AllBelow<MoleView>())
         machines[each->machineView->id] = each->animator.Get();
-    ASSERT_EQ(machines.size(), 4u);
+    ASSERT_EQ(machines.size(), 5u);
     const auto runs = [&](int id) { return machines[id]->Get(engine::IdOfParameter("run")) != 0; };
     sim::Frame& frame = Battle::Frame();
     frame.Resolve(frame.Global()->MachineDict).Set(2, {frame.Number() + 10, 0, 1});

@@ -227,12 +227,36 @@ TEST(ContentPlay, BuffsEndWithoutATrace) {
     for (const BuffData& buff : f.Assets->Find<BuffConfig>("DB/Combat/Invariant/BuffConfig")->Buffs)
         EXPECT_NE(BuffMainSystem::AddBuff(f.F, f.Heroes[0], f.Heroes[1], buff.Id, -1), 0) << buff.Name;
     f.Run(60);
-    EXPECT_LT(f.Health(1), health) << "it burns";
-    f.Run(240);
+    EXPECT_EQ(f.Health(1), health) << "it burns, but there is armour";
+    EXPECT_LT(f.Of<Damageable>(1).Armor, f.Of<Damageable>(1).MaxArmor);
+    f.Run(1500);
+    EXPECT_EQ(f.Of<Damageable>(1).MaxArmor, 0);
     EXPECT_EQ(f.F.Resolve(f.Of<BuffContainer>(1).BuffDict).Count(), 0);
     EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
     EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(1).HarmFilterDict).Count(), 0);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+TEST(ContentPlay, TheAnvilGivesArmourUntilItBreaks) {
+    Fight f("Harbour");
+    f.Put(1, 39, 16);
+    f.Run(70);
+    const Damageable& body = f.Of<Damageable>(1);
+    const int32_t armor = body.Armor, health = f.Health(1);
+    ASSERT_GT(armor, 100);
+    auto hit = [&](int32_t harm) {
+        CombatUtils::ReceiveDamage(
+            f.F, f.Heroes[1],
+            CombatUtils::CreateHarm(f.F, f.Heroes[0], harm, HarmSource::Weapon, false, WeaponHarmType::Rifle));
+        f.Run(3);
+    };
+    hit(armor - 50);
+    EXPECT_EQ(body.Armor, 50);
+    EXPECT_EQ(f.Health(1), health);
+    hit(80);
+    EXPECT_EQ(body.Armor, 0);
+    EXPECT_EQ(f.Health(1), health - 30);
+    EXPECT_EQ(f.F.Resolve(f.Of<BuffContainer>(1).BuffDict).Count(), 0);
 }
 
 // Of a target that stands still, so a fight takes longer.
