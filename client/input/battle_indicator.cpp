@@ -21,6 +21,7 @@
 #include "client/views/room_data.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/scene.h"
 #include "lockstep/math/conversions.h"
 #include "sim/combat/weapon_utils.h"
@@ -148,7 +149,7 @@ void BattleIndicator::ReadControl(sim::Frame& frame) {
         const int prop = UIPropControl::Instance ? UIPropControl::Instance->propId : 0;
         if (prop >= 1) {
             const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop);
-            Aim(data.IndicatorID, data.Directional, stick.Vector2, facing);
+            Aim(data.IndicatorID, data.Directional, stick.Vector2, facing, ToFloat(data.SituGenerate));
             common::SimLog::Info("[Indicator]Show TacticalProp Indicator: {0}, Direction: [{1}]{2}", data.IndicatorID,
                                  glm::length(m_Dir), ToSim(m_Dir));
         }
@@ -172,10 +173,11 @@ void BattleIndicator::ReadWeapon(sim::Frame& frame, vec2 facing) {
 }
 
 // What has only a direction goes as far as it can; the rest as far as the stick is pushed.
-void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing) {
+// Without a push it lands ahead, by a part of the way.
+void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing, float ahead) {
     const bool isPushed = glm::length(axis) >= DeadZone;
     SetID(id);
-    SetDir(Flat(isDirectional ? Normalized(isPushed ? axis : facing) : isPushed ? axis : facing * .01f));
+    SetDir(Flat(isDirectional ? Normalized(isPushed ? axis : facing) : isPushed ? axis : facing * std::max(ahead, .01f)));
 }
 
 // --- What is shown of it
@@ -279,7 +281,8 @@ void BattleIndicator::RefreshModel() {
     if (m_CurRenderModel && m_CurRenderModel != model) m_CurRenderModel->SetActive(false);
     m_CurRenderModel = model;
     if (!model) return;
-    model->SetWorldPosition(m_Effect->Pos());
+    const vec3 at = m_Effect->Pos();
+    model->SetWorldPosition({at.x, universal->WorldPosition().y, at.z});
     SetShown(m_CurRenderModel, true);
 }
 
@@ -289,6 +292,8 @@ void BattleIndicator::Tint() {
          {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
           static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
         if (shape) shape->Tint = color;
+    if (auto* model = m_CurRenderModel ? m_CurRenderModel->Get<engine::ModelRenderer>() : nullptr)
+        model->color = color.Faded(0.5f);
     if (anchor) anchor->BaseMap = Valid ? m_CurIndicatorData.AnchorEnable : m_CurIndicatorData.AnchorDisable;
 }
 

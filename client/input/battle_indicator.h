@@ -49,7 +49,7 @@ class BattleIndicator : public engine::Component {
   private:
     void ReadControl(sim::Frame& frame);
     void ReadWeapon(sim::Frame& frame, glm::vec2 facing);
-    void Aim(int id, bool isDirectional, glm::vec2 axis, glm::vec2 facing);
+    void Aim(int id, bool isDirectional, glm::vec2 axis, glm::vec2 facing, float ahead = 0);
     void Refresh(sim::Frame& frame);
     void RefreshRange(sim::Frame& frame);
     void RefreshEffect(sim::Frame& frame);

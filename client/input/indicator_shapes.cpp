@@ -70,6 +70,11 @@ bool MayBeTold(sim::Frame& frame, EntityHandle entity) {
            (data->InvisibleType != InvisibleType::Absolutely && (!data->InBlindSpot || data->ViewBlockBeFound));
 }
 
+// Nothing happens to friends in the circle, so no sign says so.
+bool IsMarked(sim::Frame& frame, EntityHandle entity) {
+    return MayBeTold(frame, entity) && !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, entity), false);
+}
+
 constexpr float Behind = 0.4f;
 
 vec3 OnGround(const engine::Object& shape, vec3 point) { // pictures lie at the feet of who aims
@@ -137,7 +142,7 @@ void CircleIndicator::FindTargets(sim::Frame& frame) {
         const float both = glm::length(to) * glm::length(Dir());
         const float off = both < 1e-15f ? 0 : std::acos(std::clamp(glm::dot(to, Dir()) / both, -1.f, 1.f));
         if (Angle < 360 && glm::degrees(off) > Angle / 2) continue;
-        if (!MayBeTold(frame, hit.Entity)) continue;
+        if (!IsMarked(frame, hit.Entity)) continue;
         if (left-- < 1) return;
         PushAimTarget(hit.Entity);
     }
@@ -268,7 +273,7 @@ void RectIndicator::FindTargets(sim::Frame& frame) {
     if (!own) return;
     int left = AimCount;
     for (const HitRecord3D& hit : *hits) {
-        if (hit.Entity == own->EntityHandle || !MayBeTold(frame, hit.Entity)) continue;
+        if (hit.Entity == own->EntityHandle || !IsMarked(frame, hit.Entity)) continue;
         if (left-- < 1) return;
         PushAimTarget(hit.Entity);
     }

@@ -200,7 +200,11 @@ void UIAbilityControl::OnFrame() {
     BindDriven(*frame);
     const int slot = Slot(*frame);
     if (slot < 0 || IsTraining(*frame)) return;
-    if (IsDown) LocalInput::SetAttackAxis(slot, m_axis.x, m_axis.y);
+    if (IsDown) {
+        const vec2 aim = Axis();
+        if (glm::length(m_axis) < DeadZone) JoystickAxis = aim; // the picture shows whom a release would go to
+        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
+    }
     LocalInput::SetSkillIsDown(slot, IsDown);
 }
 

@@ -170,6 +170,7 @@ void UIPropControl::OnFrame() {
     if (slot < 0 || IsTraining(*frame)) return;
     if (IsDown) {
         const vec2 aim = Axis();
+        if (glm::length(m_axis) < DeadZone) JoystickAxis = aim; // the picture shows whom a release would go to
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
     }
     LocalInput::SetPropIsDown(slot, IsDown);

@@ -7,6 +7,8 @@
 #include "client/bridge/battle.h"
 #include "client/screens/offline_battle_scene.h"
 #include "engine/app/application.h"
+#include "sim/combat/ability_utils.h"
+#include "sim/model/ability.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/fingers.h"
 #include "tools/pictures/pictures.h"
@@ -78,6 +80,18 @@ int TakeControlPictures(const std::string& folder) {
     hands.Finger(SDL_FINGERUP, 2, Ability);
     hands.Play(45);
     hands.Save("controls-9-cooling");
+    // What the skills of others show while they are aimed.
+    for (int id : {105, 107, 109}) {
+        sim::Frame& frame = client::Battle::Frame();
+        sim::AbilityUtils::ChangeAbility(frame, client::Battle::Own(), id, false, false);
+        frame.Get<sim::AbilityContainer>(client::Battle::Own()).StartCoolDownTick = -10000;
+        hands.Play(10);
+        hands.Push(2, Ability, {-70, 10});
+        hands.Play(20);
+        hands.Save(("controls-aim-" + std::to_string(id)).c_str());
+        hands.Finger(SDL_FINGERMOTION, 2, Cancel);
+        hands.Finger(SDL_FINGERUP, 2, Cancel);
+    }
     return 0;
 }
 

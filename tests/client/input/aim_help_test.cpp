@@ -3,12 +3,16 @@
 #include <cmath>
 
 #include "client/bridge/numbers.h"
+#include "client/input/battle_indicator.h"
 #include "client/input/local_input.h"
 #include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/views/player_view.h"
 #include "client/views/room_data.h"
+#include "engine/scene/maths.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/actors/knapsack_utils.h"
+#include "sim/combat/ability_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
@@ -19,7 +23,7 @@
 
 // A thumb rests on the aim stick and points not quite at the foe.
 namespace client {
-using glm::vec2;
+using glm::vec2, glm::vec3;
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector3, lockstep::Pose3D;
 
 struct AimHelp : HudTest {
@@ -190,6 +194,55 @@ TEST_F(AimHelp, LeavesTheWishAlone) {
     places = {{0.5f, 8}};
     EXPECT_NEAR(rest(0), 0, 0.1f) << "what is aimed far has no help";
     Lift();
+}
+
+// Thumbs in a hurry only press: a bomb then flies to the nearest foe in sight, and a skill turns to him.
+TEST_F(AimHelp, APressGoesToTheNearestFoe) {
+    constexpr vec2 Ability{990, 624}, Prop{1022, 512};
+    const auto hold = [this](vec2 stick) {
+        tools::Touch(SDL_FINGERDOWN, 2, stick);
+        Play(4);
+        const IIndicator* shape = BattleIndicator::Find()->Effect();
+        EXPECT_TRUE(shape);
+        return shape ? shape->Pos() : vec3(0);
+    };
+    for (const bool seesFoe : {true, false}) {
+        places = {seesFoe ? vec2(-3, 4) : vec2(-30, 20)};
+        Play(3);
+        sim::KnapsackUtils::AddTac(Frame(), self, 21001, 0, false);
+        auto& use = Frame().Get<sim::AvatarTacticalProp>(self);
+        use.InCoolDown = true, use.LastUseTick = 0;
+        Play(3);
+        const vec3 said = hold(Prop);
+        tools::Touch(SDL_FINGERUP, 2, Prop);
+        vec2 end{0};
+        for (int i = 0; i < 60; ++i) {
+            Play(1);
+            for (auto [entity, prop] : Frame().All<sim::TacticalProp>())
+                if (prop->Initiator == self) end = ToScene(Frame().Get<Pose3D>(entity).Position.XZ());
+        }
+        EXPECT_LT(glm::distance(end, vec2(said.x, said.z)), 0.6f) << "the picture said where";
+        const float way = glm::distance(end, vec2(14, -14));
+        if (seesFoe)
+            EXPECT_LT(glm::distance(end, vec2(11, -10)), 1.5f);
+        else
+            EXPECT_GT(way, 3) << "not before his own feet";
+    }
+
+    places = {{-3, 4}};
+    for (int id : {104, 105, 107}) {
+        sim::AbilityUtils::ChangeAbility(Frame(), self, id, false, false);
+        auto& ability = Frame().Get<sim::AbilityContainer>(self);
+        ability.StartCoolDownTick = -10000, ability.InCoolDown = true;
+        Play(10);
+        hold(Ability);
+        const vec2 faces = ToScene(Frame().Get<Pose3D>(self).Forward().XZ());
+        EXPECT_GT(glm::dot(faces, vec2(-0.6f, 0.8f)), 0.9f) << id << ": he turns while the button is held";
+        tools::Touch(SDL_FINGERUP, 2, Ability);
+        Play(10);
+        EXPECT_GT(glm::dot(engine::Normalized(ToScene(ability.Direction)), vec2(-0.6f, 0.8f)), 0.98f) << id;
+        Play(30);
+    }
 }
 
 } // namespace client
