@@ -7,6 +7,7 @@
 #include "client/bridge/battle.h"
 #include "client/screens/offline_battle_scene.h"
 #include "engine/app/application.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/model/ability.h"
 #include "sim/model/frame.h"
@@ -92,6 +93,15 @@ int TakeControlPictures(const std::string& folder) {
         hands.Finger(SDL_FINGERMOTION, 2, Cancel);
         hands.Finger(SDL_FINGERUP, 2, Cancel);
     }
+    // Something to eat: a plain button.
+    sim::KnapsackUtils::AddTac(client::Battle::Frame(), client::Battle::Own(), 24001, 0, false);
+    hands.Play(150);
+    hands.Finger(SDL_FINGERDOWN, 2, Prop);
+    hands.Save("controls-snap");
+    hands.Finger(SDL_FINGERUP, 2, Prop);
+    hands.Push(1, Move, {60, -20});
+    hands.Play(8);
+    hands.Save("controls-snap-eaten");
     return 0;
 }
 

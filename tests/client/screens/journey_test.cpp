@@ -78,6 +78,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
+        EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::GetEntity(true)).NoCostTacVal, road.Name == std::string("training"))
+            << "who practises throws as often as he likes";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
         Until([&] { return BattlePanels().empty(); }, 2000); // some close slowly

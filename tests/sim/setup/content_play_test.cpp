@@ -219,6 +219,19 @@ TEST(ContentPlay, ThrownPropsDoWhatTheySay) {
     }
 }
 
+TEST(ContentPlay, GingerIsEatenOnTheWay) {
+    Fight f("Yard");
+    KnapsackUtils::AddTac(f.F, f.Heroes[0], 24001, 0, false);
+    f.Of<Knapsack>(0).TacVal = 1;
+    const FixedNum speed = f.Of<Movable>(0).MaxMoveSpeed;
+    EXPECT_EQ(KnapsackSystem::UseTacticalProp(f.F, f.Heroes[0]), 0) << "his hands stay free";
+    f.Run(3);
+    EXPECT_EQ(f.Of<Knapsack>(0).TacVal, 0);
+    EXPECT_GT(f.Of<Movable>(0).MaxMoveSpeed, speed);
+    f.Run(200);
+    EXPECT_EQ(f.Of<Movable>(0).MaxMoveSpeed, speed);
+}
+
 TEST(ContentPlay, BuffsEndWithoutATrace) {
     int64_t errors = common::SimLog::ErrorCount();
     Fight f("Yard");

@@ -95,7 +95,7 @@ TEST(Content, TablesNameWhatExists) {
         if (p.PropType != PropType::Tactical) continue;
         const TacticalPropData& t = TacticalPropConfig::GetData(p.Id);
         EXISTS(ConditionConfig::GetData(t.ConditionId));
-        EXISTS(IndicatorConfig::GetIndicatorDataById(t.IndicatorID));
+        if (t.IndicatorID > 0) EXISTS(IndicatorConfig::GetIndicatorDataById(t.IndicatorID));
         if (t.NeedCreateEntity) EXISTS(PrototypeConfig::GetPrototype(t.PrototypeKey));
         CheckGraph(t.GraphId, where);
     }
