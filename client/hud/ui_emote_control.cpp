@@ -6,6 +6,7 @@
 #include "client/framework/res_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
+#include "client/hud/ui_map.h"
 #include "client/input/joystick.h"
 #include "client/input/local_command.h"
 #include "client/tables/emote_asset_config.h"
@@ -117,8 +118,10 @@ void UIEmoteControl::OnLateFrame() {
         const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
-        Marks::FadeTo(canvasGroup, RoomData::IsSelfDead() ? 0 : isBusy ? canvasAlpha : 1);
-        canvasGroup->blocksRaycasts = !RoomData::IsSelfDead();
+        const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // by the whole map
+        const bool isHidden = isCovered || RoomData::IsSelfDead();
+        Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);
+        canvasGroup->blocksRaycasts = !isHidden;
     }
     if (m_limitTime <= 0) return;
     m_limitTime = std::max(0.f, m_limitTime - engine::Time::Delta());

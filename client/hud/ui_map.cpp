@@ -44,12 +44,12 @@ void UIMap::Hide() {
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
 
 void UIMap::OnAwake() {
-    Instance = this;
-    LimitLength = engine::SizeOf(*mapTrans).x;
     mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap");
 }
 void UIMap::OnEnable() {
     SimViewCallbacks::OnEnable();
+    Instance = this; // a challenge has one of its own
+    LimitLength = engine::SizeOf(*mapTrans).x;
     m_mapMaterial = mapImage->Material;
     if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
 }

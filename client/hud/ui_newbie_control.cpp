@@ -14,6 +14,8 @@
 #include "client/hud/panels.h"
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/input/local_command.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_blood_bottle_control.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/vorlan_constants.h"
@@ -27,6 +29,7 @@
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/render/particles.h"
+#include "engine/scene/routines.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -46,7 +49,7 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           jumpMapShowKey, jumpMapClickKey, ShowDemoKey, progressUpdateKey, tip2Node, tip2TextNode, demoNode, tipText,
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
           lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
-          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, newbieLogText, delayTime, OnDemoClick,
+          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, newbieLogText, delayTime, healTextId, OnDemoClick,
           OnMaskClick, EndToMain)
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
@@ -112,6 +115,7 @@ void UINewbieControl::Listen() {
 
 void UINewbieControl::OnFrame() {
     ShowTips();
+    TeachHealing();
     if (m_nextSteps) {
         const Steps steps = *m_nextSteps;
         m_nextSteps.reset();
@@ -128,10 +132,26 @@ void UINewbieControl::ShowTips() {
     SetShown(moveTipNode, IsShowMoveTip());
     SetShown(reloadTipNode, IsShowReloadTip());
     SetShown(attackTipNode, IsShowAttackTip());
-    SetShown(switchTipNode, IsShowSwitchTip());
+    const UIAttackControl* attack = UIAttackControl::Instance.Get();
+    const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
+    SetShown(switchTipNode, IsShowSwitchTip() && hasOther);
     SetShown(abilityTipNode, IsShowAbilityTip());
     SetShown(tacTipNode, IsShowTacTip());
     SetShown(bloodBottleTipNode, IsShowBloodBottleTip());
+}
+
+void UINewbieControl::TeachHealing() {
+    UIBloodBottleControl* bottle = UIBloodBottleControl::Instance.Get();
+    const bool isBusy = tipText->Owner().IsActive() || (demoNode && demoNode->IsActive()) || m_delayTime > 0;
+    if (m_hasHealed || healTextId == 0 || isBusy || !bottle || !bottle->Owner().IsActiveInScene() || !bottle->CanHeal())
+        return;
+    m_hasHealed = true;
+    const auto drink = [] {
+        if (UIBloodBottleControl::Instance) UIBloodBottleControl::Instance->OnClickBloodBottleBtn();
+    };
+    UINewbieTextControl::ShowAt(bottle->Owner(), healTextId, [this, drink] {
+        engine::CallLater(*this, 0, drink); // when the battle goes on
+    });
 }
 
 // --- What the graphs switch

@@ -59,6 +59,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<Object> finishNode;
     std::string newbieLogText; // empty: no log
     float delayTime = 1;       // seconds from the end to the lobby
+    int32_t healTextId = 0;    // said over the heal button at the first wound, while the battle waits; 0: nothing
 
     void OnDemoClick();
     void OnMaskClick();
@@ -86,6 +87,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void Listen();
     bool Switch(const std::string& key, bool isOpen);
     void ShowTips();
+    void TeachHealing();
     void ShowFinish();
     void ToLobby();
     void DrawProgress(int32_t cur, int32_t total);
@@ -99,6 +101,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     std::optional<Steps> m_nextSteps; // once the steps that are too many have gone
     int32_t m_nextText = 0;           // waits until the player has read what the challenge is about
     float m_delayTime = 0;            // until the lobby; 0: not on the way
+    bool m_hasHealed = false;
     std::vector<engine::Tween> m_countDownTween;
 };
 

@@ -69,7 +69,7 @@ void UINewbieTextControl::OnDestroy() {
 void UINewbieTextControl::OnFrame() {
     if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
     m_showTime += engine::Time::Delta();
-    if (m_isContinueShown || !CanClose()) return;
+    if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return; // else only the right place goes on
     m_isContinueShown = true;
     SetShown(continueTip, true);
 }
@@ -101,6 +101,10 @@ void UINewbieTextControl::PutBack() {
     m_target = nullptr;
 }
 
+static glm::vec2 MiddleOf(const Object& target) {
+    return engine::CanvasPosition(target) + (glm::vec2(0.5f) - target.Rect->Pivot) * engine::SizeOf(target);
+}
+
 void UINewbieTextControl::ShowAt(glm::vec3 position, int32_t id) {
     if (!Instance) return;
     UINewbieTextControl& box = *Instance;
@@ -123,7 +127,7 @@ void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void(
     box.Lift(target, Keep::World);
     box.EnableMaskClick(true);
     box.highLight->onClick.Handlers.Add([&box] { box.mask->Click(); }, &box);
-    if (highlight) engine::SetCanvasPosition(box.highLight->Owner(), engine::CanvasPosition(target));
+    if (highlight) engine::SetCanvasPosition(box.highLight->Owner(), MiddleOf(target));
     box.mask->onClick.Handlers.Add(
         [&box, callback = std::move(callback)] {
             if (!box.CanClose()) return;
@@ -139,7 +143,7 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
     box.EnableMaskClick(maskClick);
-    engine::SetCanvasPosition(box.highLight->Owner(), engine::CanvasPosition(target.Owner()));
+    engine::SetCanvasPosition(box.highLight->Owner(), MiddleOf(target.Owner()));
     box.highLight->onClick.Handlers.Add(
         [&box, button = Ref<engine::Button>(&target)] {
             if (!box.CanClose()) return;
@@ -154,7 +158,7 @@ void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void(
     if (!Instance) return;
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
-    const glm::vec2 place = engine::CanvasPosition(target);
+    const glm::vec2 place = MiddleOf(target);
     box.Lift(target, Keep::Local);
     box.EnableMaskClick(false);
     engine::SetCanvasPosition(box.highLight->Owner(), place);

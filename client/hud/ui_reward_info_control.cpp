@@ -9,6 +9,7 @@
 #include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
@@ -76,8 +77,8 @@ void UIRewardInfoControl::OnAwake() {
     using lockstep::SimEventDispatcher::Subscribe;
     m_lastKillBG = lastKill->Owner().Parent();
     Subscribe<sim::EventLastKill>(this, [this](sim::EventLastKill& event) {
-        lastKill->text = common::Format(
-            "First reach <color=#fdc500><size=200%>{0}</size></color> points player will win", event.score);
+        constexpr const char* Key = "First reach <color=#fdc500><size=200%>{0}</size></color> points player will win";
+        lastKill->text = common::Format(MultilingualAssetConfig::GetContentByKey(Key), event.score);
         ShowFor(m_lastKillBG, lastKillShowTime);
     });
     Subscribe<sim::EventInBounty>(this, [this](sim::EventInBounty&) { ShowFor(InBountyText, bountyShowTime); });

@@ -27,6 +27,7 @@ COMPONENT(UIBloodBottleControl, SimViewCallbacks, bottleNode, cancelNode, bloodB
           OnClickBloodBottleBtn)
 
 void UIBloodBottleControl::OnAwake() {
+    Instance = this;
     lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(&m_bloodBottleVal, [this](sim::EventPropChange& e) {
         if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::BloodBottleVolume && e.Val > 0 &&
             an && !an->IsEnabled())
@@ -63,6 +64,7 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
         const bool isOver = useInterval <= 0 || bottle->LastUseTick == 0 || since >= useInterval;
         wait = isOver ? 0 : 1 - float(since) / float(useInterval);
     }
+    m_canHeal = wait <= 0;
     if (bloodBottleProgressImg) {
         if (bloodBottleProgressImg->Owner().IsActive() != (wait > 0))
             bloodBottleProgressImg->Owner().SetActive(wait > 0);

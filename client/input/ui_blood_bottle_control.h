@@ -14,6 +14,7 @@ class ImageEffect;
 // The heal button: what is left in the bottle, and the wait between two sips.
 class UIBloodBottleControl : public SimViewCallbacks {
   public:
+    static inline Ref<UIBloodBottleControl> Instance;
     Ref<Object> bottleNode, cancelNode; // its face, and that while the character heals
     Ref<engine::Image> bloodBottleImg, bloodBottleProgressImg, cancelImg;
     Ref<engine::Text> bloodBottleValText, cancelText;
@@ -23,6 +24,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
     int useInterval = 30; // ticks
 
     void OnClickBloodBottleBtn();
+    bool CanHeal() const { return m_canHeal; } // there is brew, and a wound
 
     void OnAwake() override;
     void OnDestroy() override;
@@ -30,6 +32,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
 
   private:
     int m_bloodBottleVal = -1;
+    bool m_canHeal = false;
 };
 
 } // namespace client

@@ -3,11 +3,13 @@
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/offline_battle_scene.h"
+#include "client/views/camera_follow.h"
 #include "client/widgets/button_ex.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
 #include "tests/client/hud/hud_test.h"
@@ -119,6 +121,30 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     EXPECT_EQ(target.SiblingIndex(), index);
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
     EXPECT_GT(VorlanTools::GetFrame()->Number(), tick);
+}
+
+// Who is hurt for the first time is shown what to press, and that heals him.
+TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    for (const char* key : {"Health", "Bottle"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    UINewbieTextControl& box = *UINewbieTextControl::Instance;
+    app.Frame(0.1);
+    EXPECT_FALSE(box.Owner().IsActive());
+    const auto health = [&] { return VorlanTools::GetFrameVerified()->Get<sim::Damageable>(self).Health; };
+    frame.Get<sim::Damageable>(self).Health = 300;
+    frame.Get<sim::ReplenishBlood>(self).BloodVolume = 500;
+    for (int i = 0; i < 20 && !box.highLightHand->IsActive(); ++i) app.Frame(0.1);
+    ASSERT_TRUE(box.Owner().IsActive());
+    for (int i = 0; i < 15; ++i) app.Frame(0.1);
+    EXPECT_FALSE(box.continueTip->IsActive()); // a tap elsewhere doesn't help
+    engine::Pointer finger;
+    box.highLight->onPointerDownAction(finger);
+    EXPECT_FALSE(box.Owner().IsActive());
+    for (int i = 0; i < 30; ++i) app.Frame(0.1);
+    EXPECT_GT(health(), 300);
+    EXPECT_FALSE(box.Owner().IsActive()); // once is enough
 }
 
 } // namespace client

@@ -15,6 +15,7 @@
 #include "client/views/room_data.h"
 #include "client/widgets/slots.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/button.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "sim/match/versus_system.h"
@@ -159,6 +160,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
             EXPECT_EQ(players, 0);
             EXPECT_EQ(shown, sum);
         }
+        EXPECT_EQ(engine::Scene::Find("BoardSwitch") != nullptr, std::string(map) == "Quarry");
     }
     EXPECT_GT(dealt, 5);
     app.Frame(0);
@@ -197,6 +199,11 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     }
     EXPECT_GT(settled, 50);
     EXPECT_GT(crossings, 0);
+    const engine::Object& place = *reward.scoreBoard->Parent();
+    for (const bool isShown : {false, true}) { // it can be put away
+        engine::Scene::Find("BoardSwitch")->Get<engine::Button>()->Click();
+        EXPECT_EQ(place.IsActive(), isShown);
+    }
     app.Frame(0);
 }
 
