@@ -43,9 +43,7 @@ void UIMap::Hide() {
 
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);
 
-void UIMap::OnAwake() {
-    mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap");
-}
+void UIMap::OnAwake() { mapImage->Material = MapPicture::NewMaterial("Prefabs/Battle/BigMap"); }
 void UIMap::OnEnable() {
     SimViewCallbacks::OnEnable();
     Instance = this; // a challenge has one of its own

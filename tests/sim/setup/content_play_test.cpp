@@ -69,6 +69,11 @@ struct Fight : ContentFrame {
             for (SimEventBase *event = Context->Events().TakeAll(), *next; event; event = next) {
                 next = event->Next;
                 IsFinished |= event->Id == EventOnChallengeFinish::ID;
+                if (event->Id == EventEffectEvent::ID) {
+                    const auto& effect = static_cast<EventEffectEvent&>(*event);
+                    if (effect.EffectInst.EffectId == 5016)
+                        Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
+                }
                 Context->Events().Release(event);
             }
         }
@@ -99,6 +104,7 @@ struct Fight : ContentFrame {
     sim::Frame& F;
     std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
     bool IsFinished = false;          // the challenge
+    int Crowns = 0;                   // over those with a price on their heads
 };
 
 TEST(ContentPlay, AbilitiesWorkAndComeBack) {
@@ -312,6 +318,18 @@ TEST(ContentPlay, ADeadHeroLeavesABox) {
     f.Of<Pose3D>(0).Position = f.Of<Pose3D>(1).Position;
     f.Run(90);
     EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0], 1).WeaponId, 12001);
+}
+
+TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
+    Fight f("Quarry");
+    f.Of<KdaRecord>(0).CurrData.RewardScore = 5;
+    f.Kill(0, 1);
+    EXPECT_TRUE(f.Of<KdaRecord>(0).CurrData.IsBountyTarget);
+    EXPECT_TRUE(f.Of<ExtraAvatar>(0).BeFound);
+    EXPECT_EQ(f.Crowns, 1);
+    f.Kill(2, 0);
+    EXPECT_FALSE(f.Of<ExtraAvatar>(0).BeFound);
+    EXPECT_EQ(f.Crowns, 0);
 }
 
 TEST(ContentPlay, FruitIsPickedLostAndSold) {
