@@ -6,7 +6,6 @@
 #include "engine/reflect/register.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -20,7 +19,6 @@ class UIMainPlayerRewardEffect : public engine::Component {
         m_score = -1;
         killAnimation->Rewind();
         killAnimation->Sample();
-        if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) Owner().SetActive(false);
     }
     void OnFrame() override {
         sim::Frame* frame = VorlanTools::GetFrame();

@@ -212,4 +212,16 @@ TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
         EXPECT_EQ(made[i]->IsActive(), marks[i].ShowsInFruitMode) << marks[i].Lists;
 }
 
+// The display outlives a battle, and the next one may be of another mode.
+TEST_F(Things, PointsAreCelebratedAlsoAfterABattleOfAnotherMode) {
+    for (const char* map : {"Quarry", "Harbour", "Quarry"}) {
+        Begin(map);
+        while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        Play(10);
+        EXPECT_EQ(engine::Scene::Find("InfoNode")->FindActiveBelow("Points") != nullptr, map == std::string("Quarry"));
+        battle.reset();
+        Play(2);
+    }
+}
+
 } // namespace client
