@@ -188,6 +188,19 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     EXPECT_TRUE(buy("Chest", 1));
 }
 
+TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the rest
+    for (const ItemRow& item : All.Tables.Items)
+        if (item.IsOneOfAKind()) Give(All.Tables, Me, item.Id, 1);
+    int found = 0;
+    for (int i = 0; i < 400; ++i) {
+        Me.Chests.clear();
+        EXPECT_GE(OpenChest(All, Me).size(), 2u);
+        found += int(Me.Chests.size());
+    }
+    EXPECT_GT(found, 0);
+    EXPECT_LT(found, 200);
+}
+
 TEST_F(Prizes, AWonSkinGoesToTheBattle) {
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "");
     EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "a hero";

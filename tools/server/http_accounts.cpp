@@ -95,26 +95,6 @@ struct Empty {
     RECORD(Empty, 0)
 };
 
-// Gold, and a few things that the player hasn't got yet or has use for; with luck another chest.
-std::vector<OwnedItem> OpenChest(Services& services, Profile& profile) {
-    std::vector<OwnedItem> items;
-    std::vector<ItemRow> others;
-    for (const ItemRow& item : services.Tables.Items) {
-        if (item.IsGold()) {
-            if (items.empty()) items.push_back({item.Id, services.Draw(50, 150)});
-        } else if (item.IsOneOfAKind()
-                       ? !Owns(services.Tables, profile, item.Id)
-                       : item.IsEnergy() || (item.IsChest() && profile.Chests.size() < Profile::MaxChests)) {
-            others.push_back(item);
-        }
-    }
-    std::ranges::shuffle(others, services.Random);
-    others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
-    for (const ItemRow& item : others) items.push_back({item.Id, item.IsEnergy() ? services.Draw(5, 15) : 1});
-    for (const OwnedItem& item : items) Give(services.Tables, profile, item.ItemId, item.Count);
-    return items;
-}
-
 } // namespace
 
 void HttpService::AddSignIn() {

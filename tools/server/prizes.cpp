@@ -96,6 +96,27 @@ void BeginDay(const Services& services, Account& account) {
     account.Data.Bought.clear();
 }
 
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile) {
+    std::vector<OwnedItem> items;
+    std::vector<ItemRow> others, chests;
+    for (const ItemRow& item : services.Tables.Items) {
+        if (item.IsGold()) {
+            if (items.empty()) items.push_back({item.Id, services.Draw(50, 150)});
+        } else if (item.IsChest()) {
+            chests.push_back(item);
+        } else if (item.IsOneOfAKind() ? !Owns(services.Tables, profile, item.Id) : item.IsEnergy()) {
+            others.push_back(item);
+        }
+    }
+    std::ranges::shuffle(others, services.Random);
+    others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
+    for (const ItemRow& item : others) items.push_back({item.Id, item.IsEnergy() ? services.Draw(5, 15) : 1});
+    if (!chests.empty() && profile.Chests.size() < Profile::MaxChests && services.Draw(1, 8) == 1)
+        items.push_back({chests[size_t(services.Draw(0, int32_t(chests.size()) - 1))].Id, 1});
+    for (const OwnedItem& item : items) Give(services.Tables, profile, item.ItemId, item.Count);
+    return items;
+}
+
 const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
     const GrowthRow* next = tables.LevelOf(profile.AvatarId, profile.HeroLevel + 1);
     if (!next) return "There is no higher level.";

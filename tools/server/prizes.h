@@ -20,6 +20,8 @@ void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
 
 // Tasks begin anew, what is sold by the day is there again, and a present waits for who came back.
 void BeginDay(const Services& services, Account& account);
+// Gold, and a few things that the player hasn't got yet or has use for; with luck another chest.
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile);
 const char* RaiseLevel(const ServerTables& tables, Profile& profile); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
