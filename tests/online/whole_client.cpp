@@ -76,6 +76,7 @@ class Visitor : HeadlessClient {
     // What friends do with each other in the lobby, by its buttons. Each order waits until it can be followed.
     void Follow(const std::string& queue) {
         MatchUtils::SetModeByQueueName(queue);
+        if (IsFree("SkipGuide")) Press("SkipGuide"); // before that he has no places for friends
         for (std::string line; line != "end";) {
             Expect(300, "order", [&] { return TellTeam(), ReadOrder(line); });
             std::istringstream words(line);
