@@ -192,7 +192,7 @@ void PathArrowController::LayStretch(vec3 from, vec3 to, vec3 start, vec3 whole)
     for (int i = 1; i <= count; ++i) {
         const vec3 at = from + (to - from) * (float(i) / float(count));
         if (!m_arrowInfos.empty()) m_arrowInfos.back().Vector = at - m_arrowInfos.back().Position;
-        m_arrowInfos.push_back({at, vec3(0), glm::dot(at - start, whole)});
+        m_arrowInfos.push_back({at, to - from, glm::dot(at - start, whole)}); // Vector: if none follows
     }
 }
 

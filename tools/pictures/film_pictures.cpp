@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "client/bridge/battle.h"
+#include "client/framework/game_data.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/input/ui_attack_control.h"
 #include "client/screens/offline_battle_scene.h"
@@ -258,17 +259,18 @@ std::vector<Scene> Scenes() {
         {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},
         {.Name = "poison",
          .Map = "Harbour",
-         .Seconds = 8,
+         .Seconds = 10,
          .Foe = {0, 0, -20},
          .Prepare =
              [](sim::Frame& frame) { // just inside, where it comes
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
-                 lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, centre.Z > 0 ? -1 : 1); // the map's far corner
-                 way = way.Normalized();
-                 frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 4);
+                 const lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, 0);
+                 frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 12);
+                 client::GameData::BattleOpenPoisonTip = true; // as for who is new
              },
-         .Wait = 1860},
+         .Act = [](int i, sim::Frame&) { Push(Move, {-70, 0}, i, 60, 90); },
+         .Wait = 2160},
     };
 }
 
