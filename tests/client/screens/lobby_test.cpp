@@ -54,8 +54,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Mode");
     ASSERT_TRUE(Until([&] { return Node("PickView") != nullptr; })) << Log;
     Draw("03d-modes");
-    Press("Back");
+    EXPECT_FALSE(Shows("Slot2")) << "nobody else fits in";
+    EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); }));
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
+    EXPECT_TRUE(Shows("Slot2"));
 
     Press("Chat");
     ASSERT_TRUE(Until([&] { return Node("Words") != nullptr; })) << Log;
