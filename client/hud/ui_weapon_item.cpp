@@ -64,6 +64,7 @@ void UIWeaponItem::ShowEmpty() {
     constexpr int32_t EmptyNode = 4;
     node->SetNode(EmptyNode);
     SetShown(iconImg, false);
+    SetShown(nameText, false); // of the weapon that was there
     SetShown(bulletNode, false);
     SetMark(false, 1);
 }
@@ -79,6 +80,7 @@ void UIWeaponItem::ShowWeapon(sim::Frame& frame) {
     }
     node->SetNode(sim::WeaponConfig::GetData(m_weapon.WeaponId).KLevel - 1);
     SetShown(iconImg, true);
+    SetShown(nameText, true);
     ShowBullets(frame);
 }
 

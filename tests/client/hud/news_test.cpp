@@ -5,6 +5,7 @@
 #include "client/hud/ui_weapon_item.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
+#include "client/widgets/duv_text.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/button.h"
@@ -69,6 +70,7 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     slot->UpdateItem(Frame(), self, 1);
     EXPECT_FALSE(slot->bulletNode->IsActive());
     EXPECT_FALSE(slot->markImg->IsActive());
+    EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
 // It costs bullets, and a sign over the own head tells of it.
