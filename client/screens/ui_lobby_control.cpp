@@ -73,7 +73,9 @@ void UILobbyControl::OnDestroy() {
 // --- Play
 
 void UILobbyControl::OnClickPlayBtn() {
-    if (!m_canClickPlayBtn || m_isAsking) return;
+    if (m_isAsking) return;
+    m_wantsToPlay = !m_canClickPlayBtn; // whoever presses that early needn't press again
+    if (m_wantsToPlay) return;
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
 }
@@ -108,10 +110,12 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         co_return;
     }
     MatchUtils::UpdateSuccessMatchTime(true);
-    if (withoutMatch)
-        m_canClickPlayBtn = true;
-    else
+    if (!withoutMatch) {
         PreStartMatch();
+        co_return;
+    }
+    m_canClickPlayBtn = true;
+    if (m_wantsToPlay) OnClickPlayBtn();
 }
 
 void UILobbyControl::PreStartMatch() {

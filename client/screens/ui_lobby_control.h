@@ -45,6 +45,7 @@ class UILobbyControl : public engine::Component {
     void CheckLobbyVoice();
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
     bool m_canClickPlayBtn = false;
+    bool m_wantsToPlay = false; // as soon as that is true
     bool m_isAsking = false;    // between a press and the match's beginning
     float m_checkVoiceTime = 0; // seconds
 };

@@ -1,4 +1,5 @@
 #include "client/framework/game_event.h"
+#include "client/framework/manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
@@ -94,6 +95,15 @@ TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     Until([] { return Reads("Timed out") || MatchUtils::InGaming; }, 1000);
     EXPECT_FALSE(Reads("Timed out")) << Log;
     EXPECT_NE(MatchUtils::StartMatchTime, 0);
+}
+
+TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
+    Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 1500, "Times": 1})");
+    Manager::Scene().LoadScene("Lobby", {});
+    Until([] { return false; }, 100);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    Press("Play");
+    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
 }
 
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
