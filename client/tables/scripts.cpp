@@ -81,7 +81,12 @@ SCRIPT_TYPE(AvatarLevelAssetConfig)
     .Function("GetBattleData", &BattleData)
     .Function("GetBattleValueData", &BattleValueData)
     .Function("GetBattleMaxValueData", &BattleMaxValueData);
-SCRIPT_TYPE(EquipmentAssetConfig).Functions(SCRIPT_MEMBERS(EquipmentAssetConfig, GetData, GetIds, GetAppendixData));
+static float AppendixValue(int32_t id, int32_t level) {
+    return float(EquipmentAssetConfig::GetAppendixData(id).Value(level)) / 1000;
+}
+SCRIPT_TYPE(EquipmentAssetConfig)
+    .Functions(SCRIPT_MEMBERS(EquipmentAssetConfig, GetData, GetIds, GetAppendixData))
+    .Function("GetAppendixValue", &AppendixValue);
 
 // Things
 static std::string ItemSprite(int32_t id, ItemSpriteType type) {

@@ -4,6 +4,7 @@
 
 #include "common/content.h"
 #include "tests/content_folder.h"
+#include "tools/server/deeds.h"
 #include "tools/server/matchmaking.h"
 #include "tools/server/prizes.h"
 #include "tools/server/settlement.h"
@@ -114,7 +115,8 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
         for (; count > 0; --count) gold -= Settle(All, mode, Who, results).Gold;
         return gold + Me.Gold;
     };
-    EXPECT_EQ(battles(2), 0);
+    EXPECT_EQ(battles(1), 300) << "the first one is a task of its own, and a stage";
+    EXPECT_EQ(battles(1), 0);
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 2);
     EXPECT_EQ(battles(1), 100) << "three battles played";
     EXPECT_EQ(CountOf(Energy), 10);
@@ -122,6 +124,41 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
+}
+
+// What counts is said by the task's text; achievements count on for ever, and tasks pay by their number, too.
+TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
+    BattlePlayerResult own;
+    own.KillNum = 4, own.PickNum = 7, own.Cure = 250, own.WeaponHarm.W5Val = 30, own.KillEliteNpcNum = 1;
+    const GameMode& alone = *All.Tables.ModeOf("battle_royale_single");
+    const GameMode& fruit = *All.Tables.ModeOf("fruit_team");
+    auto progress = [&](int32_t id) {
+        for (const TaskProgress& task : Me.Result.TaskList)
+            if (task.Id == id) return task.Progress;
+        return -1;
+    };
+    Count(All.Tables, Me, DeedsOf(alone, own, 1));
+    Count(All.Tables, Me, DeedsOf(fruit, own, 2));
+    EXPECT_EQ(progress(2), 5) << "no more than it asks for";
+    EXPECT_EQ(progress(3), 7) << "fruit isn't loot";
+    EXPECT_EQ(progress(31), 7);
+    EXPECT_EQ(progress(4), 500);
+    EXPECT_EQ(progress(11), 1);
+    EXPECT_EQ(progress(13), 1) << "one of them in a team";
+    EXPECT_EQ(Me.Achievements[0].Progress, 8);
+    const int32_t gold = Me.Gold;
+    Count(All.Tables, Me, {{"Achievement_Kills", 42}});
+    EXPECT_EQ(Me.Gold, gold + 100) << "40 points, and the first prize is for 30";
+
+    EXPECT_EQ(FirstBattleOf(Me, 1002)[1].second, 0);
+    EXPECT_EQ(FirstBattleOf(Me, 1003)[1].second, 1) << "a second hero";
+    EXPECT_TRUE(FirstBattleOf(Me, 1003).empty());
+
+    Me.Result.TaskList.pop_back(); // a table that has grown since
+    RenewTasks(All.Tables, Me, "Daily");
+    EXPECT_EQ(progress(2), 0);
+    EXPECT_EQ(progress(11), 1);
+    EXPECT_EQ(progress(31), 0);
 }
 
 TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
@@ -135,6 +172,47 @@ TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
     EXPECT_EQ(Me.Result.SeasonLevel, All.Tables.LevelList.back().Level);
     EXPECT_EQ(Me.SeasonExp, All.Tables.LevelList.back().TopExp);
     EXPECT_FALSE(Me.Chests.empty());
+}
+
+TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
+    constexpr int32_t Diamonds = 2, Pass = 6;
+    AddSeasonExp(All.Tables, Me, 100);
+    EXPECT_FALSE(BuySeasonLevel(All.Tables, Me)) << "he has no diamonds";
+    const int32_t gold = Me.Gold;
+    Give(All.Tables, Me, Pass, 1);
+    EXPECT_EQ(Me.Gold, gold + 100) << "the first level's";
+    EXPECT_EQ(CountOf(4), 5) << "the second level's";
+    Give(All.Tables, Me, Diamonds, 10);
+    EXPECT_TRUE(BuySeasonLevel(All.Tables, Me));
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both prizes of the third level";
+    Me.Season = 99; // another one has begun
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Result.SeasonLevel, 1);
+    EXPECT_EQ(CountOf(Pass), 0);
+}
+
+TEST_F(Prizes, EquipmentGrowsWithCores) {
+    constexpr int32_t Cores = 5, Coat = 1;
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat));
+    Give(All.Tables, Me, Cores, 100);
+    EXPECT_TRUE(ImproveEquipment(All.Tables, Me, Coat) && ImproveEquipment(All.Tables, Me, Coat));
+    EXPECT_EQ(CountOf(Cores), 100 - 2 - 5);
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat)) << "there is no third level";
+    EXPECT_FALSE(ImproveEquipment(All.Tables, Me, 77));
+    EXPECT_EQ(WornEquipment(Me), "1,2");
+}
+
+TEST_F(Prizes, ADearerChestHoldsMore) {
+    for (int i = 0; i < 20; ++i) {
+        Me.Chests.clear();
+        const auto cheap = OpenChest(All, Me, 602201), dear = OpenChest(All, Me, 602203);
+        EXPECT_GE(cheap[0].Count, 50);
+        EXPECT_LE(cheap[0].Count, 150);
+        EXPECT_GE(dear[0].Count, 600);
+        EXPECT_GE(dear.size(), 4u);
+    }
+    EXPECT_EQ(CountOf(6), 0) << "nobody finds a pass";
 }
 
 TEST_F(Prizes, MasteryBringsEachGiftOnce) {
@@ -194,7 +272,7 @@ TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the 
     int found = 0;
     for (int i = 0; i < 400; ++i) {
         Me.Chests.clear();
-        EXPECT_GE(OpenChest(All, Me).size(), 2u);
+        EXPECT_GE(OpenChest(All, Me, 602201).size(), 2u);
         found += int(Me.Chests.size());
     }
     EXPECT_GT(found, 0);
@@ -206,6 +284,11 @@ TEST_F(Prizes, AWonSkinGoesToTheBattle) {
     EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "a hero";
     EXPECT_FALSE(Owns(All.Tables, Me, GildedPistol));
     Give(All.Tables, Me, GildedPistol, 1);
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
+    EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, 1200));
+    EXPECT_EQ(WeaponSkins(All.Tables, Me), "") << "he likes it plain";
+    EXPECT_FALSE(ChooseWeaponSkin(All.Tables, Me, 1301)) << "somebody else's";
+    EXPECT_TRUE(ChooseWeaponSkin(All.Tables, Me, GildedPistol));
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");
 }
 

@@ -84,7 +84,7 @@ class Visitor : HeadlessClient {
             words >> order >> std::ws;
             std::getline(words, rest);
             if (order == "create") {
-                Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
+                Expect(30, "team connection", [this] { return Node("Slot1") && LobbyTeamUtils::Instance().isConnect; });
                 Click("Slot1");
             } else if (order == "join") { // by the team's code
                 Click("JoinTeam");

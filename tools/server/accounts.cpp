@@ -66,8 +66,8 @@ Account& Accounts::Create(std::string name) {
     data.UserName = name.empty() ? "Player" + std::to_string(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
     data.SkinId = data.AvatarId * 100 + 1;
-    for (size_t i = 0; i < std::min<size_t>(3, m_tables.Tasks.size()); ++i)
-        data.Result.TaskList.push_back({m_tables.Tasks[i].Id, 0});
+    for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
+    data.Season = m_tables.Index;
     account->OfflineSince = ServerClock::Unix();
     return *(m_accounts[data.UserId] = std::move(account));
 }

@@ -38,6 +38,11 @@ struct OwnedItem {
     RECORD(OwnedItem, 0, ItemId, Count)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
+struct Gear {
+    int32_t Id = 0, Level = 0;
+    RECORD(Gear, 0, Id, Level)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
 struct Profile {
     int32_t UserId = 0;
     std::string UserName;
@@ -50,16 +55,22 @@ struct Profile {
     int32_t SkinId = 0;
     int32_t Gold = 0;
     std::vector<int32_t> Chests;
-    std::vector<int32_t> Guide;      // steps done
-    std::vector<int32_t> Challenges; // levels done
-    std::vector<OwnedItem> Items;    // all else that he has won
-    std::vector<std::string> Bought; // today, of what is sold a few times a day: "Pack 1"
-    int32_t Gift = 0;                // a prize that waits for him: a new day's
-    int32_t SeasonExp = 0;           // towards the next level
-    bool HasFeedback = false;        // has written what he thinks of the game
+    std::vector<int32_t> Guide;             // steps done
+    std::vector<int32_t> Challenges;        // levels done
+    std::vector<OwnedItem> Items;           // all else that he has won
+    std::vector<Gear> Equipments;           // that he wears
+    std::vector<int32_t> WeaponSkins;       // that he has chosen
+    std::vector<int32_t> Heroes;            // that he has fought with
+    std::vector<TaskProgress> Achievements; // by type
+    std::vector<std::string> Bought;        // today, of what is sold a few times a day: "Pack 1"
+    int32_t Gift = 0;                       // a prize that waits for him: a new day's
+    int32_t Season = 0;                     // to which his level belongs
+    int32_t SeasonExp = 0;                  // towards the next level
+    bool HasFeedback = false;               // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Items, Bought, Gift, SeasonExp, HasFeedback, Result)
+           SkinId, Gold, Chests, Guide, Challenges, Items, Equipments, WeaponSkins, Heroes, Achievements, Bought, Gift,
+           Season, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 

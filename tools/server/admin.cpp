@@ -15,9 +15,9 @@ struct Order {
     std::string Act;
     int32_t User = 0;
     std::string Where = "match";
-    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0;
+    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0;
     std::string Room, Dir, Items;
-    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Room, Dir, Items)
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Room, Dir, Items)
 };
 
 } // namespace
@@ -98,6 +98,8 @@ void Admin::ApplyOne(const common::JsonValue& order) {
             account->Data.Chests.push_back(m_services.Tables.BattleChestId);
     } else if (act.Act == "give") {
         if (Account* account = m_services.Accounts.Find(act.User)) GiveAll(m_services.Tables, account->Data, act.Items);
+    } else if (act.Act == "stars") {
+        if (Account* account = m_services.Accounts.Find(act.User)) AddStars(m_services.Tables, account->Data, act.Stars);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "tools/server/deeds.h"
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/prizes.h"
@@ -56,8 +57,8 @@ struct TokenPair {
 };
 struct ProfileChange {
     std::optional<std::string> UserName;
-    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep;
-    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep)
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId)
 };
 struct OutlineRequest {
     std::vector<int32_t> UserIds;
@@ -81,6 +82,10 @@ struct Purchase {
     std::string Kind;
     int32_t Id = 0;
     MESSAGE(Purchase, Kind, Id)
+};
+struct EquipmentRequest {
+    int32_t Id = 0;
+    MESSAGE(EquipmentRequest, Id)
 };
 struct ChestRequest {
     int32_t ChestId = 0;
@@ -167,6 +172,8 @@ void HttpService::AddBackend() {
         if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
             (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")))
             return Fail(400, "You don't have this portrait.");
+        if (change.WeaponSkinId && !ChooseWeaponSkin(m_services.Tables, profile, *change.WeaponSkinId))
+            return Fail(400, "You don't have this look.");
         profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);
         profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
@@ -222,7 +229,18 @@ void HttpService::AddBackend() {
     On("POST", client + "hero/upgrade", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
         if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
+        Count(m_services.Tables, profile, {{"Task_Level", 1}});
         return Ok(profile);
+    });
+    On("POST", client + "equipment/improve", Access::Backend, [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        if (!ImproveEquipment(m_services.Tables, profile, call.Body<EquipmentRequest>().Id))
+            return Fail(400, "This can't be improved now.");
+        return Ok(profile);
+    });
+    On("POST", client + "season/level", Access::Backend, [&](Call& call) {
+        if (!BuySeasonLevel(m_services.Tables, call.Who->Data)) return Fail(400, "This can't be bought now.");
+        return Ok(call.Who->Data);
     });
     On("POST", client + "lobby/gift", Access::Backend, [&](Call& call) {
         GivePrize(m_services.Tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
@@ -237,11 +255,12 @@ void HttpService::AddBackend() {
     });
     On("POST", client + "chest/open", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
-        auto chest = std::ranges::find(profile.Chests, call.Body<ChestRequest>().ChestId);
+        const int32_t id = call.Body<ChestRequest>().ChestId;
+        auto chest = std::ranges::find(profile.Chests, id);
         if (chest == profile.Chests.end()) return Fail(404, "You don't have this chest.");
         profile.Chests.erase(chest);
         profile.Result.ChestIsFull = false;
-        auto items = OpenChest(m_services, profile);
+        auto items = OpenChest(m_services, profile, id);
         return Ok(ChestAnswer{std::move(items), profile});
     });
 }

@@ -96,6 +96,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.HeroId = profile.AvatarId;
         player.HeroLevel = profile.HeroLevel;
         player.HeroSkinId = profile.SkinId;
+        player.Equipments = WornEquipment(profile);
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
         m_members[seat.User];

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <sstream>
 
+#include "tools/server/deeds.h"
+
 namespace tools {
 namespace {
 
@@ -20,6 +22,25 @@ bool Pay(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t p
     return true;
 }
 
+bool HasPass(const ServerTables& tables, const Profile& profile) {
+    return std::ranges::any_of(profile.Items, [&](const OwnedItem& owned) {
+        const ItemRow* item = tables.ItemOf(owned.ItemId);
+        return item && item->IsPass() && owned.Count > 0;
+    });
+}
+auto LevelOf(const ServerTables& tables, int32_t level) {
+    return std::ranges::find(tables.LevelList, level, &SeasonRow::Level);
+}
+bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: he is at the top
+    int32_t& level = profile.Result.SeasonLevel;
+    auto next = LevelOf(tables, level + 1);
+    if (next == tables.LevelList.end()) return false;
+    ++level;
+    GivePrize(tables, profile, next->FreePrizeId);
+    if (HasPass(tables, profile)) GivePrize(tables, profile, next->PaidPrizeId);
+    return true;
+}
+
 } // namespace
 
 void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count) {
@@ -33,6 +54,9 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
         owned->Count += count;
     else
         profile.Items.push_back({itemId, count});
+    if (!item->IsPass()) return;
+    for (const SeasonRow& row : tables.LevelList) // of the levels that he has reached before
+        if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
 }
 void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items) {
     const std::vector<int32_t> pairs = ParseInts(items);
@@ -48,20 +72,31 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
 }
 
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
-    int32_t& level = profile.Result.SeasonLevel;
-    auto rowOf = [&](int32_t wanted) { return std::ranges::find(tables.LevelList, wanted, &SeasonRow::Level); };
     profile.SeasonExp += exp;
-    for (auto row = rowOf(level); row != tables.LevelList.end() && profile.SeasonExp >= row->TopExp;) {
-        auto next = rowOf(level + 1);
-        if (next == tables.LevelList.end()) {
-            profile.SeasonExp = row->TopExp;
-            return;
-        }
+    for (;;) {
+        auto row = LevelOf(tables, profile.Result.SeasonLevel);
+        if (row == tables.LevelList.end() || profile.SeasonExp < row->TopExp) return;
+        if (!RiseInSeason(tables, profile)) return void(profile.SeasonExp = row->TopExp);
         profile.SeasonExp -= row->TopExp;
-        ++level;
-        GivePrize(tables, profile, next->FreePrizeId);
-        row = next;
     }
+}
+
+bool BuySeasonLevel(const ServerTables& tables, Profile& profile) {
+    auto next = LevelOf(tables, profile.Result.SeasonLevel + 1);
+    return next != tables.LevelList.end() && tables.MoneyList.size() > 1 &&
+           Pay(tables, profile, tables.MoneyList[1], next->Cost) && RiseInSeason(tables, profile);
+}
+
+// A new season begins for everybody at its first level.
+static void BeginSeason(const ServerTables& tables, Profile& profile) {
+    if (std::exchange(profile.Season, tables.Index) == tables.Index) return;
+    profile.Result.SeasonLevel = 1;
+    profile.SeasonExp = 0;
+    std::erase_if(profile.Items, [&](const OwnedItem& owned) {
+        const ItemRow* item = tables.ItemOf(owned.ItemId);
+        return item && item->IsPass();
+    });
+    RenewTasks(tables, profile, "Season");
 }
 
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {
@@ -89,31 +124,46 @@ void BeginDay(const Services& services, Account& account) {
     const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
     const int64_t before = std::exchange(account.TaskDay, day);
+    BeginSeason(services.Tables, account.Data);
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
-    for (TaskProgress& task : account.Data.Result.TaskList) task.Progress = 0;
+    RenewTasks(services.Tables, account.Data, "Daily");
     account.Data.Bought.clear();
 }
 
-std::vector<OwnedItem> OpenChest(Services& services, Profile& profile) {
+// Something of which there is one for each player, and he hasn't got it. 0: he has everything.
+static int32_t DrawNews(Services& services, const Profile& profile) {
+    std::vector<int32_t> news;
+    for (const ItemRow& item : services.Tables.Items)
+        if (item.IsOneOfAKind() && !item.IsPass() && !Owns(services.Tables, profile, item.Id)) news.push_back(item.Id);
+    return news.empty() ? 0 : news[size_t(services.Draw(0, int32_t(news.size()) - 1))];
+}
+
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId) {
+    const ServerTables& tables = services.Tables;
+    auto found = std::ranges::find(tables.Chests, chestId, &ChestRow::Id);
+    const ChestRow chest = found == tables.Chests.end() ? ChestRow{0, 0, "50-150", "", {"100%"}} : *found;
+    auto between = [&](const std::string& range) {
+        int32_t low = 0, high = 0;
+        return sscanf(range.c_str(), "%d-%d", &low, &high) == 2 && low <= high ? services.Draw(low, high) : low;
+    };
     std::vector<OwnedItem> items;
-    std::vector<ItemRow> others, chests;
-    for (const ItemRow& item : services.Tables.Items) {
-        if (item.IsGold()) {
-            if (items.empty()) items.push_back({item.Id, services.Draw(50, 150)});
-        } else if (item.IsChest()) {
-            chests.push_back(item);
-        } else if (item.IsOneOfAKind() ? !Owns(services.Tables, profile, item.Id) : item.IsEnergy()) {
-            others.push_back(item);
-        }
+    for (size_t i = 0; i < chest.RateTexts.size(); ++i) {
+        if (services.Draw(1, 100) > std::atoi(chest.RateTexts[i].c_str())) continue;
+        const int32_t money[] = {0, 2, 1, 4}; // coins, energy, diamonds, cores as prizes number them
+        const int32_t counts[] = {between(chest.CoinStr), between(chest.ExpStr), services.Draw(3, 8),
+                                  services.Draw(1, 2)};
+        const bool isMoney = i < std::size(money);
+        if (isMoney && size_t(money[i]) >= tables.MoneyList.size()) continue;
+        const int32_t item = isMoney ? tables.MoneyList[size_t(money[i])] : DrawNews(services, profile);
+        if (item != 0) items.push_back({item, isMoney ? counts[i] : 1});
     }
-    std::ranges::shuffle(others, services.Random);
-    others.resize(std::min(others.size(), size_t(services.Draw(2, 4))));
-    for (const ItemRow& item : others) items.push_back({item.Id, item.IsEnergy() ? services.Draw(5, 15) : 1});
-    if (!chests.empty() && profile.Chests.size() < Profile::MaxChests && services.Draw(1, 8) == 1)
-        items.push_back({chests[size_t(services.Draw(0, int32_t(chests.size()) - 1))].Id, 1});
-    for (const OwnedItem& item : items) Give(services.Tables, profile, item.ItemId, item.Count);
+    constexpr size_t Cards = 5;
+    if (items.size() < Cards && !tables.Chests.empty() && profile.Chests.size() < Profile::MaxChests &&
+        services.Draw(1, 8) == 1)
+        items.push_back({tables.Chests[size_t(services.Draw(0, int32_t(tables.Chests.size()) - 1))].ItemId, 1});
+    for (const OwnedItem& item : items) Give(tables, profile, item.ItemId, item.Count);
     return items;
 }
 
@@ -126,6 +176,26 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
     profile.Gold -= next->Coin;
     ++profile.HeroLevel;
     return nullptr;
+}
+
+bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id) {
+    auto row = std::ranges::find(tables.Equipments, id, &EquipmentRow::Id);
+    if (row == tables.Equipments.end()) return false;
+    const std::vector<int32_t> prices = ParseInts(row->TopValue);
+    auto worn = std::ranges::find(profile.Equipments, id, &Gear::Id);
+    const size_t level = worn == profile.Equipments.end() ? 0 : size_t(worn->Level);
+    if (level >= prices.size() || !Pay(tables, profile, row->CostItemId, prices[level])) return false;
+    if (level == 0)
+        profile.Equipments.push_back({id, 1});
+    else
+        ++worn->Level;
+    return true;
+}
+std::string WornEquipment(const Profile& profile) {
+    std::string pairs;
+    for (const Gear& gear : profile.Equipments)
+        pairs += (pairs.empty() ? "" : ",") + std::to_string(gear.Id) + "," + std::to_string(gear.Level);
+    return pairs;
 }
 
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
@@ -160,16 +230,38 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     return true;
 }
 
+// The skin's item; null: everybody has it.
+static const ItemRow* ItemOfSkin(const ServerTables& tables, int32_t skin) {
+    auto isIt = [skin](const ItemRow& item) { return item.Type == "WEAPON_SKIN" && item.TId == skin; };
+    auto item = std::ranges::find_if(tables.Items, isIt);
+    return item == tables.Items.end() ? nullptr : &*item;
+}
+
+bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin) {
+    const ItemRow* item = ItemOfSkin(tables, skin);
+    if (item && !Owns(tables, profile, item->Id)) return false;
+    for (const WeaponRow& weapon : tables.Weapons) {
+        const std::vector<int32_t> skins = ParseInts(weapon.SkinIds);
+        if (std::ranges::count(skins, skin) == 0) continue;
+        std::erase_if(profile.WeaponSkins, [&](int32_t id) { return std::ranges::count(skins, id) > 0; });
+        profile.WeaponSkins.push_back(skin);
+        return true;
+    }
+    return false;
+}
+
 std::string WeaponSkins(const ServerTables& tables, const Profile& profile) {
     std::string pairs;
-    for (const WeaponRow& weapon : tables.Weapons)
+    for (const WeaponRow& weapon : tables.Weapons) {
+        const ItemRow* worn = nullptr; // the best that he has, unless he has chosen one
         for (int32_t skin : ParseInts(weapon.SkinIds)) {
-            auto isIt = [skin](const ItemRow& item) { return item.Type == "WEAPON_SKIN" && item.TId == skin; };
-            auto item = std::ranges::find_if(tables.Items, isIt);
-            if (item == tables.Items.end() || !Owns(tables, profile, item->Id)) continue;
-            pairs += (pairs.empty() ? "" : ",") + std::to_string(weapon.Id) + "," + std::to_string(skin);
-            break; // one for each
+            const ItemRow* item = ItemOfSkin(tables, skin);
+            const bool isChosen = std::ranges::count(profile.WeaponSkins, skin) > 0;
+            if (isChosen || (item && Owns(tables, profile, item->Id))) worn = item;
+            if (isChosen) break;
         }
+        if (worn) pairs += (pairs.empty() ? "" : ",") + std::to_string(weapon.Id) + "," + std::to_string(worn->TId);
+    }
     return pairs;
 }
 

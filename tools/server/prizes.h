@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "tools/server/services.h"
 
@@ -17,14 +18,18 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); /
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change);
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
+bool BuySeasonLevel(const ServerTables& tables, Profile& profile); // the next one, for diamonds
 
 // Tasks begin anew, what is sold by the day is there again, and a present waits for who came back.
 void BeginDay(const Services& services, Account& account);
-// Gold, and a few things that the player hasn't got yet or has use for; with luck another chest.
-std::vector<OwnedItem> OpenChest(Services& services, Profile& profile);
+// What its table says, and with luck another chest.
+std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
 const char* RaiseLevel(const ServerTables& tables, Profile& profile); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
+bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id); // false: he can't, or can't pay
+std::string WornEquipment(const Profile& profile); // "1,2": an equipment and its level, …
+bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin); // false: it isn't his
 std::string WeaponSkins(const ServerTables& tables, const Profile& profile); // "1200,1201": a weapon and its skin, …
 
 } // namespace tools

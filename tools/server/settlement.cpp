@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "tools/server/deeds.h"
 #include "tools/server/prizes.h"
 
 namespace tools {
@@ -81,17 +82,9 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
             packet.GainedCrateIds.push_back(services.Tables.BattleChestId);
         }
     }
-    const int32_t counted[] = {1, own.KillNum, own.PickNum}; // battles, kills, things picked up
-    for (size_t i = 0; i < std::min(std::size(counted), numbers.TaskList.size()); ++i) {
-        TaskProgress& task = numbers.TaskList[i];
-        auto row = std::ranges::find(services.Tables.Tasks, task.Id, &TaskRow::Id);
-        int32_t most = row == services.Tables.Tasks.end() ? 0 : row->TotalValue;
-        int32_t change = std::clamp(counted[i], 0, std::max(0, most - task.Progress));
-        task.Progress += change;
-        if (change == 0) continue;
-        packet.MissionChangeData.push_back({task.Id, change});
-        if (task.Progress == most) GiveAll(services.Tables, profile, row->Rewards);
-    }
+    Deeds deeds = DeedsOf(mode, own, rank);
+    std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
+    packet.MissionChangeData = Count(services.Tables, profile, deeds);
     profile.Gold += packet.Gold;
     AddMastery(services.Tables, profile, mastery);
     AddStars(services.Tables, profile, packet.Stars);

@@ -26,7 +26,8 @@ ServerTables ServerTables::Load() {
           "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig", "Packages/Configs/SkinAssetConfig",
           "Packages/Configs/SeasonAssetConfig", "Packages/Configs/LobbyAssetConfig", "Packages/Configs/PrizeConfig",
           "Packages/Configs/AvatarLevelAssetConfig", "Packages/Configs/StoreAssetConfig",
-          "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"})
+          "Packages/Configs/EquipmentAssetConfig", "DB/Combat/Invariant/AvatarConfig",
+          "DB/Combat/Invariant/AILevelConfig"})
         Read(name, tables); // each file fills the lists that it has
     WeaponTable weapons;
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);
@@ -52,7 +53,7 @@ bool ServerTables::HasStrength(int32_t level) const {
 }
 
 bool ItemRow::IsOneOfAKind() const {
-    for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI"})
+    for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI", "PASS_PROOF"})
         if (Type == type) return true;
     return false;
 }

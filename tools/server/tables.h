@@ -38,12 +38,29 @@ struct ScoreTable {
 };
 struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
-    std::string Rewards; // "1,100": an item and how many, …
-    RECORD(TaskRow, 0, Id, TotalValue, Rewards)
+    std::string Type = "Daily"; // of these each day, of "Season" each season; the others once
+    std::string Desc;           // its text: by it we know what counts
+    std::string Rewards;        // "1,100": an item and how many, …
+    RECORD(TaskRow, 0, Id, TotalValue, Type, Desc, Rewards)
+};
+struct StageRow { // for having done so many tasks of a type
+    std::string Type;
+    int32_t Count = 0, RewardItemId = 0, RewardItemCount = 0;
+    RECORD(StageRow, 0, Type, Count, RewardItemId, RewardItemCount)
+};
+struct AchievementRow { // those of one type share their progress
+    int32_t Type = 0, Total = 0, Point = 0;
+    std::string DescKey;
+    RECORD(AchievementRow, 0, Type, Total, Point, DescKey)
+};
+struct PointsRow { // a prize for the points of all achievements
+    int32_t Total = 0, PrizeId = 0;
+    RECORD(PointsRow, 0, Total, PrizeId)
 };
 struct SeasonRow {
-    int32_t Level = 0, TopExp = 0, FreePrizeId = 0;
-    RECORD(SeasonRow, 0, Level, TopExp, FreePrizeId)
+    int32_t Level = 0, TopExp = 0, FreePrizeId = 0, PaidPrizeId = 0;
+    int32_t Cost = 0; // in diamonds, for reaching it at once
+    RECORD(SeasonRow, 0, Level, TopExp, FreePrizeId, PaidPrizeId, Cost)
 };
 struct MasteryRow {
     int32_t Id = 0, Score = 0;
@@ -66,6 +83,11 @@ struct WeaponRow { // a weapon and its skins
     int32_t Id = 0;
     std::string SkinIds; // "1200,1201"
     RECORD(WeaponRow, 0, Id, SkinIds)
+};
+struct EquipmentRow {
+    int32_t Id = 0, CostItemId = 0;
+    std::string TopValue; // "2,5": what its first level costs, the second one, …
+    RECORD(EquipmentRow, 0, Id, CostItemId, TopValue)
 };
 struct PriceRow {
     int32_t Id = 0, Value1 = 0;
@@ -101,10 +123,17 @@ struct ItemRow {
     std::string Type, Source;
     RECORD(ItemRow, 0, Id, TId, Type, Source)
     bool IsGold() const { return Type == "GOLD"; }
-    bool IsEnergy() const { return Type == "ENERGY"; }
     bool IsChest() const { return Type == "CHEST"; }
-    bool IsOneOfAKind() const; // nobody has use for two of them
-    bool IsEverybodys() const; // as all heroes and their skins are
+    bool IsPass() const { return Type == "PASS_PROOF"; } // brings the season's paid prizes
+    bool IsOneOfAKind() const;                           // nobody has use for two of them
+    bool IsEverybodys() const;                           // as all heroes and their skins are
+};
+
+struct ChestRow {
+    int32_t Id = 0, ItemId = 0;
+    std::string CoinStr, ExpStr;        // "50-150": so many coins, so much energy
+    std::vector<std::string> RateTexts; // "60%", of coins, energy, diamonds, cores, something new
+    RECORD(ChestRow, 0, Id, ItemId, CoinStr, ExpStr, RateTexts)
 };
 
 struct SkinRow {
@@ -116,12 +145,17 @@ struct ServerTables {
     std::vector<GameMode> Modes;
     std::vector<ScoreTable> ScoreList;
     std::vector<TaskRow> Tasks;
+    std::vector<StageRow> Stages;
+    std::vector<AchievementRow> AchievementList;
+    std::vector<PointsRow> AchievementRateList;
     std::vector<HeroRow> Avatars;
     std::vector<LevelRow> AILevelDatas; // strengths of bots; 0 and 10 aren't for them
     std::vector<ItemRow> Items;
     std::vector<SkinRow> Skins;
+    std::vector<ChestRow> Chests;
     int32_t BattleChestId = 0;
     int32_t DailyRefreshHour = 0; // UTC, of the tasks
+    int32_t Index = 0;            // of the season
     std::vector<SeasonRow> LevelList;
     std::vector<MasteryRow> MasteryList;
     std::vector<MilestoneRow> MilestonesList;
@@ -130,12 +164,14 @@ struct ServerTables {
     std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
+    std::vector<EquipmentRow> Equipments;
     std::vector<PriceRow> CostList;
     std::vector<CurrencyRow> CostAssetList;
     std::vector<GoodRow> WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
-    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Avatars, AILevelDatas, Items, Skins, BattleChestId,
-           DailyRefreshHour, LevelList, MasteryList, MilestonesList, PrizeList, SevenList, MoneyList, Levels, CostList,
-           CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
+    RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
+           AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
+           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, CostList, CostAssetList,
+           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open

@@ -154,6 +154,58 @@ TEST_F(LobbyTest, TheStoreAsksBeforeItTakesDiamonds) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
+TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
+    auto open = [&](const char* words, const char* picture) {
+        ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(words); })) << words << Log;
+        Draw(picture);
+    };
+    auto back = [&] {
+        Press("Back");
+        ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
+    };
+    auto choose = [&](const char* words) { // further down, perhaps
+        auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
+        if (!Until([&] { return list() && list()->GetCount() == 8; })) return false;
+        if (!Reads(words)) list()->ToIndex(7, 0);
+        return Until([&] { return Reads(words); }) && tests::Press(words);
+    };
+    Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
+                 "}");
+    Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    Until([] { return false; }, 500);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+
+    Press("Tasks");
+    ASSERT_NO_FATAL_FAILURE(open("Today: 2 done", "37-tasks"));
+    ASSERT_NO_FATAL_FAILURE(back());
+
+    Press("Season");
+    ASSERT_NO_FATAL_FAILURE(open("To level 2 at once", "37b-season"));
+    ASSERT_TRUE(tests::Press("To level 2 at once"));
+    ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
+    ASSERT_TRUE(tests::Press("Buy"));
+    ASSERT_NO_FATAL_FAILURE(open("To level 3 at once", "37c-next-level"));
+    ASSERT_NO_FATAL_FAILURE(back());
+
+    for (auto [row, shows, picture] : {std::tuple("Achievements", "Deckhand", "37d-achievements"),
+                                       {"Stars", "5 stars", "37e-stars"},
+                                       {"Looks of weapons", "Pistol: Gilded", "37f-looks"},
+                                       {"Equipment", "Health +60", "37g-equipment"}}) {
+        Press("Me");
+        ASSERT_TRUE(choose(row)) << row << Log;
+        ASSERT_NO_FATAL_FAILURE(open(shows, picture));
+        if (std::string("Equipment") == row) break;
+        ASSERT_NO_FATAL_FAILURE(back());
+    }
+    tests::Press("Health +60");
+    ASSERT_TRUE(Until([&] { return tests::FindText("Improve") != nullptr; })) << Log;
+    Draw("37h-improve");
+    ASSERT_TRUE(tests::Press("Improve"));
+    ASSERT_TRUE(Until([] { return Reads("Oilskin coat  Level 1"); })) << Log;
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
 TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
     auto choose = [&](const char* words) { // a row of the open list
         return Until([&] { return Node("PickView") && Reads(words); }) && tests::Press(words);

@@ -263,7 +263,7 @@ TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
         EXPECT_FALSE(ItemConfig::GetData(PrizeConfig::GetData(prize.id).itemId).IsNull()) << prize.id;
         EXPECT_TRUE(prize.chestId == 0 || !ChestAssetConfig::GetData(prize.chestId).IsNull()) << prize.id;
     }
-    SeasonAssetConfig::GetFreeBuyLevelList(0, 99);
+    SeasonAssetConfig::GetFreeBuyLevelList(1, 99);
     SeasonAssetConfig::GetPaidBuyLevelList(0, 99, true);
     for (const MasteryData& level : LobbyAssetConfig::GetMasteryList())
         for (int32_t hero : AvatarAssetConfig::Instance().GetIds())
