@@ -249,8 +249,8 @@ void EffectController::EnterSpecialEffect(const EffectAssetData& record, EntityH
     switch (record.SpecialType) {
     case EffectSpecialType::NONE:
         return;
-    case EffectSpecialType::STEALTH:
-        return ShowPlayerModel(m_StealthAlpha);
+    case EffectSpecialType::STEALTH: // never shows more of him than one may see
+        return m_ExpectAlpha > m_StealthAlpha ? ShowPlayerModel(m_StealthAlpha) : void();
     case EffectSpecialType::BLINK:
         return OnEnterBlink(BlinkColor, BlinkIntensity, BlinkTime, 3);
     case EffectSpecialType::DISSOLVE:
@@ -268,7 +268,7 @@ void EffectController::EnterSpecialEffect(const EffectAssetData& record, EntityH
 void EffectController::LeaveSpecialEffect(const EffectAssetData& record, EntityHandle, EntityHandle, Object* effect) {
     switch (record.SpecialType) {
     case EffectSpecialType::STEALTH:
-        return ShowPlayerModel(1);
+        return m_ExpectAlpha > 0 ? ShowPlayerModel(m_ExpectAlpha) : HidePlayerModel();
     case EffectSpecialType::DISSOLVE:
         return OnLeaveDissolve();
     case EffectSpecialType::LINK:

@@ -103,6 +103,19 @@ TEST_F(EffectsTest, HideWithTheirModel) {
     }
 }
 
+// Somebody who comes back is pale at first, but who may not be seen doesn't appear by it.
+TEST_F(EffectsTest, WhatMakesPaleShowsNoMoreThanOneMaySee) {
+    constexpr int ComesBack = 8001; // 0.6 s long
+    for (const float alpha : {1.f, 0.2f, 0.f}) {
+        Effects.SetStealthAlpha(alpha, true);
+        Effects.AutoEffectAsync({}, Inst(ComesBack, 1), 1, {});
+        Play(0.3f);
+        EXPECT_EQ(Effects.RealAlpha(), std::min(alpha, 0.2f));
+        Play(0.6f);
+        EXPECT_EQ(Effects.RealAlpha(), alpha);
+    }
+}
+
 // A unit long along its X axis, it reaches from one to the other.
 TEST_F(EffectsTest, ALinkReachesFromEndToEnd) {
     engine::Object& other = engine::NewObject("Other");
