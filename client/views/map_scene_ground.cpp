@@ -208,13 +208,14 @@ void MapSceneBuilder::PlantGrass() {
     int number = 0;
     auto plant = [&](const JsonValue& area, vec2 low, vec2 high, const auto& holds) {
         const JsonValue* isTemp = area.Find("IsTemp");
+        const char* tuft = isTemp && isTemp->AsBool() ? "Straw" : "Tuft";
         m_scene.m_grass.push_back({int(area.At("Id").AsInt()), isTemp && isTemp->AsBool(), {}});
         for (float x = low.x; x < high.x; x += step)
             for (float z = low.y; z < high.y; z += step, ++number) {
                 if (!holds(vec2(x, z))) continue;
                 const vec2 at = vec2(x, z) + .35f * vec2(Noise(number, 4, 1), Noise(number, 5, 1));
                 const Scattered where =
-                    Scatter("Tuft", {}, GrassLook(),
+                    Scatter(tuft, {}, GrassLook(),
                             Place({at.x, 0, at.y}, Noise(number, 1, 1) * 6, 1.05f + .5f * Noise(number, 2, 1)), 1,
                             .84f + .16f * Noise(number, 3, 1));
                 m_tufts.push_back({m_scene.m_grass.size() - 1, where, m_scattered[where].size() - 1});

@@ -1,4 +1,5 @@
 #include "sim/actors/npc_spawn_system.h"
+#include "sim/match/interaction_system.h"
 #include "sim/model/common_container.h"
 #include "sim/model/grassland.h"
 #include "sim/model/systems.h"
@@ -26,6 +27,8 @@ void ShowGrassland(Frame& frame, const TempGrassland& grass) {
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("RemoveSystem") {
+        // The match begins before its map's entities are made.
+        Signals.MapChanged = [](FrameCore& frame) { InteractionSystem::InitTempGrassland(static_cast<Frame&>(frame)); };
         HandleRemoved<TempGrassland>(
             [](Frame& frame, EntityHandle, TempGrassland& grass) { ShowGrassland(frame, grass); });
     }

@@ -8,6 +8,7 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/model/grassland.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
@@ -254,6 +255,24 @@ TEST(ContentPlay, BuffsEndWithoutATrace) {
     EXPECT_EQ(f.Of<Movable>(1).MaxMoveSpeed, speed);
     EXPECT_EQ(f.F.Resolve(f.Of<FilterContainer>(1).HarmFilterDict).Count(), 0);
     EXPECT_EQ(common::SimLog::ErrorCount(), errors);
+}
+
+TEST(ContentPlay, HayHidesForAWhileWhereABaleBursts) {
+    Fight f("Harbour");
+    f.Put(0, 10, 30), f.Put(1, 11, 35), f.Put(2, 60, 60), f.Put(3, -60, 60);
+    f.Run(15);
+    EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
+    EntityHandle bale;
+    for (auto [entity, grass] : f.F.All<TempGrassland>())
+        if (f.F.Get<Pose3D>(entity).Position.X == 10) bale = entity;
+    ASSERT_TRUE(bale);
+    CombatUtils::ReceiveDamage(
+        f.F, bale, CombatUtils::CreateHarm(f.F, f.Heroes[0], 100, HarmSource::Weapon, false, WeaponHarmType::Rifle));
+    f.Run(30);
+    EXPECT_FALSE(f.F.Exists(bale));
+    EXPECT_TRUE(f.Of<AvatarInvisible>(1).IsInvisible);
+    f.Run(920);
+    EXPECT_FALSE(f.Of<AvatarInvisible>(1).IsInvisible);
 }
 
 TEST(ContentPlay, TheAnvilGivesArmourUntilItBreaks) {
