@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "client/bridge/battle.h"
+#include "client/bridge/numbers.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/building_view.h"
@@ -210,6 +211,25 @@ TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
     sim::BirthConfig::GameModel1 = before;
     for (size_t i = 0; i < made.size(); ++i)
         EXPECT_EQ(made[i]->IsActive(), marks[i].ShowsInFruitMode) << marks[i].Lists;
+}
+
+TEST_F(Things, AFerryThatGoesOnceIsGone) {
+    Begin("Harbour");
+    while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+    for (const bool isEternal : {true, false}) {
+        TeleportView* ferry = nullptr;
+        for (TeleportView* view : engine::Scene::Find("HarbourGame")->AllBelow<TeleportView>(engine::Which::All))
+            if (view->isEternal == isEternal) ferry = view;
+        ASSERT_TRUE(ferry);
+        EXPECT_TRUE(ferry->canUseNode->IsActive());
+        const glm::vec3 place = ferry->Owner().WorldPosition();
+        for (int i = 0; i < 90; ++i) {
+            if (i < 70) Battle::Frame().Get<lockstep::Pose3D>(Battle::Own()).Position = ToSim(place);
+            Play(1);
+        }
+        EXPECT_EQ(ferry->canUseNode->IsActive(), isEternal);
+        Play(400); // until he has arrived
+    }
 }
 
 // The display outlives a battle, and the next one may be of another mode.
