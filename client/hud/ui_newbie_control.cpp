@@ -23,6 +23,7 @@
 #include "client/tables/challenge_level_config.h"
 #include "client/tables/guide_asset_config.h"
 #include "client/tables/newbie_asset_config.h"
+#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "common/format.h"
 #include "common/log.h"
@@ -143,7 +144,8 @@ void UINewbieControl::ShowTips() {
 void UINewbieControl::TeachHealing() {
     UIBloodBottleControl* bottle = UIBloodBottleControl::Instance.Get();
     const bool isBusy = tipText->Owner().IsActive() || (demoNode && demoNode->IsActive()) || m_delayTime > 0;
-    if (m_hasHealed || healTextId == 0 || isBusy || !bottle || !bottle->Owner().IsActiveInScene() || !bottle->CanHeal())
+    if (m_hasHealed || healTextId == 0 || isBusy || RoomData::IsSelfDead() || !bottle ||
+        !bottle->Owner().IsActiveInScene() || !bottle->CanHeal())
         return;
     m_hasHealed = true;
     const auto drink = [] {

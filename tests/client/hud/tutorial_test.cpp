@@ -11,6 +11,7 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
+#include "client/widgets/button_ex.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "lockstep/assets/map.h"
@@ -41,7 +42,11 @@ class Beginner {
         if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->demoNode->IsActive())
             lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
-            if (box->continueTip->IsActive()) box->mask->Click();
+            engine::Pointer finger;
+            if (box->highLightHand->IsActive())
+                box->highLight->onPointerDownAction(finger);
+            else if (box->continueTip->IsActive())
+                box->mask->Click();
             return;
         }
         m_frame = frame;
