@@ -238,6 +238,12 @@ std::vector<Scene> Scenes() {
              },
          .Every = 6,
          .Wait = 2700},
+        {.Name = "comes", // the boss, to the market
+         .Map = "Harbour",
+         .Seconds = 5,
+         .At = {3, 0, -24},
+         .Foe = far,
+         .Wait = 2640},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,

@@ -29,13 +29,16 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     engine::Application app({.Title = "Monsters", .Headless = true});
     const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
     std::set<int32_t> seen;
-    int panels = 0, thrownBack = 0;
+    int panels = 0, thrownBack = 0, grew = 0;
     for (const int seed : {1, 2, 3, 7}) {
+        std::map<std::pair<int, int>, int> came;
         OfflineBattleScene battle({.Seed = seed, .Steered = false});
-        for (int i = 0; i < 30 * 130 && VorlanTools::GetFrameVerified(); ++i) {
+        for (int i = 0; i < 30 * 130; ++i) {
             app.Frame(1 / 30.);
+            sim::Frame* frame = VorlanTools::GetFrameVerified();
+            if (!frame) break; // it is over
             if (i % 5) continue;
-            for (auto [entity, npc] : VorlanTools::GetFrameVerified()->All<sim::Npc>()) {
+            for (auto [entity, npc] : frame->All<sim::Npc>()) {
                 const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
                 ASSERT_TRUE(view);
                 auto* shown = view->Owner().Get<NpcView>();
@@ -44,13 +47,18 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 EXPECT_TRUE(!shown->Info() || shown->Visible()->IsVisible());
                 seen.insert(npc->Id);
                 panels += bool(shown->Info());
-                thrownBack += shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body->Position != glm::vec3(0);
+                const Object& body = *shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body;
+                thrownBack += body.Position != glm::vec3(0);
+                const bool isNew = i - came.try_emplace({entity.Index, entity.Version}, i).first->second < 30;
+                EXPECT_TRUE(isNew || body.Parent()->Scale == glm::vec3(1)) << "stuck in the ground";
+                grew += body.Parent()->Scale != glm::vec3(1);
             }
         }
     }
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
     EXPECT_GT(thrownBack, 0); // by shots
+    EXPECT_GT(grew, 0);       // out of the ground
 }
 
 // A line leads from the boss to whom it throws its anchor at, until that strikes.
