@@ -26,7 +26,7 @@ static const KeywordBits FogKeyword = Keyword("_DUV_FOG"), BlindSpotKeyword = Ke
 // The light of a clear day, for pictures without a map.
 static void SetDaylight(Pipeline& pipeline) {
     const std::pair<const char*, vec4> values[] = {
-        {"_Sun", vec4(glm::normalize(vec3(-.5f, .78f, -.42f)), 0)},
+        {"_Sun", vec4(glm::normalize(vec3(-.4f, .62f, -.68f)), 0)},
         {"_SunColor", {1, .95f, .85f, 1}},
         {"_ShadeColor", {.56f, .53f, .85f, 1}},
         {"_BounceColor", {.48f, .44f, .61f, 1}},
