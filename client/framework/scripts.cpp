@@ -372,7 +372,14 @@ static void FilterRecruitList(LobbyService& service, const RecruitFilterRequest&
         callback(result && result->Data ? *result->Data : std::vector<LobbyRoom>());
     });
 }
+static void GetFriendStates(LobbyService& service, std::vector<int32_t> userIds,
+                            std::function<void(std::vector<FriendStateUpdate>)> callback) {
+    service.GetFriendStatesAsync(std::move(userIds), [callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<FriendStateUpdate>());
+    });
+}
 SCRIPT_TYPE(LobbyService)
+    .Function("GetFriendStatesAsync", &GetFriendStates)
     .Function("GetChatHistoryAsync", &GetChatHistory)
     .Function("FilterRecruitListAsync", &FilterRecruitList);
 static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }

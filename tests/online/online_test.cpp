@@ -139,6 +139,8 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     ben.Order("join " + code);
     ASSERT_TRUE(sees(ann, "Ben")) << crowd.LastWords();
     cleo.Order("say Who fights with me?");
+    ann.Order("befriend Who fights with me?");
+    cleo.Order("press Friends!");
     ann.Order("invite Who fights with me?");
     cleo.Order("press Join");
     ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();

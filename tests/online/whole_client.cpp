@@ -84,11 +84,14 @@ class Visitor : HeadlessClient {
             words >> order >> std::ws;
             std::getline(words, rest);
             if (order == "create") {
-                Expect(30, "team connection", [this] { return Node("Slot1") && LobbyTeamUtils::Instance().isConnect; });
+                Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
                 Click("Slot1");
             } else if (order == "join") { // by the team's code
                 Click("JoinTeam");
-                Expect(10, "field for the code", [&] { return Find("Code", true); });
+                Expect(10, "field for the code", [&] { // friends stand in a list with it
+                    if (Node("PickView")) tests::Press("By a friend's code");
+                    return Find("Code", true);
+                });
                 Find("Code", true)->Get<engine::InputField>()->SetText(rest);
                 Find("Join", false)->Get<engine::Button>()->Click();
             } else if (order == "say") {
@@ -97,7 +100,7 @@ class Visitor : HeadlessClient {
                 Write("Words", rest.c_str());
                 Press("Send");
                 Press("Back");
-            } else if (order == "invite") { // whoever has said that
+            } else if (order == "befriend" || order == "invite") { // whoever has said that
                 Click("Chat");
                 Expect(10, "chat", [&] { return Node("World") != nullptr; });
                 Press("World"); // where all can read it
@@ -109,7 +112,12 @@ class Visitor : HeadlessClient {
                     return said != nullptr;
                 });
                 said->Click();
-                Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
+                if (order == "befriend") {
+                    Expect(20, "question", [] { return tests::Press("Ask to be friends"); });
+                    Expect(20, "friend", [] { return tests::FindText("Cleo is your friend now") != nullptr; });
+                } else {
+                    Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
+                }
                 Press("Back");
             } else if (order == "press") { // what a button says
                 Expect(20, rest.c_str(), [&] { return tests::Press(rest); });

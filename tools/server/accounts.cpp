@@ -15,6 +15,7 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr ptrdiff_t MaxTokens = 20;             // of one kind and person: the oldest goes
+constexpr size_t MaxFriends = 100;
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
@@ -161,7 +162,28 @@ Account* Accounts::Find(int32_t user) {
     auto found = m_accounts.find(user);
     return found == m_accounts.end() ? nullptr : found->second.get();
 }
+void Accounts::AskToBeFriends(int32_t user, Account& whom) {
+    std::vector<int32_t>& requests = whom.FriendRequests;
+    std::erase(requests, user);
+    requests.push_back(user);
+    if (requests.size() > MaxFriends) requests.erase(requests.begin());
+}
+bool Accounts::BecomeFriends(Account& who, int32_t other) {
+    Account* friendly = Find(other);
+    if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
+    std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
+    if (std::ranges::count(his, other) > 0) return true;
+    if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
+    his.push_back(other);
+    others.push_back(who.Data.UserId);
+    return true;
+}
+void Accounts::PartFriends(Account& who, int32_t other) {
+    std::erase(who.Data.Friends, other);
+    if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
+}
 void Accounts::Remove(int32_t user) {
+    for (auto& [id, account] : m_accounts) std::erase(account->Data.Friends, user);
     auto isHis = [user](const auto& entry) { return entry.second.User == user; };
     for (auto* tokens : {&m_access, &m_refresh, &m_sessions}) std::erase_if(*tokens, isHis);
     std::erase_if(m_logins, isHis);

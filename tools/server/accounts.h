@@ -55,8 +55,9 @@ struct Profile {
     int32_t SkinId = 0;
     int32_t Gold = 0;
     std::vector<int32_t> Chests;
-    std::vector<int32_t> Guide;             // steps done
-    std::vector<int32_t> Challenges;        // levels done
+    std::vector<int32_t> Guide;      // steps done
+    std::vector<int32_t> Challenges; // levels done
+    std::vector<int32_t> Friends;
     std::vector<OwnedItem> Items;           // all else that he has won
     std::vector<Gear> Equipments;           // that he wears
     std::vector<int32_t> WeaponSkins;       // that he has chosen
@@ -69,8 +70,8 @@ struct Profile {
     bool HasFeedback = false;               // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Items, Equipments, WeaponSkins, Heroes, Achievements, Bought, Gift,
-           Season, SeasonExp, HasFeedback, Result)
+           SkinId, Gold, Chests, Guide, Challenges, Friends, Items, Equipments, WeaponSkins, Heroes, Achievements,
+           Bought, Gift, Season, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 
@@ -81,11 +82,13 @@ struct Profile {
 struct Account {
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
-    int32_t PassExp = 0;      // of all battles
-    int64_t TaskDay = 0;      // of the tasks that he has
-    int32_t DaysBack = 0;     // on which he came again
-    int64_t OfflineSince = 0; // ms since 1970
-    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, PassExp, TaskDay, DaysBack, OfflineSince)
+    std::vector<int32_t> FriendRequests; // who has asked him
+    int32_t PassExp = 0;                 // of all battles
+    int64_t TaskDay = 0;                 // of the tasks that he has
+    int32_t DaysBack = 0;                // on which he came again
+    int64_t OfflineSince = 0;            // ms since 1970
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, PassExp, TaskDay, DaysBack,
+           OfflineSince)
 };
 
 // Who is who. Accounts are names.
@@ -111,6 +114,9 @@ class Accounts {
     std::string NewAccessToken(const Account& account);
 
     Account* Find(int32_t user);
+    void AskToBeFriends(int32_t user, Account& whom);
+    bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
+    void PartFriends(Account& who, int32_t other);
     void Remove(int32_t user);
     // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
     std::string ToText() const;

@@ -78,6 +78,10 @@ struct VoiceToken {
     std::string Res;
     MESSAGE(VoiceToken, Res)
 };
+struct FriendRequest {
+    int32_t UserId = 0;
+    MESSAGE(FriendRequest, UserId)
+};
 struct Purchase {
     std::string Kind;
     int32_t Id = 0;
@@ -193,6 +197,15 @@ void HttpService::AddBackend() {
                 outlines.push_back(
                     {id, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
         return Ok(outlines);
+    });
+    On("POST", client + "friend/accept", Access::Backend, [&](Call& call) {
+        if (!accounts.BecomeFriends(*call.Who, call.Body<FriendRequest>().UserId))
+            return Fail(400, "You can't become friends now.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", client + "friend/remove", Access::Backend, [&](Call& call) {
+        accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
+        return Ok(call.Who->Data);
     });
     On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
         m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));

@@ -12,16 +12,18 @@ namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
 
-// Whoever doesn't want to be asked isn't.
-bool Wants(const Account& receiver, const std::string& message) {
+ChatContentType TypeOf(const std::string& message) {
     try {
-        auto type = common::FromJson<ChatContent>(message).ContentType;
-        return type == ChatContentType::Invite        ? receiver.AllowTeamInvitations
-               : type == ChatContentType::FriendApply ? receiver.AllowFriendRequests
-                                                      : true;
-    } catch (const common::DataError&) { // his client knows what to do with it
-        return true;
+        return common::FromJson<ChatContent>(message).ContentType;
+    } catch (const common::DataError&) { // the receiver's client knows what to do with it
+        return ChatContentType::Unknown;
     }
+}
+// Whoever doesn't want to be asked isn't.
+bool Wants(const Account& receiver, ChatContentType type) {
+    return type == ChatContentType::Invite        ? receiver.AllowTeamInvitations
+           : type == ChatContentType::FriendApply ? receiver.AllowFriendRequests
+                                                  : true;
 }
 } // namespace
 
@@ -171,9 +173,10 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
     if (request.Channel == ChatMsgChannel::Private) {
-        const Account* receiver = m_services.Accounts.Find(request.ReceiverId);
-        if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, request.Content))
-            return ChatRetCode::PlayerNotFound;
+        Account* receiver = m_services.Accounts.Find(request.ReceiverId);
+        const ChatContentType type = TypeOf(request.Content);
+        if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, type)) return ChatRetCode::PlayerNotFound;
+        if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }

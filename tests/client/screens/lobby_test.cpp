@@ -70,6 +70,13 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
                                        [&](auto* item) { return item->msgText->text == words; });
         })) << Log;
     }
+    Press("Emote");
+    ASSERT_TRUE(Until([&] { return Node("PickView") && Reads("Well played!"); })) << Log;
+    Until([] { return false; }, 1000); // nobody may say more in a second
+    ASSERT_TRUE(tests::Press("Well played!"));
+    ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
+    Until([] { return false; }, 500);
+    EXPECT_EQ(Node("World")->Get<engine::Image>()->sprite, "TabOn");
     Draw("03e-chat");
     Press("Back");
 
