@@ -83,7 +83,6 @@ void EffectController::PlayEnableEffect() {
 }
 
 Object* EffectController::GetMountPoint(EffectMountPoint position) const {
-    const auto* hands = Owner().Get<HandPoints>();
     switch (position) {
     case EffectMountPoint::Top:
         return m_TopMountPoint.Get();
@@ -92,10 +91,12 @@ Object* EffectController::GetMountPoint(EffectMountPoint position) const {
     case EffectMountPoint::Bottom:
         return m_BottomMountPoint.Get();
     case EffectMountPoint::LeftHand:
-        return hands ? hands->LeftMountPoint() : nullptr;
     case EffectMountPoint::RightHand:
-        return hands ? hands->RightMountPoint() : nullptr;
+        break;
     }
+    for (const Object* each : Owner().AllObjects())
+        if (const auto* hands = each->Get<HandPoints>())
+            return position == EffectMountPoint::LeftHand ? hands->LeftMountPoint() : hands->RightMountPoint();
     return nullptr;
 }
 Object* EffectController::GetMountPoint(const EffectAssetData& record) const { return GetMountPoint(record.Position); }

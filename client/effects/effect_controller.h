@@ -30,7 +30,7 @@ class AudioSourceInfo;
 
 enum class EffectPlayResult : int32_t { PLAY_INVALID = -1, PLAY_FAILED = 0, PLAY_SUCCESS = 1 };
 
-// Beside an effect controller: where its model holds things.
+// On the model of an effect controller: where it holds things.
 struct HandPoints {
     virtual Object* LeftMountPoint() const = 0; // null: it has none
     virtual Object* RightMountPoint() const = 0;

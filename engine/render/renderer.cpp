@@ -13,7 +13,7 @@ using glm::mat4, glm::vec3;
 
 COMPONENT(Renderer, Component, sortingOrder, priority, castShadows, materials)
 COMPONENT(ModelRenderer, Renderer, model, look, color, outline, paint, shown)
-COMPONENT(CharacterModel, ModelRenderer, hand)
+COMPONENT(CharacterModel, ModelRenderer, hand, leftHand)
 
 std::vector<Renderer*> Renderer::Live;
 
@@ -88,8 +88,7 @@ void Renderer::SetVisible(bool isVisible) {
     for (Component* component : Owner().Components())
         if (dynamic_cast<VisibilityListener*>(component)) beside.push_back(component);
     for (const Ref<Component>& each : beside)
-        if (each)
-            Guarded(each->Class().Name, [&] { dynamic_cast<VisibilityListener&>(*each).OnVisible(isVisible); });
+        if (each) Guarded(each->Class().Name, [&] { dynamic_cast<VisibilityListener&>(*each).OnVisible(isVisible); });
 }
 
 const Mesh* ModelRenderer::GetMesh() const {
@@ -126,7 +125,9 @@ void CharacterModel::Pose(float phase, float speed, bool armed, float recoil) {
     Pose(WalkPose(phase, speed, armed, recoil));
 }
 void CharacterModel::Pose(const JointPose& joints) {
+    constexpr glm::vec4 LeftGlove(-.12f, .8f, .5f, 1);
     Joints = joints;
+    if (leftHand) leftHand->Position = vec3(Joints[JointArmL] * LeftGlove);
     if (!hand) return;
     hand->Position = vec3(Joints[JointHand][3]);
     hand->Rotation = glm::quat_cast(glm::mat3(Joints[JointHand]));

@@ -94,9 +94,9 @@ struct ModelRenderer : Renderer {
     mutable int m_library = 0;
 };
 
-// A figure whose parts follow joints rigidly. Its hand moves the object that holds what it carries.
+// A figure whose parts follow joints rigidly. Its hands move the objects that stand for them; the right one carries.
 struct CharacterModel : ModelRenderer {
-    Ref<Object> hand;
+    Ref<Object> hand, leftHand;
     JointPose Joints = RestPose();                                 // within the model; animation writes it
     void Pose(float phase, float speed, bool armed, float recoil); // a walk computed from the way
     void Pose(const JointPose& joints);

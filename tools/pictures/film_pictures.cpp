@@ -244,6 +244,12 @@ std::vector<Scene> Scenes() {
          .At = {3, 0, -24},
          .Foe = far,
          .Wait = 2640},
+        {.Name = "line", // pulls somebody to her
+         .Foe = {0, 0, 6},
+         .HoldsFoes = true,
+         .Act = [](int i, sim::Frame&) { Push(Ability, {0, -60}, i, 3, 6); },
+         .Every = 1,
+         .Hero = 6},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,

@@ -133,7 +133,8 @@ TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
     const auto frame = [] { return VorlanTools::GetFrameVerified(); };
     while (frame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
-    const auto& look = *EntityViewUpdaterPool::ViewOf(self)->Owner().GetBelow<engine::CharacterModel>(engine::Which::All);
+    const auto& look =
+        *EntityViewUpdaterPool::ViewOf(self)->Owner().GetBelow<engine::CharacterModel>(engine::Which::All);
     const auto play = [&](int ticks) {
         while (ticks-- > 0) app.Frame(1 / 30.);
     };
@@ -150,6 +151,21 @@ TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
     play(60);
     ASSERT_NE(frame()->Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
     EXPECT_TRUE(look.castShadows);
+}
+
+TEST(BattleViews, GiveHeroesHandsForEffects) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::Application app({.Title = "Views", .Headless = true});
+    OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
+    while (VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    const Object& hero = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true))->Owner();
+    const auto& effects = *hero.Get<EffectController>();
+    const Object *left = effects.GetMountPoint(EffectMountPoint::LeftHand),
+                 *right = effects.GetMountPoint(EffectMountPoint::RightHand);
+    ASSERT_TRUE(left && right);
+    for (const Object* hand : {left, right})
+        EXPECT_NEAR(glm::distance(hand->WorldPosition(), hero.ToWorld({0, 0.9f, 0})), 0.6f, 0.4f);
+    EXPECT_GT(glm::distance(left->WorldPosition(), right->WorldPosition()), 0.1f);
 }
 
 // Before the fight the camera comes down to the hero; then it follows him, and the bars are back.
