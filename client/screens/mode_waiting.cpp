@@ -250,15 +250,19 @@ void UIVersusLoad::OnUpdateView(SimGame&) {
 
 static Ref<Object> s_rebirthNode;
 
+static bool IsForPoints() {
+    return BirthConfig::GameModel1 == GameModel::Reward || BirthConfig::GameModel1 == GameModel::Versus;
+}
+
 void RewardRebirthInfo::Show() {
-    if (BirthConfig::GameModel1 != GameModel::Reward) return;
+    if (!IsForPoints()) return;
     if (!s_rebirthNode) s_rebirthNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
     SetShown(s_rebirthNode, true);
 }
 void RewardRebirthInfo::Hide() { SetShown(s_rebirthNode, false); }
 void RewardRebirthInfo::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    if (BirthConfig::GameModel1 == GameModel::Reward && frame && frame->Global()->GameEndTick == 0) {
+    if (IsForPoints() && frame && frame->Global()->GameEndTick == 0) {
         const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
         if (!frame->Exists(self)) return;
         const auto* link = frame->TryGet<sim::InputLink>(self);

@@ -82,7 +82,7 @@ class UIVersusLoad : public SimViewCallbacks {
 class RewardRebirthInfo : public SimViewCallbacks { // seconds until the own hero is back
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab";
-    static void Show(); // only in the mode that has it
+    static void Show(); // only in bounty and fruit battles
     static void Hide();
     engine::Ref<engine::Text> text;
     void OnUpdateView(SimGame& game) override;

@@ -94,12 +94,12 @@ void UICombatControl::OnBegin() {
 }
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
+    if (CameraFollow::IsSelf(victim)) RewardRebirthInfo::Show();
     if (Mode() == GameModel::Versus) return;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     BattleResultData::UpdateResult(0);
     if (CameraFollow::IsSelf(victim)) {
         if (frame && Mode() != GameModel::Reward) BattleResultData::UpdateLogData(*frame, victim);
-        RewardRebirthInfo::Show();
         if (m_isEnd) return;
         HideAll({&Panels::Map, &Panels::Knapsack, &Panels::PickProp, &Panels::Signal});
         Mode() == GameModel::Reward ? UIRewardWatchControl::Show() : UIWatchControl::Show();
