@@ -8,6 +8,7 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/marks.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/views/camera_follow.h"
 #include "client/views/room_data.h"
 #include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
@@ -133,7 +134,7 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
     m_entityRef = entity;
     const RoomData* data = RoomData::GetData(entity);
     if (!data) return;
-    if (bgColorItem) bgColorItem->SetColor(data->Index);
+    if (bgColorItem) bgColorItem->SetColor(CameraFollow::MateIndex(data->Flag, data->Index));
     SetSprite(*icon, AvatarAssetConfig::Instance().GetAvatarSprite(data->AvatarId, 6));
 }
 void UITeamFootItem::OnFrame() {

@@ -10,7 +10,6 @@
 #include "client/views/prop_views.h"
 #include "client/views/room_data.h"
 #include "sim/match/frame_extensions_props.h"
-#include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
@@ -31,14 +30,13 @@ static bool CanAct(const RoomData* data) {
 void UISignalControl::UpdateAvatars(sim::Frame& frame) {
     const EntityHandle followed = CameraFollow::GetEntity(false);
     if (followed == EntityHandle()) return;
-    s_selfFlag = sim::SquadUtils::Flag(frame, followed);
     Teams.clear();
     Others.clear();
     const bool followsSelf = CameraFollow::IsFollowSelf();
     if (followsSelf)
         for (auto [entity, avatar] : frame.All<sim::Avatar>())
             if (const auto* flag = frame.TryGet<sim::SquadFlag>(entity))
-                (flag->Flag == s_selfFlag ? Teams : Others).push_back(entity);
+                (CameraFollow::IsFlag(flag->Flag, false) ? Teams : Others).push_back(entity);
 
     m_isEnemyInView = false;
     m_enemyCount = m_bountyCount = 0;
@@ -64,7 +62,7 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
         (data->InvisibleType == InvisibleType::Absolutely && !hasBounty))
         return RemoveFoot(entity);
 
-    const bool isTeam = data->Flag == s_selfFlag;
+    const bool isTeam = CameraFollow::IsFlag(data->Flag, false);
     if (isTeam) {
         if (data->InCamera || CameraFollow::IsSelf(entity)) return RemoveFoot(entity);
     } else {

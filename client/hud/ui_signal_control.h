@@ -82,7 +82,6 @@ class UISignalControl : public Component {
     void UpdatePoison(sim::Frame& frame);
 
     static inline Ref<Object> s_node;
-    static inline int32_t s_selfFlag = 0;
     std::vector<Ref<UIGunSoundItem>> GunDict; // one for each shooter
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;

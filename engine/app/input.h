@@ -69,7 +69,8 @@ enum class Key : uint16_t { // numbered as on the keyboard's wire
     Up,
     LeftControl = 224,
     LeftShift,
-    LeftAlt
+    LeftAlt,
+    Back = 270 // a phone's, for the way back
 };
 
 // One press from its beginning to its end: a finger, or the mouse's left button. Positions go from 0 to 1 of the

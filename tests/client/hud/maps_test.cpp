@@ -90,6 +90,15 @@ static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {
     EXPECT_EQ(ShownChildren(*marks.enemyParent), seen);
 }
 
+// Two squads make a side: each of its players has a mark of his own.
+static void CheckSide(sim::Frame& frame, const UIMapAvatarControl& marks) {
+    int players = 0, shown = 0;
+    for (auto [entity, squad] : frame.All<sim::SquadFlag>()) players += CameraFollow::IsFlag(squad->Flag, false);
+    for (size_t i = 0; i < marks.iconsRect.size(); ++i)
+        shown += marks.iconsRect[i]->IsActive() || marks.deathsRect[i]->IsActive();
+    EXPECT_EQ(shown, players);
+}
+
 // In several battles of one process, and whomever the player watches.
 TEST_F(HudTest, MapsSayWhatTheFrameSays) {
     int enemies = 0;
@@ -143,6 +152,8 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
                 const auto scores = sim::VersusSystem::CalcScore(frame);
                 EXPECT_EQ(versus.BlueScore->text, std::to_string(scores.Even));
                 EXPECT_EQ(versus.RedScore->text, std::to_string(scores.Odd));
+                if (frame.GameStatus() == sim::GameStatus::Gaming)
+                    CheckSide(frame, *UIMiniMap::Instance->Owner().GetBelow<UIMiniAvatarControl>());
                 // While new prices are dealt, they roll and nobody picks.
                 const bool rolls = versus.priceboard->GetBelow<UiFruitPriceItem>()->container->IsActive();
                 dealt += rolls;

@@ -1,9 +1,12 @@
+#include <SDL.h>
+
 #include "client/framework/http_manager.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_net_work_loading.h"
+#include "engine/app/input.h"
 #include "tests/client/widgets/widget_test.h"
 
 namespace client {
@@ -153,6 +156,28 @@ TEST_F(OverlayTest, ADialogsAnswerIsntTakenForTheNextQuestion) {
     Wait(0.5f);
     EXPECT_EQ(Take(), "");
     EXPECT_FALSE(page.Owner().IsActive());
+}
+
+// One press of the key takes one step back.
+TEST_F(OverlayTest, TheBackKeyClosesWhatLiesInFront) {
+    const char* panel = R"({"Rect": ["Center", 0, 0, 90, 90], "Image": {"raycastTarget": true}, "Children": [
+        {"Name": "Close", "Rect": ["Center", 0, 0, 9, 9], "Image": "White", "Button": {}, "BackKey": {}}]})";
+    std::vector<Object*> panels = {&Add(panel), &Add(panel)};
+    for (Object* each : panels)
+        each->FindBelow("Close")->Get<engine::Button>()->onClick.Handlers.Add([each] { each->SetActive(false); });
+    panels[0]->SetActive(false), panels[0]->SetActive(true); // the last to come, yet below
+    Step(0.02f);
+    for (int open = 1; open >= 0; --open) {
+        SDL_Event key{.type = SDL_KEYDOWN};
+        key.key.keysym.scancode = SDL_SCANCODE_ESCAPE;
+        engine::Input::BeginFrame();
+        engine::Input::Take(key, {1280, 720});
+        Step(0.02f);
+        EXPECT_EQ(panels[0]->IsActive(), open == 1);
+        EXPECT_FALSE(panels[1]->IsActive());
+        engine::Input::ReleaseAll();
+        engine::Input::BeginFrame();
+    }
 }
 
 TEST_F(OverlayTest, TipsGoOneByOne) {

@@ -1,0 +1,50 @@
+#include <algorithm>
+#include <vector>
+
+#include "engine/app/input.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rectangle.h"
+
+namespace client {
+
+// The phone's key for the way back, and a desk's Escape, press the button beside this one. Of several in sight it is
+// the one that came last and that nothing covers.
+struct BackKey : engine::Component {
+    void OnEnable() override { s_shown.push_back(this); }
+    void OnDisable() override { std::erase(s_shown, this); }
+    void OnFrame() override;
+
+  private:
+    bool Press();
+    static inline std::vector<BackKey*> s_shown;
+    static inline int s_frame = -1; // of the last press: what it uncovers waits for the next one
+};
+
+COMPONENT(BackKey, engine::Component)
+
+void BackKey::OnFrame() {
+    using engine::Input::WasPressed;
+    if (s_shown.back() != this || s_frame == engine::Time::Frame()) return;
+    if (!WasPressed(engine::Key::Escape) && !WasPressed(engine::Key::Back)) return;
+    s_frame = engine::Time::Frame();
+    const std::vector<BackKey*> shown = s_shown;
+    for (size_t i = shown.size(); i-- > 0;)
+        if (shown[i]->Press()) return;
+}
+
+bool BackKey::Press() {
+    constexpr int Finger = 1000; // no real one
+    const auto corners = engine::CornersOf(Owner());
+    const glm::vec2 at = engine::Screen::FromCanvas((corners[0] + corners[2]) / 2.f);
+    const engine::Object* top = engine::Pointers::At(at);
+    while (top && top != &Owner()) top = top->Parent();
+    if (!top) return false;
+    engine::Pointers::Down(Finger, at);
+    engine::Pointers::Up(Finger, at);
+    return true;
+}
+
+} // namespace client
