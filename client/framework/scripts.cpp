@@ -325,7 +325,9 @@ SCRIPT_NAMESPACE(Constants)
     .Functions(SCRIPT_MEMBERS(Constants, GetNumStr, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout,
                               GetAccountPrivacy))
     .Function("GetPlayerData", &GetPlayerData);
-SCRIPT_NAMESPACE(Settings).Function("SetInt", &engine::Settings::SetInt); // what is kept on this device
+SCRIPT_NAMESPACE(Settings) // what is kept on this device
+    .Function("SetInt", &engine::Settings::SetInt)
+    .Function("GetInt", &engine::Settings::GetInt);
 SCRIPT_NAMESPACE(StartUp).Functions(SCRIPT_MEMBERS(StartUp, CloseView));
 SCRIPT_NAMESPACE(VersionInfo).Properties(SCRIPT_MEMBERS(VersionInfo, LocalVersion, RemoteVersion));
 
