@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "client/bridge/battle.h"
 #include "client/bridge/numbers.h"
+#include "client/effects/animation_triggers.h"
 #include "client/screens/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/building_view.h"
@@ -15,6 +18,8 @@
 #include "common/content.h"
 #include "engine/animation/animator.h"
 #include "engine/app/application.h"
+#include "engine/assets/assets.h"
+#include "engine/audio/audio.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
@@ -230,6 +235,23 @@ TEST_F(Things, AFerryThatGoesOnceIsGone) {
         EXPECT_EQ(ferry->canUseNode->IsActive(), isEternal);
         Play(400); // until he has arrived
     }
+}
+
+TEST_F(Things, TheLittleGunUnfoldsAndIsHeardWhenItShoots) {
+    Begin("Yard");
+    Object& gun = Instantiate(engine::Load<Object>("Views/LittleGun"));
+    gun.Position = CameraFollow::Instance->PlayerPosition();
+    auto& moves = *gun.GetBelow<AnimationTrigger>();
+    Play(1);
+    EXPECT_LT(moves.Owner().Scale.y, 0.9f);
+    Play(20);
+    EXPECT_EQ(moves.Owner().Scale, glm::vec3(1));
+    engine::Audio::TakeHeard();
+    moves.PlayWithIndex(1, true, false, 0);
+    Play(3);
+    EXPECT_TRUE(std::ranges::any_of(engine::Audio::TakeHeard(),
+                                    [](const auto& sound) { return sound.Clip.starts_with("Pistol"); }));
+    gun.Destroy();
 }
 
 // The display outlives a battle, and the next one may be of another mode.
