@@ -250,6 +250,11 @@ std::vector<Scene> Scenes() {
          .Act = [](int i, sim::Frame&) { Push(Ability, {0, -60}, i, 3, 6); },
          .Every = 1,
          .Hero = 6},
+        {.Name = "missed", // nobody is there to pull
+         .Seconds = 2,
+         .Foe = aside,
+         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
+         .Hero = 6},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,
