@@ -5,6 +5,7 @@
 #include "client/effects/electric_arc_weapon.h"
 #include "client/effects/electric_link.h"
 #include "client/effects/path_arrows.h"
+#include "client/hud/ui_signal_control.h"
 #include "client/tables/effect_asset_config.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene.h"
@@ -171,6 +172,27 @@ TEST_F(HudTest, GuidesHideWhatThePlayerHasPassed) {
     EXPECT_EQ(stand(guide.ToWorld({0, 0, 0})), 0);
     EXPECT_EQ(stand(guide.ToWorld({0, 0, 4})), 2);
     EXPECT_EQ(stand(guide.ToWorld({0, 0, 0})), 0);
+}
+
+// The way out of the poison goes round a container.
+TEST_F(HudTest, ArrowsLeadAroundWhatStandsInTheWay) {
+    OfflineBattleScene battle({.Map = "Harbour", .Players = 2});
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    engine::Scene::Find<UISignalControl>()->Owner().SetActive(false); // he needs no way out yet
+    const glm::vec3 container(-76, 0, -66), end = container + glm::vec3(3, 0, 0);
+    VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position =
+        ToSim(container - glm::vec3(3, 0, 0));
+    for (int i = 0; i < 30; ++i) {
+        PathArrowController::SetTargetPoint(end);
+        app.Frame(1 / 30.);
+    }
+    const auto& trail = *engine::Scene::Find<PathArrowController>();
+    ASSERT_GT(trail.Count(), 2);
+    for (int i = 0; i < trail.Count(); ++i) {
+        const glm::vec3 away = glm::abs(trail.Arrows()[size_t(i)].Position - container);
+        EXPECT_TRUE(away.x > 1.2f || away.z > 3) << i;
+    }
+    EXPECT_LT(glm::distance(trail.Arrows()[size_t(trail.Count() - 1)].Position, end), 1);
 }
 
 } // namespace client
