@@ -74,6 +74,7 @@ class MapSceneBuilder {
     void BuildShore();
     void BuildMask();
     void ScatterSmallThings();
+    void LayThings();
     void PlantGrass();
     bool IsBasin(glm::vec2 at) const;
     float Height(glm::vec2 at) const;

@@ -34,6 +34,7 @@ void MapSceneBuilder::BuildGround() {
     BuildShore();
     BuildMask();
     ScatterSmallThings();
+    LayThings();
     PlantGrass();
 }
 
@@ -107,12 +108,12 @@ void MapSceneBuilder::BuildShore() {
     m_scene.Still.Add(m_scene.m_meshes.emplace_back(shore), ground, InstanceData()).Shadows = false;
 }
 
-// The mean over a square around each texel.
+// The mean over a square around each texel, or over a line of them.
 template <class T>
-static void Blur(std::vector<T>& image, int radius) {
+static void Blur(std::vector<T>& image, int radius, std::initializer_list<int> steps = {1, MaskSide}) {
     std::vector<T> line(MaskSide);
     const float part = 1 / float(2 * radius + 1);
-    for (int step : {1, MaskSide})
+    for (int step : steps)
         for (int row = 0; row < MaskSide; ++row) {
             T* first = &image[size_t(row * (step == 1 ? MaskSide : 1))];
             auto at = [&](int i) -> const T& { return line[size_t(std::clamp(i, 0, MaskSide - 1))]; };
@@ -156,7 +157,12 @@ void MapSceneBuilder::BuildMask() {
     std::vector<float> walls = m_shade;
     for (float& value : walls) value = std::max(value, 0.f);
     for (int radius : {1, 1}) Blur(walls, radius);
-    for (int radius : {4, 3}) Blur(land, radius);
+    std::vector<float> beside = land; // the nearer of both ways: corners are no shallower than sides
+    for (int radius : {4, 3}) {
+        Blur(land, radius, {1});
+        Blur(beside, radius, {MaskSide});
+    }
+    for (size_t i = 0; i < count; ++i) land[i] = std::max(land[i], beside[i]);
     for (const auto& [name, house] : m_houses) {
         const vec4 floor = house.Number % 4 == 2 ? vec4(1, 0, 0, 0) : vec4(0, 0, 1, 0);
         fill(house.Place, [&](size_t texel) { m_mask[texel] = floor; });
@@ -185,10 +191,45 @@ void MapSceneBuilder::ScatterSmallThings() {
         const vec2 at = TexelPlace(i % MaskSide, i / MaskSide);
         auto isInside = [&](const auto& house) { return house.second.Place.Holds(at); };
         if (Height(at) < -.05f || std::any_of(m_houses.begin(), m_houses.end(), isInside)) continue;
-        const char* const thing = !isGrass ? "Pebble" : chance < .006f ? "Bush" : chance < .035f ? "Flower" : "Flower2";
+        const char* const thing = !isGrass         ? chance < .006f ? "Pebble" : "Weeds"
+                                  : chance < .006f ? "Bush"
+                                  : chance < .035f ? "Flower"
+                                                   : "Flower2";
         Scatter(thing, {}, GrassLook(), Place({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)),
                 isGrass ? .5f : 0);
     }
+}
+
+// What lies flat on open ground, so that large places aren't bare: nobody bumps into it, nobody hides behind it.
+void MapSceneBuilder::LayThings() {
+    std::map<Cell, MeshData> squares;
+    const float step = 5, room = 1.7f;
+    const int cells = int(m_edge / step);
+    for (int x = -cells; x < cells; ++x)
+        for (int z = -cells; z < cells; ++z) {
+            if (Noise(x, z, 41) < .25f) continue;
+            const vec2 at = (vec2(float(x), float(z)) + .2f + .6f * vec2(Noise(x, z, 42), Noise(x, z, 43))) * step;
+            auto texel = [&](vec2 place) {
+                const glm::ivec2 t((place + MaskUnits / 2) / UnitsPerTexel);
+                return size_t(t.y * MaskSide + t.x);
+            };
+            auto isOpen = [&](vec2 place) { return m_shade[texel(place)] == 0 && Height(place) > -.05f; };
+            const vec4& ground = m_mask[texel(at)];
+            auto isSame = [&](vec2 place) { return glm::distance(m_mask[texel(place)], ground) < .1f; };
+            bool fits = ground.b == 0;
+            for (vec2 side : {vec2(0), vec2(room, 0), vec2(-room, 0), vec2(0, room), vec2(0, -room)})
+                fits = fits && isOpen(at + side) && isSame(at + side);
+            for (const Area& door : m_doors) fits = fits && !door.Holds(at);
+            if (!fits) continue;
+            const JsonValue& things = m_looks.At("Lies").At(ground.r > .5f   ? "stone"
+                                                            : ground.g > .5f ? "dirt"
+                                                                             : "grass");
+            const std::string_view thing = things[size_t(Noise(x, z, 44) * 997) % things.Count()].AsText();
+            squares[{int(at.x + MaskUnits) / 20, int(at.y + MaskUnits) / 20}].Add(
+                m_models.BuildOrBox(thing, {}, m_scene.Colors), Place({at.x, 0, at.y}, Noise(x, z, 45) * 6));
+        }
+    for (auto& [cell, square] : squares) // too flat for shadows and outlines
+        m_scene.Still.Add(m_scene.m_meshes.emplace_back(square), GrassLook(), InstanceData()).Shadows = false;
 }
 
 static bool IsInside(const std::vector<vec2>& corners, vec2 at) {
