@@ -30,7 +30,8 @@ std::string MapAssetPath(const std::string& mapName) {
     std::string map = mapName;
     if (map.ends_with("Game")) map.resize(map.size() - 4); // a battle scene's mark
     if (map == "AIVersus") return "Maps/Orchard";
-    const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp" || map == "AIReward";
+    if (map == "AIReward") return "Maps/Quarry";
+    const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp";
     return "Maps/" + (isTraining ? "Drill" : map);
 }
 

@@ -9,6 +9,7 @@
 #include "client/framework/vorlan_tools.h"
 #include "client/input/local_input.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/mode_end_panels.h"
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/vorlan_constants.h"
 #include "common/content.h"
@@ -20,6 +21,7 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 #include "tests/content_folder.h"
 #include "tools/training/battle_actuator.h"
 #include "tools/training/scene/agent_components.h"
@@ -129,6 +131,24 @@ TEST_F(TrainingScenes, RoundFollowsRoundInTheOrchard) {
     EXPECT_EQ(player.Frame()->GameStatus(), sim::GameStatus::Gaming);
     EXPECT_GT(player.Frame()->Global()->GameStartTick, 0);
     for (const TeamData& team : TrainingScene::Instance->Teams()) EXPECT_EQ(team.Score, 0);
+}
+
+TEST_F(TrainingScenes, BattleFollowsBattleInTheQuarry) {
+    DUVAgentComponent& player = Open("", "AIRewardGame");
+    Play(60);
+    EXPECT_EQ(sim::BirthConfig::GameModel1, sim::GameModel::Reward);
+    player.Frame()->GameEnd();
+    auto isNew = [] {
+        const sim::Frame* frame = client::VorlanTools::GetFrameVerified();
+        return frame && frame->GameStatus() == sim::GameStatus::Gaming;
+    };
+    EXPECT_FALSE(isNew());
+    for (int i = 0; i < 200 && !isNew(); ++i) Play(1);
+    EXPECT_TRUE(isNew());
+    Play(30);
+    EXPECT_FALSE(client::UIRewardWatchControl::IsShow) << "the last one's end is over";
+    const auto* agent = engine::Scene::Find<DUVAgentComponent>();
+    EXPECT_TRUE(agent && agent->Agent());
 }
 
 TEST_F(TrainingScenes, TheWayToATrainerCanBeTested) {
