@@ -8,6 +8,7 @@
 #include "client/framework/time_utils.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/tables/game_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
@@ -22,7 +23,7 @@ namespace client {
 
 using engine::Object;
 
-COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn)
+COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNumMs, OnCancelBtn, OnNowBtn)
 COMPONENT(UIRuleView, engine::Component, node, tab, text)
 COMPONENT(UILoadView, SimViewCallbacks, testText)
 COMPONENT(LoadController, engine::Component, node, ruleView, matchView, loadView, modeText, mapText)
@@ -42,11 +43,18 @@ void UIMatchView::Show(bool isShow) {
 }
 void UIMatchView::OnFrame() {
     Refresh();
+    if (m_startsNow && !MatchManager::Instance().TicketId().empty()) { // he may have been quicker than the server
+        m_startsNow = false;
+        MatchUtils::CompleteMatch({});
+    }
     if (GameAssetConfig::apiData().showMatchEndBtn &&
         DebugGui::Button(DebugGui::Width() - 210, 250, 200, 100, "匹配结束"))
         MatchUtils::CompleteMatch({});
 }
-void UIMatchView::OnEnable() { m_showTime = TimeUtils::NowLongTimeStamp(); }
+void UIMatchView::OnEnable() {
+    m_showTime = TimeUtils::NowLongTimeStamp();
+    m_startsNow = false;
+}
 
 void UIMatchView::Refresh() {
     const int32_t players = LoadController::MatchPlayerCount(), needed = MatchUtils::ModeData().playerCount;
@@ -74,6 +82,9 @@ void UIMatchView::OnCancelBtn() {
         if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
     });
 }
+
+// Whoever waits by now plays, with robots in the other places.
+void UIMatchView::OnNowBtn() { m_startsNow = m_isHost; }
 
 // --- The rules
 

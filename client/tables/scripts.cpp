@@ -58,6 +58,9 @@ LevelValues BattleData(int32_t hero, int32_t level) {
 LevelValues BattleValueData(int32_t hero, int32_t level) {
     return ToPlain(AvatarLevelAssetConfig::GetBattleValueData(hero, level));
 }
+float GrowthValue(int32_t appendix, int32_t level) {
+    return float(AvatarLevelAssetConfig::GetAppendixData(appendix).Value(level)) / 1000;
+}
 LevelValues BattleMaxValueData(int32_t hero) { return ToPlain(AvatarLevelAssetConfig::GetBattleMaxValueData(hero)); }
 
 } // namespace
@@ -78,6 +81,7 @@ SCRIPT_TYPE(AvatarLevelAssetConfig)
     .Functions(SCRIPT_MEMBERS(AvatarLevelAssetConfig, GetMaxLevel, GetData, GetSkillData, GetAppendixData,
                               GetNextLevelChangeSkillIds, GetNextLevelUnlockSkillIds, GetList, GetSkillList,
                               GetOtherSkillList))
+    .Function("GetAppendixValue", &GrowthValue)
     .Function("GetBattleData", &BattleData)
     .Function("GetBattleValueData", &BattleValueData)
     .Function("GetBattleMaxValueData", &BattleMaxValueData);
@@ -104,7 +108,7 @@ SCRIPT_TYPE(PropAssetConfig)
     .Functions(SCRIPT_MEMBERS(PropAssetConfig, GetAssetPropData, GetAssetBloodBottleVolumeData, GetBottleVolumeLevel,
                               GetPropSprite));
 SCRIPT_TYPE(PropSkinAssetConfig)
-    .Properties(SCRIPT_MEMBERS(PropSkinAssetConfig, Instance, DefaultSkinIds, TypeList, SkinList))
+    .Properties(SCRIPT_MEMBERS(PropSkinAssetConfig, Instance, propBoxSkins, DefaultSkinIds, TypeList, SkinList))
     .Functions(SCRIPT_MEMBERS(PropSkinAssetConfig, GetPropSkinAssetData, GetSkinId, GetPropSkinData, GetTypeData,
                               AssemblyPropSkins, GetPropBySkinId, GetSkinList));
 SCRIPT_TYPE(BuffAssetConfig)

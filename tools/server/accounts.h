@@ -61,6 +61,7 @@ struct Profile {
     std::vector<OwnedItem> Items;           // all else that he has won
     std::vector<Gear> Equipments;           // that he wears
     std::vector<int32_t> WeaponSkins;       // that he has chosen
+    int32_t BoxSkinId = 0;                  // of what he leaves behind; 0: the plain one
     std::vector<int32_t> Heroes;            // that he has fought with
     std::vector<TaskProgress> Achievements; // by type
     std::vector<std::string> Bought;        // today, of what is sold a few times a day: "Pack 1"
@@ -70,8 +71,8 @@ struct Profile {
     bool HasFeedback = false;               // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Friends, Items, Equipments, WeaponSkins, Heroes, Achievements,
-           Bought, Gift, Season, SeasonExp, HasFeedback, Result)
+           SkinId, Gold, Chests, Guide, Challenges, Friends, Items, Equipments, WeaponSkins, BoxSkinId, Heroes,
+           Achievements, Bought, Gift, Season, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 
@@ -82,13 +83,14 @@ struct Profile {
 struct Account {
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
-    std::vector<int32_t> FriendRequests; // who has asked him
-    int32_t PassExp = 0;                 // of all battles
-    int64_t TaskDay = 0;                 // of the tasks that he has
-    int32_t DaysBack = 0;                // on which he came again
-    int64_t OfflineSince = 0;            // ms since 1970
-    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, PassExp, TaskDay, DaysBack,
-           OfflineSince)
+    std::vector<int32_t> FriendRequests;   // who has asked him
+    std::map<std::string, int32_t> Scores; // of the day, by the ranking
+    int32_t PassExp = 0;                   // of all battles
+    int64_t TaskDay = 0;                   // of the tasks that he has
+    int32_t DaysBack = 0;                  // on which he came again
+    int64_t OfflineSince = 0;              // ms since 1970
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, TaskDay,
+           DaysBack, OfflineSince)
 };
 
 // Who is who. Accounts are names.

@@ -99,7 +99,8 @@ void Admin::ApplyOne(const common::JsonValue& order) {
     } else if (act.Act == "give") {
         if (Account* account = m_services.Accounts.Find(act.User)) GiveAll(m_services.Tables, account->Data, act.Items);
     } else if (act.Act == "stars") {
-        if (Account* account = m_services.Accounts.Find(act.User)) AddStars(m_services.Tables, account->Data, act.Stars);
+        if (Account* account = m_services.Accounts.Find(act.User))
+            AddStars(m_services.Tables, account->Data, act.Stars);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

@@ -57,8 +57,8 @@ struct TokenPair {
 };
 struct ProfileChange {
     std::optional<std::string> UserName;
-    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId;
-    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId)
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId)
 };
 struct OutlineRequest {
     std::vector<int32_t> UserIds;
@@ -81,6 +81,12 @@ struct VoiceToken {
 struct FriendRequest {
     int32_t UserId = 0;
     MESSAGE(FriendRequest, UserId)
+};
+struct Ranked {
+    int32_t UserId = 0;
+    std::string UserName;
+    int32_t PictureItemId = 0, Score = 0;
+    MESSAGE(Ranked, UserId, UserName, PictureItemId, Score)
 };
 struct Purchase {
     std::string Kind;
@@ -178,6 +184,11 @@ void HttpService::AddBackend() {
             return Fail(400, "You don't have this portrait.");
         if (change.WeaponSkinId && !ChooseWeaponSkin(m_services.Tables, profile, *change.WeaponSkinId))
             return Fail(400, "You don't have this look.");
+        if (change.BoxSkinId) {
+            if (std::ranges::count(m_services.Tables.PropBoxSkins, *change.BoxSkinId, &HeroRow::Id) == 0)
+                return Fail(400, "You don't have this look.");
+            profile.BoxSkinId = *change.BoxSkinId;
+        }
         profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);
         profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
@@ -206,6 +217,18 @@ void HttpService::AddBackend() {
     On("POST", client + "friend/remove", Access::Backend, [&](Call& call) {
         accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
         return Ok(call.Who->Data);
+    });
+    On("GET", client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) { // the day's best
+        BeginDay(m_services, *call.Who);
+        std::vector<Ranked> best;
+        for (const auto& [id, account] : accounts.All()) {
+            auto score = account->Scores.find(call.Match(1));
+            if (account->TaskDay == call.Who->TaskDay && score != account->Scores.end())
+                best.push_back({id, account->Data.UserName, account->Data.PictureItemId(), score->second});
+        }
+        std::ranges::sort(best, std::greater(), &Ranked::Score);
+        if (best.size() > 20) best.resize(20);
+        return Ok(best);
     });
     On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
         m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));

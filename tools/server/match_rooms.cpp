@@ -97,6 +97,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.HeroLevel = profile.HeroLevel;
         player.HeroSkinId = profile.SkinId;
         player.Equipments = WornEquipment(profile);
+        player.DeathBoxSkinId = profile.BoxSkinId;
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
         m_members[seat.User];

@@ -130,6 +130,7 @@ void BeginDay(const Services& services, Account& account) {
     if (before != 0 && !gifts.empty()) account.Data.Gift = gifts[size_t(account.DaysBack++) % gifts.size()];
     RenewTasks(services.Tables, account.Data, "Daily");
     account.Data.Bought.clear();
+    account.Scores.clear();
 }
 
 // Something of which there is one for each player, and he hasn't got it. 0: he has everything.

@@ -69,6 +69,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
+    auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
+    if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
     packet.Gold = 10 * packet.Stars + 2 * own.KillNum + score / 10;
     packet.PassExp = 20 + score / 5;
     packet.CrateExp = packet.Stars;

@@ -16,7 +16,8 @@ static void Read(const char* name, T& table) {
 }
 struct WeaponTable {
     std::vector<WeaponRow> Skins;
-    RECORD(WeaponTable, 0, Skins)
+    std::vector<HeroRow> PropBoxSkins;
+    RECORD(WeaponTable, 0, Skins, PropBoxSkins)
 };
 
 ServerTables ServerTables::Load() {
@@ -26,12 +27,13 @@ ServerTables ServerTables::Load() {
           "Packages/Configs/ChestAssetConfig", "Packages/Configs/ItemConfig", "Packages/Configs/SkinAssetConfig",
           "Packages/Configs/SeasonAssetConfig", "Packages/Configs/LobbyAssetConfig", "Packages/Configs/PrizeConfig",
           "Packages/Configs/AvatarLevelAssetConfig", "Packages/Configs/StoreAssetConfig",
-          "Packages/Configs/EquipmentAssetConfig", "DB/Combat/Invariant/AvatarConfig",
-          "DB/Combat/Invariant/AILevelConfig"})
+          "Packages/Configs/EquipmentAssetConfig", "Packages/Configs/MatchQueueConfig",
+          "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"})
         Read(name, tables); // each file fills the lists that it has
     WeaponTable weapons;
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);
     tables.Weapons = std::move(weapons.Skins);
+    tables.PropBoxSkins = std::move(weapons.PropBoxSkins);
     if (tables.Modes.empty() || tables.Avatars.empty())
         throw common::DataError("The content has no game modes or no heroes.");
     return tables;

@@ -89,6 +89,10 @@ struct EquipmentRow {
     std::string TopValue; // "2,5": what its first level costs, the second one, …
     RECORD(EquipmentRow, 0, Id, CostItemId, TopValue)
 };
+struct QueueRow {
+    std::string QueueName, RankKey; // the list of the day's best that its battles count for
+    RECORD(QueueRow, 0, QueueName, RankKey)
+};
 struct PriceRow {
     int32_t Id = 0, Value1 = 0;
     std::string Type1; // the currency's
@@ -164,13 +168,15 @@ struct ServerTables {
     std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
+    std::vector<HeroRow> PropBoxSkins; // what the fallen can leave behind
+    std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
     std::vector<PriceRow> CostList;
     std::vector<CurrencyRow> CostAssetList;
     std::vector<GoodRow> WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
-           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, CostList, CostAssetList,
+           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, MatchQueues, CostList, CostAssetList,
            WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode

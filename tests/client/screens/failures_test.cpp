@@ -48,6 +48,21 @@ class FailureTest : public LobbyClient {
     }
 };
 
+class LongWait : public LobbyClient {
+  protected:
+    LongWait() : LobbyClient({.NoBots = true}) {}
+    void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); }
+};
+
+TEST_F(LongWait, NeedNotBe) { // for others to come: robots take their places
+    Press("Play");
+    ASSERT_TRUE(Until([] { return Reads("Start now"); })) << Log;
+    Draw("04-matching", 500);
+    EXPECT_EQ(MatchUtils::SuccessMatchTime, 0);
+    ASSERT_TRUE(tests::Press("Start now"));
+    EXPECT_TRUE(Until([] { return MatchUtils::SuccessMatchTime != 0; })) << Log;
+}
+
 TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
     const struct {
         const char *Rule, *Picture, *Says;

@@ -173,8 +173,8 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
     };
     auto choose = [&](const char* words) { // further down, perhaps
         auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
-        if (!Until([&] { return list() && list()->GetCount() == 8; })) return false;
-        if (!Reads(words)) list()->ToIndex(7, 0);
+        if (!Until([&] { return list() && list()->GetCount() == 10; })) return false;
+        if (!Reads(words)) list()->ToIndex(9, 0);
         return Until([&] { return Reads(words); }) && tests::Press(words);
     };
     Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
@@ -199,6 +199,7 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
     for (auto [row, shows, picture] : {std::tuple("Achievements", "Deckhand", "37d-achievements"),
                                        {"Stars", "5 stars", "37e-stars"},
                                        {"Looks of weapons", "Pistol: Gilded", "37f-looks"},
+                                       {"What you leave behind", "Sea chest", "37i-boxes"},
                                        {"Equipment", "Health +60", "37g-equipment"}}) {
         Press("Me");
         ASSERT_TRUE(choose(row)) << row << Log;
