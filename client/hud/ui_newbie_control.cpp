@@ -78,6 +78,7 @@ void UINewbieControl::OnEnable() {
     GameEvent::RegEvent("HideUILoadGame", this, [this](const GameEvent::Args&) {
         tipText->targetOverrideSorting = true;
         if (IsChallenge()) SetLevelInfo(sim::ChallengeConfig::LevelId);
+        ShowNextText();
     });
     for (const auto& node : {finishNode, progress, progressRect, mask}) SetShown(node, false);
     LogTutorial("tutorial_start");
@@ -122,6 +123,7 @@ void UINewbieControl::OnFrame() {
         m_nextSteps.reset();
         ShowProgress(steps.Cur, steps.Total);
     }
+    if (RoomData::IsSelfDead()) SetShown(progressRect, false); // his defeat is told there
     if (m_delayTime <= 0) return;
     m_delayTime -= engine::Time::Delta();
     if (m_delayTime > 0) return;
@@ -208,9 +210,14 @@ void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
     }
 }
 void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
-    const bool isRead = !mask || !mask->IsActive(); // one thing after the other
-    m_nextText = isRead ? 0 : textId;
-    if (isRead) UINewbieTextControl::ShowAt(Owner(), textId, {}, false);
+    m_nextText = textId;
+    ShowNextText();
+}
+void UINewbieControl::ShowNextText() { // one thing after the other
+    const bool isLoading = !tipText->targetOverrideSorting;
+    if (!m_nextText || isLoading || (mask && mask->IsActive())) return;
+    const int32_t text = *std::exchange(m_nextText, {});
+    UINewbieTextControl::ShowAt(Owner(), text, {}, false);
 }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
@@ -331,7 +338,7 @@ void UINewbieControl::SetLevelInfo(int32_t levelId) {
 }
 void UINewbieControl::OnMaskClick() {
     SetShown(mask, false);
-    if (const int32_t text = std::exchange(m_nextText, 0)) OnNewbieTxtEvent(text);
+    ShowNextText();
 }
 
 // --- The end

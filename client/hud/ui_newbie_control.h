@@ -69,6 +69,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
     void OnNewbieEvent(int32_t keyIndex, bool isOpen);
     void OnNewbieTxtEvent(int32_t textId);
+    void ShowNextText();
     void OnNewbieTxt2Event(int32_t textId);
     void OnNewbieLogEvent(int32_t val);
     void ShowProgress(int32_t cur, int32_t total);
@@ -98,9 +99,9 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     struct Steps {
         int32_t Cur, Total;
     };
-    std::optional<Steps> m_nextSteps; // once the steps that are too many have gone
-    int32_t m_nextText = 0;           // waits until the player has read what the challenge is about
-    float m_delayTime = 0;            // until the lobby; 0: not on the way
+    std::optional<Steps> m_nextSteps;  // once the steps that are too many have gone
+    std::optional<int32_t> m_nextText; // waits until the player has read what the challenge is about
+    float m_delayTime = 0;             // until the lobby; 0: not on the way
     bool m_hasHealed = false;
     std::vector<engine::Tween> m_countDownTween;
 };

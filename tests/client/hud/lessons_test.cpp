@@ -1,3 +1,4 @@
+#include "client/framework/game_event.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
@@ -84,8 +85,12 @@ TEST_F(HudLessonsTest, StepsGrowAndShrink) {
 }
 
 TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
-    lessons->OnNewbieTxtEvent(2);
+    lessons->OnNewbieTxtEvent(2); // a slow machine still loads
     UINewbieTextControl& box = *UINewbieTextControl::Instance;
+    EXPECT_FALSE(box.Owner().IsActive());
+    GameEvent::DispatchEvent("HideUILoadGame");
+    EXPECT_NE(lessons->mask->IsActive(), box.Owner().IsActive()); // what the challenge is about comes first
+    lessons->OnMaskClick();
     ASSERT_TRUE(box.Owner().IsActive());
     app.Frame(1);
     box.mask->Click();

@@ -173,8 +173,8 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
     };
     auto choose = [&](const char* words) { // further down, perhaps
         auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
-        if (!Until([&] { return list() && list()->GetCount() == 10; })) return false;
-        if (!Reads(words)) list()->ToIndex(9, 0);
+        if (!Until([&] { return list() && list()->GetCount() == 11; })) return false;
+        if (!Reads(words)) list()->ToIndex(10, 0);
         return Until([&] { return Reads(words); }) && tests::Press(words);
     };
     Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
@@ -232,6 +232,12 @@ TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
     Press("Me");
     ASSERT_TRUE(Until([] { return Reads("Portrait"); })) << Log;
     Draw("03g-me");
+    ASSERT_TRUE(choose("Your name") && Until([&] { return Node("NameView") != nullptr; })) << Log;
+    Node("Words")->Get<engine::InputField>()->SetText(" Jo ");
+    Press("Ok");
+    EXPECT_TRUE(Until([&] { return !Node("NameView") && TextOf("Name") == "Jo"; })) << TextOf("Name") << Log;
+
+    Press("Me");
     ASSERT_TRUE(choose("Portrait") && Until([] { return Reads("As my hero"); })) << Log;
     Draw("03h-portraits");
     ASSERT_TRUE(choose("Corvin")) << Log;
