@@ -37,8 +37,8 @@ COMPONENT(RewardLoadAvatarItem, engine::Component, avatar, background, name, sel
 COMPONENT(UIRewardLoadControl, SimViewCallbacks, showAvatarTick, avatarNode, row1, row2, moveNode, startNode,
           avatarItems, moveTime, leftPoint, rightPoint, curveXIndex, curveYIndex, curveZIndex)
 COMPONENT(VersusLoadItem, engine::Component, img, name)
-COMPONENT(UIVersusLoad, SimViewCallbacks, blueTeam, redTeam, node, blueTeamPos, redTeamPos, nodeShowTime, time,
-          curveXIndex, curveYIndex, curveZIndex)
+COMPONENT(UIVersusLoad, SimViewCallbacks, blueTeam, redTeam, node, startNode, blueTeamPos, redTeamPos, nodeShowTime,
+          time, curveXIndex, curveYIndex, curveZIndex)
 COMPONENT(RewardRebirthInfo, SimViewCallbacks, text)
 
 static constexpr engine::Color OwnColor{0, 255, 79, 255};
@@ -197,6 +197,7 @@ void UIVersusLoad::OnEnable() {
     for (const auto& team : {blueTeam, redTeam})
         for (Object* card : team->Children()) card->SetActive(false);
     SetShown(node, true);
+    SetShown(startNode, false);
     if (sim::Frame* frame = VorlanTools::GetFrame(); frame && sim::FrameExtensions::InBanInteracting(*frame))
         FillTeams(*frame);
 }
@@ -243,6 +244,7 @@ void UIVersusLoad::OnUpdateView(SimGame&) {
         return HoldCamera(Side(*frame));
     if (!node->IsActive()) return;
     node->SetActive(false);
+    SetShown(startNode, true);
     Fly(Side(*frame), time, curveXIndex, curveYIndex, curveZIndex, {});
 }
 

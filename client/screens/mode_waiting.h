@@ -66,7 +66,7 @@ class UIVersusLoad : public SimViewCallbacks {
     static void Show();
     static void Hide();
 
-    engine::Ref<engine::Object> blueTeam, redTeam, node;
+    engine::Ref<engine::Object> blueTeam, redTeam, node, startNode; // the line-ups, then what it is about
     glm::vec3 blueTeamPos{0}, redTeamPos{0};
     float nodeShowTime = 4, time = 6; // seconds: of the line-ups, of the flight
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
