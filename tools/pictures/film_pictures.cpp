@@ -162,7 +162,10 @@ std::vector<Scene> Scenes() {
          .At = {-8, 0, 12},
          .Foe = aside,
          .Prepare = [](sim::Frame& frame) { frame.Get<sim::Avatar>(client::Battle::Own()).Vigor = 12; },
-         .Act = [](int i, sim::Frame&) { Push(Move, {70, 0}, i, 1, 30); }},
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Move, {70, 0}, i, 1, 30);
+             }},
         {.Name = "box",
          .Map = "Harbour",
          .Seconds = 4,
@@ -202,7 +205,10 @@ std::vector<Scene> Scenes() {
          .At = {0, 0, 0},
          .HoldsFoes = true,
          .Prepare = [](sim::Frame& frame) { Weaken(frame, false); },
-         .Act = [](int i, sim::Frame&) { Push(Attack, {0, -70}, i, 1, 8); }},
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Attack, {0, -70}, i, 1, 8);
+             }},
         {.Name = "watch",
          .Players = 5,
          .Seconds = 9,
@@ -238,6 +244,18 @@ std::vector<Scene> Scenes() {
              },
          .Every = 6,
          .Wait = 2700},
+        {.Name = "noticed", // by a monster
+         .Map = "Harbour",
+         .Seconds = 4,
+         .Foe = far,
+         .Prepare =
+             [](sim::Frame& frame) {
+                 for (auto [entity, npc] : frame.All<sim::Npc>())
+                     if (npc->Id == 4)
+                         frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position =
+                             frame.Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, -4);
+             },
+         .Wait = 120},
         {.Name = "comes", // the boss, to the market
          .Map = "Harbour",
          .Seconds = 5,
@@ -247,13 +265,19 @@ std::vector<Scene> Scenes() {
         {.Name = "line", // pulls somebody to her
          .Foe = {0, 0, 6},
          .HoldsFoes = true,
-         .Act = [](int i, sim::Frame&) { Push(Ability, {0, -60}, i, 3, 6); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Ability, {0, -60}, i, 3, 6);
+             },
          .Every = 1,
          .Hero = 6},
         {.Name = "missed", // nobody is there to pull
          .Seconds = 2,
          .Foe = aside,
-         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Ability, {45, -45}, i, 3, 6);
+             },
          .Hero = 6},
         {.Name = "win",
          .Map = "Harbour",
@@ -286,7 +310,10 @@ std::vector<Scene> Scenes() {
                  frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 12);
                  client::GameData::BattleOpenPoisonTip = true; // as for who is new
              },
-         .Act = [](int i, sim::Frame&) { Push(Move, {-70, 0}, i, 60, 90); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Move, {-70, 0}, i, 60, 90);
+             },
          .Wait = 2160},
     };
 }

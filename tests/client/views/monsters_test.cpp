@@ -17,7 +17,9 @@
 #include "engine/app/application.h"
 #include "engine/assets/assets.h"
 #include "engine/render/renderer.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
 
@@ -29,7 +31,9 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     engine::Application app({.Title = "Monsters", .Headless = true});
     const std::map<int32_t, std::string> models = {{4, "Dock crab"}, {5, "Marsh hound"}, {8, "The Dredger"}};
     std::set<int32_t> seen;
-    int panels = 0, thrownBack = 0, grew = 0;
+    int panels = 0, thrownBack = 0, grew = 0, noticed = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventEffectEvent>(
+        &noticed, [&noticed](sim::EventEffectEvent& event) { noticed += event.EffectInst.EffectId == 5049; });
     for (const int seed : {1, 2, 3, 7}) {
         std::map<std::pair<int, int>, int> came;
         OfflineBattleScene battle({.Seed = seed, .Steered = false});
@@ -55,10 +59,13 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
             }
         }
     }
+    lockstep::SimEventDispatcher::UnsubscribeAll(&noticed);
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_GT(panels, 0);
     EXPECT_GT(thrownBack, 0); // by shots
     EXPECT_GT(grew, 0);       // out of the ground
+    EXPECT_GT(noticed, 0);    // whom they go for
+    EXPECT_LT(noticed, 100) << "it tells so only once a hunt";
 }
 
 // A line leads from the boss to whom it throws its anchor at, until that strikes.
