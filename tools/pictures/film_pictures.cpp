@@ -279,6 +279,11 @@ std::vector<Scene> Scenes() {
                  Push(Ability, {45, -45}, i, 3, 6);
              },
          .Hero = 6},
+        {.Name = "pot", // Marit sets it beside her
+         .Seconds = 2,
+         .Foe = aside,
+         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
+         .Hero = 4},
         {.Name = "win",
          .Map = "Harbour",
          .Seconds = 12,
