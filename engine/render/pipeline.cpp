@@ -76,7 +76,10 @@ void Pipeline::Resize(int width, int height) {
 
 void Pipeline::Show(const Surroundings* around) {
     m_around = around ? around : &m_empty;
-    if (around) m_colors = around->Colors;
+    if (around)
+        m_colors = around->Colors;
+    else
+        SetDaylight(*this);
     for (auto& [name, value] : m_around->Air) SetGlobal(name, value);
     m_extra.Clear();  // it names meshes
     m_meshes.clear(); // their colours may be the map's
