@@ -123,7 +123,10 @@ void UINewbieControl::OnFrame() {
         m_nextSteps.reset();
         ShowProgress(steps.Cur, steps.Total);
     }
-    if (RoomData::IsSelfDead()) SetShown(progressRect, false); // his defeat is told there
+    const bool isDead = RoomData::IsSelfDead(); // his defeat is told where his steps are
+    if (!isDead && std::exchange(m_hidesSteps, false)) SetShown(progressRect, true);
+    m_hidesSteps |= isDead && progressRect && progressRect->IsActive();
+    if (isDead) SetShown(progressRect, false);
     if (m_delayTime <= 0) return;
     m_delayTime -= engine::Time::Delta();
     if (m_delayTime > 0) return;
@@ -132,15 +135,16 @@ void UINewbieControl::OnFrame() {
 }
 void UINewbieControl::ShowTips() {
     using namespace BattleNewbieData;
-    SetShown(moveTipNode, IsShowMoveTip());
-    SetShown(reloadTipNode, IsShowReloadTip());
-    SetShown(attackTipNode, IsShowAttackTip());
+    const bool lives = !RoomData::IsSelfDead();
+    SetShown(moveTipNode, lives && IsShowMoveTip());
+    SetShown(reloadTipNode, lives && IsShowReloadTip());
+    SetShown(attackTipNode, lives && IsShowAttackTip());
     const UIAttackControl* attack = UIAttackControl::Instance.Get();
     const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
-    SetShown(switchTipNode, IsShowSwitchTip() && hasOther);
-    SetShown(abilityTipNode, IsShowAbilityTip());
-    SetShown(tacTipNode, IsShowTacTip());
-    SetShown(bloodBottleTipNode, IsShowBloodBottleTip());
+    SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
+    SetShown(abilityTipNode, lives && IsShowAbilityTip());
+    SetShown(tacTipNode, lives && IsShowTacTip());
+    SetShown(bloodBottleTipNode, lives && IsShowBloodBottleTip());
 }
 
 void UINewbieControl::TeachHealing() {

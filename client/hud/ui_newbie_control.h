@@ -103,6 +103,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     std::optional<int32_t> m_nextText; // waits until the player has read what the challenge is about
     float m_delayTime = 0;             // until the lobby; 0: not on the way
     bool m_hasHealed = false;
+    bool m_hidesSteps = false; // while the player lies dead
     std::vector<engine::Tween> m_countDownTween;
 };
 

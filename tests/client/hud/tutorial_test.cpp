@@ -6,6 +6,7 @@
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/input/joystick.h"
+#include "client/input/local_command.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_move_control.h"
 #include "client/net/battle_newbie_data.h"
@@ -17,6 +18,7 @@
 #include "lockstep/assets/map.h"
 #include "lockstep/nav/navigation.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/combat/combat_utils_harm.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
@@ -137,6 +139,42 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
             app.Frame(0.001);
         }
         EXPECT_TRUE(lessons->finishNode->IsActive());
+    }
+    app.Frame(0);
+}
+
+// Who falls in a lesson comes back and goes on; who gives up has lost at once.
+TEST_F(HudTest, OnlyWhoGivesUpTheLessonsIsOut) {
+    for (const bool givesUp : {false, true}) {
+        SCOPED_TRACE(givesUp);
+        app.Frame(0);
+        OfflineBattleScene battle({.Map = "Yard", .Players = 1});
+        std::optional<bool> result;
+        lockstep::SimEventDispatcher::Subscribe<sim::EventOnChallengeFinish>(
+            &result, [&](sim::EventOnChallengeFinish& e) { result = bool(e.Result); });
+        auto play = [&](int seconds) {
+            for (int i = 0; i < 30 * seconds && !result; ++i) app.Frame(1 / 30.);
+        };
+        play(10);
+        sim::Frame& frame = *VorlanTools::GetFrameVerified();
+        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        const sim::Damageable& body = frame.Get<sim::Damageable>(self);
+        if (givesUp)
+            LocalCommand::SendCommandSurrender();
+        else
+            sim::CombatUtils::ReceiveDamage(
+                frame, self, {sim::HarmSource::Poison, body.Health + body.ReplyHealth, false, {}, self}, 0, 0, true);
+        const auto& steps = UINewbieControl::Find()->progressRect;
+        EXPECT_TRUE(steps->IsActive());
+        play(1);
+        EXPECT_EQ(frame.Get<sim::CombatFsm>(self).State, sim::CombatState::Death);
+        EXPECT_FALSE(steps->IsActive());
+        play(5);
+        EXPECT_EQ(steps->IsActive(), !givesUp);
+        EXPECT_EQ(result.has_value(), givesUp);
+        EXPECT_FALSE(result.value_or(false));
+        EXPECT_EQ(frame.Get<sim::CombatFsm>(self).State == sim::CombatState::Death, givesUp);
+        lockstep::SimEventDispatcher::UnsubscribeAll(&result);
     }
     app.Frame(0);
 }
