@@ -16,6 +16,7 @@
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/scene/object.h"
+#include "engine/scene/random.h"
 #include "engine/scene/scene.h"
 #include "learning/bytes.h"
 #include "sim/match/frame_extensions_props.h"
@@ -36,7 +37,10 @@ struct TrainingScenes : testing::Test {
         App = std::make_unique<engine::Application>(engine::ApplicationOptions{.Headless = true});
     }
     static void TearDownTestSuite() { App.reset(); }
-    void SetUp() override { std::filesystem::create_directories(Folder); }
+    void SetUp() override {
+        std::filesystem::create_directories(Folder);
+        engine::Random::SetSeed(1); // everybody starts where he did before
+    }
     void TearDown() override {
         client::UICombatControl::Remove();
         client::VorlanConstants::ResetClient();
