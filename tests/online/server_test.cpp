@@ -177,15 +177,22 @@ TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
 TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     constexpr int32_t Diamonds = 2, Pass = 6;
     AddSeasonExp(All.Tables, Me, 100);
-    EXPECT_FALSE(BuySeasonLevel(All.Tables, Me)) << "he has no diamonds";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 3)) << "he has no diamonds";
     const int32_t gold = Me.Gold;
     Give(All.Tables, Me, Pass, 1);
     EXPECT_EQ(Me.Gold, gold + 100) << "the first level's";
     EXPECT_EQ(CountOf(4), 5) << "the second level's";
     Give(All.Tables, Me, Diamonds, 10);
-    EXPECT_TRUE(BuySeasonLevel(All.Tables, Me));
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 4)) << "they are too dear together";
+    EXPECT_FALSE(BuySeasonLevels(All.Tables, Me, 2)) << "he is there";
+    EXPECT_TRUE(BuySeasonLevels(All.Tables, Me, 3));
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(CountOf(Diamonds), 5 + 10) << "both prizes of the third level";
+    Me.Season = 0; // an account from before there were others
+    Me.Result.TaskList.resize(3);
+    BeginDay(All, Who);
+    EXPECT_EQ(Me.Result.SeasonLevel, 3);
+    EXPECT_EQ(Me.Result.TaskList.size(), All.Tables.Tasks.size());
     Me.Season = 99; // another one has begun
     BeginDay(All, Who);
     EXPECT_EQ(Me.Result.SeasonLevel, 1);

@@ -97,6 +97,10 @@ struct EquipmentRequest {
     int32_t Id = 0;
     MESSAGE(EquipmentRequest, Id)
 };
+struct LevelRequest {
+    int32_t Level = 0;
+    MESSAGE(LevelRequest, Level)
+};
 struct ChestRequest {
     int32_t ChestId = 0;
     MESSAGE(ChestRequest, ChestId)
@@ -275,7 +279,8 @@ void HttpService::AddBackend() {
         return Ok(profile);
     });
     On("POST", client + "season/level", Access::Backend, [&](Call& call) {
-        if (!BuySeasonLevel(m_services.Tables, call.Who->Data)) return Fail(400, "This can't be bought now.");
+        if (!BuySeasonLevels(m_services.Tables, call.Who->Data, call.Body<LevelRequest>().Level))
+            return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
     On("POST", client + "lobby/gift", Access::Backend, [&](Call& call) {

@@ -81,15 +81,22 @@ void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
     }
 }
 
-bool BuySeasonLevel(const ServerTables& tables, Profile& profile) {
-    auto next = LevelOf(tables, profile.Result.SeasonLevel + 1);
-    return next != tables.LevelList.end() && tables.MoneyList.size() > 1 &&
-           Pay(tables, profile, tables.MoneyList[1], next->Cost) && RiseInSeason(tables, profile);
+bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo) {
+    const int32_t level = profile.Result.SeasonLevel;
+    if (upTo <= level || LevelOf(tables, upTo) == tables.LevelList.end() || tables.MoneyList.size() < 2) return false;
+    int32_t cost = 0;
+    for (const SeasonRow& row : tables.LevelList)
+        if (row.Level > level && row.Level <= upTo) cost += row.Cost;
+    if (!Pay(tables, profile, tables.MoneyList[1], cost)) return false;
+    while (profile.Result.SeasonLevel < upTo && RiseInSeason(tables, profile)) {
+    }
+    return true;
 }
 
 // A new season begins for everybody at its first level.
 static void BeginSeason(const ServerTables& tables, Profile& profile) {
-    if (std::exchange(profile.Season, tables.Index) == tables.Index) return;
+    const int32_t before = std::exchange(profile.Season, tables.Index);
+    if (before == tables.Index || before == 0) return; // 0: kept by a server that knew only one season
     profile.Result.SeasonLevel = 1;
     profile.SeasonExp = 0;
     std::erase_if(profile.Items, [&](const OwnedItem& owned) {
@@ -124,6 +131,8 @@ void BeginDay(const Services& services, Account& account) {
     const int64_t now = ServerClock::Unix() + services.Clock.Skipped;
     const int64_t day = (now - services.Tables.DailyRefreshHour * Hour) / (24 * Hour);
     const int64_t before = std::exchange(account.TaskDay, day);
+    if (account.Data.Result.TaskList.size() != services.Tables.Tasks.size()) // there are others now
+        RenewTasks(services.Tables, account.Data, "");
     BeginSeason(services.Tables, account.Data);
     if (before == day) return;
     const std::vector<int32_t>& gifts = services.Tables.SevenList;

@@ -18,7 +18,7 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); /
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change);
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
-bool BuySeasonLevel(const ServerTables& tables, Profile& profile); // the next one, for diamonds
+bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo); // for diamonds
 
 // Tasks begin anew, what is sold by the day is there again, and a present waits for who came back.
 void BeginDay(const Services& services, Account& account);

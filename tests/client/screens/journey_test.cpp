@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "client/framework/game_event.h"
+#include "client/framework/http_manager.h"
 #include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
@@ -214,6 +215,10 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
+    const std::string me = std::to_string(GameData::UserId());
+    Server.Admin(R"({"Act": "give", "Items": "5,2,1201,1", "User": )" + me + "}");
+    HttpManager::Instance().PostRequest("equipment/improve", R"({"id": 1})", true);
+    HttpManager::Instance().PostRequest("lobby/profile", R"({"boxSkinId": 2})", true);
     Press("Play");
     ASSERT_TRUE(Until([&] { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }, 20'000)) << Log;
     Draw("05-loading");
@@ -225,6 +230,9 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Draw("07-battle");
     const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
     EXPECT_EQ(own.UserId, GameData::UserId());
+    // He wears what he has, and it doesn't keep the server from believing him.
+    EXPECT_EQ(VorlanTools::GetFrame()->Resolve(own.EquipmentIds).Count(), 2);
+    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::GetEntity(true)).DeathBoxSkinId, 2);
 
     ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 

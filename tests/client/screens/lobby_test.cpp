@@ -172,10 +172,13 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
         ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
     };
     auto choose = [&](const char* words) { // further down, perhaps
-        auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
-        if (!Until([&] { return list() && list()->GetCount() == 11; })) return false;
-        if (!Reads(words)) list()->ToIndex(10, 0);
-        return Until([&] { return Reads(words); }) && tests::Press(words);
+        return Until([&] {
+            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
+            if (!list) return false;
+            if (Reads(words)) return tests::Press(words);
+            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
+            return false;
+        });
     };
     Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
                  "}");
@@ -190,19 +193,21 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
 
     Press("Season");
     ASSERT_NO_FATAL_FAILURE(open("To level 2 at once", "37b-season"));
-    ASSERT_TRUE(tests::Press("To level 2 at once"));
+    ASSERT_TRUE(tests::Press("To level 2 at once   <sprite=Gem> 10"));
     ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
     ASSERT_TRUE(tests::Press("Buy"));
     ASSERT_NO_FATAL_FAILURE(open("To level 3 at once", "37c-next-level"));
     ASSERT_NO_FATAL_FAILURE(back());
 
-    for (auto [row, shows, picture] : {std::tuple("Achievements", "Deckhand", "37d-achievements"),
-                                       {"Stars", "5 stars", "37e-stars"},
-                                       {"Looks of weapons", "Pistol: Gilded", "37f-looks"},
-                                       {"What you leave behind", "Sea chest", "37i-boxes"},
-                                       {"Equipment", "Health +60", "37g-equipment"}}) {
+    const char* const pages[][4] = {{"What you have done", "Achievements", "Deckhand", "37d-achievements"},
+                                    {"What you have done", "Mastery", "0/50 points", "37j-mastery"},
+                                    {"What you have done", "Stars", "5 stars", "37e-stars"},
+                                    {"For battles", "Looks of weapons", "Pistol: Gilded", "37f-looks"},
+                                    {"For battles", "What you leave behind", "Sea chest", "37i-boxes"},
+                                    {"For battles", "Equipment", "Health +60", "37g-equipment"}};
+    for (auto [group, row, shows, picture] : pages) {
         Press("Me");
-        ASSERT_TRUE(choose(row)) << row << Log;
+        ASSERT_TRUE(choose(group) && choose(row)) << row << Log;
         ASSERT_NO_FATAL_FAILURE(open(shows, picture));
         if (std::string("Equipment") == row) break;
         ASSERT_NO_FATAL_FAILURE(back());
