@@ -21,7 +21,6 @@
 #include "client/screens/vorlan_constants.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/challenge_level_config.h"
-#include "client/tables/guide_asset_config.h"
 #include "client/tables/newbie_asset_config.h"
 #include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
@@ -348,7 +347,7 @@ void UINewbieControl::OnMaskClick() {
 // --- The end
 
 engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
-    if (IsChallenge() && result && !GuideAssetConfig::IsEnd()) {
+    if (IsChallenge() && result) { // its reward is for everybody, not only for whoever follows the lobby's guide
         try {
             co_await HttpManager::Instance().PostRequest(
                 common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId), "", false);

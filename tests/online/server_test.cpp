@@ -199,6 +199,13 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     EXPECT_EQ(CountOf(Pass), 0);
 }
 
+TEST_F(Prizes, AWonChallengePaysOnce) {
+    for (int i = 0; i < 2; ++i) WinChallenge(All.Tables, Me, 1);
+    EXPECT_EQ(Me.Gold, 200);
+    WinChallenge(All.Tables, Me, 77);
+    EXPECT_EQ(Me.Challenges.size(), 2u);
+}
+
 TEST_F(Prizes, EquipmentGrowsWithCores) {
     constexpr int32_t Cores = 5, Coat = 1;
     EXPECT_FALSE(ImproveEquipment(All.Tables, Me, Coat));

@@ -259,10 +259,8 @@ void HttpService::AddBackend() {
         call.Who->Data.HasFeedback = true;
         return Ok(call.Who->Data);
     });
-    On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [](Call& call) {
-        std::vector<int32_t>& done = call.Who->Data.Challenges;
-        int32_t level = std::stoi(call.Match(1));
-        if (std::ranges::count(done, level) == 0 && done.size() < 1000) done.push_back(level);
+    On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
+        WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)));
         return Ok();
     });
     On("POST", client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });

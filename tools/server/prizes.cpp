@@ -177,6 +177,15 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
     return items;
 }
 
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
+    std::vector<int32_t>& done = profile.Challenges;
+    if (std::ranges::count(done, level) > 0 || done.size() >= 1000) return;
+    done.push_back(level);
+    auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
+    if (row == tables.Challenges.end()) return;
+    for (size_t i = 0; i + 1 < row->Reward.size(); i += 2) Give(tables, profile, row->Reward[i], row->Reward[i + 1]);
+}
+
 const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
     const GrowthRow* next = tables.LevelOf(profile.AvatarId, profile.HeroLevel + 1);
     if (!next) return "There is no higher level.";

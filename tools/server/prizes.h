@@ -24,7 +24,8 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 void BeginDay(const Services& services, Account& account);
 // What its table says, and with luck another chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
-const char* RaiseLevel(const ServerTables& tables, Profile& profile); // why not; null: it is done
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level); // pays once
+const char* RaiseLevel(const ServerTables& tables, Profile& profile);           // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
 bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id); // false: he can't, or can't pay

@@ -20,6 +20,11 @@ struct WeaponTable {
     RECORD(WeaponTable, 0, Skins, PropBoxSkins)
 };
 
+struct ChallengeTable {
+    std::vector<ChallengeRow> Levels;
+    RECORD(ChallengeTable, 0, Levels)
+};
+
 ServerTables ServerTables::Load() {
     ServerTables tables;
     for (const char* name :
@@ -34,6 +39,9 @@ ServerTables ServerTables::Load() {
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);
     tables.Weapons = std::move(weapons.Skins);
     tables.PropBoxSkins = std::move(weapons.PropBoxSkins);
+    ChallengeTable challenges;
+    Read("Packages/Configs/ChallengeLevelConfig", challenges);
+    tables.Challenges = std::move(challenges.Levels);
     if (tables.Modes.empty() || tables.Avatars.empty())
         throw common::DataError("The content has no game modes or no heroes.");
     return tables;

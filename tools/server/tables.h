@@ -89,6 +89,11 @@ struct EquipmentRow {
     std::string TopValue; // "2,5": what its first level costs, the second one, …
     RECORD(EquipmentRow, 0, Id, CostItemId, TopValue)
 };
+struct ChallengeRow {
+    int32_t LevelID = 0;
+    std::vector<int32_t> Reward; // an item and how many, …
+    RECORD(ChallengeRow, 0, LevelID, Reward)
+};
 struct QueueRow {
     std::string QueueName, RankKey; // the list of the day's best that its battles count for
     RECORD(QueueRow, 0, QueueName, RankKey)
@@ -169,6 +174,7 @@ struct ServerTables {
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
     std::vector<HeroRow> PropBoxSkins; // what the fallen can leave behind
+    std::vector<ChallengeRow> Challenges;
     std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
     std::vector<PriceRow> CostList;
