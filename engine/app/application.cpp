@@ -164,9 +164,8 @@ void Application::Data::TakeEvents(Application& app) {
     for (SDL_Event event; SDL_PollEvent(&event);) {
         if (event.type == SDL_QUIT) Quits = true;
         if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_F11 && !event.key.repeat && Window)
-            SDL_SetWindowFullscreen(Window, SDL_GetWindowFlags(Window) & SDL_WINDOW_FULLSCREEN_DESKTOP
-                                                ? 0
-                                                : SDL_WINDOW_FULLSCREEN_DESKTOP);
+            SDL_SetWindowFullscreen(
+                Window, SDL_GetWindowFlags(Window) & SDL_WINDOW_FULLSCREEN_DESKTOP ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
         if (event.type == SDL_APP_WILLENTERBACKGROUND || event.type == SDL_APP_DIDENTERFOREGROUND) {
             bool isPaused = event.type == SDL_APP_WILLENTERBACKGROUND;
             Guarded("Pausing", [&] { app.OnPause.Raise(isPaused); });

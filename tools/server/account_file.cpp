@@ -4,6 +4,9 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <thread>
+
 #include "common/errors.h"
 #include "common/log.h"
 
@@ -11,11 +14,19 @@ namespace tools {
 
 static constexpr int64_t Pause = 3'000'000; // microseconds between two looks
 
+// The file itself is replaced with each change, so it can't be the one that is locked. A game that has just been closed
+// may still be writing.
+static int Lock(const std::string& file) {
+    const int lock = open((file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    for (int tries = 20; lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) != 0; --tries) {
+        if (tries == 0) return close(lock), -1;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return lock;
+}
+
 AccountFile::AccountFile(std::string file, Accounts& accounts)
-    : m_file(std::move(file)), m_accounts(accounts), m_written(engine::SafeFile::Read(m_file)) {
-    // The file itself is replaced with each change, so it can't be the one that is locked.
-    m_lock = open((m_file + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (m_lock >= 0 && flock(m_lock, LOCK_EX | LOCK_NB) != 0) close(m_lock), m_lock = -1;
+    : m_file(std::move(file)), m_accounts(accounts), m_lock(Lock(m_file)), m_written(engine::SafeFile::Read(m_file)) {
     if (m_lock < 0) common::SimLog::Warn("{0} can't be written: what changes now is forgotten at the end", m_file);
     if (m_written.empty()) return;
     try {
