@@ -187,7 +187,9 @@ void UICombatControl::CheckLoadingScreen() {
     if (began < 1 || frame->Number() - began <= delayHideLoadTick) return;
     // Who returns to a running battle doesn't see it hurry to the present.
     const SessionRunner* runner = SessionRunner::Default();
-    if (m_isLoadEnd || !runner || !runner->IsStalling()) LoadController::LoadGame(false);
+    const SimGame* game = VorlanTools::GetVorlanGame();
+    const bool hurries = game && game->Session() && game->Session()->CatchingUp;
+    if (!hurries && (m_isLoadEnd || !runner || !runner->IsStalling())) LoadController::LoadGame(false);
 }
 
 // --- For testers
