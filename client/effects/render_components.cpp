@@ -59,8 +59,9 @@ void main() {
     vec3 c = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, a * .6 + b * .4));
     c = mix(c, _Water.rgb * 1.2, smoothstep(.03, .012, abs(a - b)) * .6);
     float rim = max(abs(vLocal.x), abs(vLocal.z)) * 2.;
-    c = mix(c, _Foam.rgb, smoothstep(.93, .96, rim + (b - .5) * .12 + .012 * sin(t * 1.7 + p.x * 2.)) * .8);
-    c += _Foam.rgb * smoothstep(.985, .995, dot(n, normalize(light + e))) * .5;
+    c = mix(c, _Foam.rgb, smoothstep(.965, .98, rim + (b - .5) * .05 + .012 * sin(t * 1.7 + p.x * 2.)) * .8);
+    // The rings glitter where the light falls; the water between them is no mirror.
+    c += _Foam.rgb * smoothstep(.94, .99, dot(n, normalize(light + e))) * smoothstep(.035, .02, abs(a - b)) * .4;
     oColor = vec4(Air(c * mix(_ShadeColor.rgb * 1.25, _SunColor.rgb, Lighted(p, vec3(0, 1, 0))), p), 1);
 })";
 

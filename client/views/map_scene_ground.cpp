@@ -226,7 +226,8 @@ void MapSceneBuilder::LayThings() {
                                                                              : "grass");
             const std::string_view thing = things[size_t(Noise(x, z, 44) * 997) % things.Count()].AsText();
             squares[{int(at.x + MaskUnits) / 20, int(at.y + MaskUnits) / 20}].Add(
-                m_models.BuildOrBox(thing, {}, m_scene.Colors), Place({at.x, 0, at.y}, Noise(x, z, 45) * 6));
+                m_models.BuildOrBox(thing, {}, m_scene.Colors),
+                Place({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
         }
     for (auto& [cell, square] : squares) // too flat for shadows and outlines
         m_scene.Still.Add(m_scene.m_meshes.emplace_back(square), GrassLook(), InstanceData()).Shadows = false;

@@ -153,6 +153,12 @@ class GlDevice final : public GraphicsDevice {
         m_textures.erase(found);
     }
 
+    void Finish(const Texture& texture) override {
+        GpuTexture& done = m_textures.at(texture.Id);
+        FreeFrames(done);
+        done.Frame = done.SampledFrame = done.Depth = done.SampledColor = 0;
+    }
+
     void Compile() override {
         for (int i = 0; i < ProgramCount(); ++i)
             if (!GetProgram(i).Fragment.empty()) Get(i);
@@ -210,6 +216,9 @@ class GlDevice final : public GraphicsDevice {
     }
     static void Free(GpuTexture& texture) {
         glDeleteTextures(1, &texture.Id);
+        FreeFrames(texture);
+    }
+    static void FreeFrames(const GpuTexture& texture) {
         const GLuint frames[] = {texture.Frame, texture.SampledFrame},
                      buffers[] = {texture.Depth, texture.SampledColor};
         glDeleteFramebuffers(2, frames); // 0 is passed over

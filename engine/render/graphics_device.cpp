@@ -14,6 +14,7 @@ class NullDevice final : public GraphicsDevice {
     void FreeMesh(uint32_t) override {}
     uint32_t AddTexture(const TextureSettings&, const void*) override { return ++m_last; }
     void FreeTexture(uint32_t) override {}
+    void Finish(const Texture&) override {}
     void SetPixels(const Texture&, const void*) override {}
     void Compile() override {}
     void Resize(int width, int height) override { m_pixels = size_t(width) * size_t(height); }

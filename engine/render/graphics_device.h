@@ -20,6 +20,7 @@ class GraphicsDevice {
     virtual void FreeMesh(uint32_t id) = 0;
     virtual uint32_t AddTexture(const TextureSettings& settings, const void* pixels) = 0;
     virtual void FreeTexture(uint32_t id) = 0;
+    virtual void Finish(const Texture& texture) = 0; // nothing more will be drawn into it: its picture stays
     virtual void SetPixels(const Texture& texture, const void* pixels) = 0; // of one that was made without any
     virtual void Compile() = 0;                     // all programs, so that none is compiled in the middle of a battle
     virtual void Resize(int width, int height) = 0; // of the window, in pixels

@@ -303,6 +303,7 @@ TexturePtr Pipeline::Draw(const Shot& shot, std::span<const DrawList* const> lis
     VisibleList visible;
     DrawView(out, view, visible);
     m_device->Run(out);
+    m_device->Finish(*target);
     return target;
 }
 
