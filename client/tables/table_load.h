@@ -138,11 +138,11 @@ class RowIndex : public common::OrderedMap<Key, const Row*> {
     using Base = common::OrderedMap<Key, const Row*>;
 
   public:
-    void Add(const Key& key, const Row& row, std::string_view field) {
+    void Add(const Key& key, const Row& row, std::string_view field) { // "BuffAssetConfig.buffs.id"
+        m_field = field;
         AddUnique<Key, const Row*>(*this, key, &row, field);
     }
-    void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) { // "BuffAssetConfig.buffs.id"
-        m_field = field;
+    void Fill(const std::vector<Row>& rows, Key Row::*key, std::string_view field) {
         for (const Row& row : rows) Add(row.*key, row, field);
     }
     const Row* Find(const Key& key) const { // null: none

@@ -113,11 +113,11 @@ void Check(const engine::Kind& kind, void* at, const std::string& place) {
         for (size_t i = 0; i < items.size(); i += kind.Element->Size) Check(*kind.Element, &items[i], place);
     } else if (kind.Form == engine::Form::Asset) {
         const std::string& path = static_cast<engine::AssetPath*>(at)->Path;
-        EXPECT_TRUE(path.empty() || IsThere(kind, path)) << place << ": there is no " << path;
+        if (!path.empty() && !IsThere(kind, path)) ADD_FAILURE() << place << ": there is no " << path;
     } else if (kind.Form == engine::Form::Text) {
         const std::string& text = *static_cast<std::string*>(at);
         bool isKey = (field.ends_with("Key") && !OtherKeys.contains(field)) || TextFields.contains(place);
-        EXPECT_TRUE(!isKey || text.empty() || HasText(text)) << place << ": there is no text " << text;
+        if (isKey && !text.empty() && !HasText(text)) ADD_FAILURE() << place << ": there is no text " << text;
     }
 }
 template <class... T>
@@ -201,6 +201,15 @@ TEST_F(GameContent, HasEachTextInEachLanguage) {
     check(MultilingualAssetConfig::Instance().multilingual);
 }
 
+// Tells what is missing and goes on: one run names all of it.
+void Try(auto check) {
+    try {
+        check();
+    } catch (const std::exception& missing) {
+        ADD_FAILURE() << missing.what();
+    }
+}
+
 // What the simulation has, the client can show; what one table names by number, the other has.
 TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents);
@@ -210,22 +219,22 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     };
     auto& modes = GameModeAssetConfig::Instance().modes;
     for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
-        AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6);
-        EXPECT_GT(AvatarAssetConfig::GetDamageableData(hero.Id).Health, 0);
-        EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id);
-        EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6);
-        EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0);
+        Try([&] { AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6); });
+        Try([&] { EXPECT_GT(AvatarAssetConfig::GetDamageableData(hero.Id).Health, 0); });
+        Try([&] { EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id); });
+        Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6); });
+        Try([&] { EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0); });
     }
     for (const auto& ability : table((sim::AbilityConfig*)nullptr, "AbilityConfig").Abilitys)
-        AbilityAssetConfig::GetData(ability.Id);
+        Try([&] { AbilityAssetConfig::GetData(ability.Id); });
     for (const auto& buff : table((sim::BuffConfig*)nullptr, "BuffConfig").Buffs)
-        EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(buff.Id).id, buff.Id);
+        Try([&] { EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(buff.Id).id, buff.Id); });
     for (const auto& npc : table((sim::NpcConfig*)nullptr, "NpcConfig").NpcDatas)
-        BattleAssetConfig::Instance().GetNpcModel(npc.Id);
+        Try([&] { BattleAssetConfig::Instance().GetNpcModel(npc.Id); });
     for (const auto& fruit : table((sim::FruitConfig*)nullptr, "FruitAssetConfig").Fruits)
-        FruitAssetConfig::GetAssetByID(fruit.ID);
+        Try([&] { FruitAssetConfig::GetAssetByID(fruit.ID); });
     for (const auto& prop : table((sim::PropConfig*)nullptr, "Prop/PropConfig").Props) {
-        PropAssetConfig::GetAssetPropData(prop.Id);
+        Try([&] { PropAssetConfig::GetAssetPropData(prop.Id); });
         const PropSkinAssetData& skin = PropSkinAssetConfig::GetPropSkinAssetData(prop.SkinId);
         EXPECT_FALSE(skin.IsNull()) << prop.Name;
         if (skin.bulletId != 0) PropAssetConfig::Instance().GetAssetBulletData(skin.bulletId);
