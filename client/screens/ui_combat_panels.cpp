@@ -7,6 +7,7 @@
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/mode_waiting.h"
 #include "client/screens/ui_combat_control.h"
+#include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/views/battle_state.h"
 #include "client/views/camera_follow.h"
@@ -44,6 +45,7 @@ void UICombatControl::HidePanels() {
          {&UIWatchControl::Hide, &UIRewardWatchControl::Hide, &UIVersusWatchControl::Hide, &UIBirthInfoControl::Hide,
           &UIBirthControl::Hide, &UIRewardLoadControl::Hide, &UIVersusLoad::Hide, &RewardRebirthInfo::Hide})
         hide();
+    UISet::ForgetLeaving();
 }
 
 void UICombatControl::ShowStartSet() {
@@ -94,7 +96,10 @@ void UICombatControl::OnBegin() {
 }
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
-    if (CameraFollow::IsSelf(victim)) RewardRebirthInfo::Show();
+    if (CameraFollow::IsSelf(victim)) {
+        UISet::ForgetLeaving();
+        RewardRebirthInfo::Show();
+    }
     if (Mode() == GameModel::Versus) return;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     BattleResultData::UpdateResult(0);
@@ -113,6 +118,8 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
 }
 
 void UICombatControl::OnGameEnd() {
+    UISet::ForgetLeaving();
+    UISet::Hide(); // the result shows below
     BattleIndicator::Hide();
     BattleResultData::UpdateResult(0);
     m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = true;
@@ -130,6 +137,7 @@ void UICombatControl::OnGameEnd() {
 }
 
 void UICombatControl::OnMatchEnd() {
+    UISet::ForgetLeaving();
     UIWatchControl::UpdateHead(VorlanTools::GetFrame());
     CheckMarks();
 }

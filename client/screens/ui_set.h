@@ -51,6 +51,7 @@ class UISet : public engine::Component {
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/SetNode.prefab";
     static void Show();
     static void Hide();
+    static void ForgetLeaving(); // takes back what was asked of who wanted to leave the battle
     static void InitData();   // applies what is stored
     static void SetGraphic(); // applies VisualsType
 

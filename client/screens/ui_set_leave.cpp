@@ -62,32 +62,45 @@ void UISet::OnDeleteAccount() {
 
 // --- Out of a battle
 
+static constexpr const char *GiveUp = "Set_Popup_Quit", *ExitMatching = "Set_Popup_ExitMatching";
+void UISet::ForgetLeaving() {
+    for (const char* question : {GiveUp, ExitMatching}) UIDialogController::TakeBack(question);
+}
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
 // In these modes the battle goes on without the player: he is taken to the lobby once it has let him go.
 static common::Routine LeaveWhenLetGo() {
-    for (;;) {
+    static bool isUnderWay = false; // who asks twice leaves once
+    if (isUnderWay) co_return;
+    struct Way {
+        Way() { isUnderWay = true; }
+        ~Way() { isUnderWay = false; }
+    } way;
+    for (int32_t asked = INT32_MIN / 2;; co_await common::Frames()) {
         const sim::Frame* frame = VorlanTools::GetFrame();
         if (!frame) co_return;
         const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::GetEntity(true));
         if (link && link->IsLeave) break;
-        co_await common::Frames();
+        if (std::abs(frame->Number() - asked) < frame->UpdateRate()) continue;
+        asked = frame->Number();
+        LocalCommand::SendCommandSurrender(); // again: nobody hears the dead until they are back
     }
     GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
 }
 
 void UISet::Surrender() {
-    Ask("Set_Popup_Quit", [] {
-        LocalCommand::SendCommandSurrender();
+    Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
         if (mode == sim::GameModel::Versus || mode == sim::GameModel::Reward)
             engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo());
+        else
+            LocalCommand::SendCommandSurrender();
     });
 }
 
 void UISet::LeaveMatching() {
     static constexpr const char* Reason = "正在退出匹配...";
-    Ask("Set_Popup_ExitMatching", [] {
+    Ask(ExitMatching, [] {
         BattleMatchData::Ip = "";
         BattleMatchData::Port = 0;
         UILoading::Instance().Show(Reason);

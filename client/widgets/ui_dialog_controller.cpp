@@ -48,6 +48,9 @@ void UIDialog::FinishClosing() {
 }
 void UIDialog::OnClickOkBtn() { CloseThen(m_confirmCb); }
 void UIDialog::OnClickCancelBtn() { CloseThen({}); }
+bool UIDialog::Asks(const std::string& content) const {
+    return Owner().IsActive() && contentText && contentText->textKey == content;
+}
 
 // --- Floating lines
 
@@ -84,6 +87,9 @@ void UIDialogTipTextItem::RemoveThis() { Owner().Destroy(); }
 static engine::Ref<UIDialogController> s_dialogs;
 UIDialogController& UIDialogController::Instance() { return OverlayOf(s_dialogs); }
 void UIDialogController::OnAwake() { s_dialogs = this; }
+void UIDialogController::TakeBack(const std::string& content) {
+    if (s_dialogs && s_dialogs->dialogPage->Asks(content)) s_dialogs->dialogPage->OnClickCancelBtn();
+}
 void UIDialogController::ShowTip(const std::string& key, float time) { dialogTip->ShowText(key, time); }
 void UIDialogController::Show(const std::string& content, Call confirmCb, const std::string& okBtnKey, bool hideCancel,
                               const Args& args) {

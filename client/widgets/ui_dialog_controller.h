@@ -21,6 +21,7 @@ class UIDialog : public engine::Component {
               const std::vector<common::Value>& args = {});
     void OnClickOkBtn(); // the callback comes when the dialog has closed
     void OnClickCancelBtn();
+    bool Asks(const std::string& content) const;
 
   private:
     void CloseThen(std::function<void()> call);
@@ -59,7 +60,8 @@ class UIDialogController : public engine::Component {
     using Args = std::vector<common::Value>;
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Dialog/DialogNode.prefab";
     static constexpr const char* Confirm = "Common_Tips_Confirm";
-    static UIDialogController& Instance(); // made at first need; survives the change of scenes
+    static UIDialogController& Instance();            // made at first need; survives the change of scenes
+    static void TakeBack(const std::string& content); // a question that has lost its sense
 
     engine::Ref<UIDialogTip> dialogTip;
     engine::Ref<UIDialog> dialogPage;

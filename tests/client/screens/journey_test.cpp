@@ -123,10 +123,12 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
             health.Health = health.ReplyHealth = frame.Get<sim::Avatar>(CameraFollow::GetEntity(true)).FallHealth = 0;
             return isShown;
         };
-        EXPECT_TRUE(Quickly(isOut));
-        EXPECT_TRUE(Quickly([&] { return !isShown; }));
-
         UISet::Show();
+        Panel<UISet>()->OnLeaveRoom();
+        EXPECT_TRUE(Until([] { return Panel<UIDialog>() != nullptr; }));
+        EXPECT_TRUE(Quickly(isOut));
+        EXPECT_TRUE(Until([] { return Panel<UIDialog>() == nullptr; })) << "the dead can't give up";
+        UISet::Show(); // who gives up now goes as soon as he is back
         Panel<UISet>()->OnLeaveRoom();
         Panel<UIDialog>()->OnClickOkBtn();
         ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
