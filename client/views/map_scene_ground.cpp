@@ -224,7 +224,8 @@ void MapSceneBuilder::LayThings() {
             const JsonValue& things = m_looks.At("Lies").At(ground.r > .5f   ? "stone"
                                                             : ground.g > .5f ? "dirt"
                                                                              : "grass");
-            const std::string_view thing = things[size_t(Noise(x, z, 44) * 997) % things.Count()].AsText();
+            const std::string_view thing =
+                things[size_t(600 + 2 * x + 3 * z + int(Noise(x, z, 44) * 2)) % things.Count()].AsText();
             squares[{int(at.x + MaskUnits) / 20, int(at.y + MaskUnits) / 20}].Add(
                 m_models.BuildOrBox(thing, {}, m_scene.Colors),
                 Place({at.x, 0, at.y}, Noise(x, z, 45) * 6, .8f + .4f * Noise(x, z, 46)));
