@@ -4,6 +4,7 @@
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
@@ -138,6 +139,7 @@ common::Task<> LobbyTeamUtils::Connect() {
         LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().Token());
         co_return;
     }
+    EndSearch(); // his place in a room is gone
     std::string address = ServerUtils::Info->LobbyConnectInfo;
     size_t colon = address.find(':');
     int port = colon == std::string::npos ? 0 : std::atoi(address.c_str() + colon + 1);
@@ -186,6 +188,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
         co_return;
     }
     const GetRoomResponse& room = *answer->Data;
+    if (IsInRoom() && RoomData().Id != roomId) LeaveRoom(nullptr); // nobody is in two
     m_roomToConnect = CheckRoomResponse{roomId, room.ServerIp, room.ServerPort};
     Disconnect(true, nullptr);
     for (int tries = 0; isConnect && tries < 100; ++tries) { // the server takes two at once for two players
@@ -202,7 +205,13 @@ void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
-    if (code == Code::Success) return Tell(OnJoinRoomCallback, true, "Successfully");
+    if (code == Code::Success) {
+        // A host whose game was closed while he looked for a match looks for none any more.
+        if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
+            UpdateRoomData(int32_t(LobbyRoomState::Waiting),
+                           SetRoomCustomData(R"({"startMatchTime":0,"matchTicketId":"","matchSenderId":0})", false));
+        return Tell(OnJoinRoomCallback, true, "Successfully");
+    }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
     static const std::map<Code, const char*> texts = {
         {Code::PlayerNotFound, "Player data not found"}, {Code::RoomNotFound, "The room has been disbanded"},
@@ -251,6 +260,7 @@ void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
     LoggerManager::UInfo(common::Format("OnLeaveRoomOp: {0}", code));
     bool ok = code == Lobby::LeaveRoomRetCode::Success;
     if (!ok) LoggerManager::UError(common::Format("Leave room failed: {0}", code));
+    EndSearch();
     Tell(OnLeaveRoomCallback, ok, ToText(code));
     TellOnce(OnTempLeaveRoomCallback, ok, ToText(code));
 }
@@ -377,6 +387,7 @@ void LobbyTeamUtils::OnKickOut(Lobby::KickOutReason reason) {
     if (reason == Lobby::KickOutReason::Duplicated) return Host().TellScripts("Account_Login_Elsewhere", {});
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo("LobbyTeamUtils", "OnKickOutEvent", common::ToJson(RoomData()));
+    EndSearch();
     Host().TellScripts("On_Player_Kick_Out", {});
 }
 
@@ -415,6 +426,11 @@ void LobbyTeamUtils::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomC
     std::string merged = SetRoomCustomData("matchSenderId", room.HostId, false);
     UpdateRoomData(-1, merged);
     GameEvent::DispatchEvent("Match_UpdateTicket", {ticket});
+}
+
+// Who is in no team any more doesn't wait for its match.
+void LobbyTeamUtils::EndSearch() {
+    if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }
 
 void LobbyTeamUtils::OnPlayerUpdated() {

@@ -105,6 +105,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnKickOut(Lobby::KickOutReason reason);
     void OnRoomUpdated(const LobbyRoomPacket& room);
     void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
+    void EndSearch();
     void OnPlayerUpdated();
     void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
     void OnJoinRoomOp(Lobby::JoinRoomRetCode code);

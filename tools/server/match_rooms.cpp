@@ -288,7 +288,12 @@ void MatchRoom::Advance() {
     int64_t now = m_services.Clock.Now();
     const ServerOptions& options = m_services.Options;
     if (m_packet.State == MatchRoomState::Matching) {
-        bool allPlay = std::ranges::all_of(m_members, [](const auto& e) { return e.second.Left || e.second.Plays; });
+        // Who hasn't even connected by then won't come.
+        const bool isLate = Present() > 0 && now - m_opened > options.StartAfter / 3;
+        bool allPlay = std::ranges::all_of(m_members, [isLate](const auto& entry) {
+            const Member& member = entry.second;
+            return member.Left || member.Plays || (isLate && !member.Came);
+        });
         if (allPlay || now - m_opened > options.StartAfter) Begin();
     }
     if (now - m_opened > options.Longest) Finish();

@@ -12,6 +12,7 @@ using client::MatchPlayer;
 using client::MatchTicketState;
 
 static constexpr int64_t AnswersFor = 60'000; // ms after its end
+static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
     return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
@@ -95,13 +96,14 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     return id;
 }
 
-const Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) const {
+Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
     auto found = m_tickets.find(id);
     return found == m_tickets.end() || !found->second.Has(user) ? nullptr : &found->second;
 }
-std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) const {
-    const Ticket* ticket = Find(user, id);
+std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
+    Ticket* ticket = Find(user, id);
     if (!ticket) return {};
+    ticket->Asked = ServerClock::Steady();
     client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Count, {}};
     if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
     return answer;
@@ -118,18 +120,28 @@ void Matchmaking::Leave(int32_t user) {
             std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
     std::erase_if(m_tickets, [](const auto& entry) { return entry.second.Players.empty(); });
 }
+bool Matchmaking::IsWaiting(int32_t user) const {
+    return std::ranges::any_of(m_tickets, [user](const auto& entry) {
+        return entry.second.State == MatchTicketState::Matching && entry.second.Has(user);
+    });
+}
 void Matchmaking::FillNow() {
     for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
 }
 
 void Matchmaking::Advance() {
-    int64_t now = m_services.Clock.Now();
-    std::erase_if(m_tickets, [now](const auto& entry) {
-        return entry.second.State != MatchTicketState::Matching && now - entry.second.Ended > AnswersFor;
+    const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
+    std::erase_if(m_tickets, [&](const auto& entry) {
+        const Ticket& ticket = entry.second;
+        return ticket.State == MatchTicketState::Matching ? steady - ticket.Asked > Gone
+                                                          : now - ticket.Ended > AnswersFor;
     });
     std::map<std::pair<std::string, int32_t>, std::vector<Ticket*>> battles;
     for (auto& [id, ticket] : m_tickets)
-        if (ticket.State == MatchTicketState::Matching) battles[{ticket.Queue, ticket.Version}].push_back(&ticket);
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (ticket.State == MatchTicketState::Matching &&
+            steady - ticket.Asked < int64_t(m_services.Options.TicketSilence) * 1000)
+            battles[{ticket.Queue, ticket.Version}].push_back(&ticket);
     for (auto& [key, waiting] : battles) Form(*m_services.Tables.ModeOf(key.first), waiting);
 }
 

@@ -26,10 +26,11 @@ class Matchmaking {
 
     // The ticket's id; nothing when the request isn't sound, and Problem says why.
     std::optional<std::string> Create(int32_t user, const client::TicketCreateRequest& request, std::string* problem);
-    std::optional<client::TicketGetResponse> Get(int32_t user, const std::string& id) const;
+    std::optional<client::TicketGetResponse> Get(int32_t user, const std::string& id);
     bool Delete(int32_t user, const std::string& id);
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
     void Leave(int32_t user);                           // he is taken off the ticket that he waits on
+    bool IsWaiting(int32_t user) const;
     void FillNow();
     void Advance();
 
@@ -40,6 +41,7 @@ class Matchmaking {
         int32_t Version = 0;
         bool IsComplete = false;
         int64_t Created = 0, Ended = 0;
+        int64_t Asked = ServerClock::Steady(); // when somebody last wanted to know of it
         client::MatchTicketState State = client::MatchTicketState::Matching;
         int32_t Count = 0;
         int32_t Port = 0;
@@ -48,7 +50,7 @@ class Matchmaking {
     const std::map<std::string, Ticket>& All() const { return m_tickets; }
 
   private:
-    const Ticket* Find(int32_t user, const std::string& id) const;
+    Ticket* Find(int32_t user, const std::string& id);
     void Form(const GameMode& mode, std::vector<Ticket*> waiting);
 
     Services& m_services;

@@ -27,7 +27,8 @@ struct ServerOptions {
     int FillAfter = 10'000;     // and at which none is missing any more
     bool NoBots = false;        // only people; who waits longer than
     int TicketTimeout = 30'000; // this is told so
-    int StartAfter = 30'000;    // from the find until a battle starts without the missing
+    int TicketSilence = 5'000;  // whoever hasn't asked for his match for so long isn't dealt into one
+    int StartAfter = 30'000;    // from the find until a battle starts without the missing; a third for the unconnected
     int LeaveWait = 2'000;      // a leave request waits for the result that shows the death
     int TeamKeep = 60'000;      // a lost member keeps his place in the team room
     int RoomKeep = 60'000;      // a match room without anybody lives on

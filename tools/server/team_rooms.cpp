@@ -105,6 +105,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
     if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
+    m_services.Tickets->Leave(user); // a battle that he looked for alone would take him from his friends
     const Profile& profile = m_services.Accounts.Find(user)->Data;
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
@@ -131,6 +132,8 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     if (packet.State != LobbyRoomState::Matching && request.State == LobbyRoomState::Matching &&
         std::ranges::any_of(packet.Players, isMissing))
         return UpdateRoomRetCode::NotAllPlayerReady;
+    if (packet.State == LobbyRoomState::Matching && request.State == LobbyRoomState::Waiting)
+        for (const LobbyPlayerPacket& player : packet.Players) m_services.Tickets->Leave(player.Id);
     packet.State = request.State;
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;
@@ -200,6 +203,9 @@ void TeamRooms::OnClosed(int32_t user) {
     if (!room) return;
     LobbyPlayerPacket& player = *Member(*room, user);
     player.IsConnected = false;
+    // Nobody is taken along who isn't here: the others would wait for him.
+    if (room->Packet.State == LobbyRoomState::Waiting && player.State == LobbyPlayerState::Ready)
+        player.State = LobbyPlayerState::Waiting;
     room->Lost[user] = m_services.Clock.Now();
     TellPlayer(*room, player);
     if (room->Packet.HostId != user) return;
@@ -244,6 +250,10 @@ void TeamRooms::ChooseHost(Room& room) {
         room.Packet.HostId = next->Id;
     else if (!host && !room.Packet.Players.empty())
         room.Packet.HostId = room.Packet.Players.front().Id;
+    // The old one may have gone before he had a ticket: nobody would look for a match.
+    auto isWaiting = [this](const LobbyPlayerPacket& player) { return m_services.Tickets->IsWaiting(player.Id); };
+    if (room.Packet.State == LobbyRoomState::Matching && std::ranges::none_of(room.Packet.Players, isWaiting))
+        room.Packet.State = LobbyRoomState::Waiting;
 }
 
 void TeamRooms::TellRoom(const Room& room) {

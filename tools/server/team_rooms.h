@@ -43,7 +43,8 @@ class TeamRooms final : public UserPort {
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user);
-    void ChooseHost(Room& room); // the one who has been here longest, unless the host is here
+    // The one who has been here longest, unless the host is here. A search that nobody goes on with ends.
+    void ChooseHost(Room& room);
     void TellRoom(const Room& room);
     void TellPlayer(const Room& room, const client::LobbyPlayerPacket& player);
 

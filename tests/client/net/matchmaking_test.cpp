@@ -11,7 +11,7 @@ namespace {
 
 class Matchmaking : public ServerFixture {
   protected:
-    Matchmaking() : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .LeaveWait = 200}) {
+    Matchmaking() : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .TicketSilence = 2000, .LeaveWait = 200}) {
         MatchUtils::InitMatchUtils();
         BattleMatchData::InitRoomData();
         Host().OnNetWorkError = [this] { Heard += "NetworkError "; };
@@ -98,6 +98,25 @@ TEST_F(Matchmaking, WhoGivesUpWinsNothing) {
     Find(); // a new battle instead of the old one
     EXPECT_NE(Server->State().find("\"totalStars\": 0"), std::string::npos);
     EXPECT_EQ(Server->State().find("\"totalStars\": 3"), std::string::npos);
+}
+
+TEST_F(Matchmaking, NobodyWaitsForWhoHasGone) {
+    const SignedIn other = SignIn();
+    auto post = [&](const std::string& path, const std::string& body) {
+        return engine::SendWeb({.Url = Server->BaseUrl() + path,
+                                .Method = "POST",
+                                .Headers = {{"user-token", other.AccessToken}},
+                                .Body = body})
+            .Wait()
+            .Body;
+    };
+    const std::string answer = post(
+        "/match/ticket/create", R"({"QueueName": "battle_royale_single", "Players": [{"id": )" +
+                                    std::to_string(other.PlayerId) + R"(}], "Param": {"bot": false, "version": 5}})");
+    ASSERT_NE(answer.find("TicketId"), std::string::npos) << answer;
+    Until([] { return false; }, 2500); // his game has been closed
+    Find();
+    EXPECT_EQ(post("/match/room/check", "{}").find("ServerIp"), std::string::npos);
 }
 
 TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {

@@ -34,6 +34,20 @@ class TeamTest : public LobbyClient {
         EXPECT_TRUE(Await([&] { return made.Peer != 0; }));
         return made;
     }
+    Friend& MeetHost(int32_t& room) { // of a room for fruit fights that is open to all
+        Friend& host = Meet();
+        host.Ask(LobbyPacketType::OpCreateRoom,
+                 CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
+                                     GameData::Version()});
+        EXPECT_TRUE(Await([&] { return !host.Types.empty(); }));
+        LobbyService::Result<std::vector<LobbyRoom>> list;
+        Team().LobbyService.FilterRecruitListAsync({5, "fruit_team", 0}, [&](const auto& answer) { list = answer; });
+        EXPECT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
+        room = list->Data->front().Id;
+        host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+        return host;
+    }
+    static bool IsSearching() { return LoadController::Instance().matchView->Owner().IsActive(); }
     void Change(Friend& who, LobbyPlayerState state, int32_t hero) {
         who.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, hero, hero * 100 + 1, "{}"});
         EXPECT_TRUE(Await([&] {
@@ -67,7 +81,7 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Confirm")));
     Change(*Friends.back(), LobbyPlayerState::Ready, 1003);
     Press("Play");
-    ASSERT_TRUE(Await([] { return LoadController::Instance().matchView->Owner().IsActive(); })) << Log;
+    ASSERT_TRUE(Await(IsSearching)) << Log;
     ASSERT_TRUE(Await([&] { return Friends[0]->Room.State == LobbyRoomState::Matching; })) << Log;
     Draw("29c-team-matching");
 }
@@ -77,16 +91,8 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_TRUE(Until([] { return Reads("This team is gone"); })) << Log;
     Draw("30b-no-such-team");
     Choose(1);
-    Friend& host = Meet();
-    host.Ask(LobbyPacketType::OpCreateRoom,
-             CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
-                                 GameData::Version()});
-    ASSERT_TRUE(Await([&] { return !host.Types.empty(); }));
-    LobbyService::Result<std::vector<LobbyRoom>> list;
-    Team().LobbyService.FilterRecruitListAsync({5, "fruit_team", 0}, [&](const auto& answer) { list = answer; });
-    ASSERT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
-    const int32_t room = list->Data->front().Id;
-    host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
     host.Ask(LobbyPacketType::OpChat,
              ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                            common::ToJson(ChatContent::Create(ChatContentType::Invite, std::to_string(room)))});
@@ -121,6 +127,55 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Press("Play");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
     Draw("29e-host-in-battle");
+}
+
+// What he sees follows at once, whoever has ended it.
+TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Choose(2);
+    auto enter = [&] {
+        Press("Slot1"); // a team of his own, which he leaves for the other
+        EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
+        Team().JoinRoom(room);
+        EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
+            << Log;
+    };
+    auto isAlone = [&] { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); };
+    enter();
+    host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{GameData::UserId()});
+    EXPECT_TRUE(Await(isAlone)) << Log;
+    enter();
+    Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
+    EXPECT_TRUE(Await(isAlone)) << Log;
+    EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
+    Press("Leave");
+    EXPECT_TRUE(Await(isAlone)) << Log;
+}
+
+TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Team().JoinRoom(room);
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    Press("Play");
+    ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"fruit_team"})"});
+    ASSERT_TRUE(Await(IsSearching)) << Log;
+    host.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Lobby_Play"); }))
+        << "he had no ticket yet";
+
+    // Who looks for a match alone isn't asked into a team.
+    Team().LeaveRoom({});
+    ASSERT_TRUE(Await([] { return !Team().IsInRoom(); }));
+    Press("Play");
+    ASSERT_TRUE(Await(IsSearching)) << Log;
+    host.Ask(LobbyPacketType::OpChat,
+             ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                           common::ToJson(ChatContent::Create(ChatContentType::Invite, "123456"))});
+    EXPECT_FALSE(Until([] { return Reads("invites you"); }, 1000));
 }
 
 } // namespace client
