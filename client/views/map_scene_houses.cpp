@@ -191,7 +191,7 @@ void MapScene::MakeHouses(Object& parent) const {
             view.outPoints = {{-12, -5}, {12, -5}, {12, 13}, {-12, 13}};
         } else { // also for who stands under the eaves, or behind the house as the camera sees it, or soon will
             view.inData.Center = {0, 0, 1.4f};
-            view.inData.Extents = {house.Size.x + 1.4f, 0, house.Size.y + 4.2f};
+            view.inData.Extents = {house.Size.x + 2.6f, 0, house.Size.y + 4.2f};
             view.outData.Center = view.inData.Center;
             view.outData.Extents = view.inData.Extents + glm::vec3(0.8f, 0, 0.8f);
         }
