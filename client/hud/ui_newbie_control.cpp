@@ -122,15 +122,22 @@ void UINewbieControl::OnFrame() {
         m_nextSteps.reset();
         ShowProgress(steps.Cur, steps.Total);
     }
-    const bool isDead = RoomData::IsSelfDead(); // his defeat is told where his steps are
-    if (!isDead && std::exchange(m_hidesSteps, false)) SetShown(progressRect, true);
-    m_hidesSteps |= isDead && progressRect && progressRect->IsActive();
-    if (isDead) SetShown(progressRect, false);
+    HideStepsOfTheDead();
     if (m_delayTime <= 0) return;
     m_delayTime -= engine::Time::Delta();
     if (m_delayTime > 0) return;
     m_delayTime = 0;
     EndToMain();
+}
+void UINewbieControl::HideStepsOfTheDead() { // his defeat is told there
+    const bool isDead = RoomData::IsSelfDead();
+    if (isDead && progressRect && progressRect->IsActive()) {
+        m_hidesSteps = true;
+        SetShown(progressRect, false);
+    } else if (!isDead && m_hidesSteps) {
+        m_hidesSteps = false;
+        SetShown(progressRect, true);
+    }
 }
 void UINewbieControl::ShowTips() {
     using namespace BattleNewbieData;

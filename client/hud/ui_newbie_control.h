@@ -87,6 +87,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
   private:
     void Listen();
     bool Switch(const std::string& key, bool isOpen);
+    void HideStepsOfTheDead();
     void ShowTips();
     void TeachHealing();
     void ShowFinish();

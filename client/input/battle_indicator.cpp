@@ -177,7 +177,9 @@ void BattleIndicator::ReadWeapon(sim::Frame& frame, vec2 facing) {
 void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing, float ahead) {
     const bool isPushed = glm::length(axis) >= DeadZone;
     SetID(id);
-    SetDir(Flat(isDirectional ? Normalized(isPushed ? axis : facing) : isPushed ? axis : facing * std::max(ahead, .01f)));
+    SetDir(Flat(isDirectional ? Normalized(isPushed ? axis : facing)
+                : isPushed    ? axis
+                              : facing * std::max(ahead, .01f)));
 }
 
 // --- What is shown of it

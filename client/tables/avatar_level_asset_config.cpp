@@ -81,9 +81,7 @@ const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetSkillList(int32_t
 const AvatarLevelAssetConfig::Rows& AvatarLevelAssetConfig::GetOtherSkillList(int32_t avatarId) {
     return Of(All().WithOtherSkill, avatarId, HeroField);
 }
-int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) {
-    return Of(All().MaxLevel, avatarId, HeroField);
-}
+int32_t AvatarLevelAssetConfig::GetMaxLevel(int32_t avatarId) { return Of(All().MaxLevel, avatarId, HeroField); }
 const Row& AvatarLevelAssetConfig::GetData(int32_t avatarId, int32_t level) {
     return Of(All().ByLevel, avatarId, HeroField).Get(level);
 }

@@ -58,10 +58,12 @@ LevelValues BattleData(int32_t hero, int32_t level) {
 LevelValues BattleValueData(int32_t hero, int32_t level) {
     return ToPlain(AvatarLevelAssetConfig::GetBattleValueData(hero, level));
 }
-float GrowthValue(int32_t appendix, int32_t level) {
-    return float(AvatarLevelAssetConfig::GetAppendixData(appendix).Value(level)) / 1000;
-}
 LevelValues BattleMaxValueData(int32_t hero) { return ToPlain(AvatarLevelAssetConfig::GetBattleMaxValueData(hero)); }
+
+template <class Table>
+float AppendixValue(int32_t appendix, int32_t level) {
+    return float(Table::GetAppendixData(appendix).Value(level)) / 1000;
+}
 
 } // namespace
 
@@ -81,16 +83,13 @@ SCRIPT_TYPE(AvatarLevelAssetConfig)
     .Functions(SCRIPT_MEMBERS(AvatarLevelAssetConfig, GetMaxLevel, GetData, GetSkillData, GetAppendixData,
                               GetNextLevelChangeSkillIds, GetNextLevelUnlockSkillIds, GetList, GetSkillList,
                               GetOtherSkillList))
-    .Function("GetAppendixValue", &GrowthValue)
+    .Function("GetAppendixValue", &AppendixValue<AvatarLevelAssetConfig>)
     .Function("GetBattleData", &BattleData)
     .Function("GetBattleValueData", &BattleValueData)
     .Function("GetBattleMaxValueData", &BattleMaxValueData);
-static float AppendixValue(int32_t id, int32_t level) {
-    return float(EquipmentAssetConfig::GetAppendixData(id).Value(level)) / 1000;
-}
 SCRIPT_TYPE(EquipmentAssetConfig)
     .Functions(SCRIPT_MEMBERS(EquipmentAssetConfig, GetData, GetIds, GetAppendixData))
-    .Function("GetAppendixValue", &AppendixValue);
+    .Function("GetAppendixValue", &AppendixValue<EquipmentAssetConfig>);
 
 // Things
 static std::string ItemSprite(int32_t id, ItemSpriteType type) {

@@ -175,7 +175,8 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     const RoomData* nearest = nullptr;
     float distance = std::numeric_limits<float>::max();
     for (auto [entity, data] : PlayerDict) {
-        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
+        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
+            continue;
         if (!isAuto && (!data->InCamera || IsHidden(*data))) continue;
         const float each = glm::distance(ToScene(data->Point.XZ()), from);
         if (each <= distance) distance = each, nearest = data.get();
@@ -210,7 +211,8 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
     // Ghosts only count while there is nobody else.
     bool onlyGhosts = true, choseGhost = false;
     for (auto [entity, data] : PlayerDict) {
-        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death) continue;
+        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
+            continue;
         const bool isGhost = data->State == CombatState::Ghost;
         if (isGhost && !onlyGhosts) continue;
         if (!isGhost) onlyGhosts = false;
@@ -242,8 +244,8 @@ glm::vec2 RoomData::GetNearEnemyDirection(sim::Frame& frame) {
     const RoomData* nearest = nullptr;
     FixedNum best = avatar->ScoutDistance;
     for (auto [entity, data] : PlayerDict) {
-        if (!frame.Exists(entity) || data->InvisibleType == InvisibleType::Absolutely || AreAllies(data->Flag, own->Flag) ||
-            data->State == CombatState::Death)
+        if (!frame.Exists(entity) || data->InvisibleType == InvisibleType::Absolutely ||
+            AreAllies(data->Flag, own->Flag) || data->State == CombatState::Death)
             continue;
         if (data->InCamera) return glm::vec2(0);
         const FixedNum distance = Distance(own->Point.XZ(), data->Point.XZ());

@@ -174,7 +174,7 @@ struct SdGetRandomPoint : SdValue {
 // The match and the frame.
 struct SdGameTick : SdValue {
     SdOut<SdPortInt> InitTick, MatchEndTick;
-    SdOut<SdPortInt> BirthRandomTick, BirthStartTick; // phases that no match has any more: 0
+    SdOut<SdPortInt> BirthRandomTick, BirthStartTick; // phases that no match has: 0
     SdOut<SdPortInt> GameStartTick, GameEndTick;
     SD_NODE(SdGameTick, SdValue, InitTick, MatchEndTick, BirthRandomTick, BirthStartTick, GameStartTick, GameEndTick)
 
@@ -220,7 +220,7 @@ struct SdGetChallengeState : SdValue {
     void Do(const SdContext& context) override { State = context.F.ChallengeState(); }
 };
 
-// Tutorials have no state of their own any more.
+// Tutorials have no state of their own.
 struct SdGetNewbieState : SdValue {
     SdOut<SdPortInt> State;
     SD_NODE(SdGetNewbieState, SdValue, State)

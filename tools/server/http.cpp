@@ -33,7 +33,10 @@ HttpService::HttpService(Services& services, Admin& admin)
             reply.set_content(Fail(reply.status, "The server can't answer this.").Body, "application/json");
     });
     AddSignIn();
-    AddBackend();
+    AddAccounts();
+    AddProfiles();
+    AddPeople();
+    AddPrizes();
     AddLobby();
     AddMatchmaking();
     AddFiles();

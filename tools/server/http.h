@@ -42,7 +42,10 @@ class HttpService {
     void Serve(const httplib::Request& request, httplib::Response& reply, Access access, const Handler& handler);
     void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
-    void AddBackend();
+    void AddAccounts();
+    void AddProfiles();
+    void AddPeople(); // whom a player knows or measures himself with
+    void AddPrizes(); // and what is bought
     void AddLobby();
     void AddMatchmaking();
     void AddFiles();

@@ -114,6 +114,8 @@ struct Empty {
     RECORD(Empty, 0)
 };
 
+const std::string Client = "/v1/client/";
+
 } // namespace
 
 void HttpService::AddSignIn() {
@@ -155,23 +157,51 @@ void HttpService::AddSignIn() {
     });
 }
 
-void HttpService::AddBackend() {
+void HttpService::AddAccounts() {
     Accounts& accounts = m_services.Accounts;
-    const std::string client = "/v1/client/";
-    On("POST", client + "account/login", Access::Backend, [&](Call& call) {
+    On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
         return Ok(LoginAnswer{profile.UserId, profile.UserName, accounts.NewRefreshToken(*call.Who), {}});
     });
-    On("POST", client + "account/refresh", Access::Anybody, [&](Call& call) {
+    On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
         Account* who = accounts.ByRefreshToken(call.Body<TokenPair>().RefreshToken);
         if (!who) return Fail(401, "Please sign in again.", 401);
         return Ok(TokenPair{accounts.NewAccessToken(*who), accounts.NewRefreshToken(*who)});
     });
-    On("GET", client + "lobby/profile", Access::Backend, [&](Call& call) {
+    On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
+        m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
+        return Ok();
+    });
+    auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
+    On("GET", Client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
+    On("POST", Client + "account/privacy", Access::Backend, [=](Call& call) {
+        auto wanted = call.Body<Privacy>();
+        call.Who->AllowFriendRequests = wanted.AllowFriendRequests;
+        call.Who->AllowTeamInvitations = wanted.AllowTeamInvitations;
+        return privacy(*call.Who);
+    });
+    On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
+        int32_t user = call.User();
+        m_services.Tickets->Leave(user);
+        m_services.Teams->Forget(user);
+        m_services.Matches->Drop(user);
+        accounts.Remove(user);
+        return Ok();
+    });
+    On("POST", Client + "account/feedback", Access::Backend, [](Call& call) {
+        call.Body<common::JsonText>();
+        call.Who->Data.HasFeedback = true;
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
+}
+
+void HttpService::AddProfiles() {
+    On("GET", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Who);
         return Ok(call.Who->Data);
     });
-    On("POST", client + "lobby/profile", Access::Backend, [&](Call& call) {
+    On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         auto change = call.Body<ProfileChange>();
         Profile& profile = call.Who->Data;
         if (change.UserName && !IsGoodName(*change.UserName))
@@ -189,7 +219,7 @@ void HttpService::AddBackend() {
         if (change.WeaponSkinId && !ChooseWeaponSkin(m_services.Tables, profile, *change.WeaponSkinId))
             return Fail(400, "You don't have this look.");
         if (change.BoxSkinId) {
-            if (std::ranges::count(m_services.Tables.PropBoxSkins, *change.BoxSkinId, &HeroRow::Id) == 0)
+            if (std::ranges::count(m_services.Tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0)
                 return Fail(400, "You don't have this look.");
             profile.BoxSkinId = *change.BoxSkinId;
         }
@@ -202,7 +232,23 @@ void HttpService::AddBackend() {
             profile.Guide.push_back(*change.GuideStep);
         return Ok(profile);
     });
-    On("POST", client + "personal/outline/find_all", Access::Backend, [&](Call& call) {
+    On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
+        Count(m_services.Tables, profile, {{"Task_Level", 1}});
+        return Ok(profile);
+    });
+    On("POST", Client + "equipment/improve", Access::Backend, [&](Call& call) {
+        Profile& profile = call.Who->Data;
+        if (!ImproveEquipment(m_services.Tables, profile, call.Body<EquipmentRequest>().Id))
+            return Fail(400, "This can't be improved now.");
+        return Ok(profile);
+    });
+}
+
+void HttpService::AddPeople() {
+    Accounts& accounts = m_services.Accounts;
+    On("POST", Client + "personal/outline/find_all", Access::Backend, [&](Call& call) {
         std::vector<Outline> outlines;
         auto ids = call.Body<OutlineRequest>().UserIds;
         std::ranges::sort(ids);
@@ -213,16 +259,16 @@ void HttpService::AddBackend() {
                     {id, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
         return Ok(outlines);
     });
-    On("POST", client + "friend/accept", Access::Backend, [&](Call& call) {
+    On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
         if (!accounts.BecomeFriends(*call.Who, call.Body<FriendRequest>().UserId))
             return Fail(400, "You can't become friends now.");
         return Ok(call.Who->Data);
     });
-    On("POST", client + "friend/remove", Access::Backend, [&](Call& call) {
+    On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
         accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
         return Ok(call.Who->Data);
     });
-    On("GET", client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) { // the day's best
+    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) { // the day's best
         BeginDay(m_services, *call.Who);
         std::vector<Ranked> best;
         for (const auto& [id, account] : accounts.All()) {
@@ -234,65 +280,30 @@ void HttpService::AddBackend() {
         if (best.size() > 20) best.resize(20);
         return Ok(best);
     });
-    On("POST", client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
-        m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));
-        return Ok();
-    });
-    auto privacy = [](const Account& who) { return Ok(Privacy{who.AllowFriendRequests, who.AllowTeamInvitations}); };
-    On("GET", client + "account/privacy", Access::Backend, [=](Call& call) { return privacy(*call.Who); });
-    On("POST", client + "account/privacy", Access::Backend, [=](Call& call) {
-        auto wanted = call.Body<Privacy>();
-        call.Who->AllowFriendRequests = wanted.AllowFriendRequests;
-        call.Who->AllowTeamInvitations = wanted.AllowTeamInvitations;
-        return privacy(*call.Who);
-    });
-    On("POST", client + "account/fall", Access::Backend, [&](Call& call) {
-        int32_t user = call.User();
-        m_services.Tickets->Leave(user);
-        m_services.Teams->Forget(user);
-        m_services.Matches->Drop(user);
-        accounts.Remove(user);
-        return Ok();
-    });
-    On("POST", client + "account/feedback", Access::Backend, [](Call& call) {
-        call.Body<common::JsonText>();
-        call.Who->Data.HasFeedback = true;
-        return Ok(call.Who->Data);
-    });
-    On("POST", client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
+}
+
+void HttpService::AddPrizes() {
+    On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
         WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)));
         return Ok();
     });
-    On("POST", client + "vesko/auth/token", Access::Backend, [](Call&) { return Ok(VoiceToken{RandomToken()}); });
-    On("POST", client + "hero/upgrade", Access::Backend, [&](Call& call) {
-        Profile& profile = call.Who->Data;
-        if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
-        Count(m_services.Tables, profile, {{"Task_Level", 1}});
-        return Ok(profile);
-    });
-    On("POST", client + "equipment/improve", Access::Backend, [&](Call& call) {
-        Profile& profile = call.Who->Data;
-        if (!ImproveEquipment(m_services.Tables, profile, call.Body<EquipmentRequest>().Id))
-            return Fail(400, "This can't be improved now.");
-        return Ok(profile);
-    });
-    On("POST", client + "season/level", Access::Backend, [&](Call& call) {
+    On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
         if (!BuySeasonLevels(m_services.Tables, call.Who->Data, call.Body<LevelRequest>().Level))
             return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
-    On("POST", client + "lobby/gift", Access::Backend, [&](Call& call) {
+    On("POST", Client + "lobby/gift", Access::Backend, [&](Call& call) {
         GivePrize(m_services.Tables, call.Who->Data, std::exchange(call.Who->Data.Gift, 0));
         return Ok(call.Who->Data);
     });
-    On("POST", client + "store/buy", Access::Backend, [&](Call& call) {
+    On("POST", Client + "store/buy", Access::Backend, [&](Call& call) {
         auto wanted = call.Body<Purchase>();
         BeginDay(m_services, *call.Who);
         if (!Buy(m_services.Tables, call.Who->Data, wanted.Kind, wanted.Id))
             return Fail(400, "This can't be bought now.");
         return Ok(call.Who->Data);
     });
-    On("POST", client + "chest/open", Access::Backend, [&](Call& call) {
+    On("POST", Client + "chest/open", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
         const int32_t id = call.Body<ChestRequest>().ChestId;
         auto chest = std::ranges::find(profile.Chests, id);

@@ -16,7 +16,7 @@ static void Read(const char* name, T& table) {
 }
 struct WeaponTable {
     std::vector<WeaponRow> Skins;
-    std::vector<HeroRow> PropBoxSkins;
+    std::vector<IdRow> PropBoxSkins;
     RECORD(WeaponTable, 0, Skins, PropBoxSkins)
 };
 
@@ -52,7 +52,7 @@ const GameMode* ServerTables::ModeOf(std::string_view queue) const {
     return found == Modes.end() || queue.empty() ? nullptr : &*found;
 }
 bool ServerTables::HasHero(int32_t id) const {
-    return std::ranges::any_of(Avatars, [id](const HeroRow& hero) { return hero.Id == id; });
+    return std::ranges::any_of(Avatars, [id](const IdRow& hero) { return hero.Id == id; });
 }
 bool ServerTables::HasSkin(int32_t hero, int32_t skin) const {
     auto isIt = [=](const SkinRow& row) { return row.Id == skin && row.HeroId == hero; };

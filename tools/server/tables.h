@@ -117,9 +117,9 @@ struct GoodRow { // on sale
     int64_t StartTime = 0, EndTime = 0; // Unix seconds; 0: for good
     RECORD(GoodRow, 0, Id, ItemId, Num, BonusNum, IsShow, CostId, TopNum, Attachments, StartTime, EndTime)
 };
-struct HeroRow {
+struct IdRow { // of what only has to be there
     int32_t Id = 0;
-    RECORD(HeroRow, 0, Id)
+    RECORD(IdRow, 0, Id)
 };
 struct LevelRow {
     int32_t Level = 0;
@@ -157,7 +157,7 @@ struct ServerTables {
     std::vector<StageRow> Stages;
     std::vector<AchievementRow> AchievementList;
     std::vector<PointsRow> AchievementRateList;
-    std::vector<HeroRow> Avatars;
+    std::vector<IdRow> Avatars;
     std::vector<LevelRow> AILevelDatas; // strengths of bots; 0 and 10 aren't for them
     std::vector<ItemRow> Items;
     std::vector<SkinRow> Skins;
@@ -173,7 +173,7 @@ struct ServerTables {
     std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
-    std::vector<HeroRow> PropBoxSkins; // what the fallen can leave behind
+    std::vector<IdRow> PropBoxSkins; // what the fallen can leave behind
     std::vector<ChallengeRow> Challenges;
     std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
