@@ -208,7 +208,8 @@ void UIWatchControl::OnFrame() {
     }
     // Online, the own death may be known a moment before who caused it.
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
-    SetShown(nextNode, CameraFollow::HasNext(BattleResultData::TeamRank != 0));
+    // Once the battle is over, its result stays.
+    SetShown(nextNode, m_delayTime2 <= 0 && CameraFollow::HasNext(BattleResultData::TeamRank != 0));
     const RoomData* watched = RoomData::GetData(CameraFollow::GetEntity(false));
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
 }
