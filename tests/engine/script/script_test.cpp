@@ -243,6 +243,14 @@ TEST_F(Scripts, WhatIsKeptFailsCleanlyOnceTheyAreClosed) {
     EXPECT_THROW(table.Call(), ScriptError);
 }
 
+TEST_F(Scripts, FreeWhatTheyNoLongerUse) {
+    Lua.Run("weak = setmetatable({}, {__mode = 'v'})");
+    for (int i = 0; i < 1000; ++i) Lua.Tick(); // all is settled
+    Lua.Run("local all = {} for i = 1, 5000 do all[i] = {i} end weak[1] = all");
+    for (int i = 0; i < 1000; ++i) Lua.Tick();
+    EXPECT_TRUE(Lua.Run("return weak[1]")[0].IsNil());
+}
+
 TEST_F(Scripts, CantHangTheGameNorLeaveIt) {
     Script small({.Seconds = 0.05, .Memory = 8 << 20});
     for (const char* code : {
