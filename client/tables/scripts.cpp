@@ -141,7 +141,7 @@ SCRIPT_TYPE(EmoteAssetConfig)
     .Properties(SCRIPT_MEMBERS(EmoteAssetConfig, Emotes, AllEmoteIds, DefaultEmoteIds))
     .Functions(SCRIPT_MEMBERS(EmoteAssetConfig, GetId, GetEmote, GetEmotes, SetEmotes));
 SCRIPT_TYPE(SquadAssetConfig)
-    .Properties(SCRIPT_MEMBERS(SquadAssetConfig, Instance, openSquad, costType, costValue))
+    .Properties(SCRIPT_MEMBERS(SquadAssetConfig, Instance, openSquad, costType, costValue, squadIcons))
     .Functions(SCRIPT_MEMBERS(SquadAssetConfig, GetIconBackgroundSprite, GetSquadIconSprite,
                               GetSquadItemBackgroundSprite, GetMemberActivityBackgroundSprite,
                               GetMemberBackgroundSprite, GetMemberMainBackgroundSprite));

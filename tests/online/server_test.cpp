@@ -199,6 +199,26 @@ TEST_F(Prizes, ThePassBringsASecondPrizeForEachLevel) {
     EXPECT_EQ(CountOf(Pass), 0);
 }
 
+TEST_F(Prizes, SquadsOutliveTheirFounders) {
+    Account& friendly = *All.Accounts.Resume("").Who;
+    EXPECT_STREQ(FoundSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
+    Give(All.Tables, Me, 1, 1000);
+    EXPECT_STREQ(FoundSquad(All, Who, "a|b", 1), "This name can't be taken.");
+    EXPECT_EQ(Me.Gold, 1000);
+    EXPECT_EQ(FoundSquad(All, Who, "Gulls", 1), nullptr);
+    EXPECT_EQ(Me.Gold, 500);
+    EXPECT_TRUE(All.Accounts.JoinSquad(friendly, Me.SquadId));
+    EXPECT_FALSE(All.Accounts.JoinSquad(friendly, Me.SquadId)) << "he is in one";
+    All.Accounts.Read(All.Accounts.ToText());
+    const Squad& squad = All.Accounts.Squads().begin()->second;
+    EXPECT_EQ(squad.Members.size(), 2u);
+    const int32_t heir = squad.Members[1];
+    All.Accounts.Remove(squad.Leader);
+    EXPECT_EQ(squad.Leader, heir);
+    All.Accounts.LeaveSquad(*All.Accounts.Find(heir));
+    EXPECT_TRUE(All.Accounts.Squads().empty());
+}
+
 TEST_F(Prizes, AWonChallengePaysOnce) {
     for (int i = 0; i < 2; ++i) WinChallenge(All.Tables, Me, 1);
     EXPECT_EQ(Me.Gold, 200);

@@ -15,7 +15,7 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr ptrdiff_t MaxTokens = 20;             // of one kind and person: the oldest goes
-constexpr size_t MaxFriends = 100;
+constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
@@ -182,7 +182,35 @@ void Accounts::PartFriends(Account& who, int32_t other) {
     std::erase(who.Data.Friends, other);
     if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
 }
+bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
+    auto isTaken = [&](const auto& entry) { return entry.second.Name == name; };
+    if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || m_squads.size() >= MaxSquads ||
+        std::ranges::any_of(m_squads, isTaken))
+        return false;
+    const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
+    m_squads[id] = {id, icon, user, name, {user}};
+    who.Data.SquadId = id;
+    return true;
+}
+bool Accounts::JoinSquad(Account& who, int32_t id) {
+    auto squad = m_squads.find(id);
+    if (who.Data.SquadId != 0 || squad == m_squads.end() || squad->second.Members.size() >= MaxSquad) return false;
+    squad->second.Members.push_back(who.Data.UserId);
+    who.Data.SquadId = id;
+    return true;
+}
+void Accounts::LeaveSquad(Account& who) {
+    auto squad = m_squads.find(std::exchange(who.Data.SquadId, 0));
+    if (squad == m_squads.end()) return;
+    std::vector<int32_t>& members = squad->second.Members;
+    std::erase(members, who.Data.UserId);
+    if (members.empty())
+        m_squads.erase(squad);
+    else if (squad->second.Leader == who.Data.UserId)
+        squad->second.Leader = members.front();
+}
 void Accounts::Remove(int32_t user) {
+    if (Account* account = Find(user)) LeaveSquad(*account);
     for (auto& [id, account] : m_accounts) std::erase(account->Data.Friends, user);
     auto isHis = [user](const auto& entry) { return entry.second.User == user; };
     for (auto* tokens : {&m_access, &m_refresh, &m_sessions}) std::erase_if(*tokens, isHis);
@@ -192,8 +220,9 @@ void Accounts::Remove(int32_t user) {
 }
 
 std::string Accounts::ToText() const {
-    Stored stored{m_lastUser, {}, m_logins, m_platforms, m_access, m_refresh, m_sessions};
+    Stored stored{m_lastUser, {}, m_logins, m_platforms, m_access, m_refresh, m_sessions, {}};
     for (const auto& [user, account] : m_accounts) stored.Accounts.push_back(*account);
+    for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
     for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Sessions})
         for (auto& [hash, token] : *tokens) token.Until += ServerClock::Unix() - m_clock.Now();
     return common::ToJson(stored);
@@ -220,6 +249,8 @@ void Accounts::Read(const std::string& text) {
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     m_accounts = std::move(accounts);
+    m_squads.clear();
+    for (Squad& squad : stored.Squads) m_squads[squad.Id] = std::move(squad);
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);
     m_access = std::move(stored.Access), m_refresh = std::move(stored.Refresh);

@@ -43,6 +43,12 @@ struct Gear {
     RECORD(Gear, 0, Id, Level)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
+struct Squad { // players who belong together for longer than a battle
+    int32_t Id = 0, Icon = 0, Leader = 0;
+    std::string Name;
+    std::vector<int32_t> Members;
+    RECORD(Squad, 0, Id, Icon, Leader, Name, Members)
+};
 struct Profile {
     int32_t UserId = 0;
     std::string UserName;
@@ -58,6 +64,7 @@ struct Profile {
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
     std::vector<int32_t> Friends;
+    int32_t SquadId = 0;
     std::vector<OwnedItem> Items;           // all else that he has won
     std::vector<Gear> Equipments;           // that he wears
     std::vector<int32_t> WeaponSkins;       // that he has chosen
@@ -71,7 +78,7 @@ struct Profile {
     bool HasFeedback = false;               // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Friends, Items, Equipments, WeaponSkins, BoxSkinId, Heroes,
+           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Equipments, WeaponSkins, BoxSkinId, Heroes,
            Achievements, Bought, Gift, Season, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
@@ -120,6 +127,11 @@ class Accounts {
     bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
     void PartFriends(Account& who, int32_t other);
     void Remove(int32_t user);
+    // False: he is in one, the name is no good, or there is no room.
+    bool FoundSquad(Account& who, const std::string& name, int32_t icon);
+    bool JoinSquad(Account& who, int32_t id);
+    void LeaveSquad(Account& who);
+    const std::map<int32_t, Squad>& Squads() const { return m_squads; }
     // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
     std::string ToText() const;
     void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
@@ -146,7 +158,8 @@ class Accounts {
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
         Tokens Access, Refresh, Sessions; // with the time of day at which they end
-        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions)
+        std::vector<Squad> Squads;
+        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions, Squads)
     };
     std::string Give(Tokens& tokens, int32_t user, int64_t life);
     Account& Create(std::string name);
@@ -155,6 +168,7 @@ class Accounts {
     const ServerClock& m_clock;
     const ServerTables& m_tables;
     std::map<int32_t, std::unique_ptr<Account>> m_accounts;
+    std::map<int32_t, Squad> m_squads;
     std::map<std::string, Login, std::less<>> m_logins;      // by name
     std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
     Tokens m_access, m_refresh, m_sessions;

@@ -88,6 +88,17 @@ struct Ranked {
     int32_t PictureItemId = 0, Score = 0;
     MESSAGE(Ranked, UserId, UserName, PictureItemId, Score)
 };
+struct SquadRequest {
+    int32_t Id = 0, Icon = 0;
+    std::string Name;
+    MESSAGE(SquadRequest, Id, Icon, Name)
+};
+struct SquadAnswer {
+    int32_t Id = 0, Icon = 0, Leader = 0;
+    std::string Name;
+    std::vector<Ranked> Members;
+    MESSAGE(SquadAnswer, Id, Icon, Leader, Name, Members)
+};
 struct Purchase {
     std::string Kind;
     int32_t Id = 0;
@@ -258,6 +269,36 @@ void HttpService::AddPeople() {
                 outlines.push_back(
                     {id, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
         return Ok(outlines);
+    });
+    On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, and those that he can join
+        std::vector<SquadAnswer> squads;
+        for (const auto& [id, squad] : accounts.Squads()) {
+            if (squads.size() >= 50 && id != call.Who->Data.SquadId) continue;
+            SquadAnswer& answer = squads.emplace_back(SquadAnswer{id, squad.Icon, squad.Leader, squad.Name, {}});
+            for (int32_t user : squad.Members) {
+                const Account* member = accounts.Find(user);
+                if (!member) continue;
+                int32_t score = 0; // of the day
+                if (member->TaskDay == call.Who->TaskDay)
+                    for (const auto& [ranking, points] : member->Scores) score += points;
+                answer.Members.push_back({user, member->Data.UserName, member->Data.PictureItemId(), score});
+            }
+        }
+        return Ok(squads);
+    });
+    On("POST", Client + "squad/found", Access::Backend, [&](Call& call) {
+        auto wanted = call.Body<SquadRequest>();
+        if (const char* problem = FoundSquad(m_services, *call.Who, wanted.Name, wanted.Icon))
+            return Fail(400, problem);
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/join", Access::Backend, [&](Call& call) {
+        if (!accounts.JoinSquad(*call.Who, call.Body<SquadRequest>().Id)) return Fail(400, "This squad is full.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/leave", Access::Backend, [&](Call& call) {
+        accounts.LeaveSquad(*call.Who);
+        return Ok(call.Who->Data);
     });
     On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
         if (!accounts.BecomeFriends(*call.Who, call.Body<FriendRequest>().UserId))

@@ -197,6 +197,17 @@ const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
     return nullptr;
 }
 
+const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon) {
+    const ServerTables& tables = services.Tables;
+    auto currency = std::ranges::find(tables.CostAssetList, tables.CostType, &CurrencyRow::Type);
+    if (!tables.OpenSquad || currency == tables.CostAssetList.end()) return "There are no squads.";
+    Profile before = who.Data;
+    if (!Pay(tables, who.Data, currency->Id, tables.CostValue)) return "You don't have enough coins.";
+    if (services.Accounts.FoundSquad(who, name, icon)) return nullptr;
+    who.Data = std::move(before);
+    return "This name can't be taken.";
+}
+
 bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id) {
     auto row = std::ranges::find(tables.Equipments, id, &EquipmentRow::Id);
     if (row == tables.Equipments.end()) return false;

@@ -28,6 +28,7 @@ void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level); 
 const char* RaiseLevel(const ServerTables& tables, Profile& profile);           // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
+const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon); // why not
 bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id); // false: he can't, or can't pay
 std::string WornEquipment(const Profile& profile); // "1,2": an equipment and its level, …
 bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin); // false: it isn't his

@@ -177,13 +177,16 @@ struct ServerTables {
     std::vector<ChallengeRow> Challenges;
     std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
+    bool OpenSquad = false;
+    std::string CostType; // of founding one
+    int32_t CostValue = 0;
     std::vector<PriceRow> CostList;
     std::vector<CurrencyRow> CostAssetList;
     std::vector<GoodRow> WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
-           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, MatchQueues, CostList, CostAssetList,
-           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
+           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, OpenSquad, CostType, CostValue,
+           MatchQueues, CostList, CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open

@@ -220,6 +220,33 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
+TEST_F(LobbyTest, APlayerFoundsASquadAndLeavesIt) {
+    auto choose = [&](const char* words) {
+        return Until([&] {
+            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
+            if (!list) return false;
+            if (Reads(words)) return tests::Press(words);
+            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
+            return false;
+        });
+    };
+    Server.Admin(R"({"Act": "give", "Items": "1,600", "User": )" + std::to_string(GameData::UserId()) + "}");
+    Manager::Scene().LoadScene("Lobby", {});
+    Until([] { return false; }, 500);
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    Press("Me");
+    ASSERT_TRUE(choose("Squad") && choose("Found a squad")) << Log;
+    ASSERT_TRUE(Until([] { return tests::Press("Buy"); })) << Log;
+    ASSERT_TRUE(choose("Sign 2")) << Log;
+    ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
+    Write("Words", "Night watch");
+    Press("Ok");
+    ASSERT_TRUE(Until([] { return Reads("Night watch") && Reads("Leave the squad"); })) << Log;
+    Draw("38-squad");
+    ASSERT_TRUE(choose("Leave the squad") && Until([] { return Reads("Found a squad"); })) << Log;
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
 TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
     auto choose = [&](const char* words) { // a row of the open list
         return Until([&] { return Node("PickView") && Reads(words); }) && tests::Press(words);

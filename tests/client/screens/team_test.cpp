@@ -74,6 +74,11 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     }
     Draw("29-team");
 
+    Press("Open"); // to others than friends
+    ASSERT_TRUE(Await([] { return Reads(Says("Team_OpenToAll")); })) << Log;
+    EXPECT_TRUE(tests::Press(Says("Team_OpenToAll")));
+    ASSERT_TRUE(Await([] { return Team().RoomData().Recruiting; })) << Log;
+
     Press("Play");
     ASSERT_TRUE(Await([] { return Reads(Says("NotAllPlayerReady")); })) << Log;
     EXPECT_TRUE(Until([&] { return IsFree("Play"); }, 1000)) << "he needn't wait for the next try";
