@@ -252,7 +252,7 @@ void main() {
     float dirt = smoothstep(.46, .5, m.g + e), stone = smoothstep(.47, .5, m.r + e * .6), wood = smoothstep(.48, .52, m.b);
     c = mix(c, _Grass.rgb * .78, smoothstep(.34, .4, max(m.g, m.r) + e) * (1. - step(.6, m.b))); // a dark rim of turf
     c = mix(c, _Dirt.rgb * (.93 + .1 * step(.52, mid)), dirt);
-    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.5, .56, mid) * .75); // here and there overgrown
+    vec3 joint = mix(_Cobble.rgb * .8, _Grass.rgb * .8, smoothstep(.56, .64, mid) * .7); // here and there overgrown
     c = mix(c, mix(joint, _Cobble.rgb * (.94 + .2 * (d.g - .5)), smoothstep(.04, .1, d.g)) * (.95 + .1 * step(.5, big)), stone);
     c = mix(c, _Planks.rgb * mix(.7, .85 + .3 * d.b, step(.02, d.b)), wood);
     c *= mix(vec3(1), vec3(.66, .6, .8), m.a * .9 * step(-.1, p.y));
