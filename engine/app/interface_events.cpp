@@ -34,6 +34,7 @@ static std::optional<EditKey> EditKeyOf(SDL_Keycode key, bool isCommand) {
     case SDLK_KP_ENTER: return EditKey::Enter;
     case SDLK_ESCAPE:
     case SDLK_AC_BACK: return EditKey::Escape;
+    case SDLK_TAB: return EditKey::Tab;
     default: return std::nullopt;
     }
 }

@@ -62,6 +62,7 @@ enum class EditKey : uint8_t {
     Delete,
     Enter,
     Escape,
+    Tab, // on to the next field beside this one
     SelectAll,
     Copy,
     Cut,

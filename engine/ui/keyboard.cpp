@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "engine/ui/input_field.h"
 #include "engine/ui/utf8.h"
 
@@ -49,6 +51,13 @@ static size_t Moved(const InputField& field, EditKey key, bool byWord) {
     }
 }
 
+static InputField* FieldAfter(InputField& field) {
+    if (!field.Owner().Parent()) return nullptr;
+    const auto fields = field.Owner().Parent()->AllBelow<InputField>();
+    const auto place = std::find(fields.begin(), fields.end(), &field);
+    return place == fields.end() ? nullptr : place + 1 == fields.end() ? fields.front() : *(place + 1);
+}
+
 bool Keyboard::Press(EditKey key, bool select, bool byWord) {
     InputField* field = Focus();
     if (!field) return false;
@@ -73,6 +82,9 @@ bool Keyboard::Press(EditKey key, bool select, bool byWord) {
         return true;
     case EditKey::Escape:
         field->Deactivate();
+        return true;
+    case EditKey::Tab:
+        if (InputField* next = FieldAfter(*field)) next->Activate();
         return true;
     case EditKey::SelectAll:
         field->SelectAll();

@@ -65,6 +65,14 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
     Keyboard::Press(EditKey::Enter);
     EXPECT_EQ(ended, "x엔");
     EXPECT_EQ(Keyboard::Focus(), nullptr);
+
+    InputField& other = Make();
+    Step();
+    field.Activate();
+    for (InputField* next : {&other, &field}) {
+        Keyboard::Press(EditKey::Tab);
+        EXPECT_EQ(Keyboard::Focus(), next);
+    }
 }
 
 TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
