@@ -69,6 +69,7 @@ struct Profile {
     std::vector<Gear> Equipments;           // that he wears
     std::vector<int32_t> WeaponSkins;       // that he has chosen
     int32_t BoxSkinId = 0;                  // of what he leaves behind; 0: the plain one
+    int32_t KillEffectId = 0;               // over whom he takes out
     std::vector<int32_t> Heroes;            // that he has fought with
     std::vector<TaskProgress> Achievements; // by type
     std::vector<std::string> Bought;        // today, of what is sold a few times a day: "Pack 1"
@@ -78,8 +79,8 @@ struct Profile {
     bool HasFeedback = false;               // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Equipments, WeaponSkins, BoxSkinId, Heroes,
-           Achievements, Bought, Gift, Season, SeasonExp, HasFeedback, Result)
+           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Equipments, WeaponSkins, BoxSkinId,
+           KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 

@@ -57,8 +57,10 @@ struct TokenPair {
 };
 struct ProfileChange {
     std::optional<std::string> UserName;
-    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId;
-    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId)
+    std::optional<int32_t> AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId,
+        KillEffectId;
+    MESSAGE(ProfileChange, UserName, AvatarId, SkinId, AvatarItemId, FrameItemId, GuideStep, WeaponSkinId, BoxSkinId,
+            KillEffectId)
 };
 struct OutlineRequest {
     std::vector<int32_t> UserIds;
@@ -233,6 +235,12 @@ void HttpService::AddProfiles() {
             if (std::ranges::count(m_services.Tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0)
                 return Fail(400, "You don't have this look.");
             profile.BoxSkinId = *change.BoxSkinId;
+        }
+        if (change.KillEffectId) {
+            if (*change.KillEffectId != 0 &&
+                std::ranges::count(m_services.Tables.Effects, *change.KillEffectId, &IdRow::Id) == 0)
+                return Fail(400, "You don't have this look.");
+            profile.KillEffectId = *change.KillEffectId;
         }
         profile.AvatarId = hero, profile.SkinId = skin;
         profile.UserName = change.UserName.value_or(profile.UserName);

@@ -98,6 +98,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.HeroSkinId = profile.SkinId;
         player.Equipments = WornEquipment(profile);
         player.DeathBoxSkinId = profile.BoxSkinId;
+        player.KillEffectId = profile.KillEffectId;
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
         m_members[seat.User];

@@ -174,6 +174,7 @@ struct ServerTables {
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
     std::vector<IdRow> PropBoxSkins; // what the fallen can leave behind
+    std::vector<IdRow> Effects;
     std::vector<ChallengeRow> Challenges;
     std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
@@ -186,7 +187,7 @@ struct ServerTables {
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
            MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, OpenSquad, CostType, CostValue,
-           MatchQueues, CostList, CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
+           MatchQueues, Effects, CostList, CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open

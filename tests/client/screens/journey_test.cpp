@@ -79,7 +79,8 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
-        EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::GetEntity(true)).NoCostTacVal, road.Name == std::string("training"))
+        EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::GetEntity(true)).NoCostTacVal,
+                  road.Name == std::string("training"))
             << "who practises throws as often as he likes";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
@@ -212,15 +213,16 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
         std::this_thread::sleep_for(std::chrono::milliseconds(250));
     }
     EXPECT_NE(Status(), sim::GameStatus::Matching) << Log;
-    EXPECT_TRUE(Until([] { return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100; }))
-        << "his own head";
+    EXPECT_TRUE(Until([] {
+        return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100;
+    })) << "his own head";
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     const std::string me = std::to_string(GameData::UserId());
     Server.Admin(R"({"Act": "give", "Items": "5,2,1201,1", "User": )" + me + "}");
     HttpManager::Instance().PostRequest("equipment/improve", R"({"id": 1})", true);
-    HttpManager::Instance().PostRequest("lobby/profile", R"({"boxSkinId": 2})", true);
+    HttpManager::Instance().PostRequest("lobby/profile", R"({"boxSkinId": 2, "killEffectId": 6001})", true);
     Press("Play");
     ASSERT_TRUE(Until([&] { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }, 20'000)) << Log;
     Draw("05-loading");
@@ -235,6 +237,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     // He wears what he has, and it doesn't keep the server from believing him.
     EXPECT_EQ(VorlanTools::GetFrame()->Resolve(own.EquipmentIds).Count(), 2);
     EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::GetEntity(true)).DeathBoxSkinId, 2);
+    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::GetEntity(true)).KillEffectId, 6001);
 
     ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 

@@ -8,7 +8,6 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/model/grassland.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
@@ -17,11 +16,13 @@
 #include "sim/model/damageable.h"
 #include "sim/model/events.h"
 #include "sim/model/filter.h"
+#include "sim/model/grassland.h"
 #include "sim/model/input_link.h"
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/movable.h"
 #include "sim/model/param_container.h"
+#include "sim/model/personalize.h"
 #include "sim/model/prop.h"
 #include "sim/model/squad_flag.h"
 #include "sim/model/turret.h"
@@ -72,8 +73,8 @@ struct Fight : ContentFrame {
                 IsFinished |= event->Id == EventOnChallengeFinish::ID;
                 if (event->Id == EventEffectEvent::ID) {
                     const auto& effect = static_cast<EventEffectEvent&>(*event);
-                    if (effect.EffectInst.EffectId == 5016)
-                        Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
+                    if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
+                    Signs += effect.EffectInst.EffectId == 6001;
                 }
                 Context->Events().Release(event);
             }
@@ -106,6 +107,7 @@ struct Fight : ContentFrame {
     std::vector<EntityHandle> Heroes; // Hedda, Corvin, Tansy, Ilmari, Marit, Osvald, Nerea, Soren, Pilar
     bool IsFinished = false;          // the challenge
     int Crowns = 0;                   // over those with a price on their heads
+    int Signs = 0;                    // over those who fell to a player who chose one
 };
 
 TEST(ContentPlay, AbilitiesWorkAndComeBack) {
@@ -327,7 +329,9 @@ TEST(ContentPlay, ADeadHeroLeavesABox) {
     Fight f("Harbour");
     auto boxes = [&] { return f.F.Resolve(f.F.Global()->PropBoxDict).Count(); };
     int before = boxes();
+    f.Of<Personalize>(0).KillEffectId = 6001;
     f.Kill(0, 1);
+    EXPECT_EQ(f.Signs, 1);
     EXPECT_EQ(f.Of<CombatFsm>(1).State, CombatState::Death);
     EXPECT_EQ(boxes(), before + 1);
     EXPECT_TRUE(f.F.Global()->IsPickCost);
