@@ -385,6 +385,8 @@ SCRIPT_TYPE(LobbyService)
     .Function("GetChatHistoryAsync", &GetChatHistory)
     .Function("FilterRecruitListAsync", &FilterRecruitList);
 static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
+SCRIPT_ENUM(ChatContentType);
+SCRIPT_ENUM(ChatMsgChannel);
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
     .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnCreateRoomCallback,

@@ -4,6 +4,10 @@
 
 namespace engine {
 
+struct GlobalValue {
+    const char* Name;
+    int Vectors; // 4: a matrix; more: a list
+};
 static const GlobalValue Values[] = {
     {"_ViewProjection", 4},
     {"_InverseVP", 4},
@@ -45,8 +49,6 @@ static const GlobalValue Values[] = {
     {"_GlobalKeywords", 1},    // fog, blind spots, surfaces painted with less care: 1 is on
     {"_BlindSpotSample", 270}, // how far one sees, for each third of a degree
 };
-
-std::span<const GlobalValue> GlobalValues() { return Values; }
 
 int GlobalPlace(PropertyId id) {
     static const std::vector<int> places = [] {

@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 #include <string>
 
 #include "engine/render/property.h"
@@ -8,11 +7,6 @@
 // in globals.cpp.
 namespace engine {
 
-struct GlobalValue {
-    const char* Name;
-    int Vectors; // 4: a matrix; more: a list
-};
-std::span<const GlobalValue> GlobalValues();
 int GlobalPlace(PropertyId id); // in vectors; -1: not in the buffer
 int GlobalSize();               // in vectors
 std::string GlobalBlock();      // as shaders declare it

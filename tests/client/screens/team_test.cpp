@@ -134,6 +134,20 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Draw("29e-host-in-battle");
 }
 
+TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
+    Choose(2);
+    Friend& other = Meet();
+    other.Ask(LobbyPacketType::OpChat,
+              ChatReqPacket{ChatMsgChannel::PublicWorld, 0,
+                            common::ToJson(ChatContent::Create(ChatContentType::Text, "Ahoy"))});
+    Press("Chat");
+    ASSERT_TRUE(Await([] { return Reads("Ahoy"); })) << Log;
+    EXPECT_TRUE(tests::Press("Ahoy"));
+    ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
+    EXPECT_TRUE(tests::Press(Says("Common_Back")));
+    EXPECT_FALSE(Until([] { return Team().IsInRoom(); }, 1000)) << "a team to ask him into";
+}
+
 // What he sees follows at once, whoever has ended it.
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
