@@ -1,3 +1,4 @@
+#include <cstdio>
 #include <filesystem>
 
 #include "client/views/map_scene.h"
@@ -25,7 +26,9 @@ int TakeMapPictures(const std::string& folder) {
         const auto& map = *assets.Find<lockstep::SimMap>("Maps/" + name);
         client::MapScene scene(pipeline.Models(), map, looks.Root());
         pipeline.Show(&scene);
-        engine::SavePicture(folder + "/" + name + ".png", pipeline.Read(*scene.PictureFromAbove(pipeline, 256)));
+        const std::string file = folder + "/" + name + ".png";
+        engine::SavePicture(file, pipeline.Read(*scene.PictureFromAbove(pipeline, 256)));
+        std::printf("%s\n", file.c_str());
         pipeline.Show(nullptr);
     }
     return 0;
