@@ -83,6 +83,10 @@ class DesktopAuth : public AuthService {
         JsonWriter body(true);
         body.Object().Name("sessionToken");
         std::string kept = engine::Credentials::Get(SessionKey());
+        if (kept.empty()) { // whoever had a name is gone: the guest of before returns
+            kept = engine::Credentials::Get(GuestKey());
+            engine::Settings::SetInt(HasLoginKey(), 0);
+        }
         kept.empty() ? body.Null() : body.Value(kept);
         return SignIn("/auth/anonymous", body.End().Text());
     }
@@ -105,6 +109,7 @@ class DesktopAuth : public AuthService {
 
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
+    static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
     static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
@@ -143,7 +148,10 @@ class DesktopAuth : public AuthService {
             if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
             throw RequestFailedError(problem);
         }
-        if (path != "/auth/anonymous" || session.isNew) // else it is resumed
+        if (const std::string guest = engine::Credentials::Get(SessionKey());
+            path != "/auth/anonymous" && IsGuest() && !guest.empty())
+            engine::Credentials::SetForGuest(GuestKey(), guest); // he has no other way back
+        if (path != "/auth/anonymous" || session.isNew)          // else it is resumed
             engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
         m_session = std::move(session);
         const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;

@@ -33,7 +33,7 @@ using engine::Object;
 // The system's protected storage, as long as the test lasts.
 inline std::map<std::string, std::string> s_secrets;
 struct Vault : engine::Credentials::Store {
-    std::string Get(const std::string& key) override { return s_secrets[key]; }
+    std::string Get(const std::string& key) override { return s_secrets.contains(key) ? s_secrets[key] : ""; }
     void Set(const std::string& key, const std::string& secret) override { s_secrets[key] = secret; }
     void Delete(const std::string& key) override { s_secrets.erase(key); }
 };

@@ -62,7 +62,10 @@ TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
     restart();
     EXPECT_TRUE(IsWaiting()) << "he has a name to sign in with";
     engine::Credentials::Save();
-    for (const auto& [key, secret] : s_secrets) EXPECT_EQ(secret, "") << key;
+    EXPECT_EQ(std::ranges::count_if(s_secrets, [](const auto& each) { return !each.second.empty(); }), 1);
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(GameData::UserId(), user) << "the guest has lost what he had won";
 }
 
 TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
