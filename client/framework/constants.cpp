@@ -97,6 +97,8 @@ void Logout() {
     Screens().ResetGame();
     if (MatchUtils::InGaming && MatchManager::Network().IsConnected())
         MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
+    MatchManager::Instance().ForgetMatch();
+    MatchUtils::ResetMatchTime();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known

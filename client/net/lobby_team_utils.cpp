@@ -127,6 +127,10 @@ common::Task<> LobbyTeamUtils::Connect() {
     auto check = LobbyService.CheckRoomAsync();
     auto answer = co_await check;
     if (!self) co_return;
+    if (isConnect) { // an earlier try was quicker; the server takes another one for somebody else's
+        Tell(OnConnectCallback, true, "Already connected");
+        co_return;
+    }
     if (!answer || !answer->Success) {
         std::string message = answer && !answer->Message.empty() ? answer->Message : "Check Room failed";
         LoggerManager::UError("Check Room failed: " + message);
@@ -184,6 +188,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     if (!answer || !answer->Success || !answer->Data) {
         std::string message = answer ? answer->Message : "";
         LoggerManager::UError("Get room info failed: " + message);
+        if (!answer || answer->Status == -1) message = "Connected Error"; // what the network says is for the log
         Tell(OnJoinRoomCallback, false, message);
         co_return;
     }

@@ -25,6 +25,7 @@ class MatchManager : public engine::Component {
     common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(int64_t userId);
     common::Task<bool> CancelMatchAsync();
     common::Task<bool> CompleteMatchAsync();
+    void ForgetMatch() { m_matchService->Dispose(); } // nobody is here any more for whom it was looked for
 
     void OnAwake() override;
     void OnFrame() override;

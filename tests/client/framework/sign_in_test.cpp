@@ -106,6 +106,18 @@ TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
     EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
 }
 
+TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
+        SCOPED_TRACE(path);
+        Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 2})");
+        Press("Guest");
+        ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+        EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
+        Server.Admin(R"({"Act": "clear"})");
+    }
+}
+
 TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Write("Name", "Ash");

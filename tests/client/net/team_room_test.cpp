@@ -149,6 +149,16 @@ TEST_F(TeamRoom, AnswersEveryFailureOnce) {
     EXPECT_TRUE(Tells("+Connected successfully"));
 }
 
+TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Tells("-Disconnected"));
+    Server->Admin(R"({"On": "/room/check", "Do": "delay", "Ms": 400, "Skip": 1, "Times": 1})");
+    Team.Connect();
+    Team.Connect();
+    EXPECT_TRUE(Tells("+Connected successfully"));
+    EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
+}
+
 TEST_F(TeamRoom, ChatReachesItsReceivers) {
     Friend& guest = Invite(Create());
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 9);

@@ -1,6 +1,7 @@
 #include "client/framework/game_event.h"
 #include "client/framework/manager.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/net/lobby_team_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
@@ -176,6 +177,17 @@ TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
     ASSERT_TRUE(Until([&] { return IsWaiting() && !MatchUtils::InGaming; })) << Log;
     Constants::OnNetWorkError(); // a late word of it
     EXPECT_FALSE(Constants::NetWorkIsError) << "the next battle would never begin";
+}
+
+TEST_F(LongWait, EndsWithTheLogin) {
+    Press("Play");
+    ASSERT_TRUE(Until([] { return Reads("Start now") && LobbyTeamUtils::Instance().isConnect; })) << Log;
+    Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
+    ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
+    ASSERT_TRUE(tests::Press("OK"));
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    EXPECT_TRUE(Until([] { return !Reads("Start now"); })) << Log;
+    Draw("47b-signed-out");
 }
 
 // Somebody signs in elsewhere while the player is on his way into a battle: nothing of it stays.
