@@ -27,7 +27,6 @@ void UIScrollControl::OnEnable() {
 
 void UIScrollControl::InitScrollRectEx() {
     if (Object* first = scrollRectEx->InitPool()) {
-        m_baseItem = first;
         first->SetActive(false);
         const int along = scrollRectEx->IsVertical() ? 1 : 0;
         m_itemWidth = engine::SizeOf(*first)[along] + scrollRectEx->m_padding[along];

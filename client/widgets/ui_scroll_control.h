@@ -40,7 +40,6 @@ class UIScrollControl : public engine::Component {
     void Go(int32_t index, float correct);
     void Arrive();
     int32_t m_totalCount = 0;
-    engine::Ref<engine::Object> m_baseItem;
     float m_itemWidth = 0, m_totalWidth = 0;
     bool m_showLockRayCastNode = false;
 };

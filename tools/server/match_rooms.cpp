@@ -244,23 +244,22 @@ void MatchRoom::GiveUp(int32_t user) {
     Tell();
 }
 
-bool MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
+void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
     bool mayGo = member.Settlement || m_packet.State == MatchRoomState::Finished;
     if (member.Result) {
         auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
         mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
     }
-    if (!mayGo && !isLastTry) return false;
+    if (!mayGo && !isLastTry) return;
     member.AsksSince = 0;
     using Code = Match::LeaveRoomRetCode;
     Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
     m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
-    if (!mayGo) return true;
+    if (!mayGo) return;
     SettleFor(user, member);
     if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
     member.Left = true;
     m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
-    return true;
 }
 
 void MatchRoom::SettleFor(int32_t user, Member& member) {

@@ -52,7 +52,7 @@ class MatchRoom {
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
     void MakeBot(client::MatchPlayerPacket& player);
-    bool TryLeave(int32_t user, Member& member, bool isLastTry);
+    void TryLeave(int32_t user, Member& member, bool isLastTry);
     void SettleFor(int32_t user, Member& member);
 
     Services& m_services;
