@@ -128,6 +128,38 @@ struct Empty {
 };
 
 const std::string Client = "/v1/client/";
+constexpr const char* BadName = "A name has 1 to 16 characters, without * | and <.";
+
+// All of it, or nothing: then why not.
+const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
+    if (change.UserName && !IsGoodName(*change.UserName)) return BadName;
+    const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
+    const int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
+    if (!tables.HasSkin(hero, skin)) return "There is no such hero.";
+    auto canWear = [&](int32_t id, std::string_view type) {
+        const ItemRow* item = tables.ItemOf(id);
+        return item && item->Type == type && Owns(tables, profile, id);
+    };
+    if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
+        (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")))
+        return "You don't have this portrait.";
+    auto isThere = [](const std::vector<IdRow>& rows, int32_t id) {
+        return std::ranges::count(rows, id, &IdRow::Id) > 0;
+    };
+    if ((change.BoxSkinId && !isThere(tables.PropBoxSkins, *change.BoxSkinId)) ||
+        (change.KillEffectId.value_or(0) != 0 && !isThere(tables.Effects, *change.KillEffectId)) ||
+        (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
+        return "You don't have this look.";
+    profile.AvatarId = hero, profile.SkinId = skin;
+    profile.UserName = change.UserName.value_or(profile.UserName);
+    profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
+    profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
+    profile.BoxSkinId = change.BoxSkinId.value_or(profile.BoxSkinId);
+    profile.KillEffectId = change.KillEffectId.value_or(profile.KillEffectId);
+    if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 && profile.Guide.size() < 1000)
+        profile.Guide.push_back(*change.GuideStep);
+    return nullptr;
+}
 
 } // namespace
 
@@ -152,7 +184,7 @@ void HttpService::AddSignIn() {
     });
     On("POST", "/auth/name", Access::Player, [](Call& call) {
         auto request = call.Body<NameRequest>();
-        if (!IsGoodName(request.Name)) return Plain(Problem{"A name has 1 to 16 characters, without * | and <."}, 400);
+        if (!IsGoodName(request.Name)) return Plain(Problem{BadName}, 400);
         call.Who->Data.UserName = request.Name;
         return Plain(request);
     });
@@ -215,40 +247,9 @@ void HttpService::AddProfiles() {
         return Ok(call.Who->Data);
     });
     On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
-        auto change = call.Body<ProfileChange>();
         Profile& profile = call.Who->Data;
-        if (change.UserName && !IsGoodName(*change.UserName))
-            return Fail(400, "A name has 1 to 16 characters, without * | and <.");
-        int32_t hero = change.AvatarId.value_or(profile.AvatarId);
-        int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
-        if (!m_services.Tables.HasSkin(hero, skin)) return Fail(400, "There is no such hero.");
-        auto canWear = [&](int32_t id, std::string_view type) {
-            const ItemRow* item = m_services.Tables.ItemOf(id);
-            return item && item->Type == type && Owns(m_services.Tables, profile, id);
-        };
-        if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
-            (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")))
-            return Fail(400, "You don't have this portrait.");
-        if (change.WeaponSkinId && !ChooseWeaponSkin(m_services.Tables, profile, *change.WeaponSkinId))
-            return Fail(400, "You don't have this look.");
-        if (change.BoxSkinId) {
-            if (std::ranges::count(m_services.Tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0)
-                return Fail(400, "You don't have this look.");
-            profile.BoxSkinId = *change.BoxSkinId;
-        }
-        if (change.KillEffectId) {
-            if (*change.KillEffectId != 0 &&
-                std::ranges::count(m_services.Tables.Effects, *change.KillEffectId, &IdRow::Id) == 0)
-                return Fail(400, "You don't have this look.");
-            profile.KillEffectId = *change.KillEffectId;
-        }
-        profile.AvatarId = hero, profile.SkinId = skin;
-        profile.UserName = change.UserName.value_or(profile.UserName);
-        profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
-        profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
-        if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 &&
-            profile.Guide.size() < 1000)
-            profile.Guide.push_back(*change.GuideStep);
+        if (const char* problem = Change(m_services.Tables, profile, call.Body<ProfileChange>()))
+            return Fail(400, problem);
         return Ok(profile);
     });
     On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
