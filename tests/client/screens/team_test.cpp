@@ -132,6 +132,19 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Press("Play");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_InBattle")); })) << Log;
     Draw("29e-host-in-battle");
+
+    // Nobody waits in a battle for who isn't here.
+    Friend& third = Meet();
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team"})"});
+    ASSERT_TRUE(Await([] { return Team().RoomData().State == LobbyRoomState::Waiting; })) << Log;
+    third.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+    ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 3; })) << Log;
+    Change(third, LobbyPlayerState::Ready, 1004);
+    Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(third.User.PlayerId) + "}");
+    ASSERT_TRUE(Await([] { return Reads(Says("Team_Away")); })) << Log;
+    EXPECT_EQ(Team().GetPlayerById(third.User.PlayerId).State, LobbyPlayerState::Waiting);
+    Draw("29f-away");
 }
 
 TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
