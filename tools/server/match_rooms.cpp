@@ -112,11 +112,17 @@ void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     int32_t drawn = m_services.Draw(1, total);
     for (size_t i = 0; i < weights.size() && drawn > 0; i += 2) strength = weights[i], drawn -= weights[i + 1];
     strength = std::min(strength, m_strongestBot);
-    const auto& heroes = m_services.Tables.Avatars;
+    auto heroes = m_services.Tables.Avatars;
     int32_t team = player.TeamId;
     player = {};
     player.TeamId = team;
     player.Id = FirstBot + m_bots++;
+    std::erase_if(heroes, [&](const auto& hero) { // a team has somebody of each, as long as there are enough
+        return std::ranges::any_of(m_packet.Players, [&](const MatchPlayerPacket& other) {
+            return other.TeamId == team && other.HeroId == hero.Id;
+        });
+    });
+    if (heroes.empty()) heroes = m_services.Tables.Avatars;
     std::vector<std::string> names(std::begin(BotNames), std::end(BotNames)); // more than a battle has players
     std::erase_if(names, [this](const std::string& name) {
         return std::ranges::count(m_packet.Players, name, &MatchPlayerPacket::NickName) > 0;

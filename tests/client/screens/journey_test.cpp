@@ -1,3 +1,4 @@
+#include <set>
 #include <thread>
 
 #include "client/framework/game_event.h"
@@ -158,6 +159,9 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
             },
             60'000))
             << Log;
+        std::set<std::pair<int32_t, int32_t>> kinds;
+        for (const sim::PlayerData& player : BattleMatchData::Players) kinds.insert({player.Flag, player.AvatarId});
+        EXPECT_EQ(kinds.size(), BattleMatchData::Players.size()) << "nobody looks like his team-mate";
         Until([] { return false; }, std::getenv("PICTURES") ? 20'000 : 3000);
         ASSERT_TRUE(Until(
             [&] {
