@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <glm/gtc/quaternion.hpp>
+#include <utility>
 
 #include "client/bridge/numbers.h"
 #include "client/framework/engine_object_extend.h"
@@ -26,6 +27,14 @@ COMPONENT(RoundBuildingView, FadingBuilding, inRadius, outRadius)
 COMPONENT(ConstraintView, Component, id, points)
 
 static constexpr int Turns = 10; // ticks until a building's turn comes again
+
+// Also when several ticks pass between two pictures.
+static bool HasTurn(size_t building, int tick) {
+    static int before = 0, now = 0;
+    if (tick != now) before = std::exchange(now, tick);
+    const int passed = now > before ? now - before : Turns;
+    return (tick - int(building) % Turns + Turns) % Turns < passed;
+}
 
 static void Show(const std::vector<Ref<Object>>& parts, bool isShown) {
     for (const Ref<Object>& part : parts) SetShown(part, isShown);
@@ -112,7 +121,8 @@ bool BuildingView::CheckBuilding(FixedVector3 target, FixedVector3 point, FixedV
 void BuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target, std::vector<Ref<BuildingView>>& list,
                                    FixedNum extra) {
     const FixedVector3 seen = target + ToSim(CameraFollow::RangeOffset);
-    for (size_t i = size_t(frame.Number() % Turns); i < BuildingViews.size(); i += Turns) {
+    for (size_t i = 0; i < BuildingViews.size(); ++i) {
+        if (!HasTurn(i, frame.Number())) continue;
         BuildingView* view = BuildingViews[i];
         const auto place = std::find(list.begin(), list.end(), view);
         const bool wasIn = place != list.end();
@@ -153,7 +163,8 @@ bool BuildingView::IsCovered(glm::vec3 point) {
 void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
                                         std::vector<Ref<RoundBuildingView>>& list, FixedNum extra) {
     const FixedVector2 point = target.XZ(), seen = point + ToSim(CameraFollow::RangeOffset).XZ();
-    for (size_t i = size_t(frame.Number() % Turns); i < BuildingViews.size(); i += Turns) {
+    for (size_t i = 0; i < BuildingViews.size(); ++i) {
+        if (!HasTurn(i, frame.Number())) continue;
         RoundBuildingView* view = BuildingViews[i];
         const auto place = std::find(list.begin(), list.end(), view);
         const bool wasIn = place != list.end();

@@ -1,6 +1,7 @@
 #include "client/views/player_ac_updater.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <tuple>
 
 #include "client/bridge/numbers.h"
@@ -191,7 +192,8 @@ void PlayerAcUpdater::ShowState(sim::Frame& frame, CombatState state) {
     const auto enters = [&](CombatState each) { return state == each && m_previousState != each; };
     const sim::WeaponData* weapon = Weapon(frame);
 
-    if (frame.Number() % 10 == 0 && weapon) {
+    if (std::abs(frame.Number() - m_packTick) >= 10 && weapon) {
+        m_packTick = frame.Number();
         m_hasInterval = weapon->HasInterval;
         if (state != CombatState::Switch && weapon->WeaponType != defaultType)
             Install(*m_animPacks, weapon->WeaponType);

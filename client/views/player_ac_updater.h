@@ -77,6 +77,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     void ShowConsumables(sim::Frame& frame, sim::CombatState state);
 
     sim::CombatState m_previousState{};
+    int m_packTick = 0; // when the weapon was last looked at
     bool m_isPlayingAbility = false, m_isPlayingAbilityLoop = false, m_hasInterval = false, m_reloadTrigger = false;
     float m_aimQuitTimer = 0, m_atkQuitTimer = 0, m_reloadTimer = 0; // s left
     int32_t m_animIndex = 0;

@@ -46,8 +46,8 @@ struct Things : testing::Test {
             OfflineBattleOptions{.Map = map, .Players = 2, .Seed = 3, .Steered = true});
         Play(3);
     }
-    void Play(int frames) {
-        for (int i = 0; i < frames; ++i) app.Frame(1 / 30.);
+    void Play(int frames, int ticks = 1) { // so many in each frame
+        for (int i = 0; i < frames; ++i) app.Frame(ticks / 30.);
     }
     template <class T>
     static std::vector<lockstep::EntityHandle> Entities() {
@@ -160,18 +160,21 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
     const std::unique_ptr<engine::Object> hut(&engine::ReadTemplate(R"({"RoundBuildingView": {"buildingTops": ["#Top"],
         "buildingBottoms": ["#Rooms"], "inRadius": 3, "outRadius": 4}, "Children": [{"Name": "Top"}, {"Name": "Rooms"}]})",
                                                                     "test"));
-    engine::Object& made = engine::Instantiate(*hut);
+    engine::Object* huts[] = {&engine::Instantiate(*hut), &engine::Instantiate(*hut)};
     const struct {
         float Away;
         bool IsOpen;
     } ways[] = {{6, false}, {2, true}, {3.5f, true}, {5, false}, {3.5f, false}};
-    for (const auto& way : ways) {
-        made.Position = place + glm::vec3(way.Away, 0, 0);
-        Play(12); // one in ten is looked at each tick
-        EXPECT_EQ(made.Find("Top")->IsActive(), !way.IsOpen) << way.Away;
-        EXPECT_EQ(made.Find("Rooms")->IsActive(), way.IsOpen) << way.Away;
-        EXPECT_EQ(BuildingView::IsCovered(made.Position), !way.IsOpen) << way.Away;
-    }
+    for (int ticks : {1, 2}) // a slow machine must not pass over every second one
+        for (const auto& way : ways) {
+            for (engine::Object* made : huts) made->Position = place + glm::vec3(way.Away, 0, 0);
+            Play(12, ticks); // one in ten is looked at each tick
+            for (engine::Object* made : huts) {
+                EXPECT_EQ(made->Find("Top")->IsActive(), !way.IsOpen) << way.Away;
+                EXPECT_EQ(made->Find("Rooms")->IsActive(), way.IsOpen) << way.Away;
+                EXPECT_EQ(BuildingView::IsCovered(made->Position), !way.IsOpen) << way.Away;
+            }
+        }
 }
 
 // They are as high as the camera, and a hero may fly over a ship.
