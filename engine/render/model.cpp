@@ -133,7 +133,7 @@ vec3 FindColor(const JsonValue& value, const Palette& palette) {
     else if (auto found = palette.find(name); found != palette.end())
         color = found->second;
     else
-        value.Fail("no such colour");
+        value.Fail("no such colour: " + std::string(name));
     return glm::min(color * step, vec3(1));
 }
 

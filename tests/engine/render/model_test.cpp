@@ -66,7 +66,7 @@ TEST(ModelLibrary, NamesFileLineAndField) {
         {R"({"A": {"Shapes": [{"use": "B"}]}})", "models.json:1: A.Shapes[0].use: no such model"},
         {R"({"A": {"Shapes": [{"box": 1, "joint": "Tail"}]}})", "models.json:1: A.Shapes[0].joint: no such joint"},
         {"{\"A\": {\"Shapes\": [\n{\"box\": \"w+\"}]}}", "models.json:2: A.Shapes[0].box: not a formula: w+"},
-        {R"({"A": {"Shapes": [{"box": 1, "color": "mauve"}]}})", "models.json:1: A.Shapes[0].color: no such colour"},
+        {R"({"A": {"Shapes": [{"box": 1, "color": "mauve"}]}})", "models.json:1: A.Shapes[0].color: no such colour: mauve"},
         {R"({"A": {"Shapes": [{"at": [0, 1, 0]}]}})",
          "models.json:1: A.Shapes[0]: a shape is a box, ball, tube, limb, slab, turn or use"},
         {R"({"A": {"Shapes": [{"box": [1, 2]}]}})", "models.json:1: A.Shapes[0].box: too few numbers"},
