@@ -87,6 +87,70 @@ void LookFrom(glm::vec3 from, glm::vec3 at) {
     camera.SetWorldRotation(engine::LookAlong(at - from));
 }
 
+glm::vec3 Place(glm::vec3 middle, size_t column) { return middle + glm::vec3((float(column) - 3.5f) * Distance, 0, 0); }
+void Clear(engine::Application& app, const std::vector<Object*>& made) {
+    for (Object* each : made) each->Destroy();
+    app.DrawsPixels = false;
+    app.Frame(1 / 30.);
+}
+
+// A row of the sheet from near, and as the game's camera sees it.
+void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std::filesystem::path& folder) {
+    std::vector<Object*> made;
+    for (size_t i = first; i < std::min(first + Columns, std::size(Sheet)); ++i) {
+        made.push_back(&Make(Sheet[i], Place(middle, i - first)));
+        made.back()->SetWorldRotation(engine::FromAngles({0, 150, 0}));
+    }
+    const auto pose = [&] {
+        for (size_t i = 0; i < made.size(); ++i) {
+            const Pose& each = Sheet[first + i];
+            auto& animator = *made[i]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
+            animator.speed = 0;
+            for (const auto& [state, parameter] : {std::pair{"Death", "Dead"}, {"Fall", "Falling"}})
+                animator.Set(engine::IdOfParameter(parameter), each.State == std::string_view(state));
+            animator.Play(each.State, each.Layer, each.Time);
+        }
+    };
+    for (int view = 0; view < 2; ++view) {
+        if (view == 0)
+            LookFrom(middle + glm::vec3(0, 4, -9), middle + glm::vec3(0, 1, 0));
+        else
+            LookFrom(middle + glm::vec3(0, 10, -7.9f), middle);
+        for (int frame = 0; frame < 3; ++frame) {
+            app.DrawsPixels = frame > 0;
+            pose();
+            app.Frame(1 / 30.);
+        }
+        Save(app, folder / ("moves-" + std::to_string(first / Columns + 1) + (view ? "-game" : "") + ".png"));
+    }
+    Clear(app, made);
+}
+
+// Running eight ways: aiming at the camera, or where they go.
+void DrawRun(engine::Application& app, glm::vec3 middle, bool isAiming, const std::filesystem::path& folder) {
+    std::vector<Object*> made;
+    for (int i = 0; i < Columns; ++i) {
+        made.push_back(
+            &Make(isAiming ? Pose{"", 0, 0, "Hedda", "Rifle", "Hero"} : Pose{"", 0, 0, "Tansy", "", "Fists"}, middle));
+        made.back()->SetWorldRotation(engine::FromAngles({0, isAiming ? 180.f : float(i) * 45, 0}));
+    }
+    constexpr int Frames = 20;
+    for (int frame = 0; frame <= Frames; ++frame) {
+        for (int i = 0; i < Columns; ++i) {
+            const float way = glm::radians(float(i) * 45), left = float(Frames - frame) / 30 * 4.8f;
+            made[size_t(i)]->Position = Place(middle, size_t(i)) - glm::vec3(std::sin(way), 0, std::cos(way)) * left;
+            auto& animator = *made[size_t(i)]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
+            animator.Set(engine::IdOfParameter("Move"), true);
+            animator.Set(engine::IdOfParameter("Aiming"), isAiming);
+        }
+        LookFrom(middle + glm::vec3(0, 4, -9), middle + glm::vec3(0, 1, 0));
+        app.DrawsPixels = frame + 1 >= Frames;
+        app.Frame(1 / 30.);
+    }
+    Save(app, folder / (isAiming ? "moves-run-aiming.png" : "moves-run.png"));
+    Clear(app, made);
+}
+
 } // namespace
 
 int TakeMovePictures(const std::string& folder) {
@@ -97,73 +161,11 @@ int TakeMovePictures(const std::string& folder) {
     for (int i = 0; i < 60; ++i) app.Frame(1 / 30.);
     client::CameraFollow::NeedUpdate = false;
     const glm::vec3 middle = client::CameraFollow::Instance->PlayerPosition() + glm::vec3(3.5f, 0, 0);
-    const std::filesystem::path to = folder;
     for (client::PlayerView* view : std::vector(client::PlayerView::Views))
         view->Owner().SetActive(false); // only the made ones
     if (auto& screen = client::MainCameraControl::Instance->gameUINode) screen->SetActive(false);
-
-    const auto place = [&](size_t i, size_t first) {
-        return middle + glm::vec3((float(i - first) - 3.5f) * Distance, 0, 0);
-    };
-    for (size_t first = 0; first < std::size(Sheet); first += Columns) {
-        std::vector<Object*> made;
-        for (size_t i = first; i < std::min(first + Columns, std::size(Sheet)); ++i) {
-            made.push_back(&Make(Sheet[i], place(i, first)));
-            made.back()->SetWorldRotation(engine::FromAngles({0, 150, 0}));
-        }
-        const auto pose = [&] {
-            for (size_t i = 0; i < made.size(); ++i) {
-                const Pose& each = Sheet[first + i];
-                auto& animator = *made[i]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
-                animator.speed = 0;
-                for (const auto& [state, parameter] : {std::pair{"Death", "Dead"}, {"Fall", "Falling"}})
-                    animator.Set(engine::IdOfParameter(parameter), each.State == std::string_view(state));
-                animator.Play(each.State, each.Layer, each.Time);
-            }
-        };
-        for (int view = 0; view < 2; ++view) {
-            if (view == 0)
-                LookFrom(middle + glm::vec3(0, 4, -9), middle + glm::vec3(0, 1, 0));
-            else
-                LookFrom(middle + glm::vec3(0, 10, -7.9f), middle);
-            for (int frame = 0; frame < 3; ++frame) {
-                app.DrawsPixels = frame > 0;
-                pose();
-                app.Frame(1 / 30.);
-            }
-            Save(app, to / ("moves-" + std::to_string(first / Columns + 1) + (view ? "-game" : "") + ".png"));
-        }
-        for (Object* each : made) each->Destroy();
-        app.DrawsPixels = false;
-        app.Frame(1 / 30.);
-    }
-
-    // Running eight ways: aiming at the camera, and where they go.
-    for (const bool isAiming : {true, false}) {
-        std::vector<Object*> made;
-        for (int i = 0; i < Columns; ++i) {
-            made.push_back(&Make(
-                isAiming ? Pose{"", 0, 0, "Hedda", "Rifle", "Hero"} : Pose{"", 0, 0, "Tansy", "", "Fists"}, middle));
-            made.back()->SetWorldRotation(engine::FromAngles({0, isAiming ? 180.f : float(i) * 45, 0}));
-        }
-        constexpr int Frames = 20;
-        for (int frame = 0; frame <= Frames; ++frame) {
-            for (int i = 0; i < Columns; ++i) {
-                const float way = glm::radians(float(i) * 45), left = float(Frames - frame) / 30 * 4.8f;
-                made[size_t(i)]->Position = place(size_t(i), 0) - glm::vec3(std::sin(way), 0, std::cos(way)) * left;
-                auto& animator = *made[size_t(i)]->Get<client::PlayerModel>()->body->Owner().Get<engine::Animator>();
-                animator.Set(engine::IdOfParameter("Move"), true);
-                animator.Set(engine::IdOfParameter("Aiming"), isAiming);
-            }
-            LookFrom(middle + glm::vec3(0, 4, -9), middle + glm::vec3(0, 1, 0));
-            app.DrawsPixels = frame + 1 >= Frames;
-            app.Frame(1 / 30.);
-        }
-        Save(app, to / (isAiming ? "moves-run-aiming.png" : "moves-run.png"));
-        for (Object* each : made) each->Destroy();
-        app.DrawsPixels = false;
-        app.Frame(1 / 30.);
-    }
+    for (size_t first = 0; first < std::size(Sheet); first += Columns) DrawRow(app, middle, first, folder);
+    for (const bool isAiming : {true, false}) DrawRun(app, middle, isAiming, folder);
     client::CameraFollow::NeedUpdate = true;
     return 0;
 }
