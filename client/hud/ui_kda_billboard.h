@@ -9,7 +9,7 @@
 #include "lockstep/frame/handles.h"
 #include "sim/model/enums.h"
 
-// Who has taken out whom, as short notices: two at a time, the others wait.
+// The kill feed: who has taken out whom, two at a time; the others wait.
 namespace engine {
 struct Image;
 struct Text;
