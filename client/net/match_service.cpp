@@ -173,11 +173,13 @@ common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
     if (!ServerUtils::Info) co_return room;
     auto post = HttpUtils::PostAsync<RoomCheckResponse>(ServerUtils::Info->MatchUrl + "/match/room/check");
     auto envelope = co_await post;
+    IsSignedOut = false;
     if (envelope && envelope->Success) co_return envelope->Data;
     if (envelope) {
         LoggerManager::UError(common::Format("CheckRoom failed: {0} - {1}", envelope->Status, envelope->Message));
         constexpr int32_t SignedOut = 401; // no battle would ever begin
-        if (envelope->Status == SignedOut) Host().AskToLogInAgain();
+        IsSignedOut = envelope->Status == SignedOut;
+        if (IsSignedOut) Host().AskToLogInAgain();
     }
     co_return room;
 }

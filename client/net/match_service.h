@@ -30,6 +30,7 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     common::Task<bool> CompleteMatchAsync(); // no more waiting for others; polling goes on
     common::Task<bool> CancelMatchAsync();   // false: the match was found meanwhile, or the service refused
     static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
+    inline static bool IsSignedOut = false;                                 // by the last check
     void Dispose();                                                         // withdraws a ticket that is waiting
 
   private:

@@ -110,6 +110,10 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         co_return;
     }
     MatchUtils::UpdateSuccessMatchTime(true);
+    if (!withoutMatch && MatchService::IsSignedOut) { // he is asked to sign in again
+        GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
+        co_return;
+    }
     if (!withoutMatch) {
         PreStartMatch();
         co_return;

@@ -190,6 +190,13 @@ TEST_F(LongWait, EndsWithTheLogin) {
     Draw("47b-signed-out");
 }
 
+TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
+    Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
+    Press("Play");
+    ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
+    EXPECT_FALSE(Until([] { return Reads("Timed out"); }, 700));
+}
+
 // Somebody signs in elsewhere while the player is on his way into a battle: nothing of it stays.
 TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Press("Play");
