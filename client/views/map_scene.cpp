@@ -163,6 +163,8 @@ void MapSceneBuilder::Finish() {
         const Mesh& mesh = m_scene.m_meshes.emplace_back(square.Whole, square.Low, 60);
         m_scene.Still.Add(mesh, StillLook(), InstanceData());
     }
+    for (const Tuft& tuft : m_tufts) // its place in memory stays the same
+        m_scene.m_grass[tuft.Grass].Tufts.push_back(&m_scattered.at(tuft.Where)[tuft.Index]);
     for (auto& [key, instances] : m_scattered) {
         const Kind& kind = m_kinds.at(key.first);
         vec3 low(1e9f), high(-1e9f);
@@ -174,8 +176,6 @@ void MapSceneBuilder::Finish() {
             high = glm::max(high, at);
         }
         auto& kept = m_scene.m_instances.emplace_back(std::move(instances));
-        for (const Tuft& tuft : m_tufts)
-            if (tuft.Where == key) m_scene.m_grass[tuft.Grass].Tufts.push_back(&kept[tuft.Index]);
         m_scene.Still.Add(*kind.Mesh, *kind.Look, kept, (low + high) / 2.f,
                           glm::length(high - low) / 2 + kind.Mesh->Radius * scale);
     }

@@ -1,6 +1,5 @@
 #include "engine/render/mesh.h"
 
-#include <cmath>
 #include <glm/gtc/matrix_inverse.hpp>
 
 #include "engine/render/graphics_device.h"
@@ -8,22 +7,23 @@
 namespace engine {
 using glm::vec3;
 
+void Vertex::SetNormal(vec3 normal) {
+    for (int i = 0; i < 3; ++i) Normal[i] = int8_t(normal[i] * 127 + (normal[i] < 0 ? -.5f : .5f)); // rounded
+}
+
 void MeshData::Add(const MeshData& other, const glm::mat4& place) {
-    const uint32_t first = uint32_t(Vertices.size());
+    const size_t vertices = Vertices.size(), indices = Indices.size();
+    Vertices.insert(Vertices.end(), other.Vertices.begin(), other.Vertices.end());
+    Indices.insert(Indices.end(), other.Indices.begin(), other.Indices.end());
     const glm::mat3 normals = glm::inverseTranspose(glm::mat3(place));
-    Vertices.reserve(Vertices.size() + other.Vertices.size());
-    for (Vertex vertex : other.Vertices) {
+    for (size_t i = vertices; i < Vertices.size(); ++i) {
+        Vertex& vertex = Vertices[i];
         vertex.Pos = vec3(place * glm::vec4(vertex.Pos, 1));
-        vec3 normal = glm::normalize(normals * vec3(vertex.Normal[0], vertex.Normal[1], vertex.Normal[2]));
-        for (int i = 0; i < 3; ++i) vertex.Normal[i] = int8_t(std::lround(normal[i] * 127));
-        Vertices.push_back(vertex);
+        vertex.SetNormal(glm::normalize(normals * vec3(vertex.Normal[0], vertex.Normal[1], vertex.Normal[2])));
     }
-    const bool isMirrored = glm::determinant(glm::mat3(place)) < 0;
-    for (size_t i = 0; i < other.Indices.size(); i += 3) {
-        Indices.push_back(first + other.Indices[i]);
-        Indices.push_back(first + other.Indices[i + (isMirrored ? 2 : 1)]);
-        Indices.push_back(first + other.Indices[i + (isMirrored ? 1 : 2)]);
-    }
+    for (size_t i = indices; i < Indices.size(); ++i) Indices[i] += uint32_t(vertices);
+    if (glm::determinant(glm::mat3(place)) < 0) // mirrored
+        for (size_t i = indices; i < Indices.size(); i += 3) std::swap(Indices[i + 1], Indices[i + 2]);
 }
 
 Mesh::Mesh(const MeshData& data)

@@ -14,6 +14,7 @@ struct Vertex {
     uint8_t Joint; // which of the model's joints it follows
     uint8_t Color[3];
     uint8_t Glow; // 255: its colour shines by itself
+    void SetNormal(glm::vec3 normal); // of length 1
 };
 struct MeshData {
     std::vector<Vertex> Vertices;

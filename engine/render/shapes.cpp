@@ -14,7 +14,7 @@ struct Builder {
         float length = glm::length(normal);
         normal = length > 1e-6f ? normal / length : vec3(0, 1, 0);
         Vertex vertex{at, {}, 0, {255, 255, 255}, 0};
-        for (int i = 0; i < 3; ++i) vertex.Normal[i] = int8_t(std::lround(normal[i] * 127));
+        vertex.SetNormal(normal);
         Made.Vertices.push_back(vertex);
         return uint32_t(Made.Vertices.size()) - 1;
     }
