@@ -148,14 +148,22 @@ struct PathReader {
 // The pieces of all lines, value by value, so that the compiler takes several at once.
 struct Pieces {
     std::vector<float> X, Y, WayX, WayY, OverSquare;
-    void Add(vec2 from, vec2 to) {
-        vec2 way = to - from;
+    void Add(vec2 from, vec2 way) {
         if (way.x == 0 && way.y == 0) return;
         X.push_back(from.x);
         Y.push_back(from.y);
         WayX.push_back(way.x);
         WayY.push_back(way.y);
         OverSquare.push_back(1 / glm::dot(way, way));
+    }
+    // Those that points at this height can be within reach of, or inside.
+    void Take(const Pieces& all, float y, float reach) {
+        for (auto* each : {&X, &Y, &WayX, &WayY, &OverSquare}) each->clear();
+        for (size_t i = 0; i < all.X.size(); ++i) {
+            const float end = all.Y[i] + all.WayY[i];
+            if (std::min(all.Y[i], end) <= y + reach && std::max(all.Y[i], end) >= y - reach)
+                Add({all.X[i], all.Y[i]}, {all.WayX[i], all.WayY[i]});
+        }
     }
     // To the nearest piece; and how often the lines run around the point.
     float Distance(float x, float y, int* winding) const {
@@ -196,7 +204,7 @@ DistancePicture DistancesTo(const Outline& outline, float range, float stroke, I
         auto& line = outline.Lines[k];
         for (vec2 point : line) low = glm::min(low, point), high = glm::max(high, point);
         bool isOpen = stroke > 0 && !outline.Closed[k];
-        for (size_t i = 0; i + isOpen < line.size(); ++i) pieces.Add(line[i], line[(i + 1) % line.size()]);
+        for (size_t i = 0; i + isOpen < line.size(); ++i) pieces.Add(line[i], line[(i + 1) % line.size()] - line[i]);
     }
     if (pieces.X.empty()) return picture;
     picture.Low = low = glm::floor(low - stroke / 2 - range);
@@ -205,16 +213,20 @@ DistancePicture DistancesTo(const Outline& outline, float range, float stroke, I
     picture.Height = int(high.y - low.y);
     picture.Texels.resize(size_t(picture.Width) * size_t(picture.Height));
     uint8_t* texel = picture.Texels.data();
-    for (int y = 0; y < picture.Height; ++y)
+    Pieces near;
+    for (int y = 0; y < picture.Height; ++y) {
+        const float height = low.y + float(y) + 0.5f;
+        near.Take(pieces, height, stroke / 2 + range);
         for (int x = 0; x < picture.Width; ++x) {
             int winding;
-            float distance = pieces.Distance(low.x + float(x) + 0.5f, low.y + float(y) + 0.5f, &winding);
+            float distance = near.Distance(low.x + float(x) + 0.5f, height, &winding);
             if (stroke > 0)
                 distance -= stroke / 2;
             else if (inside == Inside::Winding ? winding != 0 : winding & 1)
                 distance = -distance;
             *texel++ = uint8_t(std::clamp(0.5f - distance / (2 * range), 0.f, 1.f) * 255 + 0.5f);
         }
+    }
     return picture;
 }
 
