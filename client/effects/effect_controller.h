@@ -105,6 +105,7 @@ class EffectController : public SimViewCallbacks {
     void OnLeaveDissolve();
     void SetGlow(bool enable, const Color* color = nullptr);          // null: in the material's own
     void OnEnterDeath(lockstep::EntityHandle entity, Object* effect); // its face shows on what it leaves
+    engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const;   // null: it has none. The first time it is drawn
     void EnterSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
                             Object* effect);
     void LeaveSpecialEffect(const EffectAssetData& record, lockstep::EntityHandle entity, lockstep::EntityHandle target,
@@ -148,7 +149,6 @@ class EffectController : public SimViewCallbacks {
     void SetDissolve(int enable, float clip);
     void OnEnterLink(const EffectAssetData& record, lockstep::EntityHandle target, Object* effect);
     void OnLeaveLink(Object* effect);
-    engine::TexturePtr FaceOf(lockstep::EntityHandle entity) const; // null: it has none
     void OnEnterUIFollow(const EffectAssetData& record, Object* effect);
     template <class Fn>
     void EachMaterial(const Fn& call);

@@ -102,6 +102,7 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
         effects->IsDirty = true;
         effects->SetTransparent(effects->RealAlpha()); // whoever had the model last may have been hidden
         effects->OnUpdateCamera(*frame);
+        effects->FaceOf(entity); // or the battle would halt for it when he falls
     }
     ShowSide(*frame);
     TellInstantiated(*frame);
