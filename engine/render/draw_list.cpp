@@ -73,8 +73,8 @@ static bool Hides(const DrawItem& item, const VisibleList::Settings& view) {
 void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings& view, const Frustum& frustum) {
     const Material& look = *item.Look;
     if (!(view.Layers >> item.Layer & 1) || !item.Count) return;
-    if (view.IsShadow && (!item.Shadows || !(look.Shader().AllTags() & Tags::Shadow))) return;
-    if (!frustum.Sees(item.Center, item.Radius)) return;
+    if ((view.IsShadow && !item.Shadows) || !frustum.Sees(item.Center, item.Radius)) return;
+    if (view.IsShadow && !(look.Shader().AllTags() & Tags::Shadow)) return;
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
     if (item.Count == 1 && item.Radius < depth * .004f) return; // a dot
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
