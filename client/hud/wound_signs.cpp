@@ -7,6 +7,7 @@
 #include "client/hud/marks.h"
 #include "client/views/camera_follow.h"
 #include "client/views/entity_view_pool.h"
+#include "client/views/room_data.h"
 #include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
@@ -51,6 +52,7 @@ class WoundSigns : public engine::Component {
         HarmCause Cause;
         Ref<Object> Sign;
         float Left;
+        bool IsBeyond = false; // the one who shoots stands between him and the sign
     };
 
     void OnHarm(const sim::EventAvatarPropertyChange& event) {
@@ -95,7 +97,14 @@ class WoundSigns : public engine::Component {
     glm::vec2 Middle(const EntityViewBase& own, vec3 way = vec3(0)) const {
         return UIViewTools::GetViewPoint(Owner(), own.Owner().WorldPosition() + vec3(0, 1, 0) + way);
     }
-    bool PlaceAtSide(const Wound& wound) const { // false: one of both has gone
+    // How far beside a hero's middle a sign leaves him free, with his name and his health above him.
+    static float Clear(glm::vec2 side) { return 105 + 45 * std::max(side.y, 0.f); }
+    static bool IsSeen(lockstep::EntityHandle foe) {
+        const RoomData* data = RoomData::GetData(foe);
+        return !data || (data->InCamera && data->InvisibleType != InvisibleType::Absolutely &&
+                         !data->IsDisguise && !(data->InBlindSpot && !data->ViewBlockBeFound));
+    }
+    bool PlaceAtSide(Wound& wound) const { // false: one of both has gone
         const EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)),
                              *other = EntityViewUpdaterPool::ViewOf(wound.Cause.Source);
         if (!own || !(other || wound.Cause.Place)) return false;
@@ -105,8 +114,17 @@ class WoundSigns : public engine::Component {
         const float length = glm::length(way);
         if (length < 0.1f) return false;
         const glm::vec2 middle = Middle(*own), side = Marks::Unit(Middle(*own, way / length) - middle);
-        wound.Sign->Rect->Position = middle + side * radius;
-        Marks::Turn(*wound.Sign->Find("Turn"), Marks::Angle(side) - 45);
+        float out = radius;
+        if (!wound.Cause.Place && IsSeen(wound.Cause.Source)) {
+            const float distance = glm::distance(Middle(*own, way), middle), before = distance - Clear(-side);
+            constexpr float Kept = 40; // it doesn't jump to and fro
+            wound.IsBeyond = before < Clear(side) + (wound.IsBeyond ? Kept : 0);
+            out = wound.IsBeyond ? std::max(radius, distance + Clear(side)) : std::min(radius, before);
+        } else {
+            wound.IsBeyond = false;
+        }
+        wound.Sign->Rect->Position = middle + side * out;
+        Marks::Turn(*wound.Sign->Find("Turn"), Marks::Angle(wound.IsBeyond ? -side : side) - 45);
         return true;
     }
 

@@ -329,7 +329,9 @@ void BattleIndicator::ShowSelf(sim::Frame& frame) {
     if (!self || !pose || slot < 0) return;
     const bool isEarly = sim::FrameExtensions::InBanInteracting(frame) &&
                          frame.Number() - frame.Global()->GameBanInteractTick < sim::BirthConfig::BanWaitTime1;
-    const bool isShown = !isEarly && CameraFollow::IsFollowSelf() && sim::ParamUtils::GetIsModelShow(frame, Entity());
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity());
+    const bool isShown = !isEarly && !(fsm && fsm->State == sim::CombatState::Death) && CameraFollow::IsFollowSelf() &&
+                         sim::ParamUtils::GetIsModelShow(frame, Entity());
     SetShown(self, isShown);
     if (!isShown) return;
     self->SetWorldPosition(EntityView()->Owner().WorldPosition());

@@ -1,5 +1,7 @@
 #include "client/bridge/numbers.h"
 #include "client/tables/battle_asset_config.h"
+#include "client/views/entity_view_pool.h"
+#include "client/views/view_tools.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
@@ -57,6 +59,42 @@ TEST_F(BattleTest, WoundsShowWhatHurts) {
     }
     for (const sim::NpcData& monster : sim::NpcConfig::NpcLookup())
         EXPECT_TRUE(BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(monster.Id))) << monster.Name;
+}
+
+// Neither hides what the fight is about: him or the one who shoots.
+TEST_F(BattleTest, WoundsLeaveBothInSight) {
+    sim::Frame& frame = Frame();
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    const engine::Object* signs = engine::Scene::Find("Wounds");
+    ASSERT_TRUE(signs);
+    const auto isLeftFree = [&](lockstep::EntityHandle entity, glm::vec2 sign) {
+        const glm::vec3 place = EntityViewUpdaterPool::ViewOf(entity)->Owner().WorldPosition();
+        return glm::distance(UIViewTools::GetViewPoint(*signs, place + glm::vec3(0, 1, 0)), sign) > 80;
+    };
+    for (const float way : {1.5f, 2.5f, 3.5f, 4.5f, 5.5f})
+        for (const glm::vec2 side : {glm::vec2(way, 0), glm::vec2(0, way), glm::vec2(0, -way)}) {
+            sim::TransformUtils::SetPosition(frame, foe,
+                                             sim::TransformUtils::Position(frame, self) +
+                                                 ToSim(glm::vec3(side.x, 0, side.y)));
+            Play(10);
+            sim::EventAvatarPropertyChange harm;
+            harm.Source = foe;
+            harm.Target = CameraFollow::GetEntity(false);
+            harm.Type = sim::RecoverType::Health;
+            harm.Val = -10;
+            harm.HarmSource = sim::HarmSource::Weapon;
+            lockstep::SimEventDispatcher::Deliver(harm);
+            int shown = 0;
+            for (const engine::Object* sign : signs->Children()) {
+                if (!sign->IsActive()) continue;
+                ++shown;
+                EXPECT_TRUE(isLeftFree(foe, sign->Rect->Position)) << side.x << ", " << side.y;
+                EXPECT_TRUE(isLeftFree(self, sign->Rect->Position)) << side.x << ", " << side.y;
+            }
+            EXPECT_GE(shown, 1);
+        }
 }
 
 // Whoever stands still among five others is soon hit.
