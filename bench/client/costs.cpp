@@ -96,12 +96,12 @@ class Game {
         Object* root = client::UIManager::Instance().Root("UIRoot");
         return root ? root->FindBelow(name) : nullptr;
     }
-    void Press(const char* name) { // as soon as one can
+    engine::Button& Await(const char* name) { // until it can be pressed
         for (Object* node = nullptr; !node || !node->Get<engine::Button>()->interactable; node = Node(name)) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10)); // for the server
             m_app->Frame(FrameSeconds);
         }
-        Node(name)->Get<engine::Button>()->Click();
+        return *Node(name)->Get<engine::Button>();
     }
 
   private:
@@ -124,8 +124,8 @@ int main() {
     const double copy = tools::SecondsOfACopy();
     double start = Seconds();
     Game game;
-    game.Press("Guest");
-    while (!game.Node("Play")) game.App().Frame(FrameSeconds);
+    game.Await("Guest").Click();
+    game.Await("Play");
     const double toLobby = Seconds() - start;
 
     start = Seconds();
