@@ -39,11 +39,13 @@ COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount,
           team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
+void UIGuideTipView::Tell(Refusal why) { GameEvent::DispatchEvent("Refusal", {int32_t(why)}); }
 
 void UIGuideTipView::OnAwake() {
     using lockstep::SimEventDispatcher::Subscribe;
     GameEvent::RegEvent("GuideTip", this,
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
+    GameEvent::RegEvent("Refusal", this, [this](const GameEvent::Args& args) { Show(args.at(0).As<int32_t>()); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
         if (gunSoundTipId != 0 && MapAssetConfig::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
@@ -97,8 +99,12 @@ void UIGuideTipView::OnFrame() {
     RunChecks();
 }
 void UIGuideTipView::ShowNext() {
-    m_currentId = m_cacheIds.front();
+    const int32_t id = m_cacheIds.front();
     m_cacheIds.erase(m_cacheIds.begin());
+    Show(id);
+}
+void UIGuideTipView::Show(int32_t id) {
+    m_currentId = id;
     m_currentStartTime = TimeUtils::NowLongTimeStamp();
     ++m_maxDict[m_currentId];
     SetShown(textNode, false); // its animation begins anew

@@ -9,7 +9,7 @@
 #include "sim/model/enums.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off.
+// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing is said at once.
 namespace lockstep {
 class SimGame;
 }
@@ -17,6 +17,8 @@ namespace sim {
 class Frame;
 }
 namespace client {
+
+enum class Refusal { NoBrew = 13, NoWound, FullMagazine, NoBullets }; // the hints' ids
 
 class DuvText;
 struct RoomData;
@@ -37,6 +39,7 @@ class UIGuideTipView : public engine::Component {
     float poisonTipDistance = 5;
     int32_t team1TipId = 0, team5TipId = 0; // so many other squads are left
 
+    static void Tell(Refusal why);
     void OnGuideTipEvent(int32_t id);
     int32_t CurrentId() const { return m_currentId; } // 0: none shows
 
@@ -62,6 +65,7 @@ class UIGuideTipView : public engine::Component {
     static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
     void ShowNext();
+    void Show(int32_t id);
 
     std::vector<int32_t> m_cacheIds; // the oldest first
     std::map<int32_t, int32_t> m_maxDict;

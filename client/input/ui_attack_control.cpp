@@ -10,6 +10,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_guide_tip_view.h"
 #include "client/hud/ui_main_player_info.h"
 #include "client/input/local_command.h"
 #include "client/input/local_input.h"
@@ -118,6 +119,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     ShowCancel(true);
     m_singleCorrects.clear();
     m_isCorrectSingle = false;
+    if (m_needsBullets) UIGuideTipView::Tell(Refusal::NoBullets);
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
@@ -307,16 +309,16 @@ void UIAttackControl::UpdateButtons(sim::Frame& frame) {
     }
     const auto* bag = frame.TryGet<sim::Knapsack>(Entity);
     const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-    m_canReload = gun.ConsumeBulletNum >= 1 && gun.BulletNum < gun.ClipSize &&
-                  (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
+    const bool hasSpare = (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
+    m_canReload = gun.ConsumeBulletNum >= 1 && gun.BulletNum < gun.ClipSize && hasSpare;
+    m_needsBullets = gun.BulletNum < gun.ConsumeBulletNum && !hasSpare;
     m_canSwitch = sim::WeaponUtils::WeaponCount(frame, Entity) > 2;
     const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(Entity);
     const bool hasExtra = extra && extra->IsExtra;
-    if (hasExtra) m_canReload = m_canSwitch = false;
+    if (hasExtra) m_canReload = m_canSwitch = m_needsBullets = false;
     if (reloadBtn) {
         const bool isShown = !hasExtra && gun.ConsumeBulletNum >= 1 && BattleNewbieData::IsShowReload();
         if (reloadBtn->Owner().IsActive() != isShown) reloadBtn->Owner().SetActive(isShown);
-        reloadBtn->interactable = m_canReload;
     }
     const bool needsTip =
         m_canReload && UIMainPlayerInfo::Instance && UIMainPlayerInfo::Instance->needShowReloadBulletTip;
@@ -347,7 +349,14 @@ void UIAttackControl::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle
 
 void UIAttackControl::OnClickReloadBullet() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    if (!frame || !m_canReload || !frame->Exists(Entity)) return;
+    const auto* hands = frame && frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
+    if (!hands || !IsAlive(*frame)) return;
+    if (!m_canReload) {
+        const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
+        if (gun.ConsumeBulletNum >= 1)
+            UIGuideTipView::Tell(gun.BulletNum < gun.ClipSize ? Refusal::NoBullets : Refusal::FullMagazine);
+        return;
+    }
     if (IsTraining(*frame))
         LocalInput::SetReload(Slot(*frame), true);
     else

@@ -70,7 +70,8 @@ class UIAttackControl : public StickControl {
     bool m_isTap = false; // let go, but no tick has heard of the press yet
     lockstep::EntityHandle m_lastAutoAimTarget;
     std::vector<vec2> m_singleCorrects;
-    bool m_isCorrectSingle = false, m_isDown = false, m_canReload = false, m_canSwitch = false, m_isTm = false;
+    bool m_isCorrectSingle = false, m_isDown = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false,
+         m_isTm = false;
     int m_switchWeaponId = 0;
     int64_t m_lastSwitchTime = 0;
 };

@@ -4,6 +4,7 @@
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_guide_tip_view.h"
 #include "client/input/local_command.h"
 #include "client/input/local_input.h"
 #include "client/input/stick_control.h"
@@ -79,6 +80,12 @@ void UIBloodBottleControl::OnClickBloodBottleBtn() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
     if (!frame || !frame->Exists(own)) return;
+    const auto* health = frame->TryGet<sim::Damageable>(own);
+    if (bottleNode && bottleNode->IsActive() && health) {
+        if (m_bloodBottleVal <= 0) return UIGuideTipView::Tell(Refusal::NoBrew);
+        if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth)
+            return UIGuideTipView::Tell(Refusal::NoWound);
+    }
     const auto* agent = frame->TryGet<sim::AIAgent>(own);
     const auto* link = frame->TryGet<sim::InputLink>(own);
     if (link && agent && agent->AIType == sim::AvatarAIType::Training)

@@ -4,6 +4,7 @@
 #include "client/screens/offline_battle_scene.h"
 #include "client/views/camera_follow.h"
 #include "engine/scene/scene.h"
+#include "engine/ui/button.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/client/hud/hud_test.h"
@@ -54,6 +55,24 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
         app.Frame(0);
     }
     EXPECT_EQ(After(1), 0);
+}
+
+// It doesn't wait until the hint before it has been read.
+TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
+    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const auto press = [&](const char* button) {
+        app.Frame(0.1);
+        After(2);
+        engine::Scene::Find(button)->Get<engine::Button>()->Click();
+        return Refusal(tips->CurrentId());
+    };
+    EXPECT_EQ(press("BottleFace"), Refusal::NoBrew);
+    Frame().Get<sim::ReplenishBlood>(own).BloodVolume = 100;
+    EXPECT_EQ(press("BottleFace"), Refusal::NoWound);
+    EXPECT_EQ(press("Reload"), Refusal::FullMagazine);
+    Frame().Get<sim::WeaponContainer>(own).First.BulletNum = 0;
+    Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;
+    EXPECT_EQ(press("Reload"), Refusal::NoBullets);
 }
 
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
