@@ -102,12 +102,7 @@ void UIOtherPlayerInfo::UpdatePos(glm::vec3 position, float height) {
 
 // Nothing may tell where somebody hides.
 bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* data) const {
-    if (!UIPlayerInfo::IsBodyShown(frame)) return false;
-    if (!data) return true;
-    const bool isFooled =
-        data->IsDisguise && data->State != CombatState::Ghost && !CameraFollow::IsFlag(data->Flag, false);
-    return data->InCamera && data->InvisibleType != InvisibleType::Absolutely &&
-           !(data->InBlindSpot && !data->ViewBlockBeFound) && !isFooled;
+    return UIPlayerInfo::IsBodyShown(frame) && (!data || data->IsSeen());
 }
 
 void UIOtherPlayerInfo::UpdateData() {

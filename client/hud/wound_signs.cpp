@@ -98,11 +98,10 @@ class WoundSigns : public engine::Component {
         return UIViewTools::GetViewPoint(Owner(), own.Owner().WorldPosition() + vec3(0, 1, 0) + way);
     }
     // How far beside a hero's middle a sign leaves him free, with his name and his health above him.
-    static float Clear(glm::vec2 side) { return 105 + 45 * std::max(side.y, 0.f); }
+    static float Clear(glm::vec2 side) { return 105 + 75 * std::max(side.y, 0.f); }
     static bool IsSeen(lockstep::EntityHandle foe) {
         const RoomData* data = RoomData::GetData(foe);
-        return !data || (data->InCamera && data->InvisibleType != InvisibleType::Absolutely &&
-                         !data->IsDisguise && !(data->InBlindSpot && !data->ViewBlockBeFound));
+        return !data || data->IsSeen();
     }
     bool PlaceAtSide(Wound& wound) const { // false: one of both has gone
         const EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)),

@@ -117,6 +117,12 @@ RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
     return &data;
 }
 
+bool RoomData::IsSeen() const {
+    const bool isFooled = IsDisguise && State != CombatState::Ghost && !CameraFollow::IsFlag(Flag, false);
+    return InCamera && InvisibleType != client::InvisibleType::Absolutely && !(InBlindSpot && !ViewBlockBeFound) &&
+           !isFooled;
+}
+
 void RoomData::UpdatePlayerData() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;

@@ -63,7 +63,8 @@ struct RoomData {
     bool ViewBlockBeFound = false; // too close for the blind spot to help
     bool IsDisguise = false;
     std::string PersonalizeModelName;
-    int Index = 0; // within the squad
+    int Index = 0;       // within the squad
+    bool IsSeen() const; // by the player, on the screen and as who he is
 
     // Null: no player's character.
     static RoomData* GetData(lockstep::EntityHandle entity);

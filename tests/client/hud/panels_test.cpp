@@ -14,10 +14,13 @@
 #include "client/screens/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/views/camera_follow.h"
+#include "client/views/entity_view_pool.h"
 #include "client/views/room_data.h"
+#include "client/views/view_tools.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
@@ -211,6 +214,29 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
     }
     EXPECT_GT(shown, 50);
     EXPECT_GT(hidden, 50);
+}
+
+// Nobody can shoot from behind a button unseen.
+TEST_F(BattleTest, FoesShowThroughTheControls) {
+    const engine::Object& button = *engine::Scene::Find("AbilityStick");
+    const glm::vec3 own = EntityViewUpdaterPool::ViewOf(self)->Owner().WorldPosition();
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    glm::vec3 behind = own;
+    const auto distance = [&](glm::vec3 place) {
+        return glm::length(UIViewTools::GetViewPoint(button, place + glm::vec3(0, 1, 0)));
+    };
+    for (float x = -12; x < 12; x += 0.5f)
+        for (float z = -12; z < 12; z += 0.5f)
+            if (const glm::vec3 place = own + glm::vec3(x, 0, z); distance(place) < distance(behind)) behind = place;
+    for (const bool isHidden : {true, false, true}) {
+        for (int i = 0; i < 30; ++i) {
+            Frame().Get<lockstep::Pose3D>(foe).Position = ToSim(isHidden ? behind : own + glm::vec3(0, 0, 3));
+            Play(1);
+        }
+        EXPECT_EQ(button.Get<engine::Group>()->alpha < 0.6f, isHidden);
+    }
 }
 
 } // namespace client
