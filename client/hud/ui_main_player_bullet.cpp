@@ -123,7 +123,8 @@ bool UIMainPlayerInfo::UpdateBullet() {
     point -= CameraFollow::Moffset;
     point.x += way.x * bulletExtraOffset.x + way.y * bulletExtraOffset.y;
     point.y += way.y * bulletExtraOffset.x - way.x * bulletExtraOffset.y;
-    PutBullet(point);
+    constexpr glm::vec2 Beside{78, -45}; // whom he aims at stays in sight
+    PutBullet(point + Beside);
     return true;
 }
 

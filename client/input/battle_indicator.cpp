@@ -124,8 +124,12 @@ void BattleIndicator::OnLateFrame() {
         // Each line is cast once, here, when everything stands.
         for (IIndicator* shape :
              {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
-              static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
+              static_cast<IIndicator*>(anchor.Get())})
             if (Shows(shape)) shape->Cast(*frame);
+        if (Shows(angle.Get())) {
+            if (m_Effect == rect.Get()) angle->Distance = std::min(angle->Distance, rect->Length); // walls stop shots
+            angle->Cast(*frame);
+        }
     } else
         ShowSpread(*frame);
     ShowEnemy(*frame);
