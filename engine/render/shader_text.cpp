@@ -131,7 +131,8 @@ void CutOpen(vec3 p) {
     vec3 way = _InSight.xyz - _Eye.xyz;
     float along = dot(p - _Eye.xyz, way) / dot(way, way);
     float away = distance(p, _Eye.xyz + way * along) / max(_InSight.w * along, .01);
-    float open = smoothstep(1.05, .8, away) * smoothstep(.98, .93, along) * smoothstep(.3, .75, p.y);
+    float before = dot(_InSight.xz - p.xz, way.xz) / max(length(way.xz), .01); // he may lean against it
+    float open = smoothstep(1.05, .8, away) * smoothstep(.2, .38, before) * smoothstep(.3, .75, p.y);
     if (open > Pattern()) discard;
 }
 )";
