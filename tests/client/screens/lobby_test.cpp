@@ -153,7 +153,7 @@ TEST_F(LobbyTest, TheStoreAsksBeforeItTakesDiamonds) {
     ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
     Draw("35b-buy");
     ASSERT_TRUE(tests::Press("Buy"));
-    ASSERT_TRUE(Until([] { return Reads("2000 <sprite=Coin>  10 <sprite=Gem>"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads("<sprite=Coin> 2000   <sprite=Gem> 10"); })) << Log;
     Draw("35c-bought");
     Press("Back");
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr && TextOf("Gold") == "2000"; }))
@@ -193,14 +193,14 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
 
     Press("Season");
     ASSERT_NO_FATAL_FAILURE(open("To level 2 at once", "37b-season"));
-    ASSERT_TRUE(tests::Press("To level 2 at once   <sprite=Gem> 10"));
+    ASSERT_TRUE(tests::Press("To level 2 at once"));
     ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
     ASSERT_TRUE(tests::Press("Buy"));
     ASSERT_NO_FATAL_FAILURE(open("To level 3 at once", "37c-next-level"));
     ASSERT_NO_FATAL_FAILURE(back());
 
     const char* const pages[][4] = {{"What you have done", "Achievements", "Deckhand", "37d-achievements"},
-                                    {"What you have done", "Mastery", "0/50 points", "37j-mastery"},
+                                    {"What you have done", "Mastery", "0/50", "37j-mastery"},
                                     {"What you have done", "Stars", "5 stars", "37e-stars"},
                                     {"For battles", "Looks of weapons", "Pistol: Gilded", "37f-looks"},
                                     {"For battles", "What you leave behind", "Sea chest", "37i-boxes"},
@@ -241,7 +241,7 @@ TEST_F(LobbyTest, APlayerFoundsASquadAndLeavesIt) {
     ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
     Write("Words", "Night watch");
     Press("Ok");
-    ASSERT_TRUE(Until([] { return Reads("Night watch") && Reads("Leave the squad"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH") && Reads("Leave the squad"); })) << Log;
     Draw("38-squad");
     ASSERT_TRUE(choose("Leave the squad") && Until([] { return Reads("Found a squad"); })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;

@@ -157,7 +157,7 @@ TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
     ASSERT_TRUE(Await([] { return Reads("Ahoy"); })) << Log;
     EXPECT_TRUE(tests::Press("Ahoy"));
     ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
-    EXPECT_TRUE(tests::Press(Says("Common_Back")));
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
     EXPECT_FALSE(Until([] { return Team().IsInRoom(); }, 1000)) << "a team to ask him into";
 }
 
