@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "client/framework/engine_object_extend.h"
@@ -13,6 +14,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
@@ -113,17 +115,21 @@ class WoundSigns : public engine::Component {
         const float length = glm::length(way);
         if (length < 0.1f) return false;
         const glm::vec2 middle = Middle(*own), side = Marks::Unit(Middle(*own, way / length) - middle);
-        float out = radius;
-        if (!wound.Cause.Place && IsSeen(wound.Cause.Source)) {
-            const float distance = glm::distance(Middle(*own, way), middle), before = distance - Clear(-side);
-            constexpr float Kept = 40; // it doesn't jump to and fro
-            wound.IsBeyond = before < Clear(side) + (wound.IsBeyond ? Kept : 0);
-            out = wound.IsBeyond ? std::max(radius, distance + Clear(side)) : std::min(radius, before);
-        } else {
-            wound.IsBeyond = false;
+        glm::vec2 at = middle + side * radius, pointed = side;
+        const glm::vec2 foe = Middle(*own, way);
+        const float distance = glm::distance(foe, middle), before = distance - Clear(-side);
+        constexpr float Kept = 40, Edge = 36; // it doesn't jump to and fro, and stays on the screen
+        const bool isSeen = !wound.Cause.Place && IsSeen(wound.Cause.Source);
+        wound.IsBeyond = isSeen && before < Clear(side) + (wound.IsBeyond ? Kept : 0);
+        if (wound.IsBeyond) {
+            at = middle + side * std::max(radius, distance + Clear(side));
+            if (std::abs(at.y) > engine::SizeOf(Owner()).y / 2 - Edge) at = foe + glm::vec2(Clear({}), 0);
+            pointed = Marks::Unit(foe - at);
+        } else if (isSeen) {
+            at = middle + side * std::min(radius, before);
         }
-        wound.Sign->Rect->Position = middle + side * out;
-        Marks::Turn(*wound.Sign->Find("Turn"), Marks::Angle(wound.IsBeyond ? -side : side) - 45);
+        wound.Sign->Rect->Position = at;
+        Marks::Turn(*wound.Sign->Find("Turn"), Marks::Angle(pointed) - 45);
         return true;
     }
 

@@ -5,6 +5,7 @@
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
@@ -75,9 +76,8 @@ TEST_F(BattleTest, WoundsLeaveBothInSight) {
     };
     for (const float way : {1.5f, 2.5f, 3.5f, 4.5f, 5.5f})
         for (const glm::vec2 side : {glm::vec2(way, 0), glm::vec2(0, way), glm::vec2(0, -way)}) {
-            sim::TransformUtils::SetPosition(frame, foe,
-                                             sim::TransformUtils::Position(frame, self) +
-                                                 ToSim(glm::vec3(side.x, 0, side.y)));
+            sim::TransformUtils::SetPosition(
+                frame, foe, sim::TransformUtils::Position(frame, self) + ToSim(glm::vec3(side.x, 0, side.y)));
             Play(10);
             sim::EventAvatarPropertyChange harm;
             harm.Source = foe;
@@ -92,6 +92,7 @@ TEST_F(BattleTest, WoundsLeaveBothInSight) {
                 ++shown;
                 EXPECT_TRUE(isLeftFree(foe, sign->Rect->Position)) << side.x << ", " << side.y;
                 EXPECT_TRUE(isLeftFree(self, sign->Rect->Position)) << side.x << ", " << side.y;
+                EXPECT_LT(std::abs(sign->Rect->Position.y), engine::SizeOf(*signs).y / 2) << side.x << ", " << side.y;
             }
             EXPECT_GE(shown, 1);
         }
