@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <glm/common.hpp>
+#include <vector>
 
 #include "client/bridge/numbers.h"
 #include "client/hud/marks.h"
@@ -6,11 +8,26 @@
 #include "client/views/room_data.h"
 #include "client/views/view_tools.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
 #include "sim/model/combat_fsm.h"
 
 namespace client {
+
+// Where the enemies stand that the player sees, from the pivot of that part of the interface. Found once a frame.
+static const std::vector<glm::vec2>& SeenFoes(const engine::Object& root) {
+    static std::vector<glm::vec2> places;
+    static const engine::Object* known = nullptr;
+    static int frame = -1;
+    if (known == &root && frame == engine::Time::Frame()) return places;
+    known = &root, frame = engine::Time::Frame();
+    places.clear();
+    for (const auto& [entity, data] : RoomData::PlayerDict)
+        if (data->State != sim::CombatState::Death && !CameraFollow::IsFlag(data->Flag, false) && data->IsSeen())
+            places.push_back(UIViewTools::GetViewPoint(root, ToScene(data->Point) + glm::vec3(0, 1, 0)));
+    return places;
+}
 
 // Beside a group: while an enemy stands behind it, he shows through.
 class SeeThrough : public engine::Component {
@@ -18,16 +35,14 @@ class SeeThrough : public engine::Component {
     float alpha = 0.25f;
 
     void OnFrame() override {
+        constexpr float Body = 50;
+        const engine::Object* root = &Owner();
+        while (root->Parent()) root = root->Parent();
         const auto corners = engine::CornersOf(Owner());
-        const glm::vec2 low = engine::ToLocal(Owner(), corners[0]), high = engine::ToLocal(Owner(), corners[2]);
-        bool hidesFoe = false;
-        for (const auto& [entity, data] : RoomData::PlayerDict) {
-            constexpr float Body = 50, Middle = 1;
-            if (data->State == sim::CombatState::Death || CameraFollow::IsFlag(data->Flag, false) || !data->IsSeen())
-                continue;
-            const glm::vec2 at = UIViewTools::GetViewPoint(Owner(), ToScene(data->Point) + glm::vec3(0, Middle, 0));
-            hidesFoe |= at == glm::clamp(at, low - Body, high + Body);
-        }
+        const glm::vec2 low = engine::ToLocal(*root, corners[0]) - Body,
+                        high = engine::ToLocal(*root, corners[2]) + Body;
+        const bool hidesFoe = std::ranges::any_of(
+            SeenFoes(*root), [&](glm::vec2 place) { return place == glm::clamp(place, low, high); });
         Marks::FadeTo(Owner().Get<engine::Group>(), hidesFoe ? alpha : 1);
     }
 };
