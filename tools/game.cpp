@@ -76,7 +76,7 @@ static int Draw(const std::vector<std::string>& arguments) {
         {"hud", TakeHudPictures},        {"panels", TakePanelPictures},   {"controls", TakeControlPictures},
         {"heroes", TakeHeroPictures},    {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},
         {"moves", TakeMovePictures},     {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},
-        {"welcome", TakeWelcomePicture},
+        {"welcome", TakeWelcomePicture}, {"readme", TakeReadmePicture},
     };
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // so that it can be stopped: nobody hears of it while drawing
     if (arguments.size() == 1) return TakePictures(arguments[0]);

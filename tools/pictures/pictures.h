@@ -37,6 +37,8 @@ int TakeSoundPictures(const std::string& folder);
 int TakeMovePictures(const std::string& folder);
 // What stands behind the game's name while it starts: content/Prefabs/UI/Welcome.png.
 int TakeWelcomePicture(const std::string& folder);
+// What the README shows, to choose from.
+int TakeReadmePicture(const std::string& folder);
 // Battles as strips: what the own hero lives through, five pictures a second; one map or "casts" alone, or all. "scenes":
 // single moments, ten pictures a second; or one of them by its name.
 int TakeFilms(const std::string& folder, const std::string& which);

@@ -1,0 +1,45 @@
+#include <filesystem>
+#include <string>
+
+#include "client/framework/game_data.h"
+#include "client/framework/vorlan_tools.h"
+#include "client/screens/offline_battle_scene.h"
+#include "client/views/camera_follow.h"
+#include "engine/app/application.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "tools/pictures/pictures.h"
+
+namespace tools {
+
+// The first moments of a fight on the harbour's market; tools/pictures/battle.png is the best of them.
+int TakeReadmePicture(const std::string& folder) {
+    DrawInto(folder);
+    engine::Application app({.Title = "Battle"});
+    client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = false;
+    client::OfflineBattleScene battle({.Map = "Harbour", .Players = 12, .Seed = 5, .Steered = false});
+    app.DrawsPixels = false;
+    sim::Frame& frame = *client::VorlanTools::GetFrame();
+    while (frame.GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    for (int i = 0; i < 320; ++i) app.Frame(1 / 30.); // they have found weapons by then
+
+    // The others come at the own hero from the far side, so that their faces show.
+    const lockstep::EntityHandle own = client::CameraFollow::GetEntity(true);
+    frame.Get<lockstep::Pose3D>(own).Position = lockstep::FixedVector3(4, 0, -15);
+    for (int i = 0; i < 12; ++i) app.Frame(1 / 30.); // the camera follows
+    const int places[][2] = {{-5, 0}, {-3, 2}, {1, 3}, {4, 2}, {5, -1}};
+    size_t next = 0;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        if (entity == own || next == std::size(places)) continue;
+        const auto [x, z] = places[next++];
+        frame.Get<lockstep::Pose3D>(entity).Position = frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
+    }
+    app.DrawsPixels = true;
+    for (int i = 0; i < 12; ++i) {
+        app.Frame(1 / 30.);
+        if (i > 1) Save(app, std::filesystem::path(folder) / ("battle-" + std::to_string(i) + ".png"));
+    }
+    return 0;
+}
+
+} // namespace tools
