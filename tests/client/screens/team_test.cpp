@@ -162,6 +162,34 @@ TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
 }
 
 // What he sees follows at once, whoever has ended it.
+TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
+    Choose(2);
+    Friend& other = Meet();
+    const std::string name = "Player" + std::to_string(other.User.PlayerId);
+    auto say = [&](ChatMsgChannel channel, ChatContentType type, const std::string& words) {
+        other.Ask(LobbyPacketType::OpChat,
+                  ChatReqPacket{channel, GameData::UserId(), common::ToJson(ChatContent::Create(type, words))});
+    };
+    say(ChatMsgChannel::Private, ChatContentType::FriendApply, "");
+    ASSERT_TRUE(Await([&] { return Reads(name + " wants"); })) << Log;
+    EXPECT_TRUE(tests::Press(Says("Friend_Accept")));
+    ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 1; })) << Log;
+    Press("Slot1");
+    ASSERT_TRUE(Await([&] { return Reads(name); })) << Log;
+    Draw("29g-invite");
+    EXPECT_TRUE(tests::Press(name));
+    ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 2; })) << Log;
+
+    other.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", GameData::Version()});
+    ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
+    engine::Object& badge = *Node("Chat")->FindBelow("Badge");
+    EXPECT_FALSE(badge.IsActive());
+    say(ChatMsgChannel::PublicRoom, ChatContentType::Text, "Ahoy");
+    EXPECT_TRUE(Await([&] { return badge.IsActive(); }));
+    Press("Chat");
+    EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
+}
+
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
