@@ -50,6 +50,10 @@ void UIPoisonCircleControl::OnEnable() {
     Owner().Rect->Position = m_place - glm::vec2(0, hasLessons ? lessonsHeight : 0);
 }
 
+static bool SaysSomething(const Object& line) { // one that only holds others is always on
+    return line.IsActive() && (line.Children().empty() ||
+                               std::ranges::any_of(line.Children(), [](Object* part) { return part->IsActive(); }));
+}
 void UIPoisonCircleControl::OnFrame() {
     m_isTest = engine::Input::IsHeld(engine::Key::O);
     if (m_isTest) ShowWithSound(timeNode, timeAudio);
@@ -58,7 +62,7 @@ void UIPoisonCircleControl::OnFrame() {
     said->alpha = RoomData::IsSelfDead() || isCovered ? 0 : 1;
     bool isFirst = true;
     for (Object* line : said->Owner().Children()) {
-        if (!line->IsActive()) continue;
+        if (!SaysSomething(*line)) continue;
         GetOrAddComponent<engine::Group>(*line).alpha = isFirst;
         GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isFirst;
         isFirst = false;

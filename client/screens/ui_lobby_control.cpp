@@ -62,6 +62,8 @@ void UILobbyControl::OnAwake() {
 void UILobbyControl::OnStart() { GraphicsController::Instance().EnablePostProcessing = true; }
 void UILobbyControl::OnEnable() {
     GameData::BattleOpenPoisonTip = false;
+    // The team sees him back; before that held room, or it would think him here while he fights on.
+    if (LobbyTeamUtils::InRoom()) LobbyTeamUtils::Instance().UpdatePlayer(int32_t(LobbyPlayerState::Waiting), 0, 0);
     OnMatchTimeout({common::Value(true)}); // whatever was half done; and looks for a held room
     UIClickSpawner::SetOpenClick(true);
 }

@@ -49,7 +49,9 @@ class OnlineSession final : public LockstepSession {
     bool IsStalling() const override { return IsPaused() || CatchingUp || m_clock.IsHeld(); }
     double TickFraction() const override { return m_clock.TickFraction(); }
     SessionStatistics Statistics() const override {
-        return {m_communicator->RoundTripTime(), std::max(PredictTo() - m_verified, 0), m_rollbacks};
+        const int silence = int(m_silence / 1000); // ms; the last round trip says nothing of a connection that is gone
+        return {silence < 500 ? m_communicator->RoundTripTime() : silence, std::max(PredictTo() - m_verified, 0),
+                m_rollbacks};
     }
 
     void Advance(int64_t microseconds) override {
@@ -121,7 +123,9 @@ class OnlineSession final : public LockstepSession {
 
     void Connect(int64_t microseconds) {
         bool connected = m_communicator->IsConnected();
-        m_unanswered += std::min<int64_t>(microseconds, 100'000); // after a hitch the answers are still to be read
+        const auto counted = std::min<int64_t>(microseconds, 100'000); // after a hitch the answers are still to be read
+        m_unanswered += counted;
+        m_silence += counted;
         // A relay that says nothing doesn't know this connection: a new one may stand before the end of the old is
         // seen.
         if (connected && (!m_wasConnected || m_unanswered >= 2'000'000) && m_state != State::Refused) Join();
@@ -150,7 +154,7 @@ class OnlineSession final : public LockstepSession {
 
     // Whatever comes from outside, nothing is thrown into the game's update.
     void Receive(uint8_t code, std::span<const std::byte> message) {
-        m_unanswered = 0;
+        m_unanswered = m_silence = 0;
         m_clock.SetRoundTrip(m_communicator->RoundTripTime());
         try {
             switch (SessionMessage(code)) {
@@ -263,7 +267,8 @@ class OnlineSession final : public LockstepSession {
     State m_state = State::Connecting;
     bool m_wasConnected = false;
     int64_t m_timeout, m_waited = 0; // microseconds
-    int64_t m_unanswered = 0;        // since the relay said something
+    int64_t m_unanswered = 0;        // since the relay said something, or was asked again
+    int64_t m_silence = 0;           // since it said something
     int64_t m_unheard = 0;           // since inputs were sent
     int32_t m_actor = 0;
 

@@ -7,6 +7,7 @@
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/screens/vorlan_constants.h"
 #include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
@@ -26,6 +27,7 @@ class FailureTest : public LobbyClient {
     FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
     void TearDown() override {
         MatchUtils::LeaveTimeout = 15'000;
+        MatchUtils::SetModeById(1);
         lockstep::SessionRunner::ShutdownAll(true);
     }
     static constexpr const char* Lost = "The connection to the battle is lost";
@@ -168,6 +170,20 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     Draw("46b-no-settlement");
     if (!IsFree("Play")) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
+}
+
+TEST_F(FailureTest, WhoComesBackToABattleIsSeenThereByHisTeam) {
+    LuaManager::Instance().DispatchLuaEvent("OnModeChange", 2, true);
+    ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().isConnect; })) << Log;
+    Press("Slot1");
+    ASSERT_TRUE(Until([] { return LobbyTeamUtils::Instance().IsInRoom(); })) << Log;
+    Press("Play");
+    ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
+    Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
+    EXPECT_TRUE(Until([] { return VorlanConstants::Ping() > 600; }, 5000)) << "the display tells that nobody answers";
+    ConfirmError();
+    ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
+    EXPECT_EQ(LobbyTeamUtils::Instance().GetPlayerById(0).State, LobbyPlayerState::Playing);
 }
 
 TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
