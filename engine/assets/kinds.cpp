@@ -1,10 +1,9 @@
 // The kinds of assets that other rooms know by their names, for whoever loads them by key.
 #include <png.h>
 
-#include <fstream>
-
 #include "common/content.h"
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/json.h"
 #include "engine/animation/clip.h"
 #include "engine/assets/assets.h"
@@ -32,24 +31,34 @@ std::shared_ptr<const T> Borrowed(const T* asset) { // kept by its room for the 
 
 // --- Pictures: PNG
 
-std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
-    std::string file = common::ContentFile(key);
+png_image ReadHead(const std::string& bytes, const std::string& file) {
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_file(&image, file.c_str())) throw common::DataError(file + ": " + image.message);
+    if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
+        throw common::DataError(file + ": " + image.message);
     image.format = PNG_FORMAT_RGBA;
-    constexpr uint32_t Longest = 8192; // more than phones can show
-    if (image.width > Longest || image.height > Longest) {
-        png_image_free(&image);
-        throw common::DataError(file + " is too large");
-    }
+    return image;
+}
+
+std::vector<uint8_t> ReadPixels(const std::string& bytes, const std::string& file) {
+    png_image image = ReadHead(bytes, file);
     std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
     int upwards = -int(PNG_IMAGE_ROW_STRIDE(image)); // the bottom row first
     if (!png_image_finish_read(&image, nullptr, pixels.data(), upwards, nullptr))
         throw common::DataError(file + ": " + image.message);
     for (size_t i = 0; i < pixels.size(); i += 4) // colours have their alpha in them
         for (size_t part = 0; part < 3; ++part) pixels[i + part] = uint8_t(pixels[i + part] * pixels[i + 3] / 255);
-    return MakeTexture({.Width = int(image.width), .Height = int(image.height)}, pixels.data());
+    return pixels;
+}
+
+std::shared_ptr<const Texture> ReadTexture(const std::string& key) {
+    std::string file = common::ContentFile(key), bytes = common::ReadFile(file);
+    png_image image = ReadHead(bytes, file);
+    png_image_free(&image);
+    constexpr uint32_t Longest = 8192; // more than phones can show
+    if (image.width > Longest || image.height > Longest) throw common::DataError(file + " is too large");
+    return MakeLastingTexture({.Width = int(image.width), .Height = int(image.height)},
+                              [bytes, file] { return ReadPixels(bytes, file); });
 }
 
 // A drawn one has the key's last name, "Assets/Packages/Sprites/Coin.png" is "Coin"; else it is the picture itself.

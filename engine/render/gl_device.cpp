@@ -143,7 +143,7 @@ class GlDevice final : public GraphicsDevice {
     }
     void SetPixels(const Texture& texture, const void* pixels) override {
         glActiveTexture(GL_TEXTURE0 + LastUnit);
-        glBindTexture(GL_TEXTURE_2D, texture.Id);
+        glBindTexture(GL_TEXTURE_2D, texture.Id());
         glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, texture.Width(), texture.Height(), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     }
     void FreeTexture(uint32_t id) override {
@@ -154,7 +154,7 @@ class GlDevice final : public GraphicsDevice {
     }
 
     void Finish(const Texture& texture) override {
-        GpuTexture& done = m_textures.at(texture.Id);
+        GpuTexture& done = m_textures.at(texture.Id());
         FreeFrames(done);
         done.Frame = done.SampledFrame = done.Depth = done.SampledColor = 0;
     }
@@ -186,7 +186,7 @@ class GlDevice final : public GraphicsDevice {
 
     std::vector<uint8_t> Read(const Texture& texture) override {
         std::vector<uint8_t> pixels(size_t(texture.Width()) * size_t(texture.Height()) * 4);
-        const GpuTexture& from = m_textures.at(texture.Id);
+        const GpuTexture& from = m_textures.at(texture.Id());
         GLuint frame = from.Frame;
         if (!frame) {
             glGenFramebuffers(1, &frame);
@@ -349,7 +349,7 @@ class GlDevice final : public GraphicsDevice {
 
     void Do(const Cmd::Begin&) {}
     void Do(const Cmd::Target& command) {
-        const GpuTexture* to = command.To ? &m_textures.at(command.To->Id) : nullptr;
+        const GpuTexture* to = command.To ? &m_textures.at(command.To->Id()) : nullptr;
         Leave(to);
         if (to) glBindFramebuffer(GL_FRAMEBUFFER, DrawFrame(*to));
         const int width = to ? to->Width : m_width, height = to ? to->Height : m_height;
@@ -382,7 +382,7 @@ class GlDevice final : public GraphicsDevice {
         m_isSent = false;
     }
     void Do(const Cmd::GlobalTexture& command) {
-        m_pictures[command.Name] = command.Value ? command.Value->Id : 0;
+        m_pictures[command.Name] = command.Value ? command.Value->Id() : 0;
         m_program = nullptr; // so that the next state binds it
     }
 
@@ -404,7 +404,7 @@ class GlDevice final : public GraphicsDevice {
             if (value.Unit >= 0) {
                 GLuint texture = m_pictures[value.Name];
                 if (from)
-                    if (TexturePtr picture = from->Texture(value.Name)) texture = picture->Id;
+                    if (TexturePtr picture = from->Texture(value.Name)) texture = picture->Id();
                 glActiveTexture(GLenum(GL_TEXTURE0 + value.Unit));
                 glBindTexture(GL_TEXTURE_2D, texture);
                 glActiveTexture(GL_TEXTURE0 + LastUnit);
@@ -466,8 +466,8 @@ class GlDevice final : public GraphicsDevice {
     }
     void Do(const Cmd::Copy& command) {
         Leave(nullptr);
-        const GpuTexture* from = command.From ? &m_textures.at(command.From->Id) : nullptr;
-        const GpuTexture* to = command.To ? &m_textures.at(command.To->Id) : nullptr;
+        const GpuTexture* from = command.From ? &m_textures.at(command.From->Id()) : nullptr;
+        const GpuTexture* to = command.To ? &m_textures.at(command.To->Id()) : nullptr;
         glBindFramebuffer(GL_READ_FRAMEBUFFER, from ? from->Frame : m_window);
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to ? to->Frame : m_window);
         const int width = from ? from->Width : m_width, height = from ? from->Height : m_height;

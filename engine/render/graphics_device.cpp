@@ -50,35 +50,42 @@ GraphicsDevice& GraphicsDevice::Current() {
 
 Texture::Texture(const TextureSettings& settings, const void* pixels)
     : Settings(settings),
-      Id(GraphicsDevice::Current().AddTexture(settings, pixels)),
+      m_id(GraphicsDevice::Current().AddTexture(settings, pixels)),
       m_device(GraphicsDevice::Current().Number()) {}
 Texture::~Texture() {
     if (GraphicsDevice::Current().Number() == m_device)
-        GraphicsDevice::Current().FreeTexture(Id); // else it went with its device
+        GraphicsDevice::Current().FreeTexture(m_id); // else it went with its device
+}
+uint32_t Texture::Id() const {
+    GraphicsDevice& device = GraphicsDevice::Current();
+    if (m_device != device.Number()) {
+        m_id = device.AddTexture(Settings, Pixels ? Pixels().data() : nullptr);
+        m_device = device.Number();
+    }
+    return m_id;
 }
 TexturePtr MakeTexture(const TextureSettings& settings, const void* pixels) {
     return std::make_shared<Texture>(settings, pixels);
+}
+TexturePtr MakeLastingTexture(const TextureSettings& settings, std::function<std::vector<uint8_t>()> pixels) {
+    TexturePtr texture = MakeTexture(settings, pixels().data());
+    texture->Pixels = std::move(pixels);
+    return texture;
 }
 void EnsureTexture(TexturePtr& texture, const TextureSettings& settings) {
     if (!texture || texture->Settings != settings) texture = MakeTexture(settings);
 }
 
-static const TexturePtr& Plain(uint32_t color, TexturePtr& texture, int& device) {
-    if (!texture || device != GraphicsDevice::Current().Number()) {
-        device = GraphicsDevice::Current().Number();
-        texture = MakeTexture({1, 1}, &color);
-    }
-    return texture;
+static TexturePtr Plain(uint8_t shade) {
+    return MakeLastingTexture({1, 1}, [shade] { return std::vector<uint8_t>{shade, shade, shade, 255}; });
 }
 const TexturePtr& WhiteTexture() {
-    static TexturePtr texture;
-    static int device;
-    return Plain(0xffffffffu, texture, device);
+    static const TexturePtr texture = Plain(255);
+    return texture;
 }
 const TexturePtr& BlackTexture() {
-    static TexturePtr texture;
-    static int device;
-    return Plain(0xff000000u, texture, device);
+    static const TexturePtr texture = Plain(0);
+    return texture;
 }
 
 } // namespace engine

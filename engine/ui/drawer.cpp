@@ -110,13 +110,18 @@ const InterfaceDrawer::Program& InterfaceDrawer::ProgramFor(const Material* look
     return place->second.Id ? place->second : m_plain;
 }
 
+static void Bind(int unit, const Texture& texture) {
+    const GLuint id = texture.Id(); // may come to the device only now, at another unit
+    glActiveTexture(GLenum(GL_TEXTURE0 + unit));
+    glBindTexture(GL_TEXTURE_2D, id);
+}
+
 void InterfaceDrawer::SetValues(const Program& program, const Material& look) {
     for (const Program::Value& value : program.Values) {
         if (value.Unit >= 0) {
             TexturePtr texture = look.Values.Texture(value.Property);
             if (!texture) texture = WhiteTexture();
-            glActiveTexture(GLenum(GL_TEXTURE0 + value.Unit));
-            glBindTexture(GL_TEXTURE_2D, texture->Id);
+            Bind(value.Unit, *texture);
             continue;
         }
         const vec4 v =
@@ -145,8 +150,7 @@ void InterfaceDrawer::SetMask(const Program& program, const Painter& picture, in
             texture = mask.Picture;
             number = mask.Around;
         }
-        glActiveTexture(GLenum(GL_TEXTURE0 + FirstMaskUnit + i));
-        glBindTexture(GL_TEXTURE_2D, texture->Id);
+        Bind(FirstMaskUnit + i, *texture);
     }
     glUniform4fv(program.MaskAxes, 2, &axes[0].x);
     glUniform4fv(program.MaskUvs, 2, &uvs[0].x);
@@ -211,11 +215,8 @@ void InterfaceDrawer::Draw(Painter& picture) {
         glUniform1f(program.Time, float(std::fmod(Time::Now(), 3600)));
         if (batch.Look) SetValues(program, *batch.Look);
         if (batch.Mask) SetMask(program, picture, batch.Mask);
-        for (size_t i = 0; i < batch.Pictures.size(); ++i) {
-            if (!batch.Pictures[i]) continue;
-            glActiveTexture(GLenum(GL_TEXTURE1 + i));
-            glBindTexture(GL_TEXTURE_2D, batch.Pictures[i]->Id);
-        }
+        for (size_t i = 0; i < batch.Pictures.size(); ++i)
+            if (batch.Pictures[i]) Bind(int(i) + 1, *batch.Pictures[i]);
         PointTo(batch.First);
         glDrawArraysInstanced(GL_TRIANGLE_STRIP, 0, 4, GLsizei(batch.Count));
         ++m_draws;

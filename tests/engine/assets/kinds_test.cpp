@@ -1,13 +1,20 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <ranges>
+
+#include "common/content.h"
 #include "common/log.h"
 #include "engine/animation/clip.h"
+#include "engine/app/application.h"
 #include "engine/assets/assets.h"
 #include "engine/audio/sound_clip.h"
 #include "engine/reflect/register.h"
 #include "engine/render/material.h"
 #include "engine/render/picture.h"
+#include "engine/render/pipeline.h"
 #include "engine/ui/sprite.h"
+#include "tests/content_folder.h"
 #include "tests/engine/temp_content.h"
 
 // What other rooms know by name is there for whoever loads by key.
@@ -35,6 +42,28 @@ TEST(AssetKinds, LoadByKey) {
     EXPECT_EQ(Load<AnimationClip>("Nowhere.anim").length, 0);
     EXPECT_EQ(Load<SoundClip>("Nowhere.mp3").Seconds(), 0);
     EXPECT_GE(common::SimLog::ErrorCount(), errors + 3);
+}
+
+// A game that was closed is opened again in the same process: what was loaded is not read again, but seen again.
+TEST(AssetKinds, PicturesComeToALaterDevice) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("SDL_AUDIODRIVER", "dummy", 0);
+    common::SetContentFolder(SourceContentFolder);
+    std::vector<uint8_t> first;
+    for (int run = 0; run < 2; ++run) {
+        std::unique_ptr<Application> app;
+        try {
+            app = std::make_unique<Application>(ApplicationOptions{.Title = "Pictures", .Samples = 1});
+        } catch (const common::Error& error) {
+            GTEST_SKIP() << "no OpenGL here: " << error.what();
+        }
+        const std::vector<uint8_t> pixels =
+            app->GetPipeline().Read(*Sprites::Get("UI/Maps/Harbour.png").Texture).Pixels;
+        EXPECT_GT(std::ranges::max(pixels | std::views::take(3)), 0);
+        if (run == 0) first = pixels;
+        EXPECT_TRUE(pixels == first);
+        EXPECT_EQ(app->GetPipeline().Read(*WhiteTexture()).Pixels, std::vector<uint8_t>(4, 255));
+    }
 }
 
 } // namespace engine

@@ -73,6 +73,7 @@ TEST_F(InputFieldTest, KeysMoveSelectAndErase) {
         Keyboard::Press(EditKey::Tab);
         EXPECT_EQ(Keyboard::Focus(), next);
     }
+    Keyboard::Press(EditKey::Enter); // no end is told any more
 }
 
 TEST_F(InputFieldTest, APasswordShowsDotsAndIsNotCopied) {
