@@ -44,6 +44,11 @@ Effect Create(const SpellEffectParam& param) {
 }
 Pool& PoolOf(int32_t lookupId) {
     static std::map<int32_t, std::unique_ptr<Pool>> pools;
+    static Ref<Object> cache; // what is parked lies below it, and goes with it when the game is closed
+    if (!cache) {
+        pools.clear();
+        cache = &EffectInstPools::GetEffectCacheObj();
+    }
     std::unique_ptr<Pool>& pool = pools[lookupId];
     if (!pool) pool = std::make_unique<Pool>(MostParked, &Create);
     return *pool;

@@ -122,6 +122,7 @@ Application::Application(const ApplicationOptions& options) : m_data(new Data) {
 }
 
 Application::~Application() {
+    Scene::Quit(); // what is still there would go on in the next one
     Running = nullptr;
     Audio::Stop();
     StopVibration();

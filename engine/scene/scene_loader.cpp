@@ -90,6 +90,11 @@ void SceneLoader::Step() {
     Loading.insert(Loading.begin(), std::make_move_iterator(now.begin()), std::make_move_iterator(now.end()));
 }
 
+void SceneLoader::Quit() {
+    Loading.clear();
+    Open = {{Lists.ActiveScene, ""}};
+}
+
 bool SceneLoader::Advance() {
     try {
         auto start = std::chrono::steady_clock::now();

@@ -8,6 +8,7 @@ namespace engine {
 
 struct SceneLoader {
     static void Step();
+    static void Quit(); // what is still loading doesn't come any more
 
     explicit SceneLoader(std::shared_ptr<SceneLoad> load, const Object* root = nullptr)
         : m_load(std::move(load)), m_root(root) {}

@@ -27,7 +27,7 @@ class WidgetTest : public testing::Test {
         Root = &engine::NewObject("Test", UIManager::Instance().Root("UITest"));
         Root->Rect = std::make_unique<engine::Rect>();
         Root->Rect->SizeDelta = {1280, 720};
-        Step(0);
+        Step(5); // no tap of a test before makes the first one here a second quick one
     }
     ~WidgetTest() override {
         for (int finger = -1; finger < 2; ++finger) engine::Pointers::Cancel(finger);

@@ -185,6 +185,11 @@ TEST_F(Templates, ScenesComeAtOnceOrInSteps) {
     Scene::Unload("Login");
     EXPECT_TRUE(Scene::Find("Part") && !Scene::Find("Login"));
     EXPECT_EQ(Scene::ActiveName(), "Lobby");
+
+    Scene::LoadAsync("Login");
+    Scene::Quit(); // a game opened later isn't led there
+    Scene::Step(0.01f);
+    EXPECT_EQ(Scene::ActiveName(), "");
     Scene::Loaded.RemoveOwner(&listener);
     Scene::Unloaded.RemoveOwner(&listener);
     Scene::ActiveChanged.RemoveOwner(&listener);
