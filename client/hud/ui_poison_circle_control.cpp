@@ -62,10 +62,10 @@ void UIPoisonCircleControl::OnFrame() {
     said->alpha = RoomData::IsSelfDead() || isCovered ? 0 : 1;
     bool isFirst = true;
     for (Object* line : said->Owner().Children()) {
-        if (!SaysSomething(*line)) continue;
-        GetOrAddComponent<engine::Group>(*line).alpha = isFirst;
-        GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isFirst;
-        isFirst = false;
+        const bool isShown = isFirst && SaysSomething(*line); // what comes on later in this frame waits for the next
+        GetOrAddComponent<engine::Group>(*line).alpha = isShown;
+        GetOrAddComponent<engine::LayoutItem>(*line).ignore = !isShown;
+        isFirst &= !isShown;
     }
 }
 
