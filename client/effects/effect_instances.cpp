@@ -106,13 +106,7 @@ Ref<Object> CreateEffectInstSync(const EffectInst& inst) {
 EffectInstPool::ItemRef GetEffectPoolItemRefSync(const EffectAssetData& record, const EffectInst& inst) {
     EffectInstPool& pool = GetEffectInstPool(record.Id);
     if (!GetEffectPrefabSync(record)) return nullptr;
-    EffectInstPool::ItemRef taken = pool.GetItemRef(inst, ObjectPoolItemType::Persistent, EffectInstPool::ValidTick);
-    if (!taken->Item) { // it went with something that it was attached to
-        EffectInstPool::Lookup().erase(taken->Item);
-        taken->Item = CreateEffectInstSync(inst);
-        EffectInstPool::Lookup().emplace(taken->Item, taken);
-    }
-    return taken;
+    return pool.GetItemRef(inst, ObjectPoolItemType::Persistent, EffectInstPool::ValidTick);
 }
 Task<EffectInstPool::ItemRef> GetEffectPoolItemRefAsync(const EffectAssetData& record, EffectInst inst) {
     const Object* prefab = co_await GetEffectPrefabAsync(record);

@@ -185,7 +185,6 @@ ComponentTask<> Projectile::OnEntityAdd(sim::Bullet bullet) {
         const lockstep::EntityHandle entity = m_entity;
         const BulletPool::ItemRef item =
             co_await GetBulletPool(id).GetItemRefAsync(id, ObjectPoolItemType::Temporary, LoadLease);
-        if (!item->Item) item->Item = co_await CreateBullet(id); // the one that waited has gone with the scene
         if (m_entity != entity || _mCurBulletId != id) { // it ended meanwhile
             RecycleBulletImmediate(id, item, BulletPool::REF_IDLE);
             co_return;

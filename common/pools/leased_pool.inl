@@ -25,6 +25,7 @@ auto ObjectPoolInst<T, P...>::GetItemRef(const P&... param, ObjectPoolItemType i
         if (HasItem(itemRef->Item) && m_dispose) m_dispose(itemRef->Item, param...);
         itemRef->Item = m_ctor(param...);
         itemRef->m_itemType = KindOf(itemType);
+        if (HasItem(itemRef->Item)) Lookup().emplace(itemRef->Item, itemRef);
     }
     return itemRef;
 }
@@ -141,7 +142,11 @@ auto ObjectPoolInst<T, P...>::GetOutOfRangeItem(const P&... param, ObjectPoolIte
 template <class T, class... P>
 auto ObjectPoolInst<T, P...>::GetOrCreateItemRef(const P&... param, Slots& slots, int index,
                                                  ObjectPoolItemType itemType, int32_t valid, bool isAsync) -> ItemRef {
-    if (const ItemRef& there = slots[size_t(index)]) return there;
+    if (const ItemRef& there = slots[size_t(index)]) {
+        const bool isBuilt = there->m_itemType != ObjectPoolItemType::Initialization;
+        if (isBuilt && !HasItem(there->Item)) there->SetInvalid(); // it refers to something that has gone since
+        return there;
+    }
     if (isAsync)
         return slots[size_t(index)] =
                    std::make_shared<ObjectPoolItemRef>(index, valid, T(), ObjectPoolItemType::Initialization);

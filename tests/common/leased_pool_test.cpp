@@ -189,6 +189,17 @@ TEST_F(LeasedPool, HandlesMarkedInvalidGetANewItem) {
     EXPECT_EQ(Disposed, (Releases{{0, 4}}));
 }
 
+TEST_F(LeasedPool, WhatHasGoneWhileItWaitedIsBuiltAnew) {
+    auto ref = Pool.GetItemRef(3, Persistent);
+    Pool.RecycleItem(ref, Persistent);
+    KeyedPool::Lookup().erase(std::exchange(ref->Item, nullptr)); // as a reference to an object of a closed scene
+    const Item item = Pool.GetItemRef(4, Persistent)->Item;
+    ASSERT_TRUE(item);
+    Pool.RecycleItem(item, 4, Persistent);
+    EXPECT_EQ(Pool.GetItemRef(5, Persistent)->Item, item);
+    EXPECT_EQ(Built, 2);
+}
+
 TEST_F(LeasedPool, AwaitedItemsAreBuiltOnce) {
     std::vector<TaskSource<Item>> loads;
     Pool.SetMaxCount(2).SetAsyncCtor([&](int) { return loads.emplace_back().GetTask(); });
