@@ -39,7 +39,8 @@ using glm::vec2, glm::vec3;
 
 COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, BlueScore, RedScore, BlueProgress, RedProgress,
           blueProgressHead, redProgressHead, blueFx, redFx, fxBaseScale, blueBlast, blueFull, redBlast, redFull,
-          progressHeadEffectBlue, progressHeadEffectRed, slotsAnimation, countDown, raNum, raName, yOffset)
+          progressHeadEffectBlue, progressHeadEffectRed, blueOwn, redOwn, slotsAnimation, countDown, raNum, raName,
+          yOffset)
 
 constexpr engine::Color BestPrice{255, 243, 54, 255};
 
@@ -80,6 +81,9 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const int32_t target = sim::VersusGameConfig::TargetScore;
     SetShown(progressHeadEffectBlue, blue != 0);
     SetShown(progressHeadEffectRed, red != 0);
+    const bool isRed = sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false)) % 2 != 0;
+    SetShown(blueOwn, !isRed);
+    SetShown(redOwn, isRed);
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
     if (blue != m_blue) BlueScore->text = std::to_string(m_blue = blue);
     if (red != m_red) RedScore->text = std::to_string(m_red = red);

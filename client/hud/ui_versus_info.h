@@ -30,6 +30,7 @@ class UIVersusInfo : public Component {
     float fxBaseScale = 184;
     Ref<ParticleController> blueBlast, blueFull, redBlast, redFull;
     Ref<Object> progressHeadEffectBlue, progressHeadEffectRed;
+    Ref<Object> blueOwn, redOwn; // marks the player's side
     Ref<engine::Animation> slotsAnimation;
     Ref<Text> countDown;
     int32_t raNum = 3; // pieces that fly
