@@ -24,6 +24,7 @@ struct DragListener : Component, Draggable, DropTarget {
 COMPONENT(DragListener, Component)
 
 struct PointerTest : InterfaceTest {
+    PointerTest() { s_heard.clear(); }
     static std::string Heard() {
         Step();
         return std::exchange(s_heard, "");

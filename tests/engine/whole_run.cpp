@@ -1,0 +1,32 @@
+#include <gtest/gtest.h>
+
+#include "common/content.h"
+#include "engine/audio/sound_clip.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/template.h"
+#include "engine/ui/ui.h"
+#include "tests/content_folder.h"
+
+// Tests may have a content of their own. What is read once for a whole run comes from the game's, whichever is first.
+namespace engine {
+namespace {
+
+struct GameContent : testing::Environment {
+    void SetUp() override {
+        LoadLook();
+        Layers::Number("");
+        FindSound("Button");
+        testing::UnitTest::GetInstance()->listeners().Append(new GivesBack);
+    }
+    struct GivesBack : testing::EmptyTestEventListener {
+        void OnTestSuiteStart(const testing::TestSuite&) override {
+            if (common::ContentFolder() == SourceContentFolder) return;
+            common::SetContentFolder(SourceContentFolder);
+            ForgetTemplates();
+        }
+    };
+};
+[[maybe_unused]] const testing::Environment* const Content = testing::AddGlobalTestEnvironment(new GameContent);
+
+} // namespace
+} // namespace engine
