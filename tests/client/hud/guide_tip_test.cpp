@@ -18,11 +18,15 @@ struct HudGuideTipTest : HudTest {
         tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
         for (int i = 0; i < 50 && tips->CurrentId() == 0; ++i) app.Frame(0.1);
         firstHint = tips->CurrentId();
+        minShowTime = tips->minShowTime;
+        maxShowTime = tips->maxShowTime;
         tips->poisonTipId = tips->weaponTipId = tips->bloodTipId = tips->pickWeaponTipId = 0;
         tips->SetEnabled(false); // what has shown is forgotten
         tips->SetEnabled(true);
     }
     void TearDown() override {
+        tips->minShowTime = minShowTime; // the display stays for the next battle
+        tips->maxShowTime = maxShowTime;
         battle.reset();
         HudTest::TearDown();
     }
@@ -35,6 +39,7 @@ struct HudGuideTipTest : HudTest {
     std::unique_ptr<OfflineBattleScene> battle;
     UIGuideTipView* tips = nullptr;
     int32_t firstHint = 0; // of the battle itself
+    int32_t minShowTime = 0, maxShowTime = 0;
 };
 
 TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {

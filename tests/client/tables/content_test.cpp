@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -157,7 +159,9 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
             if (!file.path().string().ends_with(ending)) continue;
             std::ifstream stream(file.path());
             for (std::string line; std::getline(stream, line);) {
-                if (line.find(":On(") != line.npos || line.find("DispatchEvent(") != line.npos) continue;
+                if (std::ranges::any_of(std::array{":On(", "DispatchEvent(", "Event.Dispatch "},
+                                        [&](const char* event) { return line.find(event) != line.npos; }))
+                    continue;
                 for (size_t at = line.find(before); at != line.npos; at = line.find(before, at)) {
                     const size_t start = at + before.size(), end = line.find('"', start);
                     if (end == line.npos) break;
