@@ -62,8 +62,7 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     Choose(1);
     Press("Slot1");
     EXPECT_TRUE(Until([] { return Reads("everybody plays alone"); })) << Log;
-    Choose(2);
-    Press("Slot1");
+    EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); })) << "what he can play with others";
     ASSERT_TRUE(Until([] { return Team().IsInRoom(); })) << Log;
     for (int32_t hero : {1002, 1003}) {
         Friend& guest = Meet();
