@@ -15,8 +15,15 @@ namespace client {
 using engine::UdpEvent;
 
 LobbyNetwork::LobbyNetwork() : m_endpoint(std::make_unique<engine::UdpEndpoint>()) {}
-LobbyNetwork::~LobbyNetwork() = default;
-void LobbyNetwork::Dispose() { m_endpoint.reset(); }
+LobbyNetwork::~LobbyNetwork() { Dispose(); }
+void LobbyNetwork::Dispose() {
+    m_endpoint.reset();
+    m_serverPeer = 0;
+    ForgetRequests();
+}
+void LobbyNetwork::ForgetRequests() {
+    for (; m_waiting > 0; --m_waiting) NetworkUtils::DecRequestCounter();
+}
 
 void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
@@ -102,7 +109,7 @@ void LobbyNetwork::On(const UdpEvent& event) {
 void LobbyNetwork::OnDisconnected() {
     LoggerManager::UInfo("Lobby server disconnected");
     m_serverPeer = 0;
-    for (; m_waiting > 0; --m_waiting) NetworkUtils::DecRequestCounter(); // nobody will answer these any more
+    ForgetRequests();
     try {
         GameEvent::DispatchEvent("Lobby_Disconnected"); // its handlers still see the room
     } catch (...) {

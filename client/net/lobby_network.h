@@ -38,6 +38,7 @@ class LobbyNetwork {
     void Request(LobbyPacketType type, const P& packet, const char* log);
     void On(const engine::UdpEvent& event);
     void OnDisconnected();
+    void ForgetRequests(); // nobody will answer them any more
     void OnReceived(const Bytes& message);
     void OnUpdatePlayer(const LobbyPlayerPacket& player);
     template <class Code>

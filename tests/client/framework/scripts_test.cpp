@@ -65,8 +65,8 @@ TEST_F(ScriptsTest, EventsReachTheOneDispatcherInTwoForms) {
         return 7
     end)"));
     EXPECT_EQ(LuaManager::Instance().DispatchLuaEvent("OnModeChange", 3, true).at(0).As<int>(), 7);
-    GameEvent::DispatchEvent("Match_Found", {"127.0.0.1", 81});
-    EXPECT_EQ(Heard(), "OnModeChange:3true Match_Found:281");
+    GameEvent::DispatchEvent("Test_Event", {"127.0.0.1", 81});
+    EXPECT_EQ(Heard(), "OnModeChange:3true Test_Event:281");
     LuaManager::Instance().SetDispatchLuaEventFunc({});
 }
 

@@ -159,6 +159,14 @@ TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
     EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
 }
 
+TEST_F(TeamRoom, AClosedGameWaitsForNoAnswer) {
+    Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 0);
+    EXPECT_EQ(NetworkUtils::RequestCounter, 1);
+    Team.LobbyNetwork.Dispose();
+    Team.isConnect = false;
+    EXPECT_EQ(NetworkUtils::RequestCounter, 0);
+}
+
 TEST_F(TeamRoom, ChatReachesItsReceivers) {
     Friend& guest = Invite(Create());
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 9);
