@@ -122,6 +122,8 @@ TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
+    End(); // the game is closed meanwhile
+    EXPECT_EQ(MatchUtils::StartMatchTime, 0) << "the next one still searches";
 }
 
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
