@@ -250,7 +250,8 @@ void EffectController::EnterSpecialEffect(const EffectAssetData& record, EntityH
     case EffectSpecialType::NONE:
         return;
     case EffectSpecialType::STEALTH: // never shows more of him than one may see
-        return m_ExpectAlpha > m_StealthAlpha ? ShowPlayerModel(m_StealthAlpha) : void();
+        if (m_ExpectAlpha > m_StealthAlpha) ShowPlayerModel(m_StealthAlpha);
+        return;
     case EffectSpecialType::BLINK:
         return OnEnterBlink(BlinkColor, BlinkIntensity, BlinkTime, 3);
     case EffectSpecialType::DISSOLVE:

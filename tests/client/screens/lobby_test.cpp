@@ -31,6 +31,15 @@ class LobbyTest : public LobbyClient {
         }
         EXPECT_TRUE(Shows("Card2"));
     }
+    bool Choose(const char* words) { // from an open list; further down, perhaps
+        return Until([&] {
+            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
+            if (!list) return false;
+            if (Reads(words)) return tests::Press(words);
+            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
+            return false;
+        });
+    }
 };
 
 TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
@@ -171,15 +180,6 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
         Press("Back");
         ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
     };
-    auto choose = [&](const char* words) { // further down, perhaps
-        return Until([&] {
-            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
-            if (!list) return false;
-            if (Reads(words)) return tests::Press(words);
-            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
-            return false;
-        });
-    };
     Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
                  "}");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
@@ -207,7 +207,7 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
                                     {"For battles", "Equipment", "Health +60", "37g-equipment"}};
     for (auto [group, row, shows, picture] : pages) {
         Press("Me");
-        ASSERT_TRUE(choose(group) && choose(row)) << row << Log;
+        ASSERT_TRUE(Choose(group) && Choose(row)) << row << Log;
         ASSERT_NO_FATAL_FAILURE(open(shows, picture));
         if (std::string("Equipment") == row) break;
         ASSERT_NO_FATAL_FAILURE(back());
@@ -221,58 +221,46 @@ TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
 }
 
 TEST_F(LobbyTest, APlayerFoundsASquadAndLeavesIt) {
-    auto choose = [&](const char* words) {
-        return Until([&] {
-            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
-            if (!list) return false;
-            if (Reads(words)) return tests::Press(words);
-            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
-            return false;
-        });
-    };
     Server.Admin(R"({"Act": "give", "Items": "1,600", "User": )" + std::to_string(GameData::UserId()) + "}");
     Manager::Scene().LoadScene("Lobby", {});
     Until([] { return false; }, 500);
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     Press("Me");
-    ASSERT_TRUE(choose("Squad") && choose("Found a squad")) << Log;
+    ASSERT_TRUE(Choose("Squad") && Choose("Found a squad")) << Log;
     ASSERT_TRUE(Until([] { return tests::Press("Buy"); })) << Log;
-    ASSERT_TRUE(choose("Sign 2")) << Log;
+    ASSERT_TRUE(Choose("Sign 2")) << Log;
     ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
     Write("Words", "Night watch");
     Press("Ok");
     ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH") && Reads("Leave the squad"); })) << Log;
     Draw("38-squad");
-    ASSERT_TRUE(choose("Leave the squad") && Until([] { return Reads("Found a squad"); })) << Log;
+    ASSERT_TRUE(Choose("Leave the squad") && Until([] { return Reads("Found a squad"); })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
 TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
-    auto choose = [&](const char* words) { // a row of the open list
-        return Until([&] { return Node("PickView") && Reads(words); }) && tests::Press(words);
-    };
     auto sayForward = [&] { // instead of the first emote
         Press("Me");
-        EXPECT_TRUE(choose("Your six emotes") && choose("Hello!")) << Log;
+        EXPECT_TRUE(Choose("Your six emotes") && Choose("Hello!")) << Log;
         auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
         ASSERT_TRUE(Until([&] { return list() && list()->GetCount() == 8; })) << Log;
         list()->ToIndex(7, 0);
         EXPECT_TRUE(Until([] { return Reads("Forward!"); })) << Log;
         Draw("03i-emotes");
-        EXPECT_TRUE(choose("Forward!")) << Log;
+        EXPECT_TRUE(Choose("Forward!")) << Log;
     };
     Press("Me");
     ASSERT_TRUE(Until([] { return Reads("Portrait"); })) << Log;
     Draw("03g-me");
-    ASSERT_TRUE(choose("Your name") && Until([&] { return Node("NameView") != nullptr; })) << Log;
+    ASSERT_TRUE(Choose("Your name") && Until([&] { return Node("NameView") != nullptr; })) << Log;
     Node("Words")->Get<engine::InputField>()->SetText(" Jo ");
     Press("Ok");
     EXPECT_TRUE(Until([&] { return !Node("NameView") && TextOf("Name") == "Jo"; })) << TextOf("Name") << Log;
 
     Press("Me");
-    ASSERT_TRUE(choose("Portrait") && Until([] { return Reads("As my hero"); })) << Log;
+    ASSERT_TRUE(Choose("Portrait") && Until([] { return Reads("As my hero"); })) << Log;
     Draw("03h-portraits");
-    ASSERT_TRUE(choose("Corvin")) << Log;
+    ASSERT_TRUE(Choose("Corvin")) << Log;
     EXPECT_TRUE(Until([] { return GameData::AvatarItemId == ItemConfig::GetHeadIconItemId(1); })) << Log;
 
     sayForward();
