@@ -8,9 +8,9 @@
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
-#include "client/framework/start_up.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/screens/screen_hooks.h"
+#include "client/setup/offline_battle_scene.h"
+#include "client/setup/screen_hooks.h"
+#include "client/setup/start_up.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"

@@ -1,12 +1,12 @@
 #include <cstdio>
 
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/input/battle_indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
 #include "client/input/ui_prop_control.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"

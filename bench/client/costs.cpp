@@ -10,15 +10,15 @@
 #include <thread>
 #include <vector>
 
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
 #include "client/framework/game_setting.h"
-#include "client/framework/start_up.h"
 #include "client/framework/ui_manager.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/load_controller.h"
-#include "client/screens/screen_hooks.h"
+#include "client/setup/screen_hooks.h"
+#include "client/setup/start_up.h"
 #include "common/content.h"
 #include "common/profiler.h"
 #include "engine/app/application.h"
@@ -52,7 +52,7 @@ std::map<std::string, Part, std::less<>> ReadParts() {
         {"client/views", Views},     {"client/bridge", Views},    {"engine/animation", Views},
         {"client/effects", Effects}, {"engine/render", Effects},  {"client/input", Controls},
         {"client/hud", Display},     {"client/widgets", Display}, {"engine/ui", Display},
-        {"client/screens", Display}, {"client/framework", Other}, {"client/util", Other},
+        {"client/screens", Display}, {"client/framework", Other}, {"client/net", Other},
         {"engine/audio", Other}};
     std::map<std::string, Part, std::less<>> parts;
     const std::filesystem::path root = std::filesystem::path(SourceContentFolder).parent_path();

@@ -6,7 +6,7 @@
 
 #include "client/effects/graphics_controller.h"
 #include "client/effects/runtime_info.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/picture.h"

@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "tests/client/views/rough_walk.h"
+#include "tests/client/bridge/rough_walk.h"
 
 // How movement feels on networks from perfect to bad: bench_client_motion [SEED]
 int main(int count, char** arguments) {

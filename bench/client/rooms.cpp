@@ -12,7 +12,7 @@
 #include <thread>
 
 #include "client/net/network_utils.h"
-#include "client/net/room_players.h"
+#include "client/tables/map_path.h"
 #include "common/content.h"
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"

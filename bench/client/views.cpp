@@ -1,6 +1,6 @@
 #include <cstdio>
 
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"

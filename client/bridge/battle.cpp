@@ -1,8 +1,8 @@
 #include "client/bridge/battle.h"
 
-#include "client/framework/vorlan_tools.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 

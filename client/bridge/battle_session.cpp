@@ -3,7 +3,7 @@
 #include <filesystem>
 #include <map>
 
-#include "client/net/room_players.h"
+#include "client/tables/map_path.h"
 #include "common/content.h"
 #include "common/errors.h"
 #include "lockstep/assets/asset.h"

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/util/animation_extend.h"
-#include "client/util/audio_manager.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
+#include "client/framework/animation_extend.h"
 #include "common/log.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"

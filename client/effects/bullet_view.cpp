@@ -1,8 +1,8 @@
 #include "client/effects/bullet_view.h"
 
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/projectile.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/battle_asset_config.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "client/views/camera_follow.h"
+#include "client/bridge/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 

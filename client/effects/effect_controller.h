@@ -7,7 +7,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/effects/effect_instances.h"
-#include "client/effects/effect_types.h"
+#include "client/tables/effect_types.h"
 #include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
 #include "engine/reflect/kind.h"

@@ -1,5 +1,5 @@
+#include "client/bridge/camera_shake.h"
 #include "client/bridge/numbers.h"
-#include "client/effects/camera_shake.h"
 #include "client/effects/effect_controller.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/log.h"

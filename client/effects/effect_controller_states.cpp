@@ -1,14 +1,14 @@
 #include <cfloat>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_follow.h"
 #include "client/effects/electric_link.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/skin_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
 #include "engine/assets/assets.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"

@@ -1,7 +1,6 @@
 #include "client/effects/effect_follow.h"
 
 #include "client/effects/visibility.h"
-#include "client/framework/manager.h"
 #include "client/framework/ui_manager.h"
 #include "engine/reflect/register.h"
 #include "engine/render/camera.h"
@@ -14,12 +13,12 @@ COMPONENT(EffectFollow, Component, Camera, Canvas, View)
 void EffectFollow::CheckParams() {
     if (!Camera) Camera = engine::Camera::Main;
     if (Canvas) return;
-    const Object* layer = Manager::UI().UIGameInfo50();
+    const Object* layer = UIManager::Instance().UIGameInfo50();
     if (layer) Canvas = layer->GetAbove<engine::Canvas>();
 }
 Object* EffectFollow::Layer() {
     CheckParams();
-    Object* signs = Manager::UI().UIGameInfo50();
+    Object* signs = UIManager::Instance().UIGameInfo50();
     if (signs && signs->GetAbove<engine::Canvas>() == Canvas.Get()) return signs;
     return Canvas ? &Canvas->Owner() : nullptr;
 }

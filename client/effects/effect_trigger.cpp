@@ -1,8 +1,8 @@
 #include "client/effects/effect_trigger.h"
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/particle_controller.h"
-#include "client/framework/vorlan_tools.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/graphs/param_utils.h"

@@ -1,10 +1,10 @@
 #include "client/effects/electric_arc_weapon.h"
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/effects/particle_controller.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/util/audio_manager.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/maths.h"

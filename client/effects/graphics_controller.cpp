@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "client/effects/toon_render_feature.h"
+#include "client/bridge/duv_fov.h"
+#include "client/bridge/world_camera.h"
 #include "client/framework/ui_manager.h"
-#include "client/views/main_camera_control.h"
 #include "common/log.h"
 #include "engine/render/pipeline.h"
 
@@ -12,7 +12,7 @@ namespace client {
 
 using engine::Camera, engine::CameraRole, engine::Pipeline;
 
-Camera* GraphicsController::MainCamera() { return MainCameraControl::MainCamera(); }
+Camera* GraphicsController::MainCamera() { return WorldCamera.Get(); }
 Camera* GraphicsController::UICamera() {
     const engine::Object* object = UIManager::Instance().UICameraObj();
     return object ? object->Get<Camera>() : nullptr; // the interface needs none; models within it may
@@ -55,8 +55,8 @@ void GraphicsController::SetDetail(int detail) {
     common::SimLog::Info("Shader LOD->{0}", lod);
 }
 
-bool GraphicsController::EnableFov() const { return ToonRenderFeature::S_FovSetting.Enable; }
-void GraphicsController::SetEnableFov(bool enable) { ToonRenderFeature::S_FovSetting.Enable = enable; }
+bool GraphicsController::EnableFov() const { return DuvFov::IsOn; }
+void GraphicsController::SetEnableFov(bool enable) { DuvFov::IsOn = enable; }
 bool GraphicsController::EnableShadows() const { return Pipeline::Main && Pipeline::Main->Settings.MainLightShadows; }
 void GraphicsController::SetEnableShadows(bool enable) {
     if (Pipeline::Main) Pipeline::Main->Settings.MainLightShadows = enable;

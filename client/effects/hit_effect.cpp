@@ -1,10 +1,10 @@
 #include "client/effects/hit_effect.h"
 
+#include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/particle_controller.h"
+#include "client/effects/preload_controller.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/util/audio_manager.h"
-#include "client/util/preload_controller.h"
 #include "common/format.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"

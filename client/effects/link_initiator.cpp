@@ -1,8 +1,8 @@
 #include "client/effects/link_initiator.h"
 
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/views/entity_view_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/maths.h"

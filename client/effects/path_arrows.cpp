@@ -2,14 +2,14 @@
 
 #include <glm/gtc/constants.hpp>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/constants.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_command.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/assets/assets.h"
@@ -95,7 +95,7 @@ void PathArrowController::Init() {
 void PathArrowController::SetTargetPoint(vec3 point) {
     Init();
     if (!s_instance) return;
-    const bool isShown = Constants::InGameScene();
+    const bool isShown = DuvSceneManager::InGameScene();
     if (s_instance->Owner().IsActive() != isShown) s_instance->Owner().SetActive(isShown);
     if (!isShown) return;
     s_instance->m_targetPoint = point;
@@ -137,7 +137,7 @@ void PathArrowController::OnDisable() {
 }
 
 void PathArrowController::OnFrame() {
-    if (!Constants::InGameScene()) return Owner().SetActive(false);
+    if (!DuvSceneManager::InGameScene()) return Owner().SetActive(false);
     m_commandInterval -= Time::Delta();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;

@@ -2,13 +2,13 @@
 
 #include <cfloat>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/random.h"
 #include "engine/scene/scene.h"

@@ -4,15 +4,15 @@
 #include <cmath>
 
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/hit_effect.h"
 #include "client/effects/particle_controller.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/effects/preload_controller.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "client/util/preload_controller.h"
-#include "client/views/entity_view_pool.h"
 #include "engine/animation/animation.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"

@@ -4,9 +4,9 @@
 #include <map>
 #include <tuple>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/framework/logger_manager.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"

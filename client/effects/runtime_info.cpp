@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/duv_fov.h"
 #include "client/effects/graphics_controller.h"
-#include "client/framework/constants.h"
-#include "client/framework/screen_host.h"
+#include "client/framework/duv_scene_manager.h"
 #include "client/framework/ui_manager.h"
-#include "client/views/camera_follow.h"
-#include "client/views/duv_fov.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/app/application.h"
@@ -23,6 +22,10 @@ COMPONENT(RuntimeInfo, engine::Component)
 static engine::Ref<RuntimeInfo> s_running; // null: nobody has started it
 
 void RuntimeInfo::Start() { RuntimeInfo::Instance().OnFrame(); }
+bool RuntimeInfo::ShowsFrameRate() { return s_running && s_running->IsShowFPS; }
+void RuntimeInfo::SetShowsFrameRate(bool isShown) {
+    if (s_running) s_running->IsShowFPS = isShown;
+}
 void RuntimeInfo::SetIsInGame(bool isInGame) {
     if (!s_running || s_running->_isInGame == isInGame) return;
     s_running->_isInGame = isInGame;
@@ -33,10 +36,6 @@ void RuntimeInfo::SetIsInGame(bool isInGame) {
 
 void RuntimeInfo::Init() {
     s_running = this;
-    Screens().ShowsFrameRate = [] { return s_running && s_running->IsShowFPS; };
-    Screens().SetShowsFrameRate = [](bool isShown) {
-        if (s_running) s_running->IsShowFPS = isShown;
-    };
     m_RuntimeInfoView = std::make_shared<RuntimeInfoView>();
     UIManager::Instance().OpenUI(m_RuntimeInfoView, "UITest");
 }
@@ -168,7 +167,7 @@ void RuntimeInfoView::OnEnter(engine::Object& uiObj) {
         this);
 }
 void RuntimeInfoView::OnUpdate() {
-    const bool isShown = s_running && s_running->IsShowFPS, inGame = Constants::InGameScene();
+    const bool isShown = s_running && s_running->IsShowFPS, inGame = DuvSceneManager::InGameScene();
     for (size_t i = 0; i < m_figures.size(); ++i)
         if (const bool shows = isShown && inGame == (i == 0); m_figures[i].Node->IsActive() != shows)
             m_figures[i].Node->SetActive(shows);

@@ -37,6 +37,8 @@ class RuntimeInfo : public UGlobalSingleton<RuntimeInfo> {
 
     static void Start(); // it stays for the whole game
     static void SetIsInGame(bool isInGame);
+    static bool ShowsFrameRate();
+    static void SetShowsFrameRate(bool isShown);
 
     int OptimizeLevel = 4, OptimizeType = 1; // the second is a step: 0 render scale, 1 frame rate
     int OptimizeLevelLast = 4, OptimizeTypeLast = 1;

@@ -1,8 +1,8 @@
 #pragma once
 #include <memory>
 
+#include "client/effects/copy_mesh_job.h"
 #include "client/effects/render_events.h"
-#include "client/util/copy_mesh_job.h"
 #include "engine/reflect/kind.h"
 #include "engine/render/material.h"
 #include "engine/scene/component.h"

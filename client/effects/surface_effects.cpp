@@ -1,7 +1,7 @@
 #include "client/effects/surface_effects.h"
 
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
-#include "client/framework/vorlan_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/time.h"

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <map>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/duv_fov.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/poison_circle_view.h"
-#include "client/views/camera_follow.h"
-#include "client/views/duv_fov.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -140,6 +140,7 @@ void ToonRenderFeature::Create() {
     if (IsAsset(Path)) data = Load<ToonRenderData>(Path);
     S_FogSetting = data.fog;
     S_FovSetting = data.fov;
+    DuvFov::IsOn = data.fov.Enable;
     S_DamageCircleSetting = data.damageCircle;
     Apply(Outlines, data.outline);
     Apply(m_ToonMirrorPass, data.mirror);
@@ -178,7 +179,7 @@ void ToonRenderFeature::BeginFrame() {
         m_pipeline.SetGlobal(option, vec4(ring.EdgeWidth, ring.GlowWidth, ring.GlowPower, 0));
     }
 
-    const DuvFov* fov = s_CameraFollow && S_FovSetting.Enable ? CameraFollow::PlayerFov() : nullptr;
+    const DuvFov* fov = s_CameraFollow && DuvFov::IsOn ? CameraFollow::PlayerFov() : nullptr;
     m_pipeline.SetGlobalKeyword("DUV_FOV", fov != nullptr);
     m_dusk = fov ? std::min(1.f, m_dusk + Time::Delta() / DuskSeconds) : 0;
     if (!fov) return;

@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
-#include "client/framework/analytics_manager.h"
 #include "client/framework/game_event.h"
 #include "client/framework/screen_host.h"
-#include "client/net/battle_match_data.h"
 #include "common/format.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
@@ -21,6 +19,8 @@ DuvSceneManager::DuvSceneManager() {
 }
 
 const std::string& DuvSceneManager::CurrentSceneName() const { return engine::Scene::ActiveName(); }
+bool DuvSceneManager::InGameScene() { return engine::Scene::ActiveName().find("Game") != std::string::npos; }
+bool DuvSceneManager::IsStartUpScene() { return engine::Scene::ActiveName() == StartUpSceneName; }
 
 // Which of the lobby's pages they ask for, whoever made them; empty: none.
 static std::string ViewOf(const common::Value& options) {
@@ -37,7 +37,7 @@ static std::string ViewOf(const common::Value& options) {
 
 void DuvSceneManager::LoadScene(const std::string& sceneName, common::Value options) {
     Options = std::move(options);
-    if (sceneName == "Lobby" && ViewOf(Options) == "result") AnalyticsManager::ExitGameScene();
+    if (sceneName == "Lobby" && ViewOf(Options) == "result") BattleLeft.Raise();
     engine::Scene::Load(sceneName);
 }
 

@@ -1,24 +1,14 @@
 #include "client/framework/engine_object_extend.h"
 
-#include "client/widgets/animation_controller.h"
-#include "client/widgets/duv_panel.h"
-
 namespace client {
 
-void SetActiveAnim(Object& object, bool value, std::function<void()> action) {
-    auto* controller = object.Get<AnimationController>();
-    if (!controller) controller = object.GetBelow<AnimationController>(engine::Which::All);
-    if (!value && controller) { // it shows until its animation has ended
-        controller->Disable([object = engine::Ref(object), action = std::move(action)] {
-            if (object) object->SetActive(false);
-            if (action) action();
-        });
-        return;
-    }
-    object.SetActive(value);
-    if (action) action();
+Object* FindChild(const Object* object, std::string_view childName, bool recursively) {
+    if (!object) return nullptr;
+    if (Object* found = object->Find(childName)) return found;
+    if (recursively)
+        for (Object* child : object->Children())
+            if (Object* found = FindChild(child, childName, true)) return found;
+    return nullptr;
 }
-
-void Hide(Object& object, std::function<void()> call) { DuvPanel::Disable(&object, std::move(call)); }
 
 } // namespace client

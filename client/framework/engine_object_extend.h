@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string_view>
 
 #include "engine/scene/object.h"
@@ -25,8 +24,5 @@ void SetShown(const engine::Ref<T>& part, bool isShown) {
     else
         SetShown(part ? &part->Owner() : nullptr, isShown);
 }
-// Shows or hides it with its own animation, where it has one. The action runs when that is done.
-void SetActiveAnim(Object& object, bool value, std::function<void()> action = {});
-void Hide(Object& object, std::function<void()> call = {}); // plays a panel's closing animation
 
 } // namespace client

@@ -5,13 +5,8 @@
 #include <charconv>
 #include <optional>
 
-#include "client/framework/auth_manager.h"
 #include "client/framework/game_setting.h"
-#include "client/framework/platform_services.h"
 #include "client/framework/time_utils.h"
-#include "client/tables/base_config.h"
-#include "client/tables/game_asset_config.h"
-#include "client/util/small_helpers.h"
 #include "common/errors.h"
 #include "common/json_record.h"
 #include "engine/app/credentials.h"
@@ -29,8 +24,8 @@ static std::optional<client::ResultLuaData> s_resultLuaData;
 int32_t SkinId = 0, AvatarItemId = 0, HeroLevel = 0, MasteryLevel = 0, TotalStars = 0;
 bool BattleOpenNewbieTip = false, BattleOpenPoisonTip = false;
 
-void UpdateToken(std::string_view refresh, std::string_view access) {
-    const auto keep = Services().Auth->IsGuest() ? &engine::Credentials::SetForGuest : &Set;
+void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest) {
+    const auto keep = isGuest ? &engine::Credentials::SetForGuest : &Set;
     keep(ServerKey(RefreshTokenKey), refresh); // who has one signs in by himself at the next start
     Set(ServerKey(AccessTokenKey), access);
     s_lastRefreshTokenTime = TimeUtils::NowLongTimeStamp();
@@ -46,18 +41,11 @@ void ClearTokens() {
 }
 
 int32_t UserId() { return s_userId; }
-void SetUserId(int32_t id) {
-    s_userId = id;
-    TestUtils::SetUrl(GameAssetConfig::Instance().fsUrl, Version(), id);
-}
+void SetUserId(int32_t id) { s_userId = id; }
 const std::string& UserName() { return s_userName; }
-void SetUserName(const std::string& name) {
-    s_userName = name;
-    AuthManager::UpdatePlayerName(name);
-}
+void SetUserName(const std::string& name) { s_userName = name; }
 int32_t AvatarId() { return s_avatarId; }
 void SetAvatarId(int32_t id) { s_avatarId = id == 0 ? 1001 : id; }
-int32_t Version() { return BaseConfig::Version(); }
 
 std::vector<int32_t> ParseIntArguments(std::string_view text) {
     std::vector<int32_t> numbers;

@@ -31,7 +31,7 @@ constexpr const char* RefreshTokenKey = "Refresh-Token-Key";
 constexpr const char* AccessTokenKey = "Access-Token-Key";
 constexpr int32_t RefreshTokenTime = 3'600'000; // ms after which the tokens should be renewed
 
-void UpdateToken(std::string_view refresh, std::string_view access);
+void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest);
 bool NeedRefreshToken();
 std::string UserToken();   // the refresh token; empty: none
 std::string AccessToken(); // empty: none
@@ -46,7 +46,6 @@ int32_t AvatarId();           // the hero's
 void SetAvatarId(int32_t id); // 0: the first hero
 extern int32_t SkinId, AvatarItemId, HeroLevel, MasteryLevel, TotalStars;
 extern bool BattleOpenNewbieTip, BattleOpenPoisonTip;
-int32_t Version(); // of the content
 
 std::vector<int32_t> ParseIntArguments(std::string_view text); // " 1,,2 " is 1 and 2; FormatError for anything else
 void SetResultLuaData(const std::string& json);

@@ -5,8 +5,6 @@
 
 #include "client/framework/console.h"
 #include "client/framework/game_event.h"
-#include "client/screens/ui_set.h"
-#include "client/tables/game_asset_config.h"
 #include "common/log.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/sim_log.h"
@@ -62,7 +60,7 @@ static void Join(LogLevel level, const char* mark, Pieces pieces) {
 // --- The framework
 
 void Log(LogLevel level, const engine::Object* context, std::string_view message) {
-    if (GameAssetConfig::IsLoad && level < GameAssetConfig::FrameworkLogLevel()) return;
+    if (level < FrameworkLevel) return;
     std::string line = "DUV_Framework_Log==>: " + std::string(message);
     if (context) line += " (" + context->Path() + ")";
     CommonLog(level, line);
@@ -73,10 +71,10 @@ void Log(LogLevel level, const engine::Object* context, std::string_view message
 bool IsOpenUInfo = false, IsOpenUWarm = false, IsOpenUError = false;
 static bool s_isLogOpen = false, s_isWarnOpen = false, s_isErrorOpen = false, s_isExnOpen = false;
 
-bool IsLogOpen() { return s_isLogOpen || UISet::OpenTest; }
-bool IsWarnOpen() { return s_isWarnOpen || UISet::OpenTest; }
-bool IsErrorOpen() { return s_isErrorOpen || UISet::OpenTest; }
-bool IsExnOpen() { return s_isExnOpen || UISet::OpenTest; }
+bool IsLogOpen() { return s_isLogOpen || OpenTest; }
+bool IsWarnOpen() { return s_isWarnOpen || OpenTest; }
+bool IsErrorOpen() { return s_isErrorOpen || OpenTest; }
+bool IsExnOpen() { return s_isExnOpen || OpenTest; }
 void SetIsLogOpen(bool isOpen) {
     s_isLogOpen = isOpen;
     UpdateConsole();

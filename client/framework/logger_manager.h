@@ -4,12 +4,24 @@
 #include <span>
 #include <string_view>
 
-#include "client/tables/enums.h"
+#include "common/enum_names.h"
 #include "common/format.h"
+#include "common/record.h"
 
 namespace engine {
 class Object;
 }
+namespace client {
+
+enum class LogLevel : int32_t { Debug, Info, Warn, Error };
+ENUM_NAMES(LogLevel, Debug, Info, Warn, Error)
+
+struct AssetLogData { // which lines of a log channel are written
+    bool info = false, warn = false, error = true;
+    RECORD(AssetLogData, 0, info, warn, error)
+};
+
+} // namespace client
 // Lines in channels, each with a mark and with switches in GameAssetConfig: the client's, the bots', the scripts' ....
 // New code writes with common::SimLog; the client's own channel is for lines that testers look for by its mark.
 namespace client::LoggerManager {
@@ -22,11 +34,13 @@ void CommonLog(LogLevel level, std::string_view message); // as it stands, alway
 void OpenConsole();
 void CloseConsole();
 
-// The framework's: below the level that the settings name, once they are loaded, nothing is written.
+// The framework's: below the level that the settings name nothing is written.
+inline LogLevel FrameworkLevel = LogLevel::Debug;
 void Log(LogLevel level, const engine::Object* context, std::string_view message);
 
 // The client's own. The global switches open them, too, and so does the test switch of the settings screen.
 void SetULogData(const AssetLogData& data);
+inline bool OpenTest = false; // that switch
 extern bool IsOpenUInfo, IsOpenUWarm, IsOpenUError;
 bool IsLogOpen();
 bool IsWarnOpen();

@@ -4,7 +4,6 @@
 
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
-#include "client/net/net_host.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 
@@ -23,11 +22,6 @@ static void LogError(const std::exception& error) {
 void LuaManager::Init() {
     GameEvent::ToScripts = [this](std::string_view name, const GameEvent::Args& args) {
         DispatchLuaEvent(std::vector<common::Value>{name, args});
-    };
-    Host().TellScripts = [this](const std::string& name, const std::vector<common::Value>& args) {
-        std::vector<common::Value> all{name};
-        all.insert(all.end(), args.begin(), args.end());
-        DispatchLuaEvent(all);
     };
 }
 
@@ -140,7 +134,6 @@ void LuaManager::OnDisable() {
 }
 void LuaManager::OnDestroy() {
     GameEvent::ToScripts = {};
-    Host().TellScripts = {};
     Reset();
     m_luaEnv.reset();
 }

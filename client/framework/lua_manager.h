@@ -14,7 +14,7 @@
 namespace client {
 
 // Hosts the scripts of login, lobby and the screens outside battle, and carries all events to them.
-//     Manager::Lua().DispatchLuaEvent("OnModeChange", modeId, true);
+//     LuaManager::Instance().DispatchLuaEvent("OnModeChange", modeId, true);
 class LuaManager : public UGlobalSingleton<LuaManager> {
   public:
     engine::Script* LuaEnv() const { return m_luaEnv.get(); } // null: none yet

@@ -34,8 +34,8 @@ struct AssetOwner {
 
 // The client's assets by key, counted: an asset stays as long as one of its owners, or a load without an owner, holds
 // it.
-//     const Object* node = Manager::Res().LoadAssetSync<Object>("Assets/Packages/Prefabs/UI/Node.prefab", this);
-//     Manager::Res().ReleaseAsset(this);      // all that this owner holds
+//     auto* node = ResManager::Instance().LoadAssetSync<Object>("Assets/Packages/Prefabs/UI/Node.prefab", this);
+//     ResManager::Instance().ReleaseAsset(this);      // all that this owner holds
 // T is whatever engine/assets/assets.h can load. InvalidCastError: the key is loaded as something else.
 class ResManager : public Singleton<ResManager> {
   public:

@@ -11,13 +11,8 @@
 
 namespace client {
 
-class UIDialogController;
-class UILoading;
-class UIMessageController;
-class UINetWorkLoading;
-
 // The main UI node with its cameras and named roots, and the stack of open views under each root.
-//     Manager::UI().OpenUI(view, "UIRoot");
+//     UIManager::Instance().OpenUI(view, "UIRoot");
 class UIManager : public UGlobalSingleton<UIManager> {
   public:
     void OpenUI(std::shared_ptr<IView> view, const std::string& rootName);
@@ -26,13 +21,6 @@ class UIManager : public UGlobalSingleton<UIManager> {
     void CloseUI(const engine::ScriptValue& table);
     void CloseAllUI();
     void ResetGame(); // closes all, back to the login
-
-    // The common dialogs: made at the first call.
-    void LoadCommon();
-    engine::Ref<UIMessageController> messageBox;
-    engine::Ref<UIDialogController> dialog;
-    engine::Ref<UILoading> loading;
-    engine::Ref<UINetWorkLoading> networkLoading;
 
     // Plain objects, without a stack.
     void Open(engine::Object* object, const std::string& rootName);

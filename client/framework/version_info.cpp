@@ -1,8 +1,8 @@
 #include "client/framework/version_info.h"
 
+#include "client/framework/asset_catalog_ex.h"
+#include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
-#include "client/util/asset_catalog_ex.h"
-#include "client/util/file_utility.h"
 #include "common/json_record.h"
 #include "common/log.h"
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/entity_view_pool.h"
 #include "client/framework/res_manager.h"
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/entity_view_pool.h"
 #include "engine/scene/time.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/hud/marks.h"
-#include "client/net/net_host.h"
+#include "client/framework/hook.h"
+#include "client/widgets/marks.h"
 
 // The strong monsters on the maps. An icon stays where its monster was seen last, until the map is closed.
 namespace sim {

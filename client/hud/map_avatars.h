@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/hud/marks.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/color.h"
 #include "engine/ui/graphic.h"
 #include "lockstep/frame/handles.h"

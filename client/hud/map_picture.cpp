@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/hud/marks.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
+#include "client/widgets/marks.h"
 #include "engine/render/material.h"
 #include "engine/ui/image.h"
 #include "engine/ui/interface_shader.h"

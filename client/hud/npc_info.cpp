@@ -1,10 +1,10 @@
 #include "client/hud/npc_info.h"
 
+#include "client/bridge/camera_follow.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/hud/ui_health_view.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/frame.h"

@@ -2,11 +2,11 @@
 #include <glm/common.hpp>
 #include <vector>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/hud/marks.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"

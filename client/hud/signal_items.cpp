@@ -3,15 +3,15 @@
 #include <cstdio>
 #include <utility>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/ui_color_item.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"

@@ -1,14 +1,13 @@
 #include <optional>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/effects/path_arrows.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_signal_control.h"
-#include "client/views/camera_follow.h"
-#include "client/views/prop_views.h"
-#include "client/views/room_data.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -159,7 +158,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
         boxItem->SetPoint(box);
         boxItem->UpdateData(found != BoxInstId, Limit(at + boxOffset, boxItem->width), Marks::Angle(Marks::Unit(way)));
     }
-    BoxInstId = PropBoxEffect::PointedBox = found;
+    BoxInstId = found;
 }
 
 // The nearest closed box that is and stays outside the poison; of equally near ones the last.

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/tables/buff_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"

@@ -2,22 +2,18 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
-#include "client/effects/visibility.h"
+#include "client/bridge/view_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
+#include "client/hud/shoot_text.h"
 #include "client/hud/ui_status_widgets.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/views/building_view.h"
-#include "client/views/camera_follow.h"
-#include "client/views/shoot_text.h"
-#include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
-#include "engine/reflect/vectors.h"
 #include "engine/ui/image.h"
 #include "engine/ui/interface_shader.h"
 #include "engine/ui/text.h"
@@ -29,7 +25,6 @@ namespace client {
 
 COMPONENT(UIDamageableInfo, engine::Component, healthNode, healthFillImage, healthText, armorNode, armorFillImage,
           armorText, timeProgressItem)
-COMPONENT(UIDamageableView, engine::Component, offset, leftCorrect, upCcorrect, showUI, showHealth, showShootText)
 
 // The bar's marks: one for each hundred, wider ones for large amounts.
 static const engine::PropertyId TotalHPID = engine::Property("_TotalHP");
@@ -130,48 +125,5 @@ void UIDamageableInfo::Place() {
         Owner().Rect->Position = *point;
 }
 void UIDamageableInfo::OnLateFrame() { Place(); }
-
-// --- The object
-
-void UIDamageableView::OnAwake() {
-    m_view = Owner().Get<EntityViewBase>();
-    m_visibility = Owner().GetBelow<CameraVisibility>(engine::Which::All);
-    if (!m_visibility)
-        if (auto* renderer = Owner().GetBelow<engine::Renderer>(engine::Which::All))
-            m_visibility = &renderer->Owner().Add<CameraVisibility>();
-    for (const Object* each : Owner().AllObjects())
-        for (engine::Component* component : each->Components())
-            if (dynamic_cast<IVisibility*>(component)) m_parts.push_back(component);
-}
-
-bool UIDamageableView::IsVisible() const {
-    return IsVisibleGlobal && (!m_visibility || m_visibility->IsVisible()) &&
-           !BuildingView::IsCovered(Owner().WorldPosition()); // by a roof
-}
-
-void UIDamageableView::OnFrame() {
-    const bool isVisible = IsVisible();
-    if (isVisible == m_wasVisible) return;
-    m_wasVisible = isVisible;
-    if (!isVisible) UIDamageableInfo::RecycleInfo(m_info);
-    if (isVisible && !m_info && showUI && m_view) {
-        m_info = UIDamageableInfo::GetInfo();
-        if (m_info) m_info->InitInfo(*m_view, showHealth, showShootText);
-    }
-    if (!m_visibility) return;
-    for (const auto& part : m_parts)
-        if (auto* shown = dynamic_cast<IVisibility*>(part.Get()))
-            shown->UpdateVisibility(m_visibility->IsVisible(), false);
-}
-void UIDamageableView::OnLateFrame() {
-    sim::Frame* frame = m_view && m_info && showUI ? VorlanTools::GetFrame() : nullptr;
-    if (!frame || !frame->Has<sim::Damageable>(m_view->EntityHandle)) return;
-    m_info->UpdatePos(Owner().WorldPosition(), offset, leftCorrect, upCcorrect);
-    m_info->UpdateInfo(*frame, m_view->EntityHandle);
-}
-void UIDamageableView::OnDisable() {
-    UIDamageableInfo::RecycleInfo(m_info);
-    m_wasVisible = false;
-}
 
 } // namespace client

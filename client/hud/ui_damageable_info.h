@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "client/hud/ui_var_widgets.h"
-#include "client/views/battle_state.h"
 #include "common/pools/object_pool.h"
 #include "engine/render/material.h"
 
@@ -53,28 +52,6 @@ class UIDamageableInfo : public engine::Component {
     glm::vec3 m_position{0}, m_offset{0};
     float _correctLeft = 1, _correctUp = 1;
     EntityWidgets m_widgets;
-};
-
-// Takes a panel while its object is in the picture.
-class UIDamageableView : public engine::Component {
-  public:
-    glm::vec3 offset{0};
-    float leftCorrect = 0, upCcorrect = 0;
-    bool showUI = true, showHealth = true, showShootText = true;
-    static inline bool& IsVisibleGlobal = BattleState::BarsShow; // false: none shows
-
-    void OnAwake() override;
-    void OnFrame() override;
-    void OnLateFrame() override;
-    void OnDisable() override;
-
-  private:
-    bool IsVisible() const;
-    Ref<CameraVisibility> m_visibility;
-    Ref<EntityViewBase> m_view;
-    std::vector<Ref<engine::Component>> m_parts; // that rest while nobody sees them
-    UIDamageableInfo::Item m_info;
-    bool m_wasVisible = false;
 };
 
 } // namespace client

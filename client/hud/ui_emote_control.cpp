@@ -2,17 +2,17 @@
 
 #include <cmath>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_map.h"
 #include "client/input/joystick.h"
-#include "client/input/local_command.h"
 #include "client/tables/emote_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/group.h"

@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
+#include "client/net/battle_match_data.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/map_asset_config.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/sim_game.h"
@@ -39,7 +40,6 @@ COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount,
           team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
-void UIGuideTipView::Tell(Refusal why) { GameEvent::DispatchEvent("Refusal", {int32_t(why)}); }
 
 void UIGuideTipView::OnAwake() {
     using lockstep::SimEventDispatcher::Subscribe;
@@ -47,7 +47,7 @@ void UIGuideTipView::OnAwake() {
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
     GameEvent::RegEvent("Refusal", this, [this](const GameEvent::Args& args) { Show(args.at(0).As<int32_t>()); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
-        if (gunSoundTipId != 0 && MapAssetConfig::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
+        if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
     Subscribe<sim::EventOnTip>(this, [this](sim::EventOnTip& e) {
         if (e.Entity == CameraFollow::GetEntity(true)) OnGuideTipEvent(e.tipId);

@@ -18,8 +18,6 @@ class Frame;
 }
 namespace client {
 
-enum class Refusal { NoBrew = 13, NoWound, FullMagazine, NoBullets }; // the hints' ids
-
 class DuvText;
 struct RoomData;
 
@@ -39,7 +37,6 @@ class UIGuideTipView : public engine::Component {
     float poisonTipDistance = 5;
     int32_t team1TipId = 0, team5TipId = 0; // so many other squads are left
 
-    static void Tell(Refusal why);
     void OnGuideTipEvent(int32_t id);
     int32_t CurrentId() const { return m_currentId; } // 0: none shows
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/animation_extend.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/util/animation_extend.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/ui_health_point.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"

@@ -2,26 +2,27 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/framework/screen_host.h"
 #include "client/hud/map_airdrops.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
 #include "client/hud/ui_player_info.h"
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_versus_info.h"
-#include "client/input/local_command.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/voice_chat.h"
-#include "client/screens/ui_set.h"
-#include "client/screens/vorlan_constants.h"
 #include "client/tables/map_asset_config.h"
 #include "client/tables/newbie_asset_config.h"
-#include "client/util/audio_manager.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/duv_button.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/ui_node_item.h"
 #include "common/format.h"
 #include "engine/animation/animation.h"
@@ -152,7 +153,7 @@ void UIInfoControl::UpdateShowNode(const sim::Frame* frame) {
     UpdateMap();
     UpdateVoice();
 }
-void UIInfoControl::UpdateMap() { SetShown(mapNode, MapAssetConfig::MapData().HasMin()); }
+void UIInfoControl::UpdateMap() { SetShown(mapNode, BattleMatchData::MapData().HasMin()); }
 
 void UIInfoControl::UpdateRank() {
     using namespace BattleResultData;
@@ -280,15 +281,15 @@ void UIInfoControl::UpdateVoice() {
     chat1Btn->SetForbidden(!isThere);
     SetShown(voice1BlackNode, !isThere);
     SetShown(chat1BlackNode, !isThere);
-    SetShown(voice1LimitNode, isOn && !UISet::OpenMic());
-    SetShown(chat1LimitNode, isOn && !UISet::OpenEar());
+    SetShown(voice1LimitNode, isOn && !Screens().OpensMic());
+    SetShown(chat1LimitNode, isOn && !Screens().OpensEar());
 }
 void UIInfoControl::OnClickVoice() {
-    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) UISet::UpdateMic(true);
+    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchMic();
 }
 void UIInfoControl::OnClickMessage() {
-    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) UISet::UpdateEar(true);
+    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchEar();
 }
-void UIInfoControl::OnClickSetting() { UISet::Show(); }
+void UIInfoControl::OnClickSetting() { Screens().ShowSettings(); }
 
 } // namespace client

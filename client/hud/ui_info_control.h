@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
+#include "client/effects/audio_source_info.h"
 #include "client/framework/object_tools.h"
 #include "client/hud/ui_var_widgets.h"
-#include "client/util/audio_source_info.h"
 
 // The battle's display beside heroes and controls: who still lives, connection and battery, what comes next, messages
 // to the team, voice, and the map and boards that it holds.

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "client/hud/marks.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/color.h"
 #include "lockstep/frame/handles.h"
 #include "sim/model/enums.h"

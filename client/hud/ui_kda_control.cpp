@@ -3,14 +3,15 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
+#include "client/widgets/duv_panel.h"
+#include "client/widgets/marks.h"
 #include "common/format.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"

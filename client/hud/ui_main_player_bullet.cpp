@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_main_player_info.h"
 #include "client/input/ui_attack_control.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
+#include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"
@@ -45,7 +45,7 @@ FixedVector2 UIMainPlayerInfo::AimDirection(sim::Frame& frame, EntityHandle enti
 }
 
 void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
-    needShowReloadBulletTip = false;
+    UIAttackControl::IsShortOfBullets = false;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
     if (!hands) return SetShown(bulletNode, false);
     const sim::WeaponInst weapon = sim::WeaponUtils::Weapon(*hands);
@@ -63,7 +63,7 @@ void UIMainPlayerInfo::UpdateBullet(sim::Frame& frame) {
     if (!mark.ShowsNode) return;
     SetShown(reloadNode, false);
     SetShown(bulletValNode, mark.ShowsValue);
-    SetShown(bulletTipNode, needShowReloadBulletTip);
+    SetShown(bulletTipNode, UIAttackControl::IsShortOfBullets);
     if (!mark.ShowsValue) return RestBullet();
     if (weapon.BulletNum != m_bulletNum) bulletValText->text = std::to_string(m_bulletNum = weapon.BulletNum);
     const float shown = mark.Replenish > 0 ? mark.Replenish : float(m_bulletNum);
@@ -83,10 +83,12 @@ UIMainPlayerInfo::BulletMark UIMainPlayerInfo::ChooseBulletMark(sim::Frame& fram
 
     const float share = fsm->InBattle ? showReloadTipRatioWithBattle : showReloadTipRatioWithOutBattle;
     const bool isOut = fsm->State == CombatState::Fall || fsm->State == CombatState::Death;
-    needShowReloadBulletTip = !(fsm->InBattle && isOut) && share * float(weapon.ClipSize) >= float(weapon.BulletNum);
+    UIAttackControl::IsShortOfBullets =
+        !(fsm->InBattle && isOut) && share * float(weapon.ClipSize) >= float(weapon.BulletNum);
     const bool isFull =
         weapon.BulletNum == weapon.ClipSize && frame.Number() >= weapon.ReplenishEndTick + ShownAfterFull;
-    if (isFull || (IsArmed(fsm->State) && fsm->State != CombatState::Idle)) return {needShowReloadBulletTip, false, 0};
+    if (isFull || (IsArmed(fsm->State) && fsm->State != CombatState::Idle))
+        return {UIAttackControl::IsShortOfBullets, false, 0};
     return {true, true, ToFloat(sim::WeaponUtils::GetNextReplenishBulletValue(weapon))};
 }
 

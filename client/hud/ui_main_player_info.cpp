@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
 #include "client/hud/ui_health_view.h"
 #include "client/hud/ui_status_widgets.h"
+#include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/views/camera_follow.h"
-#include "client/views/prop_views.h"
-#include "client/views/room_data.h"
+#include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -66,7 +66,9 @@ void UIMainPlayerInfo::OnAwake() {
     UIPlayerInfo::OnAwake();
 }
 void UIMainPlayerInfo::OnDestroy() {
-    if (Instance == this) Instance = nullptr;
+    if (Instance != this) return;
+    Instance = nullptr;
+    UIAttackControl::IsShortOfBullets = false;
 }
 void UIMainPlayerInfo::OnEnable() {
     UIPlayerInfo::OnEnable();
@@ -148,7 +150,7 @@ void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     UpdateBullet(*frame);
     UpdateStatus(*frame, *fsm);
     if (timeProgressItem) timeProgressItem->UpdateData(*frame, m_entity);
-    UpdatePickProgress(*frame);
+    OnShown.Raise(*frame, m_entity);
     UpdateFind1002();
     m_widgets.SetE(m_entity);
 }
@@ -172,27 +174,6 @@ void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm
     const bool isSwitching = fsm.State == CombatState::Switch;
     SetShown(switchNode, isSwitching);
     if (isSwitching) SetShown(bulletNode, false);
-}
-
-// What he picks up shows how far that has come.
-void UIMainPlayerInfo::UpdatePickProgress(sim::Frame& frame) {
-    const auto* picker = frame.TryGet<sim::PropNodePicker>(m_entity);
-    if (!picker) return;
-    auto set = [this](ISetFactor* target, float factor) {
-        if (!target) return;
-        std::erase(m_lastPicked, target);
-        m_picked.push_back(target);
-        target->SetFactor(factor, &target->Owner());
-    };
-    for (auto&& [inst, pick] : frame.Resolve(picker->PickInfos)) {
-        const float factor = pick.MaxProgress ? float(pick.CurProgress) / float(pick.MaxProgress) : -1;
-        set(PropNodeControl::GetView(pick.NodeId), factor);
-        set(PropBoxControl::GetViewByPropNodeId(pick.NodeId), factor);
-    }
-    for (const auto& target : m_lastPicked)
-        if (target) target->SetFactor(-1, &target->Owner());
-    m_lastPicked.clear();
-    std::swap(m_picked, m_lastPicked);
 }
 
 // --- In each frame

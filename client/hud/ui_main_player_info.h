@@ -1,5 +1,6 @@
 #pragma once
 #include "client/hud/ui_player_info.h"
+#include "common/event.h"
 #include "engine/animation/tween.h"
 #include "lockstep/math/vector.h"
 
@@ -8,8 +9,6 @@
 //     UIMainPlayerInfo::Init(*entityView);      UIMainPlayerInfo::Instance->UpdatePos(position, height);
 namespace client {
 
-class ISetFactor;
-
 class UIMainPlayerInfo : public UIPlayerInfo {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/MainPlayerInfo.prefab";
@@ -17,6 +16,8 @@ class UIMainPlayerInfo : public UIPlayerInfo {
     static void Init(EntityViewBase& view); // of the followed player, at every view update
     static void Show();
     static void Hide(); // until another view is bound
+    // At each view update while it shows: whose it is.
+    static inline common::Event<sim::Frame&, lockstep::EntityHandle> OnShown;
 
     float armorTipShowTime = 4;                              // seconds
     float fruitMaxDuration = 0.4f, fruitMaxInterval = 0.05f; // of the flash when a fruit doesn't fit
@@ -34,7 +35,6 @@ class UIMainPlayerInfo : public UIPlayerInfo {
     Ref<Object> bulletNode, bulletValNode, bulletTipNode;
     Ref<engine::Text> bulletValText;
     Ref<engine::Image> bulletValImg;
-    bool needShowReloadBulletTip = false; // few bullets are left
 
     void InitView(EntityViewBase& view);
     void UpdatePos(glm::vec3 position, float height);
@@ -49,7 +49,6 @@ class UIMainPlayerInfo : public UIPlayerInfo {
     void Listen();
     void UpdateArmor(const sim::Frame& frame); // tells when the last of it has gone
     void UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm);
-    void UpdatePickProgress(sim::Frame& frame);
     void FlashFruit();
 
     // ui_main_player_bullet.cpp
@@ -70,7 +69,6 @@ class UIMainPlayerInfo : public UIPlayerInfo {
 
     int32_t m_armor = 0;
     float m_armorTipTime = 0; // left
-    std::vector<Ref<ISetFactor>> m_picked, m_lastPicked;
     engine::Tween m_fruitTween;
 };
 

@@ -1,15 +1,17 @@
 #include "client/hud/ui_map.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/hud/map_picture.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
-#include "client/input/local_command.h"
-#include "client/views/camera_follow.h"
+#include "client/net/battle_match_data.h"
+#include "client/widgets/duv_panel.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -25,7 +27,7 @@ COMPONENT(UIMapImgNode, Component, mapScale)
 COMPONENT(UIMap, SimViewCallbacks, mapImage, mapTrans, safeLine, OnClickCloseMark, OnClickCancel)
 
 void UIMap::Show() {
-    const MapAssetData& map = MapAssetConfig::MapData();
+    const MapAssetData& map = BattleMatchData::MapData();
     if (map.bigNode != s_mapAssetData.bigNode) {
         ObjectTools::RemoveGameObject(s_bigMapNode.Get());
         s_bigMapNode = nullptr;

@@ -1,16 +1,17 @@
 #include "client/hud/ui_mini_map.h"
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/hud/map_picture.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_map.h"
+#include "client/net/battle_match_data.h"
 #include "client/tables/lobby_asset_config.h"
 #include "client/tables/map_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/render/material.h"
 #include "engine/scene/time.h"
@@ -55,7 +56,7 @@ void UIMiniMap::OnEnable() {
 
 void UIMiniMap::OnUpdateView(SimGame& game) {
     auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
-    const MapAssetData& map = MapAssetConfig::MapData();
+    const MapAssetData& map = BattleMatchData::MapData();
     if (const float length = ToFloat(sim::BirthConfig::Length1); map.HasMin() && length > 0) {
         if (mapScale == 0) mapScale = 1;
         s_nowScale = mapScale;

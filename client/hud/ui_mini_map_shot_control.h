@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/hud/marks.h"
 #include "client/hud/signal_items.h"
+#include "client/widgets/marks.h"
 
 namespace client {
 

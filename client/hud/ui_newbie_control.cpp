@@ -2,28 +2,28 @@
 
 #include <cmath>
 
+#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/analytics_manager.h"
-#include "client/framework/constants.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_constants.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
-#include "client/framework/http_manager.h"
 #include "client/framework/res_manager.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
 #include "client/hud/ui_newbie_text_control.h"
-#include "client/input/local_command.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_blood_bottle_control.h"
+#include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/screens/vorlan_constants.h"
+#include "client/net/http_manager.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/challenge_level_config.h"
 #include "client/tables/newbie_asset_config.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
+#include "client/widgets/widget_tools.h"
 #include "common/format.h"
 #include "common/log.h"
 #include "engine/animation/animation.h"
@@ -316,7 +316,7 @@ void UINewbieControl::OnNewBieCountDownEvent(int32_t time, bool animation) {
     using engine::Ease;
     StopCountDown();
     const float seconds = float(time) / float(sim::PrototypeConfig::UpdateFPS());
-    auto count = [this](float value) { countDown->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
+    auto count = [this](float value) { countDown->text = GetNumStr(int32_t(std::ceil(value))); };
     count(seconds);
     SetShown(countDown, true);
     if (animation)

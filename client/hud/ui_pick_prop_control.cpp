@@ -2,21 +2,21 @@
 
 #include <algorithm>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/hud/panels.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/screens/ui_combat_control.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/image_effect.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/ui_node_item.h"
 #include "client/widgets/ui_tip.h"
@@ -186,8 +186,7 @@ void UIPickPropControl::ShowList(bool isShown, bool hasTip) {
 }
 
 void UIPickPropControl::UpdateProps(sim::Frame& frame, EntityHandle player) {
-    const UICombatControl* root = UICombatControl::Instance.Get();
-    if (!root || root->isSelfEnd()) return;
+    if (!BattleState::IsThere || BattleState::IsSelfEnd) return;
     if (sim::FrameExtensions::InBanInteracting(frame)) {
         PickList.clear();
         NotPickList.clear();

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/room_data.h"
+#include "client/effects/audio_manager.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_map.h"
 #include "client/net/battle_result_data.h"
-#include "client/util/audio_manager.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
+#include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"

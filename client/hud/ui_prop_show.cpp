@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_node_item.h"
 #include "engine/reflect/register.h"

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "client/hud/marks.h"
+#include "client/widgets/marks.h"
 
 // What the player has just picked up, for some seconds.
 namespace engine {

@@ -4,15 +4,15 @@
 #include <cmath>
 #include <cstdio>
 
-#include "client/framework/constants.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/hud/marks.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
+#include "client/widgets/widget_tools.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
@@ -139,7 +139,7 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
     SetShown(endCountingText, true);
     StopAlarm(m_endGameTween1);
     Alarm(m_endGameTween2, {255, 0, 0, 255});
-    auto count = [this](float value) { endCountingText->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
+    auto count = [this](float value) { endCountingText->text = GetNumStr(int32_t(std::ceil(value))); };
     m_endGameTween2.push_back(TweenValue(10, 0, 10, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
         SetShown(RewardTime, false);
         SetShown(endCountingText, false);

@@ -4,9 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "client/hud/marks.h"
 #include "client/hud/signal_items.h"
-#include "client/net/net_host.h"
+#include "client/widgets/marks.h"
 #include "lockstep/math/vector.h"
 
 // What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,

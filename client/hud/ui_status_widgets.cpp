@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/net/battle_match_data.h"
-#include "client/views/camera_follow.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

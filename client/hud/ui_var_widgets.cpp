@@ -1,10 +1,10 @@
 #include "client/hud/ui_var_widgets.h"
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/views/room_data.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
 #include "sim/graphs/param_utils.h"

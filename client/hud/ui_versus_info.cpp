@@ -2,21 +2,21 @@
 
 #include <cmath>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/particle_controller.h"
-#include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
 #include "client/tables/fruit_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/ra_controller.h"
 #include "client/widgets/slots.h"
+#include "client/widgets/widget_tools.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
@@ -157,7 +157,7 @@ void UIVersusInfo::StopCountDown() {
 void UIVersusInfo::CountDown(int32_t ticks, bool pulses) {
     StopCountDown();
     const float seconds = float(ticks) / float(sim::PrototypeConfig::UpdateFPS());
-    auto count = [this](float value) { countDown->text = Constants::GetNumStr(int32_t(std::ceil(value))); };
+    auto count = [this](float value) { countDown->text = GetNumStr(int32_t(std::ceil(value))); };
     SetShown(countDown, true);
     if (pulses)
         m_countDownTween.push_back(TweenScale(countDown->Owner(), vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1));

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/marks.h"
-#include "client/input/local_command.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/image_effect.h"
+#include "client/widgets/marks.h"
 #include "client/widgets/ui_node_item.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"

@@ -2,15 +2,15 @@
 #include <cmath>
 #include <vector>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/hud/harm_causes.h"
-#include "client/hud/marks.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/image.h"

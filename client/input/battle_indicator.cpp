@@ -3,22 +3,22 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/link_initiator.h"
-#include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_input.h"
 #include "client/input/stick_control.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_prop_control.h"
+#include "client/net/match_utils.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/render/renderer.h"
@@ -108,7 +108,7 @@ void BattleIndicator::SetDir(vec3 dir) {
 void BattleIndicator::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const EntityViewBase* view = EntityView();
-    if (!frame || !view || !frame->Exists(view->EntityHandle) || Constants::NetWorkIsError) {
+    if (!frame || !view || !frame->Exists(view->EntityHandle) || MatchUtils::NetWorkIsError) {
         IIndicator::ClearAimTarget();
         return;
     }

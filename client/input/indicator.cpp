@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "client/views/camera_follow.h"
+#include "client/bridge/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "sim/match/squad_utils.h"

@@ -5,11 +5,11 @@
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/input/battle_indicator.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/ground_mark.h"

@@ -4,11 +4,11 @@
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/frame.h"

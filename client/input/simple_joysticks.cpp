@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/input/stick_control.h"
-#include "client/views/camera_follow.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"

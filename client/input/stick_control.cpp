@@ -5,9 +5,9 @@
 #include <glm/common.hpp>
 #include <glm/geometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/hud/marks.h"
-#include "client/views/camera_follow.h"
+#include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"

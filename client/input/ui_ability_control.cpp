@@ -5,15 +5,15 @@
 #include <glm/geometric.hpp>
 #include <limits>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/input/ui_input_control.h"
 #include "client/tables/ability_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/image_effect.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"

@@ -6,18 +6,17 @@
 #include <glm/trigonometric.hpp>
 #include <limits>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/ui_guide_tip_view.h"
-#include "client/hud/ui_main_player_info.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
+#include "client/input/refusal.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/prop_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -119,7 +118,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     ShowCancel(true);
     m_singleCorrects.clear();
     m_isCorrectSingle = false;
-    if (m_needsBullets) UIGuideTipView::Tell(Refusal::NoBullets);
+    if (m_needsBullets) Tell(Refusal::NoBullets);
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
@@ -246,6 +245,8 @@ lockstep::FixedVector2 UIAttackControl::GetAxis() const {
     return frame && joystick && joystick->IsDown() && IsAlive(*frame) ? ToSim(m_joystickAxis)
                                                                       : lockstep::FixedVector2();
 }
+static bool AimRests() { return UIAttackControl::Instance && UIAttackControl::Instance->GetAxis().Length().Raw <= 64; }
+[[maybe_unused]] static const bool s_aimRests = (CameraFollow::AimRests = &AimRests, true);
 vec2 UIAttackControl::IndicatorDirection() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     return frame && m_isDown && IsAlive(*frame) ? m_joystickAxis : vec2(0);
@@ -320,8 +321,7 @@ void UIAttackControl::UpdateButtons(sim::Frame& frame) {
         const bool isShown = !hasExtra && gun.ConsumeBulletNum >= 1 && BattleNewbieData::IsShowReload();
         if (reloadBtn->Owner().IsActive() != isShown) reloadBtn->Owner().SetActive(isShown);
     }
-    const bool needsTip =
-        m_canReload && UIMainPlayerInfo::Instance && UIMainPlayerInfo::Instance->needShowReloadBulletTip;
+    const bool needsTip = m_canReload && IsShortOfBullets;
     SetShown(tipReloadNode, needsTip);
     if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
     SetShown(reloadBlackImg, !m_canReload);
@@ -353,8 +353,7 @@ void UIAttackControl::OnClickReloadBullet() {
     if (!hands || !IsAlive(*frame)) return;
     if (!m_canReload) {
         const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-        if (gun.ConsumeBulletNum >= 1)
-            UIGuideTipView::Tell(gun.BulletNum < gun.ClipSize ? Refusal::NoBullets : Refusal::FullMagazine);
+        if (gun.ConsumeBulletNum >= 1) Tell(gun.BulletNum < gun.ClipSize ? Refusal::NoBullets : Refusal::FullMagazine);
         return;
     }
     if (IsTraining(*frame))

@@ -16,6 +16,7 @@ namespace client {
 class UIAttackControl : public StickControl {
   public:
     static inline Ref<UIAttackControl> Instance;
+    static inline bool IsShortOfBullets = false; // the panel over the hero tells; then the reload button stands out
 
     Ref<Object> cancelNode, back2Node;
     Ref<engine::Button> reloadBtn;

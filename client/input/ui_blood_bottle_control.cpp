@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/ui_guide_tip_view.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
+#include "client/input/refusal.h"
 #include "client/input/stick_control.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/image_effect.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
@@ -82,9 +82,9 @@ void UIBloodBottleControl::OnClickBloodBottleBtn() {
     if (!frame || !frame->Exists(own)) return;
     const auto* health = frame->TryGet<sim::Damageable>(own);
     if (bottleNode && bottleNode->IsActive() && health) {
-        if (m_bloodBottleVal <= 0) return UIGuideTipView::Tell(Refusal::NoBrew);
+        if (m_bloodBottleVal <= 0) return Tell(Refusal::NoBrew);
         if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth)
-            return UIGuideTipView::Tell(Refusal::NoWound);
+            return Tell(Refusal::NoWound);
     }
     const auto* agent = frame->TryGet<sim::AIAgent>(own);
     const auto* link = frame->TryGet<sim::InputLink>(own);

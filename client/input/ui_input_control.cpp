@@ -2,16 +2,18 @@
 
 #include <optional>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/input/stick_control.h"
 #include "client/input/ui_ability_control.h"
+#include "client/input/ui_attack_control.h"
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/text.h"
@@ -55,6 +57,16 @@ UIInputJoystickData UIInputControl::TempJoystickData() {
                                                           : LocalInput::GetAttackAxis(slot);
     data.ExtraData = IndicatorData;
     return data;
+}
+
+glm::vec2 UIInputControl::GetMainAttackAxis() {
+    return UIAttackControl::Instance ? ToScene(UIAttackControl::Instance->GetAxis()) : glm::vec2(0);
+}
+glm::vec2 UIInputControl::GetMainThrowAxis() {
+    return UIPropControl::Instance ? UIPropControl::Instance->Axis() : glm::vec2(0);
+}
+glm::vec2 UIInputControl::GetMainSpellAxis() {
+    return UIAbilityControl::Instance ? UIAbilityControl::Instance->Axis() : glm::vec2(0);
 }
 
 void UIInputControl::OnAwake() { Instance = this; }

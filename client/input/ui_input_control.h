@@ -33,6 +33,11 @@ class UIInputControl : public SimViewCallbacks {
     static inline Ref<UIInputControl> Instance;
     static inline IndicatorExtraData IndicatorData;
 
+    // Where the controls on the screen aim now; zero without them.
+    static glm::vec2 GetMainAttackAxis();
+    static glm::vec2 GetMainThrowAxis();
+    static glm::vec2 GetMainSpellAxis();
+
     Ref<Object> moveShowNode, showNode; // all, by the battle's phase
     Ref<Object> moveNode, attackNode, abilityNode, propNode, emoteNode, bloodBottleNode, buffNode, equipmentNode;
     Ref<Object> hitNode;

@@ -2,10 +2,10 @@
 
 #include <limits>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_input.h"
-#include "client/views/camera_follow.h"
 #include "engine/animation/animation.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"

@@ -4,9 +4,11 @@
 #include <random>
 
 #include "client/framework/logger_manager.h"
+#include "client/framework/small_helpers.h"
 #include "client/net/net_host.h"
 #include "client/net/room_players.h"
-#include "client/util/small_helpers.h"
+#include "client/tables/map_asset_config.h"
+#include "client/tables/map_path.h"
 #include "common/log.h"
 #include "lockstep/assets/asset.h"
 
@@ -78,6 +80,8 @@ bool SetMatchData(const std::string&) {
     InitMapData(mode.mapName, mode.teamSize, mode.playerCount);
     return true;
 }
+
+const MapAssetData& MapData() { return MapAssetConfig::GetMap(MapName); }
 
 void InitMapData(const std::string& mapName, int32_t teamSize, int32_t playerCount) {
     MapName = mapName;

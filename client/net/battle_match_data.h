@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "client/framework/duv_scene_manager.h"
 #include "client/net/packets/match_packets.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "common/value.h"
@@ -13,6 +14,8 @@
 #include "sim/model/ai_data.h"
 
 namespace client {
+
+struct MapAssetData;
 
 // How a bot plays, where it isn't as its hero always does.
 struct PlayerCustomData {
@@ -41,14 +44,6 @@ struct LocalRobotData { // what robots are drawn from
     int32_t level = 1;
     PlayerCustomData customData;
 };
-// What the lobby opens with after a battle.
-struct LobbyOptions {
-    std::string view;
-    int32_t heroId = 0;
-    int32_t skinId = 0;
-    RECORD(LobbyOptions, 0, view, heroId, skinId)
-};
-
 // Who fights whom, and where: of the online room from its packets, or of an offline battle.
 namespace BattleMatchData {
 
@@ -87,6 +82,7 @@ void GetPlayers(std::vector<sim::PlayerData>& list);
 bool IsMain(int64_t id);             // 0: the own user
 std::string GetName(int32_t userId); // 0: the own user
 lockstep::NetRoom CreateRoom(const std::string& roomName);
+const MapAssetData& MapData(); // how the display shows this battle's map
 
 } // namespace BattleMatchData
 

@@ -5,6 +5,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
+#include "client/net/net_host.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "lockstep/session/runner.h"

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "client/framework/constants.h"
-#include "client/net/net_host.h"
+#include "client/framework/hook.h"
 #include "client/net/packets/match_packets.h"
+#include "common/record.h"
 #include "lockstep/frame/handles.h"
 
 namespace sim {
@@ -33,6 +33,17 @@ struct StarWeights {
 struct FruitWeights {
     float killFactor = 0, harmFactor = 0, cureFactor = 0, sufferHarmFactor = 0, fruitScoreFactor = 0;
     RECORD(FruitWeights, 0, killFactor, harmFactor, cureFactor, sufferHarmFactor, fruitScoreFactor)
+};
+
+// How a battle went for the own player; the backend gets it once.
+struct LogGameData {
+    std::string roomId;
+    int32_t userId = 0;
+    int32_t skillCastCount = 0;
+    std::map<int32_t, int32_t> weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap; // by weapon
+    int32_t mainHandWeaponId = 0, offHandWeaponId = 0;
+    RECORD(LogGameData, 0, roomId, userId, skillCastCount, weaponKillMap, weaponHitMap, weaponAttackMap, weaponHramMap,
+           mainHandWeaponId, offHandWeaponId)
 };
 
 // The client's copy of the battle's result, and what the server gave for it.

@@ -15,6 +15,7 @@ std::string QueueName = "battle_royale_single";
 int32_t ModeId = 0;
 client::MatchData MatchData;
 bool InGaming = false;
+bool NetWorkIsError = false;
 int32_t LeaveTimeout = 15'000;
 
 namespace {

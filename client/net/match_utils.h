@@ -17,6 +17,7 @@ extern std::string QueueName;                    // the chosen mode's
 extern int32_t ModeId;
 extern client::MatchData MatchData; // the request
 extern bool InGaming;               // a match connection was asked for and hasn't ended
+extern bool NetWorkIsError;         // from the loss of the match connection until the player has confirmed it
 
 client::MatchQueueData MatchQueueData(); // of QueueName
 GameModeData ModeData();

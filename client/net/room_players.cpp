@@ -26,13 +26,4 @@ std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t te
     return players;
 }
 
-std::string MapAssetPath(const std::string& mapName) {
-    std::string map = mapName;
-    if (map.ends_with("Game")) map.resize(map.size() - 4); // a battle scene's mark
-    if (map == "AIVersus") return "Maps/Orchard";
-    if (map == "AIReward") return "Maps/Quarry";
-    const bool isTraining = map == "Train" || map == "AITraining" || map == "AIGetProp";
-    return "Maps/" + (isTraining ? "Drill" : map);
-}
-
 } // namespace client

@@ -10,8 +10,4 @@ namespace client {
 // The players of a match room as the simulation takes them: people in the packet's order, then robots.
 std::vector<sim::PlayerData> RoomPlayers(const MatchRoomPacket& room, int32_t teamSize);
 
-// The simulation's map of a battle scene: "HarbourGame" and "Harbour" are Maps/Harbour, the training ground is the
-// drill's.
-std::string MapAssetPath(const std::string& mapName);
-
 } // namespace client

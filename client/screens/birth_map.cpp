@@ -2,21 +2,23 @@
 
 #include <algorithm>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/camera_animation.h"
-#include "client/framework/constants.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/panels.h"
+#include "client/net/battle_match_data.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
 #include "client/tables/map_asset_config.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/duv_node.h"
+#include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/rectangle.h"
@@ -81,7 +83,7 @@ static bool s_birthIsShow = false;
 static std::string s_birthAsset; // that the node was made from
 
 void UIBirthControl::Show() {
-    const MapAssetData& data = MapAssetConfig::MapData();
+    const MapAssetData& data = BattleMatchData::MapData();
     if (data.birthNode.Path != s_birthAsset && s_birthNode) {
         s_birthNode->Destroy();
         s_birthNode = nullptr;
@@ -101,7 +103,7 @@ void UIBirthControl::Hide() {
 }
 
 void UIBirthControl::OnAwake() {
-    if (mapImage) mapImage->sprite = MapAssetConfig::MapData().sprite.Path;
+    if (mapImage) mapImage->sprite = BattleMatchData::MapData().sprite.Path;
 }
 void UIBirthControl::OnDestroy() { BattleState::BarsShow = true; }
 void UIBirthControl::OnEnable() {
@@ -204,7 +206,7 @@ void UIBanTime::OnFrame() {
     const int32_t seconds = (left + perSecond - 1) / perSecond;
     if (seconds == m_time) return;
     m_time = seconds;
-    timeText->text = Constants::GetNumStr(seconds);
+    timeText->text = GetNumStr(seconds);
 }
 
 } // namespace client

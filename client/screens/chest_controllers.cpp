@@ -4,7 +4,6 @@
 #include <glm/common.hpp>
 
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/manager.h"
 #include "client/framework/res_manager.h"
 #include "client/tables/chest_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
@@ -63,10 +62,10 @@ ChestTempData ChestController::GetCurrMove2Data(float t) const {
     return Between(move2StartData, move2EndData, t, move2Time);
 }
 const engine::Sprite* ChestController::GetRarityBackground(int32_t rarity) const {
-    return Manager::Res().LoadAssetSync(rarityData.at(rarity).itemBackground);
+    return ResManager::Instance().LoadAssetSync(rarityData.at(rarity).itemBackground);
 }
 const engine::Sprite* ChestController::GetCardBackground(int32_t rarity) const {
-    return Manager::Res().LoadAssetSync(rarityData.at(rarity).cardSprite);
+    return ResManager::Instance().LoadAssetSync(rarityData.at(rarity).cardSprite);
 }
 
 // --- The chest

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/debug_gui.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/object_tools.h"
@@ -12,7 +13,6 @@
 #include "client/net/match_utils.h"
 #include "client/tables/game_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
-#include "client/util/debug_gui.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_tab_control.h"

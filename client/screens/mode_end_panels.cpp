@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/hud/panels.h"
 #include "client/screens/mode_waiting.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/screens/vorlan_constants.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/ui_head.h"
 #include "common/format.h"
 #include "engine/animation/animation.h"

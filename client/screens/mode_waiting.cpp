@@ -3,20 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/camera_animation.h"
-#include "client/framework/constants.h"
+#include "client/effects/main_camera_control.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/screens/birth_map.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
-#include "client/views/main_camera_control.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_text.h"
+#include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/camera.h"
@@ -67,7 +68,7 @@ void UIWaitControl::OnUpdateView(SimGame&) {
 
 static void SeeFar() {
     constexpr float Far = 1000;
-    if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = Far;
+    if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = Far;
 }
 static void HoldCamera(glm::vec3 at) {
     if (!CameraFollow::Instance) return;
@@ -83,14 +84,14 @@ static void Fly(glm::vec3 start, float seconds, int x, int y, int z, std::functi
     SeeFar();
     BattleState::BarsShow = false;
     CameraAnimation::Instance->DoMove(start, end, seconds, x, y, z, [done = std::move(done)] {
-        if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = MainCameraControl::FarClipPlane;
+        if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
         BattleState::BarsShow = true;
         if (done) done();
     });
 }
 static void GiveCameraBack() {
     CameraFollow::NeedUpdate = true;
-    if (engine::Camera* camera = MainCameraControl::MainCamera()) camera->farClip = MainCameraControl::FarClipPlane;
+    if (engine::Camera* camera = WorldCamera.Get()) camera->farClip = MainCameraControl::FarClipPlane;
     BattleState::BarsShow = true;
 }
 
@@ -272,7 +273,7 @@ void RewardRebirthInfo::OnUpdateView(SimGame&) {
         if (link && !link->IsLeave && kda && kda->DeadTic != 0) {
             const float left = float(kda->DeadTic + BirthConfig::RebirthInterval1 - frame->Number());
             const auto seconds = int32_t(std::ceil(left / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1))));
-            if (seconds != m_seconds) text->text = Constants::GetNumStr(std::max(seconds, 0));
+            if (seconds != m_seconds) text->text = GetNumStr(std::max(seconds, 0));
             m_seconds = seconds;
             return;
         }

@@ -9,6 +9,7 @@
 #include "client/framework/ui_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/net/net_host.h"
 #include "client/screens/result_displays.h"
 #include "client/screens/result_tasks.h"
 #include "client/tables/game_mode_asset_config.h"

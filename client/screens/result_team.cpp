@@ -5,7 +5,6 @@
 #include "client/effects/render_texture_inst.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
-#include "client/framework/manager.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/battle_match_data.h"
@@ -15,6 +14,7 @@
 #include "client/tables/game_mode_asset_config.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/drag_model_control.h"
+#include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "common/enum_names.h"
 #include "common/format.h"
@@ -53,7 +53,7 @@ void UIResultRoleItem::InitItem(const BattlePlayerResult& data) {
 
 void UIResultRoleControl::InitModelNode() {
     if (m_modelNode) return;
-    m_modelNode = Manager::Res().InstantiateSync(ModelPath);
+    m_modelNode = ResManager::Instance().InstantiateSync(ModelPath);
     if (!m_modelNode) return;
     auto bind = [this](const engine::Ref<UIResultRoleItem>& slot, const char* name, bool show) {
         Object* place = slot ? FindChild(m_modelNode.Get(), name, true) : nullptr;
@@ -69,8 +69,8 @@ void UIResultRoleControl::InitModelNode() {
 }
 void UIResultRoleControl::OnDestroy() {
     if (!m_modelNode) return;
-    Manager::UI().Close(m_modelNode.Get());
-    Manager::Res().ReleaseAsset(ModelPath);
+    UIManager::Instance().Close(m_modelNode.Get());
+    ResManager::Instance().ReleaseAsset(ModelPath);
 }
 
 void UIResultRoleControl::InitData(int32_t tempCount) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "client/framework/engine_object_extend.h"
-#include "client/hud/marks.h"
+#include "client/widgets/marks.h"
 #include "engine/script/bind.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"

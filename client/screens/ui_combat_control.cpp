@@ -1,33 +1,33 @@
 #include "client/screens/ui_combat_control.h"
 
-#include "client/framework/constants.h"
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_source_info.h"
+#include "client/effects/main_camera_control.h"
+#include "client/framework/debug_gui.h"
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/input/battle_indicator.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/match_utils.h"
 #include "client/net/voice_chat.h"
+#include "client/screens/constants.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/screens/vorlan_constants.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/game_asset_config.h"
-#include "client/util/audio_source_info.h"
-#include "client/util/debug_gui.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
 #include "client/views/casting_control.h"
 #include "client/views/grassland.h"
-#include "client/views/main_camera_control.h"
 #include "client/views/mode_marks.h"
 #include "client/views/prop_views.h"
-#include "client/views/room_data.h"
 #include "client/widgets/ui_click_spawner.h"
 #include "common/format.h"
 #include "common/log.h"
@@ -153,7 +153,7 @@ void UICombatControl::CheckRoom() {
 
 void UICombatControl::CheckLoadFinish() {
     const SessionRunner* runner = SessionRunner::Default();
-    if (Constants::NetWorkIsError || !NeedLoadFinish || !runner) return;
+    if (MatchUtils::NetWorkIsError || !NeedLoadFinish || !runner) return;
     const int64_t waited = TimeUtils::NowLongTimeStamp() - m_initTime;
     if (runner->IsStalling() && waited < BattleAssetConfig::FrameTracingTimeout()) return;
     sim::Frame* frame = VorlanTools::GetFrame();

@@ -2,7 +2,6 @@
 
 #include <charconv>
 
-#include "client/framework/manager.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/lobby_team_utils.h"
@@ -18,15 +17,15 @@ COMPONENT(UIMatchJoinLobby, engine::Component, teamCodeInputText, inputTipNode, 
 
 void UIMatchJoinLobby::Show() {
     if (s_lobbyTeamNode) return;
-    const auto* original = Manager::Res().LoadAssetSync<engine::Object>(LobbyTeamAssetPath, LobbyTeamAssetPath);
+    const auto* original = ResManager::Instance().LoadAssetSync<engine::Object>(LobbyTeamAssetPath, LobbyTeamAssetPath);
     if (!original) return;
     s_lobbyTeamNode = &engine::Instantiate(*original);
-    Manager::UI().Open(s_lobbyTeamNode.Get(), "UITop");
+    UIManager::Instance().Open(s_lobbyTeamNode.Get(), "UITop");
 }
 void UIMatchJoinLobby::Hide() {
     if (!s_lobbyTeamNode) return;
-    Manager::UI().Close(s_lobbyTeamNode.Get());
-    Manager::Res().ReleaseAsset(LobbyTeamAssetPath);
+    UIManager::Instance().Close(s_lobbyTeamNode.Get());
+    ResManager::Instance().ReleaseAsset(LobbyTeamAssetPath);
     s_lobbyTeamNode = nullptr;
 }
 

@@ -1,23 +1,25 @@
 #include "client/screens/ui_set.h"
 
+#include "client/effects/audio_manager.h"
 #include "client/effects/graphics_controller.h"
-#include "client/framework/constants.h"
+#include "client/effects/handheld_manager.h"
+#include "client/framework/debug_gui.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
-#include "client/framework/http_manager.h"
+#include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/net/battle_match_data.h"
+#include "client/net/http_manager.h"
 #include "client/net/http_utils.h"
 #include "client/net/server_utils.h"
 #include "client/net/voice_chat.h"
+#include "client/screens/constants.h"
 #include "client/tables/game_asset_config.h"
 #include "client/tables/match_queue_config.h"
 #include "client/tables/multilingual_asset_config.h"
-#include "client/util/audio_manager.h"
-#include "client/util/debug_gui.h"
-#include "client/util/handheld_manager.h"
 #include "client/widgets/animation_controller.h"
+#include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/of_button.h"
 #include "client/widgets/ui_message_controller.h"
@@ -128,9 +130,9 @@ void UISet::InitData() {
     HandheldManager::OpenHandheld = OpenHandled();
     ApplyFrameRate();
     const bool mayTest = GameAssetConfig::apiData().openTest;
-    OpenTest = mayTest && IsOn("OpenTest", false);
+    LoggerManager::OpenTest = mayTest && IsOn("OpenTest", false);
     OpenBot = mayTest && IsOn("OpenBot", false);
-    UIReporterControl::IsTest = [] { return OpenTest; };
+    UIReporterControl::IsTest = [] { return LoggerManager::OpenTest; };
     VisualsType = std::clamp(GetInt("VisualsType", 3), 0, 4);
     SetGraphic();
 }
@@ -153,7 +155,7 @@ void UISet::OnAwake() {
     GameEvent::RegEvent("Feedback_UpdateFirst_Event", this, [this](const GameEvent::Args&) { UpdateMarks(); });
 }
 void UISet::OnDisable() {
-    Keep("OpenTest", OpenTest);
+    Keep("OpenTest", LoggerManager::OpenTest);
     Keep("OpenBot", OpenBot);
     SetInt("VisualsType", VisualsType);
 }
@@ -303,7 +305,7 @@ void UISet::OnClickTeamBtn() {
     UpdateMarks();
 }
 void UISet::OnClickTestBtn() {
-    OpenTest = !OpenTest;
+    LoggerManager::OpenTest = !LoggerManager::OpenTest;
     UpdateMarks();
     GameEvent::DispatchEvent("Reporter_Test");
 }
@@ -316,7 +318,7 @@ void UISet::UpdateMarks() {
     for (size_t i = 0; i < visualsSelectNodes.size(); ++i) SetShown(visualsSelectNodes[i], int32_t(i) == VisualsType);
     SetShown(friendSelectNode, BlockFriend());
     SetShown(temSelectNode, BlockTeam());
-    SetShown(testSelectNode, OpenTest);
+    SetShown(testSelectNode, LoggerManager::OpenTest);
     SetShown(botSelectNode, OpenBot);
     SetShown(feedGemNode, GetInt("FeedbackModel_isFirst", 0) == 1);
     SetShown(discordNode, !GameAssetConfig::Instance().discordUrl.empty());

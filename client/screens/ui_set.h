@@ -68,7 +68,7 @@ class UISet : public engine::Component {
     static bool BlockFriend(), BlockTeam(), OpenHandled(), Is30Frame();
     static void SetBlockFriend(bool isOn);
     static void SetBlockTeam(bool isOn);
-    static inline bool OpenTest = false, OpenBot = false; // only where the server lets one test
+    static inline bool OpenBot = false;    // only where the server lets one test, as LoggerManager::OpenTest
     static inline int32_t VisualsType = 3; // 0: as it goes, 1 to 4: from the plainest to the best picture
 
     // Stored.

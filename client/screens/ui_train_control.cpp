@@ -1,11 +1,11 @@
 #include "client/screens/ui_train_control.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/panels.h"
+#include "client/bridge/vorlan_constants.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_event.h"
-#include "client/hud/panels.h"
 #include "client/net/battle_match_data.h"
-#include "client/screens/vorlan_constants.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "engine/reflect/register.h"
 

@@ -2,8 +2,8 @@
 #include <functional>
 #include <vector>
 
-#include "client/framework/constants.h"
 #include "client/framework/game_event.h"
+#include "client/screens/constants.h"
 #include "common/task.h"
 #include "engine/scene/object.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "client/framework/game_event.h"
-#include "client/net/room_players.h"
+#include "client/tables/map_path.h"
 #include "client/tables/table_load.h"
 #include "client/tables/texts.h"
 #include "engine/app/device.h"

@@ -2,13 +2,13 @@
 #include <string>
 #include <vector>
 
-namespace client {
+#include "client/tables/stored_player.h"
 
-struct LocalPlayData;
+namespace client {
 
 // Who fights in a challenge's battle, the own hero first: content/Packages/Configs/Challenges/MAP.json.
 struct ChallengeAssetConfig {
-    static std::vector<LocalPlayData> Players(const std::string& mapName); // none for a map without a challenge
+    static std::vector<StoredPlayer> Players(const std::string& mapName); // none for a map without a challenge
 };
 
 } // namespace client

@@ -1,7 +1,7 @@
 #pragma once
 #include <unordered_map>
 
-#include "client/effects/effect_types.h"
+#include "client/tables/effect_types.h"
 #include "client/tables/table.h"
 
 namespace client {

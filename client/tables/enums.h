@@ -16,12 +16,4 @@ ENUM_NAMES(StoreCostType, None, Coin, Diamond, Energy, MCoin)
 enum class RAAnType : int32_t { Default, Change };
 ENUM_NAMES(RAAnType, Default, Change)
 
-enum class LogLevel : int32_t { Debug, Info, Warn, Error };
-ENUM_NAMES(LogLevel, Debug, Info, Warn, Error)
-
-struct AssetLogData { // which lines of a log channel are written
-    bool info = false, warn = false, error = true;
-    RECORD(AssetLogData, 0, info, warn, error)
-};
-
 } // namespace client

@@ -1,13 +1,8 @@
 #include "client/tables/game_asset_config.h"
 
-#include "client/effects/gui_info.h"
-#include "client/framework/analytics_manager.h"
 #include "client/framework/game_event.h"
-#include "client/framework/game_setting.h"
-#include "client/framework/http_manager.h"
 #include "client/framework/logger_manager.h"
 #include "client/tables/table_load.h"
-#include "client/widgets/ra_controller.h"
 
 namespace client {
 CLIENT_TABLE(GameAssetConfig)
@@ -34,20 +29,12 @@ void GameAssetConfig::Init() {
     LoggerManager::SetULogData(ULogData);
     LoggerManager::SetQLogData(QLogData, QAILogData);
     LoggerManager::SetLuaLogData(LLogData);
-    if (profile.openGuiData) GUIInfo::Instance().InitInfo();
     Applied.Raise(*this);
     GameEvent::DispatchEvent("Reporter_Test");
-    IsLoad = true;
-    PushUtils::InitPushUrl(profile.pushUrl);
+    LoggerManager::FrameworkLevel = frameworkLogLevel;
     IsOpenHttpLog = openHttpLog;
     IsHttpAsync = isHttpAsync;
     DeviceId = deviceId;
-    const std::string& started = GameSetting::ServerUrl(); // the game was started for that server
-    std::string url = started.empty() ? profile.url : started;
-    HttpManager& http = HttpManager::Instance();
-    if (!url.empty()) http.SetBaseUrl(url);
-    http.ApiVersion = profile.version;
-    RAController::Init();
 }
 
 } // namespace client

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/tables/enums.h"
+#include "client/framework/logger_manager.h"
 #include "client/tables/table.h"
 #include "common/event.h"
 
@@ -47,7 +47,6 @@ class GameAssetConfig : public ClientTable<GameAssetConfig> {
     static const std::string& ApiUrl() { return Instance().apiUrl; }
 
     // As last applied.
-    static inline bool IsLoad = false;
     static inline bool IsTestText = false;
     static inline bool IsHttpAsync = false;
     static inline bool IsOpenHttpLog = false;

@@ -1,7 +1,6 @@
 #include "client/tables/map_asset_config.h"
 
 #include "client/framework/duv_scene_manager.h"
-#include "client/net/battle_match_data.h"
 #include "client/tables/table_load.h"
 
 namespace client {
@@ -19,7 +18,6 @@ struct Maps {
 const MapAssetData& MapAssetConfig::GetMap(const std::string& mapName) {
     return IndexOf<Maps, MapAssetConfig>().ByName.GetOrEmpty(mapName);
 }
-const MapAssetData& MapAssetConfig::MapData() { return GetMap(BattleMatchData::MapName); }
 const MapAssetData& MapAssetConfig::CurrData() { return GetMap(DuvSceneManager::Instance().CurrentSceneName()); }
 
 } // namespace client

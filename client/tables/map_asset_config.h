@@ -26,7 +26,6 @@ class MapAssetConfig : public ClientTable<MapAssetConfig> {
     static constexpr const char* Path = "Assets/Packages/Configs/MapAssetConfig.asset";
 
     static const MapAssetData& GetMap(const std::string& mapName); // the empty record on a miss
-    static const MapAssetData& MapData();                          // of the current battle
     static const MapAssetData& CurrData();                         // of the current scene
 };
 

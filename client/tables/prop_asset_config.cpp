@@ -3,7 +3,6 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/tables/table_load.h"
-#include "client/views/model_views.h"
 
 namespace client {
 CLIENT_TABLE(PropAssetConfig)
@@ -37,8 +36,6 @@ struct Guises {
 };
 
 } // namespace
-
-std::function<void(engine::Object& model, int32_t level)> PropAssetConfig::ShowSkinLevel = &ModelSkinView::Update;
 
 const AssetPropData& PropAssetConfig::GetAssetPropData(int32_t id) {
     return IndexOf<Props, PropAssetConfig>().ById.Get(id);

@@ -76,7 +76,7 @@ class PropAssetConfig : public ClientTable<PropAssetConfig> {
 
     static int32_t GetBottleVolumeLevel(int32_t val); // of a bottle that heals that much
     // How a model shows its skin's level: the views of weapon skins set it.
-    static std::function<void(engine::Object& model, int32_t level)> ShowSkinLevel;
+    static inline std::function<void(engine::Object& model, int32_t level)> ShowSkinLevel;
     static engine::Object* GetGuiseModel(const std::string& key, engine::Object* transform);
     static engine::Object* GetModel(const ModelAsset& assetRef, engine::Object* modelContent, bool worldPositionStays);
 };

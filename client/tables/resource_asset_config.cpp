@@ -1,7 +1,6 @@
 #include "client/tables/resource_asset_config.h"
 
 #include "client/tables/table_load.h"
-#include "client/views/main_camera_control.h"
 #include "engine/ui/button.h"
 
 namespace client {
@@ -28,7 +27,7 @@ ResourceAssetConfig& ResourceAssetConfig::Instance() {
 }
 void ResourceAssetConfig::Init() {
     engine::Button::UsualSound = btnAudioRef.Path;
-    if (bgmAudioRef.IsSet() && MainCameraControl::Instance) MainCameraControl::Instance->InitBgmAudio(bgmAudioRef.Path);
+    Applied.Raise(*this);
 }
 
 const std::vector<RAAnType>& ResourceAssetConfig::AllRAAnTypes() { return Animations().Types; }

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/tables/enums.h"
 #include "client/tables/table.h"
+#include "common/event.h"
 
 namespace client {
 
@@ -24,8 +25,9 @@ class ResourceAssetConfig : public ClientTable<ResourceAssetConfig> {
            btnNormalClip, btnPressedClip, btnReleasedClip, btnAudioRef, prizeDefaultClip, prizeCanGetClip, prizeGotClip,
            raAnList)
     static constexpr const char* Path = "Assets/Packages/Configs/ResourceAssetConfig.asset";
-    static ResourceAssetConfig& Instance(); // also starts the music, once there is a camera
+    static ResourceAssetConfig& Instance();
     void Init();
+    static inline common::Event<const ResourceAssetConfig&> Applied; // at each use, for the lobby's music
 
     static const std::vector<RAAnType>& AllRAAnTypes();
     static const ClipAsset* GetRAAnAssetRef(RAAnType type); // null: none

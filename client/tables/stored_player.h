@@ -3,7 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "client/net/battle_match_data.h"
+#include "common/record.h"
+#include "sim/model/enums.h"
 
 // Players and robots of offline battles, as challenges and scenes write them.
 namespace client {
@@ -12,7 +13,6 @@ struct StoredCustomData { // how a bot plays, where it isn't as its hero always 
     std::string graphId;
     std::vector<std::string> GOAPRootGUIDs, GOAPBbiGUIDs; // paths of the simulation's assets
     RECORD(StoredCustomData, 0, graphId, GOAPRootGUIDs, GOAPBbiGUIDs)
-    PlayerCustomData ToData() const;
 };
 struct StoredPlayer {
     int32_t roleId = 1001, skinId = 100101, level = 1;
@@ -27,13 +27,11 @@ struct StoredPlayer {
     StoredCustomData customData;
     RECORD(StoredPlayer, 0, roleId, skinId, level, equips, flag, v3, botType, botStrength, cultivateIds, deathBoxSkinId,
            killEffectId, propSkinIds, customData)
-    LocalPlayData ToPlayer() const;
 };
 struct StoredRobot {
     int32_t roleId = 1001, skinId = 100101, level = 1;
     StoredCustomData customData;
     RECORD(StoredRobot, 0, roleId, skinId, level, customData)
-    LocalRobotData ToRobot() const { return {roleId, skinId, level, customData.ToData()}; }
 };
 
 } // namespace client

@@ -1,8 +1,8 @@
 #include "client/views/battle_map.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "client/views/interactables.h"
 #include "client/views/map_scene.h"
 #include "common/content.h"

@@ -4,15 +4,16 @@
 #include <glm/gtc/quaternion.hpp>
 #include <utility>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/time.h"
 #include "sim/combat/combat_utils.h"
+#include "sim/model/avatar.h"
 #include "sim/model/enums.h"
 #include "sim/model/frame.h"
 
@@ -194,5 +195,22 @@ void BuildingView::UpdateState(const std::vector<EntityHandle>& teamList) { Upda
 void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
     UpdateAll(teamList, &RoomData::RoundBuildings);
 }
+
+[[maybe_unused]] static const common::Connection s_teamMoved =
+    RoomData::OnTeamMoved.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
+        const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::GetEntity(false));
+        const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
+        for (EntityHandle member : teams) {
+            RoomData* data = frame.Exists(member) ? RoomData::GetData(member) : nullptr;
+            if (!data) continue;
+            BuildingView::UpdateBuildings(frame, data->Point, data->Buildings, extra);
+            RoundBuildingView::UpdateBuildings(frame, data->Point, data->RoundBuildings, extra);
+        }
+    });
+[[maybe_unused]] static const common::Connection s_teamSeen =
+    RoomData::OnTeamSeen.Add([](sim::Frame&, const std::vector<EntityHandle>& teams) {
+        BuildingView::UpdateState(teams);
+        RoundBuildingView::UpdateState(teams);
+    });
 
 } // namespace client

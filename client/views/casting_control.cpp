@@ -2,13 +2,13 @@
 
 #include <map>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/util/audio_manager.h"
-#include "client/views/battle_state.h"
-#include "client/views/entity_view_pool.h"
 #include "client/views/info_widgets.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"

@@ -5,10 +5,10 @@
 #include <map>
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/views/room_data.h"
 #include "common/pools/object_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/render/command_buffer.h"

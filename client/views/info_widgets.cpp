@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "client/framework/vorlan_tools.h"
-#include "client/views/main_camera_control.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "engine/reflect/register.h"
 #include "engine/render/camera.h"
 #include "engine/ui/image.h"
@@ -35,7 +35,7 @@ void InfoWidget::InitData(int32_t id, int32_t time) {
 
 // The place on the screen over its thing, also at the sides.
 static glm::vec3 Upright(glm::vec3 place) {
-    const engine::Camera* camera = MainCameraControl::MainCamera();
+    const engine::Camera* camera = WorldCamera.Get();
     return camera ? UIViewTools::Correct(*camera, place, camera->Aspect()) : place;
 }
 

@@ -1,10 +1,10 @@
 #include "client/views/interactables.h"
 
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/util/audio_manager.h"
-#include "client/views/room_data.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/util/audio_source_info.h"
+#include "client/effects/audio_source_info.h"
 #include "client/views/info_widgets.h"
 #include "engine/animation/animation.h"
 #include "engine/render/ground_mark.h"

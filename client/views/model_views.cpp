@@ -1,12 +1,13 @@
 #include "client/views/model_views.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/room_data.h"
+#include "client/tables/prop_asset_config.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -48,6 +49,8 @@ void ModelSkinView::UpdateData(int32_t level) {
 void ModelSkinView::Update(Object& model, int32_t level) {
     for (ModelSkinView* each : model.AllBelow<ModelSkinView>(Which::All)) each->UpdateData(level);
 }
+
+[[maybe_unused]] static const bool s_showsLevels = (PropAssetConfig::ShowSkinLevel = &ModelSkinView::Update, true);
 
 // --- By the state graphs
 

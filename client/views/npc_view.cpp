@@ -1,20 +1,20 @@
 #include "client/views/npc_view.h"
 
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/animation_triggers.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_trigger.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/hud/shoot_text.h"
 #include "client/input/indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/views/building_view.h"
-#include "client/views/main_camera_control.h"
 #include "client/views/model_pools.h"
 #include "client/views/player_hurt_effect.h"
-#include "client/views/shoot_text.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -169,7 +169,7 @@ void NpcView::OnLateFrame() {
     const CameraVisibility* visible = Visible();
     const bool isShown = (!visible || visible->IsVisible()) && !BuildingView::IsCovered(Owner().WorldPosition());
     if (isShown != m_isInfoShown) ShowNpcInfo(isShown);
-    Camera* camera = MainCameraControl::MainCamera();
+    Camera* camera = WorldCamera.Get();
     if (m_npcInfo && camera) {
         const Object* top = m_effects ? m_effects->GetMountPoint(EffectMountPoint::Top) : nullptr;
         if (Canvas* canvas = m_npcInfo->Owner().GetAbove<Canvas>())

@@ -4,13 +4,13 @@
 #include <cstdlib>
 #include <tuple>
 
+#include "client/bridge/duv_entity_view.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/util/audio_manager.h"
-#include "client/views/duv_entity_view.h"
-#include "client/views/entity_view_pool.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/maths.h"

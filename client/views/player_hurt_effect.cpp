@@ -3,10 +3,10 @@
 #include <glm/gtc/quaternion.hpp>
 
 #include "client/bridge/numbers.h"
+#include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/effect_asset_config.h"
-#include "client/util/audio_manager.h"
 #include "engine/reflect/register.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/maths.h"

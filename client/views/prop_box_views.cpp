@@ -2,18 +2,19 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/duv_fov.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/audio_manager.h"
 #include "client/effects/particle_controller.h"
+#include "client/framework/animation_extend.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_signal_control.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "client/util/animation_extend.h"
-#include "client/util/audio_manager.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
-#include "client/views/duv_fov.h"
 #include "client/views/prop_views.h"
-#include "client/views/room_data.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -101,7 +102,7 @@ void PropBoxEffect::OnDisable() {
     Hold(ActiveClipName, 0);
 }
 void PropBoxEffect::OnFrame() {
-    const bool isPointedAt = m_instId != 0 && m_instId == PointedBox;
+    const bool isPointedAt = m_instId != 0 && m_instId == UISignalControl::BoxInstId; // by the display's arrow
     if (tipArrowNode && tipArrowNode->IsActive() != isPointedAt) tipArrowNode->SetActive(isPointedAt);
 }
 

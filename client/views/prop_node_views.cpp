@@ -3,17 +3,18 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/duv_fov.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/object_tools.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/hud/ui_main_player_info.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
-#include "client/views/duv_fov.h"
 #include "client/views/prop_views.h"
-#include "client/views/room_data.h"
 #include "engine/reflect/register.h"
 #include "engine/render/ground_mark.h"
 #include "sim/match/frame_extensions_props.h"
@@ -232,5 +233,29 @@ void PropNodeControl::OnUpdateView(SimGame&) {
         if (view) view->InitView(*frame, *node);
     }
 }
+
+// What the followed player picks up shows how far that has come.
+static void UpdatePickProgress(sim::Frame& frame, lockstep::EntityHandle entity) {
+    static std::vector<Ref<ISetFactor>> picked, lastPicked;
+    const auto* picker = frame.TryGet<sim::PropNodePicker>(entity);
+    if (!picker) return;
+    auto set = [](ISetFactor* target, float factor) {
+        if (!target) return;
+        std::erase(lastPicked, target);
+        picked.push_back(target);
+        target->SetFactor(factor, &target->Owner());
+    };
+    for (auto&& [inst, pick] : frame.Resolve(picker->PickInfos)) {
+        const float factor = pick.MaxProgress ? float(pick.CurProgress) / float(pick.MaxProgress) : -1;
+        set(PropNodeControl::GetView(pick.NodeId), factor);
+        set(PropBoxControl::GetViewByPropNodeId(pick.NodeId), factor);
+    }
+    for (const auto& target : lastPicked)
+        if (target) target->SetFactor(-1, &target->Owner());
+    lastPicked.clear();
+    std::swap(picked, lastPicked);
+}
+
+[[maybe_unused]] static const common::Connection s_shown = UIMainPlayerInfo::OnShown.Add(&UpdatePickProgress);
 
 } // namespace client

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/util/audio_source_info.h"
+#include "client/effects/audio_source_info.h"
 #include "client/views/info_widgets.h"
 #include "sim/model/prop.h"
 
@@ -84,7 +84,6 @@ class PropBoxEffect : public engine::Component {
     void PlayActiveAction(bool alreadyActive);
     void PlayEmptyAction(int32_t count);
     void SetInstId(int32_t instId) { m_instId = instId; }
-    static inline int32_t PointedBox = 0; // the one that the display's arrow leads to
     void OnStart() override;
     void OnDisable() override;
     void OnFrame() override;

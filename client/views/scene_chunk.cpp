@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/views/camera_follow.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/time.h"

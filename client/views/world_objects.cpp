@@ -2,8 +2,8 @@
 
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/interactables.h"

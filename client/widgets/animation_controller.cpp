@@ -1,6 +1,6 @@
 #include "client/widgets/animation_controller.h"
 
-#include "client/util/audio_manager.h"
+#include "client/effects/audio_manager.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/button.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "client/effects/audio_source_info.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
-#include "client/util/audio_source_info.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/shared_clips.h"
 #include "client/widgets/widget_tools.h"

@@ -16,4 +16,8 @@ class DuvPanel : public AnimatedNode {
     Clips SharedClips() const override;
 };
 
+// Shows or hides it with its own animation, where it has one. The action runs when that is done.
+void SetActiveAnim(engine::Object& object, bool value, std::function<void()> action = {});
+void Hide(engine::Object& object, std::function<void()> call = {}); // plays a panel's closing animation
+
 } // namespace client

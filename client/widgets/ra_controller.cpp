@@ -5,6 +5,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
+#include "client/tables/game_asset_config.h"
 #include "client/widgets/node_pools.h"
 #include "client/widgets/ra_item.h"
 #include "client/widgets/ra_num.h"
@@ -33,6 +34,9 @@ static Object* Home() { return s_instance ? s_instance->Owner().Find("Pool") : n
 void RAController::Init() {
     if (!s_obj) s_obj = ObjectTools::AddUIGameObject(Path, "UITop2");
 }
+
+[[maybe_unused]] static const common::Connection s_applied =
+    GameAssetConfig::Applied.Add([](const GameAssetConfig&) { RAController::Init(); });
 
 void RAController::OnAwake() {
     if (!s_instance) s_instance = this;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "client/effects/main_camera_control.h"
 #include "client/framework/ui_manager.h"
-#include "client/views/main_camera_control.h"
 #include "client/widgets/duv_layout.h"
 #include "client/widgets/head_follower.h"
 #include "client/widgets/image_text_ui_adapter.h"

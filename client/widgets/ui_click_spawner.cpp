@@ -1,9 +1,9 @@
 #include "client/widgets/ui_click_spawner.h"
 
+#include "client/effects/ui_camera_control.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
-#include "client/views/ui_camera_control.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"

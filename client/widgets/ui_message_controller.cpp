@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/http_manager.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
+#include "client/net/http_manager.h"
 #include "client/net/network_utils.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"

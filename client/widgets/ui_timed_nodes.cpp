@@ -1,6 +1,7 @@
 #include "client/widgets/ui_timed_nodes.h"
 
 #include "client/framework/engine_object_extend.h"
+#include "client/widgets/duv_panel.h"
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/random.h"

@@ -1,6 +1,7 @@
 #include "client/widgets/widget_tools.h"
 
 #include "client/widgets/shared_clips.h"
+#include "common/format.h"
 #include "engine/assets/assets.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/sprite.h"
@@ -11,6 +12,10 @@ engine::TexturePtr PictureOf(const std::string& sprite, const engine::TexturePtr
     if (sprite.empty()) return otherwise;
     const engine::TexturePtr& picture = engine::Load<engine::Sprite>(std::string_view(sprite)).Texture;
     return picture ? picture : otherwise;
+}
+
+std::string GetNumStr(int32_t num) {
+    return num < 10 ? common::Format("<sprite={0}>", num) : GetNumStr(num / 10) + GetNumStr(num % 10);
 }
 
 engine::Tween TweenLocalPosition(engine::Object& object, glm::vec2 to, float seconds) {

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "client/framework/config_manager.h"
+#include "client/setup/config_manager.h"
 #include "common/content.h"
 #include "engine/scene/template.h"
 

@@ -10,23 +10,24 @@
 #include <random>
 #include <sstream>
 
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/screens/mode_end_panels.h"
-#include "client/screens/screen_hooks.h"
 #include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/setup/screen_hooks.h"
+#include "client/setup/ui_common.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "common/errors.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
-#include "tests/client/framework/client_pages.h"
-#include "tests/client/framework/headless_client.h"
+#include "tests/client/client_pages.h"
+#include "tests/client/headless_client.h"
 #include "tests/online/tell.h"
 #include "tools/pictures/fingers.h"
 
@@ -39,7 +40,7 @@ class Visitor : HeadlessClient {
   public:
     Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
         ConnectScreens();
-        UIManager::Instance().LoadCommon(); // the boxes that ask
+        LoadCommonUI(); // the boxes that ask
     }
     ~Visitor() { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
 

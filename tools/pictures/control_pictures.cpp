@@ -5,7 +5,7 @@
 #include <glm/vec2.hpp>
 
 #include "client/bridge/battle.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/combat/ability_utils.h"

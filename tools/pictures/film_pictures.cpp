@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "client/bridge/battle.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/input/ui_attack_control.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/tables/avatar_asset_config.h"
 #include "engine/app/application.h"
 #include "sim/combat/weapon_utils.h"

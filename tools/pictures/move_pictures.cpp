@@ -2,9 +2,10 @@
 #include <string_view>
 #include <vector>
 
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
-#include "client/views/main_camera_control.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/world_camera.h"
+#include "client/effects/main_camera_control.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/views/player_view.h"
 #include "engine/animation/animator.h"
 #include "engine/animation/skeleton.h"
@@ -82,7 +83,7 @@ Object& Make(const Pose& pose, glm::vec3 at) {
 }
 
 void LookFrom(glm::vec3 from, glm::vec3 at) {
-    Object& camera = client::MainCameraControl::MainCamera()->Owner();
+    Object& camera = client::WorldCamera->Owner();
     camera.SetWorldPosition(from);
     camera.SetWorldRotation(engine::LookAlong(at - from));
 }

@@ -1,15 +1,15 @@
 #include <cstdio>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_emote_control.h"
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_main_player_info.h"
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_attack_control.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
+#include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "engine/scene/scene.h"
 #include "sim/combat/buff_main_system.h"

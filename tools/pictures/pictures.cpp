@@ -11,7 +11,7 @@
 #include <optional>
 #include <vector>
 
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/widgets/widget_sheet.h"
 #include "common/json.h"
 #include "engine/app/application.h"

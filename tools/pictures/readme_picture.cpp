@@ -1,10 +1,10 @@
 #include <filesystem>
 #include <string>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
+#include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"

@@ -1,7 +1,7 @@
 #include <filesystem>
 
-#include "client/views/camera_follow.h"
-#include "client/views/main_camera_control.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/world_camera.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene.h"
 #include "tools/pictures/pictures.h"
@@ -28,7 +28,7 @@ int TakeSightPictures(const std::string& folder) {
         for (int i = 0; i < 470; ++i) app.Frame(1 / 30.); // until the fight has begun
         for (engine::Object* panels : engine::Scene::Find("MainUINode")->Children())
             if (panels->Rect) panels->SetActive(false);
-        engine::Camera& camera = *client::MainCameraControl::MainCamera();
+        engine::Camera& camera = *client::WorldCamera;
         const glm::vec3 offset = camera.Eye() - client::CameraFollow::Instance->PlayerPosition();
         client::CameraFollow::NeedUpdate = false;
         for (const Sight& sight : sights) {

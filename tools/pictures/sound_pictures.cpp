@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <numbers>
 
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/format.h"
 #include "engine/app/application.h"
 #include "engine/audio/audio.h"

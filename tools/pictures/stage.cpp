@@ -1,10 +1,10 @@
 #include "tools/pictures/stage.h"
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/world_camera.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/skin_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
-#include "client/views/main_camera_control.h"
 #include "engine/assets/assets.h"
 #include "engine/render/camera.h"
 #include "engine/scene/maths.h"
@@ -30,9 +30,9 @@ Stage::Stage(const std::string& title, int width, int height)
 
 void Stage::Look(glm::vec3 from, glm::vec3 at, float fieldOfView) {
     client::CameraFollow::NeedUpdate = false;
-    static const float usual = client::MainCameraControl::MainCamera()->fieldOfView;
-    client::MainCameraControl::MainCamera()->fieldOfView = fieldOfView > 0 ? fieldOfView : usual;
-    Object& camera = client::MainCameraControl::MainCamera()->Owner();
+    static const float usual = client::WorldCamera->fieldOfView;
+    client::WorldCamera->fieldOfView = fieldOfView > 0 ? fieldOfView : usual;
+    Object& camera = client::WorldCamera->Owner();
     camera.SetWorldPosition(from);
     camera.SetWorldRotation(engine::LookAlong(at - from));
 }
@@ -43,7 +43,7 @@ void Caption(glm::vec3 place, const std::string& sprite, const std::string& name
         canvas = &engine::NewObject("Captions");
         canvas->Add<engine::Canvas>();
     }
-    const glm::vec3 at = client::MainCameraControl::MainCamera()->WorldToScreen(place);
+    const glm::vec3 at = client::WorldCamera->WorldToScreen(place);
     auto add = [&](float below, float width, float height) -> Object& {
         Object& made = engine::NewObject("Part", canvas.Get());
         made.Rect = std::make_unique<engine::Rect>();

@@ -1,5 +1,5 @@
 #pragma once
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "engine/scene/object.h"
 

@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
-#include "client/views/main_camera_control.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/world_camera.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/views/player_view.h"
 #include "client/views/weapon_view.h"
 #include "engine/animation/animator.h"
@@ -44,7 +44,7 @@ int TakeWelcomePicture(const std::string& folder) {
     for (client::PlayerView* view : std::vector(client::PlayerView::Views)) view->Owner().SetActive(false);
 
     client::CameraFollow::NeedUpdate = false;
-    engine::Camera& camera = *client::MainCameraControl::MainCamera();
+    engine::Camera& camera = *client::WorldCamera;
     camera.fieldOfView = 37;
     const glm::vec3 from{0, 1.5f, -21.5f}, at{0, 2.1f, -10};
     camera.Owner().SetWorldPosition(from);

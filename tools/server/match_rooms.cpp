@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/net/room_players.h"
+#include "client/tables/map_path.h"
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/projectile.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/tables/prop_asset_config.h"
 #include "common/content.h"
 #include "engine/app/application.h"

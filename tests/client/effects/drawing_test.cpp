@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "client/bridge/camera_follow.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/poison_circle_view.h"
 #include "client/effects/runtime_info.h"
 #include "client/effects/shadow_map.h"
 #include "client/effects/toon_render_feature.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/pipeline.h"

@@ -3,15 +3,15 @@
 #include <fstream>
 #include <set>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
+#include "client/effects/preload_controller.h"
 #include "client/effects/projectile.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "client/util/preload_controller.h"
-#include "client/views/camera_follow.h"
 #include "client/views/player_view.h"
 #include "common/content.h"
 #include "engine/app/application.h"

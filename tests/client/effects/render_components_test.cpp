@@ -1,11 +1,11 @@
 #include "client/effects/render_components.h"
 
 #include "client/effects/graphics_controller.h"
-#include "client/effects/gui_info.h"
 #include "client/effects/outlines.h"
 #include "client/effects/poison_circle_view.h"
 #include "client/effects/render_texture_inst.h"
 #include "client/effects/simple_render.h"
+#include "client/screens/gui_info.h"
 #include "engine/render/camera.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"

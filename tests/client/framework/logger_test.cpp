@@ -4,7 +4,6 @@
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/lua_manager.h"
-#include "client/screens/ui_set.h"
 #include "common/errors.h"
 #include "common/log.h"
 #include "engine/scene/scene.h"
@@ -25,7 +24,7 @@ class LoggerTest : public testing::Test {
     ~LoggerTest() override {
         engine::Scene::Quit(); // the scripts' host goes, too
         SetAll({});
-        UISet::OpenTest = false;
+        LoggerManager::OpenTest = false;
         lockstep::SimLog::Reset();
         sim::LogUtils::Init({}, {}, {}, {});
         sim::LogUtils::InitAI({}, {}, {}, {});
@@ -60,7 +59,7 @@ TEST_F(LoggerTest, EachChannelFollowsItsSwitches) {
               "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\nW VelmarBase_Warn==>: tick 5\n"
               "I Velmar_Info==>: __hit__4\nE Velmar_AIError==>: __lost\nI Lua_Info==>: __Bought____7\n");
     SetAll({false, false, false});
-    UISet::OpenTest = true;
+    LoggerManager::OpenTest = true;
     writeAll();
     EXPECT_EQ(Lines(), "I Vesko_Info==>: __Login__3\nE Vesko_Error==>: __a____7\n") << "a tester sees the client's own";
 }
@@ -95,7 +94,7 @@ TEST_F(LoggerTest, TheConsoleGetsEachChannelAndWithTheClientsOwnAllOtherInfos) {
     LoggerManager::SetLuaLogData({true, true, true});
     writeAll();
     EXPECT_EQ(written(), "slow\nLua_Info==>: __Bought\n");
-    UISet::OpenTest = true;
+    LoggerManager::OpenTest = true;
     GameEvent::DispatchEvent("Reporter_Test");
     written();
     writeAll();

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "client/framework/asset_catalog_ex.h"
+#include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
-#include "client/util/asset_catalog_ex.h"
-#include "client/util/file_utility.h"
 #include "engine/app/device.h"
 #include "tests/engine/temp_content.h"
 

@@ -5,9 +5,11 @@
 #include <cmath>
 #include <cstdio>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/hud/map_avatars.h"
 #include "client/hud/signal_items.h"
 #include "client/hud/ui_health_view.h"
@@ -20,8 +22,6 @@
 #include "client/hud/ui_versus_info.h"
 #include "client/hud/ui_weapon_item.h"
 #include "client/tables/battle_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/slots.h"
 #include "engine/scene/scene.h"

@@ -1,20 +1,20 @@
 #include <thread>
 
+#include "client/bridge/room_data.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_move_control.h"
 #include "client/net/match_manager.h"
 #include "client/screens/load_controller.h"
-#include "client/screens/screen_hooks.h"
 #include "client/screens/ui_watch_control.h"
+#include "client/setup/screen_hooks.h"
 #include "client/tables/multilingual_asset_config.h"
-#include "client/views/room_data.h"
 #include "engine/scene/scene.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
-#include "tests/client/framework/client_pages.h"
-#include "tests/client/framework/running_client.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/hud/display_check.h"
 #include "tests/client/hud/hud_test.h"
+#include "tests/client/running_client.h"
 
 namespace client {
 

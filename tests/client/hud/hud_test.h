@@ -3,9 +3,9 @@
 
 #include <memory>
 
-#include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "sim/model/frame.h"

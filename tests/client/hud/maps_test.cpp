@@ -1,7 +1,9 @@
 #include <cstdio>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/hud/map_avatars.h"
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_map.h"
@@ -9,10 +11,8 @@
 #include "client/hud/ui_poison_circle_control.h"
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_versus_info.h"
-#include "client/screens/offline_battle_scene.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/views/camera_follow.h"
-#include "client/views/room_data.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/widgets/slots.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"

@@ -1,16 +1,15 @@
 #include <cmath>
 #include <glm/trigonometric.hpp>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/view_tools.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
-#include "client/views/prop_views.h"
-#include "client/views/room_data.h"
-#include "client/views/view_tools.h"
+#include "client/setup/offline_battle_scene.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
@@ -55,7 +54,6 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
                         EXPECT_LE(std::abs(sign->Rect->Position.x), half.x) << sign->Name;
                         EXPECT_LE(std::abs(sign->Rect->Position.y), half.y) << sign->Name;
                     }
-            EXPECT_EQ(PropBoxEffect::PointedBox, UISignalControl::BoxInstId) << "the arrow over it";
             if (!UISignalControl::BoxInstId) continue;
             ++boxes;
             const sim::PropBox* box = sim::FrameExtensions::GetPropBox(frame, UISignalControl::BoxInstId);

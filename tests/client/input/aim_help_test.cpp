@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/input/battle_indicator.h"
-#include "client/input/local_input.h"
 #include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/views/player_view.h"
-#include "client/views/room_data.h"
 #include "engine/scene/maths.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/actors/knapsack_utils.h"

@@ -2,14 +2,14 @@
 #include <glm/trigonometric.hpp>
 #include <random>
 
+#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/input/battle_indicator.h"
-#include "client/input/local_command.h"
 #include "client/input/ui_ability_control.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/views/room_data.h"
 #include "engine/render/ground_mark.h"
 #include "lockstep/physics/physics.h"
 #include "lockstep/session/dispatcher.h"

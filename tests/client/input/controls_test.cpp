@@ -4,15 +4,15 @@
 #include <unordered_map>
 
 #include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
 #include "client/input/battle_indicator.h"
-#include "client/input/local_input.h"
 #include "client/input/simple_joysticks.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
-#include "client/screens/offline_battle_scene.h"
-#include "client/views/camera_follow.h"
+#include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/scene/object.h"

@@ -1,12 +1,12 @@
 #include <SDL.h>
 
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/framework/logger_manager.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
-#include "client/views/room_data.h"
 #include "common/log.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"

@@ -4,6 +4,7 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/net/net_host.h"
 #include "sim/tables/birth_config.h"
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"

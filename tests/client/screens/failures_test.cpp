@@ -1,14 +1,14 @@
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
-#include "client/framework/manager.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/screens/vorlan_constants.h"
-#include "client/views/camera_follow.h"
+#include "client/setup/manager.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_net_work_loading.h"
@@ -16,7 +16,7 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
-#include "tests/client/framework/client_pages.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -194,7 +194,7 @@ TEST_F(FailureTest, WhoSignsOutInABattleLeavesNoConnectionToTheNextPlayer) {
     Constants::Logout();
     ASSERT_TRUE(Until([&] { return IsWaiting() && !MatchUtils::InGaming; })) << Log;
     Constants::OnNetWorkError(); // a late word of it
-    EXPECT_FALSE(Constants::NetWorkIsError) << "the next battle would never begin";
+    EXPECT_FALSE(MatchUtils::NetWorkIsError) << "the next battle would never begin";
 }
 
 TEST_F(LongWait, EndsWithTheLogin) {

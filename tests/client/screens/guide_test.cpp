@@ -1,6 +1,6 @@
-#include "client/framework/manager.h"
 #include "client/net/match_utils.h"
 #include "client/screens/guide_views.h"
+#include "client/setup/manager.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {

@@ -1,19 +1,19 @@
 #include <set>
 #include <thread>
 
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
-#include "client/framework/http_manager.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/net/http_manager.h"
 #include "client/net/match_manager.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/views/battle_state.h"
-#include "client/views/camera_follow.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"

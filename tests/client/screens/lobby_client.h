@@ -1,7 +1,8 @@
 #pragma once
 #include "client/net/match_utils.h"
-#include "client/screens/screen_hooks.h"
-#include "tests/client/framework/running_client.h"
+#include "client/setup/screen_hooks.h"
+#include "client/setup/ui_common.h"
+#include "tests/client/running_client.h"
 
 namespace client {
 
@@ -12,7 +13,7 @@ class LobbyClient : public RunningClient {
     void SetUp() override {
         ConnectScreens();
         MatchUtils::InGaming = false; // a connection that ended with the client before
-        UIManager::Instance().LoadCommon();
+        LoadCommonUI();
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;

@@ -1,15 +1,15 @@
-#include "client/framework/manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
+#include "client/setup/manager.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/tables/item_config.h"
 #include "client/widgets/ui_money_view.h"
 #include "client/widgets/ui_scroll_control.h"
-#include "tests/client/framework/client_pages.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {

@@ -2,15 +2,15 @@
 #include <ctime>
 #include <sstream>
 
-#include "client/framework/vorlan_tools.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/mode_end_panels.h"
-#include "client/screens/screen_hooks.h"
 #include "client/screens/ui_watch_control.h"
-#include "client/views/entity_view_pool.h"
+#include "client/setup/screen_hooks.h"
 #include "client/views/player_view.h"
 #include "common/profiler.h"
 #include "engine/audio/audio.h"
@@ -19,7 +19,7 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
-#include "tests/client/framework/running_client.h"
+#include "tests/client/running_client.h"
 #include "tests/client/screens/restless_player.h"
 #include "tests/long_runs.h"
 

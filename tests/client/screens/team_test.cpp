@@ -2,9 +2,10 @@
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_match_join_lobby.h"
+#include "client/tables/base_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
-#include "tests/client/framework/client_pages.h"
+#include "tests/client/client_pages.h"
 #include "tests/client/net/friend.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -38,13 +39,13 @@ class TeamTest : public LobbyClient {
         Friend& host = Meet();
         host.Ask(LobbyPacketType::OpCreateRoom,
                  CreateRoomReqPacket{"Room", "fruit_team", 3, true, 0, R"({"matchQueueKey":"fruit_team"})",
-                                     GameData::Version()});
+                                     BaseConfig::Version()});
         EXPECT_TRUE(Await([&] { return !host.Types.empty(); }));
         LobbyService::Result<std::vector<LobbyRoom>> list;
         Team().LobbyService.FilterRecruitListAsync({5, "fruit_team", 0}, [&](const auto& answer) { list = answer; });
         EXPECT_TRUE(Await([&] { return list && list->Data && !list->Data->empty(); })) << Log;
         room = list->Data->front().Id;
-        host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+        host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
         return host;
     }
     static bool IsSearching() { return LoadController::Instance().matchView->Owner().IsActive(); }
@@ -67,7 +68,7 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     for (int32_t hero : {1002, 1003}) {
         Friend& guest = Meet();
         guest.Ask(LobbyPacketType::OpJoinRoom,
-                  Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", GameData::Version()});
+                  Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
         ASSERT_TRUE(Await([&] { return guest.Room.Id == Team().RoomData().Id; })) << Log;
         Change(guest, hero == 1002 ? LobbyPlayerState::Ready : LobbyPlayerState::Waiting, hero);
     }
@@ -137,7 +138,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     host.Ask(LobbyPacketType::OpUpdateRoom,
              UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team"})"});
     ASSERT_TRUE(Await([] { return Team().RoomData().State == LobbyRoomState::Waiting; })) << Log;
-    third.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", GameData::Version()});
+    third.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 3; })) << Log;
     Change(third, LobbyPlayerState::Ready, 1004);
     Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(third.User.PlayerId) + "}");
@@ -179,7 +180,7 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     EXPECT_TRUE(tests::Press(name));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 2; })) << Log;
 
-    other.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", GameData::Version()});
+    other.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
     engine::Object& badge = *Node("Chat")->FindBelow("Badge");
     EXPECT_FALSE(badge.IsActive());

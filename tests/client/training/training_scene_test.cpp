@@ -6,12 +6,12 @@
 #include <filesystem>
 #include <fstream>
 
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_input.h"
+#include "client/bridge/local_input.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/mode_end_panels.h"
 #include "client/screens/ui_combat_control.h"
-#include "client/screens/vorlan_constants.h"
 #include "common/content.h"
 #include "common/log.h"
 #include "engine/app/application.h"

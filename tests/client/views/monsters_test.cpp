@@ -2,15 +2,15 @@
 
 #include <set>
 
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_instances.h"
 #include "client/effects/effect_trigger.h"
 #include "client/effects/link_initiator.h"
 #include "client/effects/surface_effects.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "client/views/npc_view.h"
 #include "client/views/player_hurt_effect.h"
 #include "common/content.h"

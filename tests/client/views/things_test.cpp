@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/animation_triggers.h"
-#include "client/screens/offline_battle_scene.h"
+#include "client/setup/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/building_view.h"
-#include "client/views/camera_follow.h"
-#include "client/views/entity_view_pool.h"
 #include "client/views/interactables.h"
-#include "client/views/main_camera_control.h"
 #include "client/views/mode_marks.h"
 #include "client/views/scene_chunk.h"
 #include "client/views/world_objects.h"
@@ -142,7 +142,7 @@ TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
 
 TEST_F(Things, ASignStandsOverItsThingAlsoAtTheSides) {
     Begin("Harbour");
-    const engine::Camera& camera = *MainCameraControl::MainCamera();
+    const engine::Camera& camera = *WorldCamera;
     auto sign = UIMachineInfo::GetInfo();
     for (const float side : {-8.f, 0.f, 8.f}) {
         const glm::vec3 thing = CameraFollow::Instance->PlayerPosition() + glm::vec3(side, 0, 0);

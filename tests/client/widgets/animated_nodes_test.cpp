@@ -1,4 +1,3 @@
-#include "client/framework/engine_object_extend.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_button.h"
 #include "client/widgets/duv_node.h"

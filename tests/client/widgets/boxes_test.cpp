@@ -1,6 +1,6 @@
 #include <SDL.h>
 
-#include "client/framework/http_manager.h"
+#include "client/net/http_manager.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"

@@ -4,13 +4,14 @@
 #include <fstream>
 
 #include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
-#include "client/framework/vorlan_tools.h"
-#include "client/input/local_command.h"
-#include "client/input/local_input.h"
+#include "client/bridge/vorlan_runner_local.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
-#include "client/screens/vorlan_runner_local.h"
-#include "client/views/entity_view_pool.h"
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -83,9 +84,9 @@ Controls DUVAgentComponent::Pressed() const {
     const int slot = Slot();
     auto plain = [](glm::vec2 v) { return Vec2{v.x, v.y}; };
     return {.Move = plain(client::UIMoveControl::TestMoveAxis()),
-            .Attack = plain(LocalInput::GetMainAttackAxis()),
-            .Throw = plain(LocalInput::GetMainThrowAxis()),
-            .Spell = plain(LocalInput::GetMainSpellAxis()),
+            .Attack = plain(client::UIInputControl::GetMainAttackAxis()),
+            .Throw = plain(client::UIInputControl::GetMainThrowAxis()),
+            .Spell = plain(client::UIInputControl::GetMainSpellAxis()),
             .Single = plain(LocalInput::GetInputSingle(slot)),
             .Type = LocalInput::GetInputType(slot),
             .PickProp = LocalInput::GetPickProp(slot),

@@ -1,12 +1,13 @@
 #include "tools/training/scene/training_scene.h"
 
+#include "client/bridge/vorlan_runner_local.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
-#include "client/framework/start_up.h"
 #include "client/framework/ui_manager.h"
-#include "client/framework/vorlan_tools.h"
 #include "client/net/battle_match_data.h"
-#include "client/screens/screen_hooks.h"
-#include "client/screens/vorlan_runner_local.h"
+#include "client/setup/screen_hooks.h"
+#include "client/setup/start_up.h"
 #include "common/content.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
@@ -64,7 +65,7 @@ void OpenTrainingScene(const std::string& scene, const std::string& policy) {
     BattleMatchData::MainUserId = GameData::UserId();
     BattleData::ResetLocal();
     BattleData::LocalType = 2;
-    StartUp::StartUpSceneName = scene;
+    DuvSceneManager::StartUpSceneName = scene;
     engine::Scene::Load(scene);
 }
 

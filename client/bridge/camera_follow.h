@@ -1,0 +1,132 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/hook.h"
+#include "common/event.h"
+#include "engine/reflect/class_info.h"
+#include "lockstep/frame/handles.h"
+#include "lockstep/math/vector.h"
+
+// Who the player is and whom the battle's camera shows. Both are the same until the player dies, watches others, or the
+// battle ends; nearly every view and panel asks here:
+//     if (CameraFollow::IsSelf(event.Entity)) ...
+//     CameraFollow::OnUpdateCamera.Add([](sim::Frame& frame) { ... }, this);      // another one is followed
+// The component moves the camera itself.
+namespace engine {
+struct AudioListener;
+}
+namespace sim {
+class Frame;
+}
+namespace client {
+
+class CameraShake;
+class DuvFov;
+
+class CameraFollow : public SimViewCallbacks {
+  public:
+    static inline Ref<CameraFollow> Instance; // of the running battle; none outside it
+
+    // camera_follow_entity.cpp: own and followed entity.
+    static lockstep::EntityHandle GetEntity(bool isSelf) { return isSelf ? s_selfEntity : s_entity; }
+    static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
+    static bool IsFollow(lockstep::EntityHandle entity);
+    static bool IsFollowSelf();
+    static bool IsFlag(int flag, bool isSelf);            // on the side of that one
+    static int MateIndex(int flag, int index);            // among the followed one's side, his own squad first
+    static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
+    static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
+    static int Flag() { return s_flag; }
+    static int GetEntityInput(bool isSelf); // its player's index; -1: none
+    static bool OpenNewbieTip();            // tips for beginners may show now
+    static DuvFov* PlayerFov();             // of the followed entity; null: it has none
+    static void SetPlayerFov(DuvFov* fov);
+    static void UpdateMainEntity(sim::Frame& frame, lockstep::EntityHandle entity); // raises OnUpdateCamera
+    static void UpdatePlayerFov(sim::Frame& frame, lockstep::EntityHandle entity);
+    static bool CheckInSelfScoutRange(sim::Frame& frame, lockstep::EntityHandle entity);
+    static inline common::Event<sim::Frame&> OnUpdateCamera;          // another one is followed
+    static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player got a character, or another one
+
+    // Watching others: the next one, or the killer when he may be watched.
+    static void FindNextFollow(lockstep::EntityHandle killer = {});
+    static bool HasNext(bool watchesOthers); // there is somebody else to watch
+    static inline bool IsWatchOther = false; // also other squads, once no team-mate is alive
+    static inline std::vector<lockstep::EntityHandle> TeamList, OtherList; // players by the followed one's squad
+    static inline std::vector<lockstep::EntityHandle> WatchedList, CanWatchList;
+
+    // camera_follow.cpp: the camera.
+    static inline Hook<bool()> AimRests;                 // the own aim stick is near its middle; the control fills it
+    static void OutCorrect() { s_outCorrect = true; }    // it no longer looks ahead to the aim
+    static inline bool NeedUpdate = true;                // false: somebody else moves the camera
+    static inline bool NeedUpdateCameraPosition = false; // it jumps to the followed entity
+    static inline glm::vec3 RangeOffset{0};              // towards the aim
+    static inline glm::vec2 Moffset{0};                  // the whole offset's X and Y
+
+    glm::vec3 baseOffset{0, 10, -8}, extraOffset{0}, gameEndExtraOffset{0};
+    float jumpSpeed = 2.2f;
+    int delayInCorrect = 5;       // ticks of aiming before the camera looks ahead
+    float delayOutCorrect = 0.2f; // seconds
+    float rangeSpeed = 3, range2Speed = 3, gameEndSpeed = 15, filterSpeed = 15, watchSpeed = 15, generalSpeed = 15;
+    Ref<AudioListener> audioListener;
+    glm::vec3 angles{50, 1, 1};
+    float delayFindNextTime = 5;
+
+    void Init(Object& camera); // nothing while another one is the battle's
+    void InitData();           // as at the start of a battle
+    void UpdateCamera();       // at once to the followed entity
+    glm::vec3 PlayerPosition() const { return m_playerPosition; }
+    glm::vec3 RealOffset() const { return m_tempOffset; }
+    glm::vec3 PlaceOverSelf() const; // where it follows the own hero from
+    glm::vec3 CameraPosition() const;
+    void SetCameraPosition(glm::vec3 position);
+
+    void OnUpdateView(SimGame& game) override;
+    void OnFrame() override;
+    void OnLateFrame() override;
+    void OnDisable() override;
+    int ViewOrder() const override { return CameraOrder; }
+    static constexpr int LateOrder = -100;
+
+  private:
+    void OnSelfEntityChange(lockstep::EntityHandle entity);
+    void UpdateView(bool findNext, lockstep::EntityHandle killer);
+    void ChooseFollowed(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
+    void OnKill(lockstep::EntityHandle victim);
+    void OnGameEnd(SimGame& game);
+    void UpdateCanWatch();
+    void CanWatchAdd(sim::Frame& frame, lockstep::EntityHandle entity);
+    lockstep::EntityHandle GetNextFollowEntity();
+    bool IsWatching() const;
+
+    glm::vec3 HeightOffset(sim::Frame& frame) const; // for how high the followed one stands and how far he shoots
+    void UpdateOffset(sim::Frame& frame);
+    void CarryRangeOffset();
+    void UpdateTarget(sim::Frame& frame);
+    void UpdateCorrect(sim::Frame& frame);
+    static bool InRangeCorrect(sim::Frame& frame, lockstep::EntityHandle entity, int delayInCorrect, bool isIn,
+                               lockstep::FixedVector2& offset);
+    void AddShake();
+
+    static inline lockstep::EntityHandle s_selfEntity, s_entity, s_previousEntity;
+    static inline int s_selfFlag = -1, s_flag = -1;
+    static inline Ref<DuvFov> s_playerFov;
+    static inline float s_delayFindNext = 1; // seconds until somebody else is watched; 0: not running
+    static inline bool s_inWatching = false;
+    static inline lockstep::FixedVector2 s_watchFrom;
+    static inline bool s_inCorrect = false, s_outCorrect = false;
+    static inline int64_t s_outCorrectTime = 0; // when the aim ended, in milliseconds; 0: it hasn't
+
+    SimGame* m_game = nullptr;
+    Ref<Object> m_camera;
+    Ref<CameraShake> m_shake;
+    glm::vec3 m_playerPosition{0}, m_targetPosition{0}, m_currExtraOffset{0};
+    glm::vec3 m_targetFilterOffset{0}, m_currFilterOffset{0}, m_tempTargetRangeOffset{0}, m_tempOffset{0};
+    lockstep::FixedVector2 m_targetRangeOffset, m_targetRangeOffset2;
+    bool m_isInit = false; // has stood over the followed entity
+    bool m_findWatcher = false;
+};
+
+} // namespace client

@@ -1,0 +1,81 @@
+#pragma once
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "client/bridge/blind_spots.h"
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/sim_view_callbacks.h"
+#include "common/ordered_map.h"
+#include "engine/reflect/class_info.h"
+#include "sim/model/enums.h"
+#include "sim/model/env_info.h"
+
+// What the followed player can't see because something stands in the way: a map of distances around him. Sits beside a
+// player's entity view; only the followed one's works, and only while the darkness is switched on.
+namespace sim {
+class Frame;
+}
+namespace client {
+
+class DuvFov : public SimViewCallbacks {
+  public:
+    static constexpr int MaxObstacleCount = 32, MaxCylinderCount = 8, MaxSampleCount = BlindSpotJobUtils::Bins;
+
+    static inline bool IsOn = false; // the darkness
+
+    float correct = 0.1f; // an entity hides only when both points so far beside it do
+    sim::StealthType stealthType = sim::StealthType::Default;
+    sim::PeculiarType peculiarType = sim::PeculiarType::Ignore;
+
+    float FovRange() const { return 10; }
+    // Where sight ends, in units: a third of a degree each, from -180 degrees on, from X towards Z.
+    const std::array<float, MaxSampleCount>& PolarMap() const { return m_polarMap; }
+    int BlindSpotBoxCount() const { return int(m_boxes.size()); }
+    int BlindSpotCylinderCount() const { return int(m_cylinders.size()); }
+    int BlindSpotsCount() const { return std::min(int(m_obstacles.size()), MaxObstacleCount); }
+    const std::unordered_map<lockstep::EntityHandle, sim::EnvEntity>& EntityLookup() const { return m_entityLookup; }
+    const std::unordered_map<int, bool>& PropLookup() const { return m_propLookup; } // prop nodes: in view
+
+    // Hidden from the followed player. False while the darkness is switched off.
+    bool InBlindSpot(float x, float z, float range, bool showLog = false) const;
+    bool InBlindSpot(lockstep::EntityHandle target) const;
+    bool IsPropInFov(int nodeId) const;
+
+    bool IsEntityValid() const { return bool(Entity()); }
+    bool IsCameraFollow() const;
+    bool IsTeammate(sim::Frame& frame) const;
+    bool IsFovValid(sim::Frame& frame) const { return IsCameraFollow() || IsTeammate(frame); }
+
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnUpdateView(SimGame& game) override;
+
+  private:
+    lockstep::EntityHandle Entity() const { return m_view ? m_view->EntityHandle : lockstep::EntityHandle(); }
+    void InitInput();
+    void UpdateMainFov(SimGame& game);
+    void UpdateFovObstacleList(SimGame& game);
+    void SendFovObstacleQuery(SimGame& game);
+    void UpdateBlindSpotList();
+    void UpdateEnvEntityLookup();
+    bool IsHidden(glm::vec2 point, bool showLog) const;
+
+    Ref<EntityViewBase> m_view;
+    int m_inputIndex = -1; // of its player
+    std::vector<sim::QFovObstacle> m_obstacles, m_boxList;
+    std::vector<BlindSpotBox> m_boxes;
+    std::vector<BlindSpotCylinder> m_cylinders;
+    std::array<float, MaxSampleCount> m_polarMap{};
+    glm::vec3 m_mapFrom{0}; // where the map was computed
+    std::vector<sim::EnvEntity> m_enemies;
+    std::unordered_map<lockstep::EntityHandle, sim::EnvEntity> m_entityLookup;
+    std::vector<int32_t> m_propNodes;
+    std::vector<lockstep::Bool32> m_propFovs;
+    std::unordered_map<int, bool> m_propLookup;
+    bool m_isBlindSpotDirty = true, m_isMapDirty = true, m_isEntityLookupDirty = true;
+    int m_lastSendFrame = -1;
+    float m_lastSyncTime = 0;
+};
+
+} // namespace client

@@ -1,0 +1,61 @@
+#include "client/effects/audio_source_info.h"
+
+#include "client/bridge/entity_view_base.h"
+#include "client/effects/audio_manager.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/time.h"
+
+namespace client {
+
+COMPONENT(AudioSourceInfo, engine::Component, m_AudioType, m_AudioPlayFlags, m_AudioClip, m_AudioVolume, m_PlayOnAwake,
+          m_PlayOnShow, m_Loop, m_SpatialBlend, m_RolloffMode, m_RolloffCure, m_MinDistance, m_MaxDistance)
+
+void AudioSourceInfo::SetAudioClip(engine::SoundRef ac, float volume) {
+    audioClip = std::move(ac);
+    m_AudioVolume = volume;
+}
+
+EntityViewBase* AudioSourceInfo::AudioSource() {
+    if (!m_AudioSource) m_AudioSource = Owner().GetAbove<EntityViewBase>();
+    return static_cast<EntityViewBase*>(m_AudioSource.Get());
+}
+
+void AudioSourceInfo::SetAudioSource(EntityViewBase* view) { m_AudioSource = view; }
+
+void AudioSourceInfo::OnStart() {
+    if (m_PlayOnAwake && !m_PlayOnShow) PlayItself();
+}
+void AudioSourceInfo::OnEnable() {
+    if (m_PlayOnShow) PlayItself();
+}
+void AudioSourceInfo::OnDestroy() {
+    if (!m_Voice) return;
+    if (auto* player = m_Voice->Owner().GetAbove<AudioManager>()) player->StopSound(*this);
+}
+
+void AudioSourceInfo::PlayItself() {
+    AudioManager* player = AudioManager::TryInstance();
+    if (!player) return;
+    switch (m_AudioType) {
+    case AudioType::Sound:
+        player->PlaySound(*this);
+        return;
+    case AudioType::Music:
+        return player->PlayBGM(*this);
+    }
+    throw common::ArgumentOutOfRangeError("m_AudioType");
+}
+
+// For trying out a sound: plays its object's once a second.
+struct AudioTest : engine::Component {
+    void OnFrame() override {
+        auto* info = Owner().Get<AudioSourceInfo>();
+        if (!info || engine::Time::Now() < m_next) return;
+        m_next = engine::Time::Now() + 1;
+        AudioManager::Instance().PlaySound(*info);
+    }
+    double m_next = 0;
+};
+COMPONENT(AudioTest, engine::Component)
+
+} // namespace client

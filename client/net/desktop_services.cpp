@@ -1,0 +1,284 @@
+// The platform's services on a desktop: the game server plays them. See its paths /auth, /analytics and /report.
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "client/framework/game_setting.h"
+#include "client/net/net_host.h"
+#include "client/net/platform_services.h"
+#include "common/file.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "engine/app/credentials.h"
+#include "engine/app/device.h"
+#include "engine/app/settings.h"
+#include "engine/net/web.h"
+
+namespace client {
+
+namespace {
+
+using common::JsonWriter;
+using common::Task;
+using engine::WebReply;
+
+engine::WebCall Post(const std::string& path, std::string json, const std::string& token = "") {
+    engine::WebRequest request{.Url = GameSetting::ServerUrl() + path, .Method = "POST"};
+    request.Headers = {{"Content-Type", "application/json"}, {"Accept", "application/json"}};
+    if (!token.empty()) request.Headers.emplace_back("user-token", token);
+    request.Body = std::move(json);
+    request.Timeout = 15'000;
+    return engine::SendWeb(std::move(request));
+}
+
+struct Refusal {
+    std::string message;
+    RECORD(Refusal, 0, message)
+};
+struct Session {
+    common::JsonText playerId; // a number or a text
+    std::string accessToken, sessionToken;
+    bool isNew = false;
+    RECORD(Session, 0, playerId, accessToken, sessionToken, isNew)
+};
+
+// --- Accounts
+
+class DesktopAuth : public AuthService {
+  public:
+    Task<> Initialize() override {
+        if (GameSetting::ServerUrl().empty()) throw RequestFailedError("No server is named.");
+        engine::WebCall call =
+            engine::SendWeb({.Url = GameSetting::ServerUrl() + "/lobby/server/info/get", .Timeout = 10'000});
+        WebReply reply = co_await call; // whatever it says: somebody is there
+        if (reply.Status == 0) throw RequestFailedError(reply.ErrorText);
+        m_isInitialized = true;
+    }
+    bool IsInitialized() const override { return m_isInitialized; }
+    bool IsSignedIn() const override { return !m_session.accessToken.empty(); }
+    bool SessionTokenExists() const override { return !engine::Credentials::Get(SessionKey()).empty(); }
+    bool IsGuest() const override { return engine::Settings::GetInt(HasLoginKey()) == 0; }
+    std::string PlayerId() const override {
+        std::string id = m_session.playerId.Text;
+        std::erase(id, '"');
+        return id;
+    }
+    std::string AccessToken() const override { return m_session.accessToken; }
+
+    void SignOut(bool clearCredentials) override {
+        m_session = {};
+        std::string kept = engine::Credentials::Get(SessionKey());
+        if (clearCredentials && !kept.empty()) {
+            engine::Credentials::Delete(SessionKey());
+            Post("/auth/sign-out", JsonWriter(true).Object().Name("sessionToken").Value(kept).End().Text());
+        }
+        SignedOut.Raise();
+    }
+
+    Task<> SignInAnonymously() override {
+        JsonWriter body(true);
+        body.Object().Name("sessionToken");
+        std::string kept = engine::Credentials::Get(SessionKey());
+        if (kept.empty()) { // whoever had a name is gone: the guest of before returns
+            kept = engine::Credentials::Get(GuestKey());
+            engine::Settings::SetInt(HasLoginKey(), 0);
+        }
+        kept.empty() ? body.Null() : body.Value(kept);
+        return SignIn("/auth/anonymous", body.End().Text());
+    }
+    Task<> SignInWithUsernamePassword(std::string username, std::string password) override {
+        return SignInByName(true, username, password);
+    }
+    Task<> SignUpWithUsernamePassword(std::string username, std::string password) override {
+        return SignInByName(false, username, password);
+    }
+    Task<> SignInWithGameServices(std::string accessCode) override { return SignInByPlatform("games", accessCode); }
+    Task<> SignInWithApple(std::string idToken) override { return SignInByPlatform("apple", idToken); }
+
+    Task<> UpdatePlayerName(std::string name) override {
+        std::string body = JsonWriter(true).Object().Name("name").Value(name).End().Text();
+        engine::WebCall call = Post("/auth/name", body, m_session.accessToken);
+        WebReply reply = co_await call;
+        if (reply.Status == 401) Expired.Raise();
+        if (!reply.IsSuccess()) throw RequestFailedError(ProblemOf(reply));
+    }
+
+  private:
+    static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
+    static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
+    static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
+
+    Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
+        JsonWriter body(true);
+        body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username);
+        return SignIn("/auth/password", body.Name("password").Value(password).End().Text());
+    }
+    Task<> SignInByPlatform(const char* kind, const std::string& code) {
+        JsonWriter body(true);
+        return SignIn("/auth/platform", body.Object().Name("kind").Value(kind).Name("code").Value(code).End().Text());
+    }
+
+    // What the player reads on the login screen.
+    static std::string ProblemOf(const WebReply& reply) {
+        if (reply.Status == 0) return "The server can't be reached. Please try again.";
+        try {
+            if (auto refusal = common::FromJson<Refusal>(reply.Body); !refusal.message.empty()) return refusal.message;
+        } catch (const common::DataError&) { // it isn't ours
+        }
+        return "The server gives no sound answer. Please try again later.";
+    }
+
+    Task<> SignIn(std::string path, std::string body) {
+        engine::WebCall call = Post(path, std::move(body));
+        WebReply reply = co_await call;
+        Session session;
+        if (reply.IsSuccess()) {
+            try {
+                session = common::FromJson<Session>(reply.Body);
+            } catch (const common::DataError&) { // as if it were empty
+            }
+        }
+        if (session.accessToken.empty() || session.sessionToken.empty()) {
+            std::string problem = ProblemOf(reply);
+            SignInFailed.Raise(problem);
+            if (reply.Status == 400 || reply.Status == 401) throw AuthenticationError(problem);
+            throw RequestFailedError(problem);
+        }
+        if (const std::string guest = engine::Credentials::Get(SessionKey());
+            path != "/auth/anonymous" && IsGuest() && !guest.empty())
+            engine::Credentials::SetForGuest(GuestKey(), guest); // he has no other way back
+        if (path != "/auth/anonymous" || session.isNew)          // else it is resumed
+            engine::Settings::SetInt(HasLoginKey(), path != "/auth/anonymous");
+        m_session = std::move(session);
+        const auto keep = IsGuest() ? &engine::Credentials::SetForGuest : &engine::Credentials::Set;
+        keep(SessionKey(), std::exchange(m_session.sessionToken, {}));
+        SignedIn.Raise();
+    }
+
+    Session m_session; // without its session token, which only the protected storage keeps
+    bool m_isInitialized = false;
+};
+
+// --- Analytics and crash reports
+
+std::string CrashFile() { return engine::Device::DataFolder() + "/crash.txt"; }
+std::terminate_handler s_lastHandler = nullptr;
+
+// The program ends with an error that nobody caught: it is sent at the next start.
+[[noreturn]] void KeepCrash() {
+    std::string problem = "unknown";
+    try {
+        if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
+    } catch (const std::exception& error) {
+        problem = error.what();
+    } catch (...) { // it has no text
+    }
+    std::ofstream(CrashFile()) << problem << "\n" << common::SimLog::CallStack();
+    if (s_lastHandler) s_lastHandler();
+    std::abort();
+}
+
+class DesktopApp : public AppServices {
+  public:
+    Task<DependencyStatus> CheckDependencies() override {
+        co_return GameSetting::ServerUrl().empty() ? DependencyStatus::Missing : DependencyStatus::Available;
+    }
+    Task<> FixDependencies() override {
+        throw RequestFailedError("Without a server there is nobody to tell.");
+        co_return;
+    }
+    void CreateApp() override { SendLastCrash(); }
+    void ReportUncaughtErrors(bool areFatal) override {
+        if (areFatal && std::get_terminate() != &KeepCrash) s_lastHandler = std::set_terminate(&KeepCrash);
+    }
+
+    void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) override {
+        JsonWriter body(true);
+        body.Object().Name("name").Value(name).Name("parameters").Object();
+        for (const AnalyticsParameter& each : parameters) {
+            body.Name(each.Name);
+            std::visit([&](const auto& value) { body.Value(value); }, each.Value);
+        }
+        Post("/analytics", body.End().End().Text(), Host().Token());
+    }
+
+    Task<std::string> GetPushToken() override {
+        throw RequestFailedError("This device gets no push messages.");
+        co_return "";
+    }
+
+  private:
+    static Task<> SendLastCrash() {
+        const std::optional<std::string> text = common::TryReadFile(CrashFile());
+        if (!text) co_return;
+        std::string body = JsonWriter(true).Object().Name("crash").Value(text->substr(0, 30'000)).End().Text();
+        engine::WebCall call = Post("/report", body);
+        WebReply reply = co_await call;
+        std::error_code ignored; // then it is sent again
+        if (reply.IsSuccess()) std::filesystem::remove(CrashFile(), ignored);
+    }
+};
+
+class DesktopAttribution : public AttributionService {
+    void SendEvent(const std::string& name, const std::map<std::string, std::string>& values) override {
+        if (GameSetting::ServerUrl().empty()) return;
+        JsonWriter body(true);
+        body.Object().Name("name").Value(name).Name("parameters");
+        common::WriteJson(body, values);
+        Post("/analytics", body.End().Text(), Host().Token());
+    }
+};
+
+// --- The platform's own sign-in: who uses the computer. The server accepts that name only if it was told to.
+
+std::string SystemUser() {
+    for (const char* name : {"USER", "USERNAME"})
+        if (const char* value = std::getenv(name)) return value;
+    const passwd* entry = getpwuid(getuid()); // who began without a login, as a service does, has no such variable
+    return entry && entry->pw_name ? entry->pw_name : "";
+}
+
+class DesktopGames : public GameServices {
+  public:
+    void Activate(bool) override {}
+    bool IsAuthenticated() const override { return m_isAuthenticated; }
+    void ManuallyAuthenticate(std::function<void(GameSignInStatus)> done) override {
+        m_isAuthenticated = !SystemUser().empty();
+        done(m_isAuthenticated ? GameSignInStatus::Success : GameSignInStatus::InternalError);
+    }
+    void RequestServerSideAccess(bool, std::function<void(const std::string&)> done) override { done(SystemUser()); }
+
+  private:
+    bool m_isAuthenticated = false;
+};
+
+class DesktopIdSignIn : public IdSignIn {
+  public:
+    void Login(int, std::function<void(const Credential&)> done,
+               std::function<void(int code, const std::string& reason)> failed) override {
+        std::string user = SystemUser();
+        if (user.empty())
+            failed(1, "The system doesn't tell who uses it.");
+        else
+            done({true, user});
+    }
+    void Update() override {}
+};
+
+} // namespace
+
+PlatformServices MakeDesktopServices() {
+    return {std::make_unique<DesktopAuth>(), std::make_unique<DesktopApp>(), std::make_unique<DesktopGames>(),
+            [] { return std::make_unique<DesktopIdSignIn>(); }, std::make_unique<DesktopAttribution>()};
+}
+
+PlatformServices& Services() {
+    static PlatformServices services = MakeDesktopServices();
+    return services;
+}
+
+} // namespace client

@@ -1,0 +1,251 @@
+#include "client/net/http_manager.h"
+
+#include <algorithm>
+
+#include "client/framework/game_setting.h"
+#include "client/framework/logger_manager.h"
+#include "client/tables/game_asset_config.h"
+#include "common/json_record.h"
+#include "engine/net/web.h"
+
+namespace client {
+
+using common::Task;
+using engine::WebCall;
+using engine::WebError;
+using engine::WebReply;
+using engine::WebRequest;
+
+namespace {
+
+// The answer in the client's own form. The data are JSON already.
+std::string Answer(bool success, std::string_view data, const std::string* message) {
+    common::JsonWriter json(true);
+    json.Object().Name("Success").Value(success).Name("Status").Value(0).Name("Data").Literal(data).Name("Message");
+    message ? json.Value(std::string_view(*message)) : json.Null();
+    return json.End().Text();
+}
+std::string Failure(const std::string& message) { return Answer(false, "null", &message); }
+
+struct StatusName {
+    int Status;
+    const char *Name, *Phrase;
+};
+constexpr StatusName StatusNames[] = {
+    {100, "Continue", "Continue"},
+    {101, "SwitchingProtocols", "Switching Protocols"},
+    {300, "MultipleChoices", "Multiple Choices"},
+    {301, "MovedPermanently", "Moved Permanently"},
+    {302, "Found", "Found"},
+    {303, "SeeOther", "See Other"},
+    {304, "NotModified", "Not Modified"},
+    {305, "UseProxy", "Use Proxy"},
+    {307, "TemporaryRedirect", "Temporary Redirect"},
+    {308, "PermanentRedirect", "Permanent Redirect"},
+    {400, "BadRequest", "Bad Request"},
+    {401, "Unauthorized", "Unauthorized"},
+    {402, "PaymentRequired", "Payment Required"},
+    {403, "Forbidden", "Forbidden"},
+    {404, "NotFound", "Not Found"},
+    {405, "MethodNotAllowed", "Method Not Allowed"},
+    {406, "NotAcceptable", "Not Acceptable"},
+    {407, "ProxyAuthenticationRequired", "Proxy Authentication Required"},
+    {408, "RequestTimeout", "Request Timeout"},
+    {409, "Conflict", "Conflict"},
+    {410, "Gone", "Gone"},
+    {411, "LengthRequired", "Length Required"},
+    {412, "PreconditionFailed", "Precondition Failed"},
+    {413, "RequestEntityTooLarge", "Request Entity Too Large"},
+    {414, "RequestUriTooLong", "Request-URI Too Long"},
+    {415, "UnsupportedMediaType", "Unsupported Media Type"},
+    {416, "RequestedRangeNotSatisfiable", "Requested Range Not Satisfiable"},
+    {417, "ExpectationFailed", "Expectation Failed"},
+    {422, "UnprocessableEntity", "Unprocessable Entity"},
+    {426, "UpgradeRequired", "Upgrade Required"},
+    {429, "TooManyRequests", "Too Many Requests"},
+    {500, "InternalServerError", "Internal Server Error"},
+    {501, "NotImplemented", "Not Implemented"},
+    {502, "BadGateway", "Bad Gateway"},
+    {503, "ServiceUnavailable", "Service Unavailable"},
+    {504, "GatewayTimeout", "Gateway Timeout"},
+    {505, "HttpVersionNotSupported", "HTTP Version Not Supported"},
+};
+
+std::string TellStatus(const WebReply& reply) { // "NotFound-Not Found"
+    const auto* known = std::ranges::find(StatusNames, reply.Status, &StatusName::Status);
+    bool isKnown = known != std::end(StatusNames);
+    std::string name = isKnown ? known->Name : std::to_string(reply.Status);
+    return name + "-" + (reply.Reason.empty() && isKnown ? known->Phrase : reply.Reason);
+}
+
+bool IsEnvelope(const std::string& body) {
+    return std::ranges::all_of(std::initializer_list<const char*>{"success", "status", "data", "message"},
+                               [&](const char* word) { return body.find(word) != body.npos; });
+}
+
+void Log(const std::string& url, const std::string& text) { LoggerManager::UError(url, text); }
+
+std::string ReadFailure(const std::string& url, const WebReply& reply) { // no answer came
+    Log(url, reply.ErrorText);
+    return Failure(reply.Error == WebError::TimedOut ? HttpManager::GetTimeoutMessage(url, reply.ErrorText)
+                                                     : "Unknown exception: " + reply.ErrorText);
+}
+
+std::string ReadAnswer(const std::string& url, const WebReply& reply) { // of the backend
+    if (reply.Error != WebError::None) return ReadFailure(url, reply);
+    if (reply.IsSuccess()) return reply.Body.empty() ? Failure("Request result is empty!") : reply.Body;
+    std::string result = IsEnvelope(reply.Body) ? reply.Body : Failure(TellStatus(reply));
+    Log(url, result);
+    return result;
+}
+
+std::string ReadOther(const std::string& url, const WebReply& reply) { // of any other server
+    if (reply.Error != WebError::None) return ReadFailure(url, reply);
+    if (!reply.IsSuccess()) {
+        std::string result = Failure(TellStatus(reply));
+        Log(url, result);
+        return result;
+    }
+    if (reply.Body.empty()) return Answer(true, "null", nullptr);
+    try {
+        return Answer(true, common::ToCompactText(common::JsonDocument::Parse(reply.Body, url).Root()), nullptr);
+    } catch (const common::DataError& error) {
+        Log(url, error.what());
+        return Failure(std::string("Unknown exception: ") + error.what());
+    }
+}
+
+struct Counted { // for as long as a request is under way
+    explicit Counted(bool isSilence) : Counts(!isSilence) {
+        if (Counts) HttpManager::Instance().AddRequest(1);
+    }
+    Counted(const Counted&) = delete;
+    ~Counted() {
+        if (Counts) HttpManager::Instance().AddRequest(-1);
+    }
+    bool Counts;
+};
+
+// As relative references are resolved.
+std::string Resolve(const std::string& base, const std::string& path) {
+    size_t host = base.find("://");
+    size_t root = host == base.npos ? base.npos : base.find('/', host + 3);
+    if (path.starts_with('/')) return base.substr(0, root) + path;
+    return (root == base.npos ? base + "/" : base.substr(0, base.rfind('/') + 1)) + path;
+}
+
+Task<std::string> Given(std::string text) { co_return text; }
+
+} // namespace
+
+void HttpManager::SetBaseUrl(const std::string& url) {
+    if (!url.starts_with("http://") && !url.starts_with("https://"))
+        throw common::FormatError("\"" + url + "\" is no absolute address");
+    m_baseUrl = url;
+}
+
+[[maybe_unused]] static const common::Connection s_applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) {
+    const AssetApiData& profile = GameAssetConfig::apiData();
+    const std::string& started = GameSetting::ServerUrl(); // the game was started for that server
+    const std::string& url = started.empty() ? profile.url : started;
+    HttpManager& http = HttpManager::Instance();
+    if (!url.empty()) http.SetBaseUrl(url);
+    http.ApiVersion = profile.version;
+});
+
+void HttpManager::SetRequestCount(int32_t count) { m_requestCount = std::max(count, 0); }
+void HttpManager::AddRequest(int32_t change) {
+    int32_t count = m_requestCount;
+    while (!m_requestCount.compare_exchange_weak(count, std::max(count + change, 0))) {
+    }
+}
+
+std::string HttpManager::ParseUrlParams(std::string url, std::string_view queryJson) {
+    if (queryJson.empty()) return url;
+    auto document = common::JsonDocument::Parse(std::string(queryJson), "query");
+    char joint = '?';
+    for (const common::JsonValue& each : document.Root().AsObject()) {
+        std::string value(each.Text());
+        if (each.GetKind() == common::JsonValue::Kind::Bool)
+            value = each.AsBool() ? "true" : "false";
+        else if (!each.IsText() && !each.IsNumber() && !each.IsNull())
+            each.Fail("expected a plain value");
+        url += joint + engine::EscapeUrl(each.Name()) + "=" + engine::EscapeUrl(value);
+        joint = '&';
+    }
+    return url;
+}
+
+std::string HttpManager::GetTimeoutMessage(std::string_view url, std::string_view error) {
+    std::string message = "Request timeout!";
+    if (GameAssetConfig::IsTestText) message += " " + std::string(url) + " " + std::string(error);
+    return message;
+}
+
+WebRequest HttpManager::Prepare(const char* method, const std::string& path) const {
+    WebRequest request{.Url = Resolve(m_baseUrl, ApiVersion + "/client/" + path), .Method = method};
+    request.Headers = {{"Accept", "application/json"}};
+    if (!m_token.empty()) request.Headers.emplace_back("Authorization", "Bearer " + m_token);
+    request.Timeout = Timeout * 1000;
+    return request;
+}
+WebCall HttpManager::SendGet(const std::string& path, const std::string& queryJson, std::string& url) const {
+    WebRequest request = Prepare("GET", path);
+    url = request.Url = ParseUrlParams(request.Url, queryJson);
+    return engine::SendWeb(std::move(request));
+}
+WebCall HttpManager::SendPost(const std::string& path, const std::string& bodyJson, std::string& url) const {
+    WebRequest request = Prepare("POST", path);
+    request.Headers.emplace_back("Content-Type", "application/json");
+    request.Body = bodyJson;
+    url = request.Url;
+    return engine::SendWeb(std::move(request));
+}
+
+Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string queryJson, bool isSilence) {
+    Counted counted(isSilence);
+    std::string url;
+    WebCall call = SendGet(path, queryJson, url);
+    WebReply reply = co_await call;
+    co_return ReadAnswer(url, reply);
+}
+Task<std::string> HttpManager::PostAsyncByTask(std::string path, std::string bodyJson, bool isSilence) {
+    Counted counted(isSilence);
+    std::string url;
+    WebCall call = SendPost(path, bodyJson, url);
+    WebReply reply = co_await call;
+    co_return ReadAnswer(url, reply);
+}
+Task<std::string> HttpManager::OtherGetAsyncByTask(std::string url, std::string queryJson, bool isSilence,
+                                                   int32_t timeout) {
+    Counted counted(isSilence);
+    WebRequest request{.Url = ParseUrlParams(std::move(url), queryJson)};
+    request.Timeout = (timeout == 0 ? Timeout : timeout) * 1000;
+    std::string asked = request.Url;
+    WebCall call = engine::SendWeb(std::move(request));
+    WebReply reply = co_await call;
+    co_return ReadOther(asked, reply);
+}
+
+Task<std::string> HttpManager::GetRequest(std::string path, std::string queryJson, bool isSilence, Callback cb) {
+    if (!cb) return GetAsyncByTask(std::move(path), std::move(queryJson), isSilence);
+    std::string url, answer;
+    {
+        Counted counted(isSilence);
+        answer = ReadAnswer(url, SendGet(path, queryJson, url).Wait());
+    }
+    cb(answer);
+    return Given(std::move(answer));
+}
+Task<std::string> HttpManager::PostRequest(std::string path, std::string bodyJson, bool isSilence, Callback cb) {
+    if (!cb) return PostAsyncByTask(std::move(path), std::move(bodyJson), isSilence);
+    std::string url, answer;
+    {
+        Counted counted(isSilence);
+        answer = ReadAnswer(url, SendPost(path, bodyJson, url).Wait());
+    }
+    cb(answer);
+    return Given(std::move(answer));
+}
+
+} // namespace client

@@ -1,0 +1,87 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "client/net/platform_services.h"
+#include "common/value.h"
+#include "engine/scene/object.h"
+
+namespace client {
+
+struct LoginResult {
+    bool Success = false;
+    std::string Message; // "Ok", or the reason
+    std::string IdToken; // for the account service; never to be logged
+};
+
+class IPlatformBridge {
+  public:
+    using Callback = std::function<void(const LoginResult&)>;
+    virtual ~IPlatformBridge() = default;
+    virtual void Login(Callback callback) = 0;
+    virtual void LogEvent(const std::string& eventName, const std::string& json) = 0; // empty: no parameters
+    virtual void Update() = 0;                                                        // each frame
+};
+class AndroidBridgeImpl : public IPlatformBridge {
+  public:
+    static void InitGameServices();
+    void Login(Callback callback) override;
+    void LogEvent(const std::string& eventName, const std::string& json) override;
+    void Update() override {}
+};
+class IOSBridgeImpl : public IPlatformBridge {
+  public:
+    void Login(Callback callback) override;
+    void LogEvent(const std::string& eventName, const std::string& json) override;
+    void Update() override;
+
+  private:
+    std::shared_ptr<IdSignIn> m_appleSignInManager; // while a log-in runs
+};
+
+// The door to the device's platform and the services that come with it.
+class PlatformManager : public engine::Component {
+  public:
+    static PlatformManager& Instance();
+    IPlatformBridge& Bridge();
+    bool isEditor = false, isAndroid = false, isIOS = false;
+
+    static common::Task<> InitAppServices(); // never fails
+    static void InitCrashReports();          // the same without a task
+    static void InitAppServicesCompleted();
+    static void InitPushToken();
+    static void TestCrashReports();             // throws now and then, for the crash reports
+    static common::Task<> InitOnlineServices(); // accounts and what hangs on them. RequestFailedError
+    static bool AreOnlineServicesInitialized();
+    static void InitGameServices() { AndroidBridgeImpl::InitGameServices(); }
+
+    static bool AppServicesInited;
+    static int TestCrashReportInterval;
+    static std::string PushToken; // empty: none yet
+
+    PlatformManager();
+    void OnFrame() override;
+    void OnDestroy() override;
+
+  private:
+    std::unique_ptr<IPlatformBridge> m_bridge;
+};
+
+// The device as scripts see it: DeviceUtil.Current:CopyToClipboard("123456")
+class DeviceBase {
+  public:
+    virtual ~DeviceBase() = default;
+    virtual void Init() {}
+    virtual void CopyToClipboard(const std::string& text);
+    virtual std::string PasteFromClipboard();
+    virtual std::string GetDeviceUDID();
+    virtual std::string GetDeviceIDFA();
+    virtual int GetDeviceMemorySize(); // megabytes
+};
+namespace DeviceUtil {
+DeviceBase& Current();
+}
+
+} // namespace client

@@ -1,0 +1,212 @@
+#include "client/screens/constants.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "client/bridge/local_input.h"
+#include "client/bridge/vorlan_constants.h"
+#include "client/effects/runtime_info.h"
+#include "client/framework/duv_scene_manager.h"
+#include "client/framework/game_data.h"
+#include "client/framework/logger_manager.h"
+#include "client/framework/lua_manager.h"
+#include "client/framework/time_utils.h"
+#include "client/framework/ui_manager.h"
+#include "client/net/auth_manager.h"
+#include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/http_manager.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_manager.h"
+#include "client/net/match_utils.h"
+#include "client/net/net_host.h"
+#include "client/net/packets/service_records.h"
+#include "client/net/voice_chat.h"
+#include "client/screens/game_load_utils.h"
+#include "client/screens/load_controller.h"
+#include "client/screens/ui_lobby_control.h"
+#include "client/screens/ui_set.h"
+#include "client/tables/game_asset_config.h"
+#include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_message_controller.h"
+#include "client/widgets/ui_net_work_loading.h"
+#include "common/format.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "engine/app/credentials.h"
+#include "lockstep/session/runner.h"
+
+namespace client::Constants {
+
+using common::Format;
+using common::Task;
+
+int32_t MaxCount() {
+    constexpr int32_t most = 21;
+    return Host().InGame() ? std::min(BattleMatchData::PlayerCount, most) : most;
+}
+std::string GetRatio(float num) {
+    return std::fmod(num, 10.f) == 0 ? std::to_string(int(num / 10)) : Format("{0}", num / 10);
+}
+std::string ByteToMbOrKb(uint64_t bytes) {
+    constexpr uint64_t mebibyte = 1 << 20;
+    if (bytes <= mebibyte) return Format("{0:F0}K", double(bytes) / 1024);
+    return Format("{0}M", std::round(double(bytes) / double(mebibyte) * 10) / 10);
+}
+bool IsShowFPS() { return RuntimeInfo::ShowsFrameRate(); }
+void SetIsShowFPS(bool isShown) { RuntimeInfo::SetShowsFrameRate(isShown); }
+
+// --- The flow between battle, lobby and login
+
+static void ResetGame() { // ends the session, and all that it showed
+    VorlanConstants::ResetClient();
+    UINetWorkLoading::Instance().HideAll();
+    UILoading::Instance().HideAll();
+    LoadController::LoadGame(false);
+}
+
+// Looks for a match room that the player still holds. False: there is no lobby.
+static bool CheckOldRoom() {
+    // Whatever was under way ends, and Play works again.
+    if (UILobbyControl::Instance) UILobbyControl::Instance->OnMatchTimeout({common::Value(true)});
+    return bool(UILobbyControl::Instance);
+}
+
+static void LeaveAfterError() {
+    bool wasInGame = Host().InGame();
+    ResetGame();
+    MatchUtils::NetWorkIsError = false;
+    if (wasInGame)
+        DuvSceneManager::Instance().LoadScene("Lobby");
+    else if (!CheckOldRoom())
+        Logout();
+}
+
+Task<> OnNetWorkError() {
+    common::SimLog::Info("OnNetWorkError: {0}", Host().InGame());
+    MatchUtils::NetWorkIsError = true;
+    VorlanConstants::ResetClient();
+    if (DuvSceneManager::Instance().CurrentSceneName() != "Lobby" && !DuvSceneManager::InGameScene()) {
+        MatchUtils::NetWorkIsError = false; // nobody is asked to confirm it, and the next battle must begin
+        co_return;
+    }
+    GameLoadUtils::OpenScene(true);
+    co_await common::Delay(1000);
+    UINetWorkLoading::Instance().ShowDialog("Match Network IS ERROR", &LeaveAfterError, "Common_Tips_Confirm", true);
+}
+
+void InitLobby() {
+    BattleMatchData::TargetModelId = 1;
+    LocalInput::Hide();
+    lockstep::SessionRunner::ShutdownAll(false);
+    BattleMatchData::InitRoomData();
+    BattleTrainData::IsTrain = false;
+    BattleData::ResetLocal();
+    VorlanConstants::InGame = false;
+    BattleLogData::UpdateStartJoinMatchLogTime(true);
+}
+
+void Logout() {
+    UISet::Hide();
+    engine::Credentials::Delete("Local_Refresh_Token");
+    ResetGame();
+    if (MatchUtils::InGaming && MatchManager::Network().IsConnected())
+        MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
+    MatchManager::Instance().ForgetMatch();
+    MatchUtils::ResetMatchTime();
+    LobbyTeamUtils::Instance().Disconnect(true, nullptr);
+    UIMessageController::Instance().CloseAllMessageBox();
+    LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known
+    GameData::ClearTokens();                              // nothing that signs in stays on the device
+    AuthManager::Leave();
+    HttpManager::Instance().SetToken("");
+    HttpManager::Instance().SetRequestCount(0);
+    DuvSceneManager::Instance().LoadScene("Login");
+    VoiceChatControl::UnInit();
+    SetIsShowFPS(true);
+}
+
+// --- Calls of the backend
+
+static void LogHttp(const std::string& line) {
+    if (GameAssetConfig::IsOpenHttpLog) common::SimLog::Info("{0}", line);
+}
+
+// The data of a successful answer; null: none. They live as long as the document.
+static const common::JsonValue* DataOf(std::optional<common::JsonDocument>& document, const std::string& answer) {
+    if (answer.empty()) return nullptr;
+    document = common::JsonDocument::Parse(answer, "answer");
+    const common::JsonValue* data = common::FindIgnoringCase(document->Root().AsObject(), "data");
+    return data && !data->IsNull() ? data : nullptr;
+}
+
+static common::Value ToPlain(const common::JsonValue& json) {
+    using Kind = common::JsonValue::Kind;
+    switch (json.GetKind()) {
+    case Kind::Null:
+        return {};
+    case Kind::Bool:
+        return json.AsBool();
+    case Kind::Number:
+        return json.Text().find_first_of(".eE") == std::string_view::npos ? common::Value(json.AsInt())
+                                                                          : common::Value(json.AsDouble());
+    case Kind::Text:
+        return std::string(json.Text());
+    default: // what is nested goes on as its text
+        return common::ToCompactText(json);
+    }
+}
+
+Task<std::map<int32_t, PlayerValues>> GetPlayerData(std::vector<int32_t> userIds) {
+    common::JsonWriter body(true);
+    body.Object().Name("userIds").List();
+    for (int32_t id : userIds) body.Value(id);
+    std::string json = body.End().End().Text();
+    std::string answer = co_await HttpManager::Instance().PostAsyncByTask("personal/outline/find_all", json, true);
+    LogHttp("personal/outline/find_all______" + json + "___" + answer);
+    std::map<int32_t, PlayerValues> players;
+    std::optional<common::JsonDocument> document;
+    if (const common::JsonValue* data = DataOf(document, answer))
+        for (const common::JsonValue& each : data->AsList()) {
+            const common::JsonValue* id = each.AsObject().Find("userId");
+            if (!id) throw common::KeyNotFoundError();
+            if (id->IsNull()) continue;
+            PlayerValues values;
+            for (const common::JsonValue& value : each) values.Set(std::string(value.Name()), ToPlain(value));
+            if (!players.emplace(int32_t(id->AsInt(INT32_MIN, INT32_MAX)), std::move(values)).second)
+                throw common::ArgumentError("An item with the same key has already been added.");
+        }
+    co_return players;
+}
+
+static Task<> Post(std::string path, std::string body) {
+    std::string answer = co_await HttpManager::Instance().PostAsyncByTask(path, body, true);
+    LogHttp(path + "______" + body + "___" + answer);
+}
+
+void PostLogData(const LogGameData& record) {
+    if (record.roomId.empty()) return;
+    std::string body = common::ToJson(record);
+    LoggerManager::UInfo("PostLogData", body);
+    Post("battle/settlement/game-completion", body);
+}
+
+static Task<> ReadPrivacy() {
+    std::string answer = co_await HttpManager::Instance().GetAsyncByTask("account/privacy", "", true);
+    LogHttp("account/privacy______" + answer);
+    std::optional<common::JsonDocument> document;
+    const common::JsonValue* data = DataOf(document, answer);
+    if (!data) co_return;
+    if (const common::JsonValue* allows = data->Find("allowFriendRequests")) UISet::SetBlockFriend(!allows->AsBool());
+    if (const common::JsonValue* allows = data->Find("allowTeamInvitations")) UISet::SetBlockTeam(!allows->AsBool());
+}
+void GetAccountPrivacy() { ReadPrivacy(); }
+
+void SetAccountPrivacy() {
+    common::JsonWriter body(true);
+    body.Object().Name("allowFriendRequests").Value(!UISet::BlockFriend());
+    body.Name("allowTeamInvitations").Value(!UISet::BlockTeam()).End();
+    Post("account/privacy", body.Text());
+}
+
+} // namespace client::Constants

@@ -1,0 +1,54 @@
+#include "client/screens/game_load_utils.h"
+
+#include "client/effects/preload_controller.h"
+#include "client/framework/http_requests.h"
+#include "client/framework/time_utils.h"
+#include "client/net/analytics_manager.h"
+#include "client/net/battle_log_data.h"
+#include "client/net/battle_match_data.h"
+#include "common/format.h"
+#include "engine/scene/routines.h"
+#include "engine/scene/scene.h"
+
+namespace client::GameLoadUtils {
+
+std::string Map = "BattleRoyaleGame";
+static std::shared_ptr<engine::SceneLoad> s_load;
+static int s_run = 0; // each SetMapData ends what was before
+static bool s_isStarted = false, s_mapCanOpen = false;
+
+void SetMapData(const std::string& map) {
+    s_load = nullptr;
+    ++s_run;
+    s_isStarted = s_mapCanOpen = false;
+    Map = map;
+}
+
+float LoadProgress() { return s_load ? s_load->Progress() : 1; }
+void OpenMatchScene() { s_mapCanOpen = true; }
+void OpenScene(bool /*isAll*/) { s_mapCanOpen = true; }
+
+static common::Routine Load(int run) {
+    co_await common::Frames();
+    if (run != s_run) co_return;
+    auto load = s_load = engine::Scene::LoadAsync(Map);
+    load->AllowActivation = false;
+    int64_t begin = TimeUtils::NowLongTimeStamp();
+    BattleLogData::LoadMap(Map);
+    PreloadController::Instance().PreloadAll();
+    while (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen)) {
+        co_await common::Frames();
+        if (run != s_run) break; // another battle: this one must not hold up the scenes
+    }
+    load->AllowActivation = true;
+    if (run == s_run && !load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::NowLongTimeStamp() - begin);
+}
+
+void LoadMap(bool allowSceneActivation) {
+    if (!std::exchange(s_isStarted, true)) engine::StartRoutine(CoroutineController::Instance(), Load(s_run));
+    s_mapCanOpen = allowSceneActivation;
+    const GameModeData& mode = BattleMatchData::ModeData;
+    if (!mode.IsNull()) AnalyticsController::LogEvent(common::Format("Battle_{0}_{1}_Enter", mode.id, Map), "");
+}
+
+} // namespace client::GameLoadUtils

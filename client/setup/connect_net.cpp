@@ -1,0 +1,49 @@
+#include "client/framework/game_data.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/lua_manager.h"
+#include "client/net/http_manager.h"
+#include "client/net/net_host.h"
+#include "client/screens/constants.h"
+#include "client/screens/game_load_utils.h"
+#include "client/setup/start_up.h"
+#include "client/tables/base_config.h"
+#include "client/widgets/ui_message_controller.h"
+
+namespace client {
+
+// What matchmaking, team rooms and the match connection ask of the session.
+void StartUp::ConnectNetHost() {
+    NetHost& host = Host();
+    host.Token = &GameData::AccessToken;
+    host.Version = &BaseConfig::Version;
+    host.UserId = &GameData::UserId;
+    host.UserName = [] { return GameData::UserName(); };
+    host.AvatarId = &GameData::AvatarId;
+    host.SkinId = [] { return GameData::SkinId; };
+    host.AvatarItemId = [] { return GameData::AvatarItemId; };
+    host.HeroLevel = [] { return GameData::HeroLevel; };
+    host.MasteryLevel = [] { return GameData::MasteryLevel; };
+    host.UsesVoice = [] { return GameSetting::UsingVoice; };
+    host.PostToBackend = [](const std::string& path, const std::string& json) {
+        return HttpManager::Instance().PostAsyncByTask(path, json, false);
+    };
+    host.TellScripts = [](const std::string& name, const std::vector<common::Value>& args) {
+        LuaManager* scripts = LuaManager::TryInstance(); // null: the game ends
+        if (!scripts) return;
+        std::vector<common::Value> all{name};
+        all.insert(all.end(), args.begin(), args.end());
+        scripts->DispatchLuaEvent(all);
+    };
+    host.SetMap = &GameLoadUtils::SetMapData;
+    host.LoadMap = [] { GameLoadUtils::LoadMap(true); };
+    host.InitLobby = &Constants::InitLobby;
+    host.OnNetWorkError = [] { Constants::OnNetWorkError(); };
+    host.AskToLogInAgain = [] {
+        UIMessageController::Instance().ShowMessageBox(
+            {.Message = "The account has been logged in elsewhere, please log in again.",
+             .Force = true,
+             .ConfirmCb = &Constants::Logout});
+    };
+}
+
+} // namespace client

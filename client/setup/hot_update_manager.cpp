@@ -1,0 +1,225 @@
+#include "client/setup/hot_update_manager.h"
+
+#include <algorithm>
+
+#include "client/framework/asset_catalog_ex.h"
+#include "client/framework/downloader.h"
+#include "client/framework/file_utility.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/http_requests.h"
+#include "client/framework/res_manager.h"
+#include "client/framework/ui_manager.h"
+#include "client/framework/version_info.h"
+#include "client/net/analytics_manager.h"
+#include "client/setup/config_manager.h"
+#include "client/tables/base_config.h"
+#include "client/widgets/ui_message_controller.h"
+#include "common/log.h"
+#include "engine/app/application.h"
+#include "engine/app/device.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/routines.h"
+
+namespace client {
+
+COMPONENT(HotUpdateManager, engine::Component)
+
+using common::Routine;
+using common::SimLog::Info;
+namespace Catalogs = engine::Catalogs;
+
+static void Run(Routine routine) { engine::StartRoutine(CoroutineController::Instance(), std::move(routine)); }
+
+std::shared_ptr<HotUpdateResult> HotUpdateManager::CheckHotUpdate() {
+    auto context = std::make_shared<HotUpdateContext>();
+    Run(CheckCdn(context));
+    Info("Vesko PersistentDataPath->{0}", engine::Device::DataFolder());
+    return context->Result;
+}
+
+Routine HotUpdateManager::CheckCdn(Context context) {
+    context->Result->Status = HotUpdateStatus::CheckCdn;
+    co_await CheckCatalogSystem(context);
+}
+
+Routine HotUpdateManager::CheckCatalogSystem(Context context) {
+    context->Result->Status = HotUpdateStatus::CheckCatalogSystem;
+    RestoreCacheCatalog();
+    Catalogs::SetProperty(GameSetting::ASSETS_CDN_URL_BUILD, GameSetting::ASSETS_CDN_URL);
+    co_await engine::Done(Catalogs::Initialize());
+    AssetCatalogEx::ResetTransformFunc();
+    co_await CheckVersion(context);
+}
+
+// --- Versions
+
+Routine HotUpdateManager::CheckVersion(Context context) {
+    context->Result->Status = HotUpdateStatus::CheckVersion;
+    if (GameSetting::ASSETS_CDN_URL.empty() || GameSetting::IsSkipHotUpdate) {
+        co_await common::Frames();
+        CompleteHotUpdate(context);
+        co_await common::Frames();
+        co_return;
+    }
+    std::string url = GameSetting::ASSETS_VERSION_INFO_URL(), file = GameSetting::ASSETS_VERSION_INFO_REMOTE();
+    Info("HotUpdate CheckVersion: {0}", url);
+    // An answer of an earlier start must not pass for this one.
+    FileUtility::SafeDeleteFile(file);
+    HTTPManager::Instance().DownloadFile(url, file, [context](const auto&) { DecideByVersion(context); }, {}, Patience);
+    co_await common::Frames();
+}
+
+void HotUpdateManager::DecideByVersion(const Context& context) {
+    VersionInfo::ForgetRemote();
+    Info("CheckVersion: Local version->{0}.{1}, Server version->{2}.{3}", VersionInfo::LocalVersion(),
+         VersionInfo::Local().ResVer.value_or(""), VersionInfo::RemoteVersion(),
+         VersionInfo::Remote().ResVer.value_or(""));
+    switch (VersionInfo::NeedUpdate()) {
+    case -1:
+        common::SimLog::Error("CheckVersion: Handle Exception");
+        UIMessageController::Instance().ShowQuestionBox({.Message = "Check Version Exception!",
+                                                         .Force = true,
+                                                         .ConfirmText = "Retry",
+                                                         .ConfirmCb = [context] { Run(CheckVersion(context)); },
+                                                         .CancelText = "Quit",
+                                                         .CancelCb = [] { engine::Application::Current()->Quit(); }});
+        break;
+    case 0:
+        CompleteHotUpdate(context);
+        break;
+    default:
+        UIMessageController::Instance().ShowMessageBox({.Message = BaseConfig::GetContentByKey("Common_Tips_Update"),
+                                                        .Force = true,
+                                                        .ConfirmText = "Update",
+                                                        .ConfirmCb = [context] {
+                                                            AnalyticsManager::HotUpdateStart();
+                                                            Run(CheckCatalogs(context));
+                                                        }});
+    }
+}
+
+// --- Catalogs
+
+Routine HotUpdateManager::CheckCatalogs(Context context) {
+    context->Result->Status = HotUpdateStatus::CheckCatalogs;
+    auto check = Catalogs::CheckForUpdates();
+    co_await engine::Done(check);
+    if (const auto& changed = check.Result()) {
+        context->Catalogs = *changed;
+        co_await UpdateCatalogs(context);
+    } else { // that can't be told now: the game starts with what it has, and the next start asks again
+        co_await GetDownloadSize(context);
+    }
+}
+
+Routine HotUpdateManager::UpdateCatalogs(Context context) {
+    HotUpdateResult& result = *context->Result;
+    result.Status = HotUpdateStatus::UpdateCatalogs;
+    Info("need update catalog:{0}", context->Catalogs.size());
+    context->AreCatalogsCurrent = true;
+    if (!context->Catalogs.empty()) {
+        ProcessCacheCatalog();
+        auto update = Catalogs::Update(context->Catalogs);
+        co_await engine::Done(update);
+        context->AreCatalogsCurrent = update.Result();
+    }
+    context->CheckKeys.clear();
+    result.Current = 0;
+    for (const auto& map : std::vector(Catalogs::Maps())) {
+        result.TotalSize = uint64_t(map->Count());
+        for (const auto& [key, locations] : *map) {
+            ++result.Current;
+            auto bundle = std::ranges::find_if(locations, [](const auto& each) { return each->Bundle.has_value(); });
+            if (bundle != locations.end()) context->CheckKeys.push_back(*bundle);
+            if (result.Current % 100 == 0) co_await common::Frames(); // the launch view shall move on
+        }
+    }
+    co_await GetDownloadSize(context);
+}
+
+// --- Bundles
+
+static void AskToDownloadAgain(const HotUpdateManager::Context& context) {
+    UIMessageController::Instance().ShowMessageBox(
+        {.Message = "Download failed, please try again later!",
+         .Force = true,
+         .ConfirmText = "Retry",
+         .ConfirmCb = [context] { Run(HotUpdateManager::GetDownloadSize(context)); }});
+}
+
+Routine HotUpdateManager::GetDownloadSize(Context context) {
+    context->Result->Status = HotUpdateStatus::CalcDownloadSize;
+    context->Result->TotalSize =
+        AssetCatalogEx::GetDownloadResourceLocations(context->CheckKeys, context->DownloadKeys);
+    if (context->Result->TotalSize > 0)
+        co_await DownloadAllAssets(context);
+    else if (context->AreCatalogsCurrent && !Catalogs::UseDownloads()) // they may name what is here already
+        AskToDownloadAgain(context);
+    else
+        CompleteHotUpdate(context);
+}
+
+Routine HotUpdateManager::DownloadAllAssets(Context context) {
+    HotUpdateResult& result = *context->Result;
+    result.Status = HotUpdateStatus::Downloading;
+    std::vector<std::shared_ptr<DownloadItem>> items;
+    for (const auto& location : context->DownloadKeys)
+        if (const auto& bundle = location->Bundle)
+            items.push_back(std::make_shared<DownloadItem>(AssetCatalogEx::RedirectAddresses(*location), "",
+                                                           bundle->Hash, bundle->Crc, uint64_t(bundle->Size)));
+    DownloadResult download = Downloader::CreateDownload(items);
+    while (!download.IsDone()) {
+        result.Current = download.CurrentSize();
+        co_await common::Frames();
+    }
+    // Bundles that were damaged on the way are no success, and are fetched again.
+    if (!download.IsSuccess() || !Catalogs::UseDownloads()) {
+        AskToDownloadAgain(context);
+        co_return;
+    }
+    ConfigManager::HotUpdateDoneClearConfig();
+    UIManager::Instance().SwitchRootDefaultBackground(true);
+    ResManager::Instance().ReleaseAll();
+    UIManager::Instance().SwitchRootDefaultBackground(false);
+    AnalyticsManager::HotUpdateSuccess();
+    CompleteHotUpdate(context);
+}
+
+void HotUpdateManager::CompleteHotUpdate(const Context& context) {
+    context->Result->Status = HotUpdateStatus::Done;
+    context->Result->Current = context->Result->TotalSize;
+    // Only what was really brought up to date counts as that: else the next start asks again.
+    if (!context->AreCatalogsCurrent) return;
+    ResolveCacheCatalog();
+    VersionInfo::UpdateVersion();
+    BaseConfig::Reload(); // its version keeps players of other content apart
+}
+
+// --- Copies of the catalog
+
+void HotUpdateManager::RestoreCacheCatalog() {
+    Info("RestoreCacheCatalog");
+    using namespace AssetCatalogEx;
+    if (FileUtility::SafeCopyFile(HashTemp(), HashPath())) FileUtility::SafeDeleteFile(HashTemp());
+    if (FileUtility::SafeCopyFile(CatalogTemp(), CatalogPath())) FileUtility::SafeDeleteFile(CatalogTemp());
+}
+
+static void Keep(const std::string& file, const std::string& packaged, const std::string& copy) {
+    if (FileUtility::SafeCopyFile(file, copy)) return;
+    std::string text = FileUtility::SafeReadAllText(packaged).value_or("");
+    if (!text.empty()) FileUtility::SafeWriteAllText(copy, text);
+}
+void HotUpdateManager::ProcessCacheCatalog() {
+    Info("ProcessCacheCatalog");
+    using namespace AssetCatalogEx;
+    Keep(HashPath(), GameSetting::ASSETS_CATALOG_HASH_DEFAULT(), HashTemp());
+    Keep(CatalogPath(), GameSetting::ASSETS_CATALOG_INFO_DEFAULT(), CatalogTemp());
+}
+
+void HotUpdateManager::ResolveCacheCatalog() {
+    Info("ResolveCacheCatalog");
+    FileUtility::SafeDeleteFile(AssetCatalogEx::HashTemp());
+    FileUtility::SafeDeleteFile(AssetCatalogEx::CatalogTemp());
+}
+
+} // namespace client

@@ -1,0 +1,205 @@
+#include "client/setup/start_up.h"
+
+#include <optional>
+
+#include "client/effects/handheld_manager.h"
+#include "client/effects/preload_controller.h"
+#include "client/framework/aes.h"
+#include "client/framework/asset_catalog_ex.h"
+#include "client/framework/duv_scene_manager.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/logger_manager.h"
+#include "client/framework/lua_manager.h"
+#include "client/framework/screen_host.h"
+#include "client/framework/ui_manager.h"
+#include "client/framework/version_info.h"
+#include "client/net/http_manager.h"
+#include "client/net/platform_manager.h"
+#include "client/net/voice_service.h"
+#include "client/setup/config_manager.h"
+#include "client/setup/launch_view.h"
+#include "client/setup/ui_common.h"
+#include "client/setup/update_manager.h"
+#include "client/tables/base_config.h"
+#include "client/tables/game_asset_config.h"
+#include "client/widgets/ui_click_spawner.h"
+#include "client/widgets/ui_message_controller.h"
+#include "common/log.h"
+#include "engine/app/application.h"
+#include "engine/app/device.h"
+#include "engine/assets/assets.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/template.h"
+
+namespace client {
+
+COMPONENT(StartUp, engine::Component)
+
+constexpr const char* AttributionPath = "Prefabs/Attribution"; // what the service for it needs in the scene
+
+using common::Task;
+using common::SimLog::Info;
+
+std::function<bool()> StartUp::IsReachable = [] {
+    return engine::Device::IsOnline() || GameSetting::ServerUrl().starts_with("http://127.");
+};
+static bool s_isInit = false;
+static std::shared_ptr<LaunchView> s_launchView;
+
+void StartUp::InitWithoutHotUpdate() { PreloadController::Instance().PreloadAll(); }
+
+void StartUp::Begin() {
+    static common::Connection loaded;
+    loaded = engine::Scene::Loaded.Add([](const std::string&) {
+        loaded.Disconnect();
+        RuntimeInit();
+    });
+    engine::Scene::Load("Load");
+}
+
+Task<> StartUp::RuntimeInit() {
+    try {
+        co_await PlatformManager::InitAppServices();
+    } catch (const std::exception& error) { // the game works without them
+        common::SimLog::Error("The app services can't be initialized: {0}", error.what());
+    }
+    Info("RuntimeInit");
+    const std::string& first = DuvSceneManager::StartUpSceneName = engine::Scene::ActiveName();
+    if (first == "MatchServer" || first == "TestChestScene" || first == "FriendsSample") co_return;
+    if (s_isInit || engine::Scene::Find<StartUp>()) co_return;
+    engine::Object& object = engine::NewObject("[StartUp]");
+    engine::KeepOverLoads(object);
+    object.Add<StartUp>();
+    if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
+    UIClickSpawner::SetOpenClick(true);
+    HandheldManager::Instance(); // it listens from now on
+    BaseConfig::InitConfig();
+    AES::InitConfig();
+    s_isInit = true;
+}
+
+void StartUp::InitBeforeHotUpdate() {
+    ConnectNetHost();
+    VersionInfo::UpdateLocalVersionByDefault();
+    AssetCatalogEx::ResetTransformFunc();
+    AssetCatalogEx::GetAssetBundleMap();
+    Screens().StartRuntimeInfo();
+    if (DuvSceneManager::Instance().CurrentSceneName() == "Load")
+        CheckNetwork();
+    else
+        InitWithoutHotUpdate();
+}
+
+// --- Network and services
+
+// True: the player was asked, since the game can start a server of its own.
+static bool OfferOwnServer() {
+    if (!StartUp::StartOwnServer) return false;
+    const std::string& url = GameSetting::ServerUrl();
+    UIMessageController::Instance().ShowQuestionBox({.Message = "Start_NoServer",
+                                                     .Force = true,
+                                                     .Args = {url.substr(url.find("://") + 3)},
+                                                     .ConfirmText = "Start_OwnServer",
+                                                     .ConfirmCb =
+                                                         [] {
+                                                             std::exchange(StartUp::StartOwnServer, nullptr)();
+                                                             StartUp::CheckNetwork();
+                                                         },
+                                                     .CancelText = "TRY",
+                                                     .CancelCb = [] { StartUp::CheckNetwork(); }});
+    return true;
+}
+
+Task<> StartUp::CheckNetwork() {
+    if (IsReachable()) {
+        InitOnlineServices();
+        co_return;
+    }
+    if (OfferOwnServer()) co_return;
+    try {
+        co_await PlatformManager::InitOnlineServices();
+    } catch (const std::exception& error) { // the player hears of it below
+        common::SimLog::Warn("{0}", error.what());
+    }
+    LoggerManager::UError("No network, please check your network connection!");
+    UIMessageController::Instance().ShowMessageBox(
+        {.Message = "No network permissions, please check your network connection!", .Force = true, .ConfirmCb = [] {
+             CheckNetwork();
+         }});
+}
+
+static Task<> InitVoice() {
+    if (GameSetting::UsingVoice) co_await VoiceService::Instance()->Initialize(std::make_shared<VoiceTokenProvider>());
+}
+
+Task<> StartUp::InitOnlineServices() {
+    if (PlatformManager::AreOnlineServicesInitialized()) {
+        try {
+            co_await InitVoice();
+        } catch (const std::exception& error) { // the game works without it
+            common::SimLog::Exception(error);
+        }
+        CheckUpdate();
+        co_return;
+    }
+    std::optional<std::string> problem;
+    try {
+        co_await PlatformManager::InitOnlineServices();
+        co_await InitVoice();
+        CheckUpdate();
+    } catch (const std::exception& error) {
+        problem = error.what();
+    }
+    if (!problem) co_return;
+    LoggerManager::UError("Failed To Init Vesko Services: " + *problem);
+    if (OfferOwnServer()) co_return;
+    UIMessageController::Instance().ShowQuestionBox(
+        {.Message = "Service initialization failed. Please try again later!",
+         .ConfirmText = "TRY",
+         .ConfirmCb = [] { InitOnlineServices(); },
+         .CancelText = "QUIT",
+         .CancelCb = [] { engine::Application::Current()->Quit(); }});
+}
+
+// --- Updates
+
+void StartUp::CheckUpdate() {
+    Info("CheckHardUpdate");
+    UpdateManager::Instance().CheckHardUpdate(&CheckHotUpdate);
+}
+
+void StartUp::CheckHotUpdate() {
+    Info("CheckHotUpdate");
+    PlatformManager::InitGameServices();
+    auto result = UpdateManager::Instance().CheckHotUpdate();
+    s_launchView = std::make_shared<LaunchView>(result, &InitAfterHotUpdate);
+    if (DuvSceneManager::Instance().CurrentSceneName() == "Load")
+        s_launchView->Open("UIRoot");
+    else
+        InitWithoutHotUpdate();
+}
+
+void StartUp::InitAfterHotUpdate() {
+    UIManager::Instance().DestroyRootDefaultBackground();
+    LoadCommonUI();
+    ConfigManager::Instance().EnterLoginConfigInit([] {
+        HttpManager& http = HttpManager::Instance();
+        if (GameSetting::ServerUrl().empty()) {
+            const auto& profile = GameAssetConfig::Instance().apiData();
+            http.SetBaseUrl(profile.url);
+            http.ApiVersion = profile.version;
+        } else {
+            http.SetBaseUrl(GameSetting::ServerUrl() + "/");
+            http.ApiVersion = "v1";
+        }
+        LuaManager::Instance().RestartLua(false);
+        LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
+    });
+}
+
+void StartUp::CloseView() {
+    if (auto view = std::exchange(s_launchView, nullptr)) view->Close();
+}
+
+} // namespace client

@@ -1,0 +1,178 @@
+#include <glm/geometric.hpp>
+
+#include "client/bridge/duv_fov.h"
+#include "client/bridge/room_data.h"
+#include "client/effects/graphics_controller.h"
+#include "client/input/ui_prop_control.h"
+#include "client/net/battle_newbie_data.h"
+#include "client/net/battle_result_data.h"
+#include "sim/actors/knapsack_utils.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "tests/client/hud/hud_test.h"
+
+// Whom the player watches and sees: the frame is set up by hand and asked, without letting time pass.
+namespace client {
+
+using lockstep::EntityHandle, lockstep::Pose3D;
+using sim::CombatState;
+
+struct Watching : HudTest {
+    void SetUp() override {
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Orchard", .Players = 12});
+        while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+        app.Frame(1 / 30.);
+        self = CameraFollow::GetEntity(true);
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+            if (entity != self)
+                (sim::SquadUtils::Flag(Frame(), entity) == CameraFollow::SelfFlag() ? mates : foes).push_back(entity);
+        ASSERT_EQ(mates.size(), 2u);
+    }
+    void TearDown() override {
+        battle.reset();
+        HudTest::TearDown();
+    }
+    static sim::Frame& Frame() { return *VorlanTools::GetFrameVerified(); }
+    static void Set(EntityHandle entity, bool isDead) {
+        auto& fsm = Frame().Get<sim::CombatFsm>(entity);
+        fsm.State = isDead ? CombatState::Death : CombatState::Idle;
+        fsm.IsDeath = isDead;
+    }
+    void Put(EntityHandle entity, int away) {
+        Frame().Get<Pose3D>(entity).Position = Frame().Get<Pose3D>(self).Position + lockstep::FixedVector3(away, 0, 0);
+    }
+    static EntityHandle Next() {
+        CameraFollow::FindNextFollow();
+        return CameraFollow::GetEntity(false);
+    }
+    std::unique_ptr<OfflineBattleScene> battle;
+    EntityHandle self;
+    std::vector<EntityHandle> mates, foes;
+};
+
+TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
+    EXPECT_TRUE(CameraFollow::IsFollowSelf());
+    for (EntityHandle mate : mates) Set(mate, false);
+    Put(mates[0], 9), Put(mates[1], -3);
+    Set(self, true);
+    EXPECT_EQ(Next(), mates[1]) << "the nearest first";
+    EXPECT_EQ(Next(), mates[0]);
+    EXPECT_EQ(Next(), mates[1]) << "all were seen";
+    EXPECT_FALSE(CameraFollow::IsFollowSelf());
+
+    Set(self, false);
+    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    EXPECT_TRUE(CameraFollow::IsFollowSelf());
+}
+
+TEST_F(Watching, OtherTeamsAreWatchedOnlyWhenAskedFor) {
+    for (EntityHandle mate : mates) Set(mate, true);
+    for (size_t i = 0; i < foes.size(); ++i) Put(foes[i], 9 + int(i));
+    Put(foes[2], 4);
+    Set(self, true);
+    EXPECT_EQ(Next(), self);
+    CameraFollow::IsWatchOther = true;
+    EXPECT_EQ(Next(), foes[2]);
+    CameraFollow::IsWatchOther = false;
+}
+
+TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
+    BattleNewbieData::Switches.fill(true); // lessons hide some controls
+    sim::KnapsackUtils::AddProp(Frame(), self, 21001, 1, 0, false);
+    Frame().Get<sim::Knapsack>(self).TacVal = 3;
+    const auto play = [&] {
+        for (int i = 0; i < 60; ++i) app.Frame(1 / 30.);
+        return CameraFollow::RangeOffset.z;
+    };
+    EXPECT_NEAR(play(), 0, 0.01f);
+    Joystick& stick = *UIPropControl::Instance->joystick;
+    stick.Press(7, glm::vec2(0));
+    stick.DragTo(7, glm::vec2(0, -stick.movableRadius / 2));
+    stick.DragTo(7, glm::vec2(0, -stick.movableRadius));
+    EXPECT_LT(play(), -2);
+    stick.Release(7);
+    EXPECT_NEAR(play(), 0, 0.5f);
+}
+
+TEST_F(Watching, TheCameraComesNearerWhenTheBattleHasEnded) {
+    const auto height = [&] {
+        for (int i = 0; i < 90; ++i) {
+            CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+            CameraFollow::Instance->OnLateFrame();
+        }
+        return CameraFollow::Instance->CameraPosition().y;
+    };
+    const float before = height();
+    BattleResultData::IsEnd = true;
+    const float after = height();
+    BattleResultData::IsEnd = false;
+    EXPECT_NEAR(after, before - 3.6f, 0.2f);
+}
+
+// It doesn't flicker while the next answer is on its way.
+TEST_F(Watching, WhatAWallHidesStaysDark) {
+    GraphicsController::Instance().SetEnableFov(true);
+    const auto shapes = [&] {
+        app.Frame(1 / 30.);
+        const DuvFov* fov = CameraFollow::PlayerFov();
+        return fov ? fov->BlindSpotBoxCount() + fov->BlindSpotCylinderCount() : 0;
+    };
+    for (int i = 0; i < 60 && shapes() == 0; ++i) continue;
+    int least = 100;
+    for (int i = 0; i < 90; ++i) least = std::min(least, shapes());
+    EXPECT_GT(least, 0);
+    GraphicsController::Instance().SetEnableFov(false);
+}
+
+TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
+    for (EntityHandle foe : foes) Put(foe, 60);
+    auto& place = Frame().Get<Pose3D>(foes[0]).Position;
+    place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 7);
+    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    const RoomData& data = *RoomData::GetData(foes[0]);
+    EXPECT_FALSE(data.InCamera);
+    EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
+    EXPECT_LT(RoomData::GetNearEnemyDirection(Frame()).y, -6);
+}
+
+TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
+    auto& avatar = Frame().Get<sim::Avatar>(self);
+    avatar.ScoutDistance = 10;
+    avatar.SeparationDistance = 13;
+    const struct {
+        int Away;
+        bool IsFound;
+    } ways[] = {{12, false}, {9, true}, {12, true}, {14, false}, {12, false}};
+    for (const auto& way : ways) {
+        Put(foes[0], way.Away);
+        RoomData& data = *RoomData::UpdateEntityData(foes[0]);
+        data.InBlindSpot = data.IsDisguise = false;
+        data.InvisibleType = InvisibleType::None;
+        data.InScoutRange = RoomData::CheckInScoutRange(Frame(), foes[0], {self});
+        EXPECT_EQ(data.InScoutRange, way.IsFound) << way.Away;
+    }
+}
+
+TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
+    RoomData::UpdatePlayerData();
+    for (auto [entity, data] : RoomData::PlayerDict) data->InCamera = data->InBlindSpot = false;
+    const auto place = [&](size_t foe, int away, bool isSeen) {
+        RoomData& data = *RoomData::GetData(foes[foe]);
+        data.Point = RoomData::GetData(self)->Point + lockstep::FixedVector3(0, 0, away);
+        data.InvisibleType = InvisibleType::None;
+        data.InCamera = isSeen;
+        return &data;
+    };
+    for (size_t i = 0; i < foes.size(); ++i) place(i, 90, false);
+    EXPECT_EQ(RoomData::GetNearestInCamera(false, 10), glm::vec2(0));
+    const RoomData* near = place(0, -3, false);
+    EXPECT_EQ(glm::normalize(RoomData::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow leads there";
+    place(1, 4, true);
+    place(2, 20, true);
+    EXPECT_NEAR(RoomData::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
+    EXPECT_EQ(RoomData::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "somebody is in the picture";
+    RoomData::GetData(foes[1])->InvisibleType = InvisibleType::Absolutely;
+    EXPECT_NEAR(RoomData::GetNearestInCamera(false, 10).y, 1, 0.01f);
+}
+
+} // namespace client

@@ -1,0 +1,183 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "client/bridge/vorlan_tools.h"
+#include "client/setup/offline_battle_scene.h"
+#include "client/tables/prop_skin_asset_config.h"
+#include "common/content.h"
+#include "common/json.h"
+#include "engine/app/application.h"
+#include "engine/audio/audio.h"
+#include "engine/audio/loudness.h"
+#include "engine/audio/mixer.h"
+#include "engine/audio/spectrum.h"
+#include "engine/ui/button.h"
+#include "sim/model/frame.h"
+#include "tests/content_folder.h"
+
+namespace client {
+namespace {
+
+// The settings of templates and tables that name a sound.
+void Collect(const common::JsonValue& value, const std::string& place, std::map<std::string, std::string>& names) {
+    static const std::set<std::string_view> fields = {"m_AudioClip", "audioClip", "audio",  "sound", "btnAudioRef",
+                                                      "waiting",     "battle",    "ending", "over"};
+    if (value.IsText()) {
+        if (fields.contains(value.Name()) && !value.AsText().empty()) names.emplace(value.AsText(), place);
+    } else if (!value.IsNumber()) {
+        for (const common::JsonValue& each : value) Collect(each, place, names);
+    }
+}
+
+// What scripts play: PlaySound "NAME".
+void CollectFromScripts(std::map<std::string, std::string>& names) {
+    for (const auto& entry : std::filesystem::directory_iterator(std::string(SourceContentFolder) + "/LuaScripts")) {
+        std::ifstream stream(entry.path());
+        constexpr std::string_view call = "PlaySound \"";
+        for (std::string line; std::getline(stream, line);)
+            if (size_t at = line.find(call); at != line.npos) {
+                at += call.size();
+                names.emplace(line.substr(at, line.find('"', at) - at), entry.path());
+            }
+    }
+}
+
+TEST(NamedSounds, AllExistAndAllArePlayed) {
+    std::map<std::string, std::string> names{{"Assets/Res/Audio/BGM/music_logo.mp3", "the code"}};
+    for (const char* name : engine::NamedSound::All()) names.emplace(name, "the code");
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceContentFolder)) {
+        const std::string path = entry.path().string();
+        if (entry.path().extension() != ".json" || path.find("/Sounds/") != path.npos) continue;
+        if (path.find("/Prefabs/") == path.npos && path.find("/Configs/") == path.npos &&
+            path.find("/UI/") == path.npos && path.find("/Views/") == path.npos)
+            continue;
+        Collect(common::JsonDocument::Load(path).Root(), path, names);
+    }
+    EXPECT_GT(names.size(), 100u);
+    CollectFromScripts(names);
+    std::set<std::string> played;
+    for (const auto& [name, place] : names) {
+        const engine::SoundRef sound = engine::FindSound(name);
+        EXPECT_TRUE(sound) << place << ": no sound " << name;
+        if (sound) played.insert(sound->Name);
+    }
+    for (const engine::SoundRef& sound : engine::Audio::All()) // "Rifle, far" is the rifle
+        EXPECT_TRUE(played.contains(sound->Name.substr(0, sound->Name.find(',')))) << "nothing plays " << sound->Name;
+}
+
+// Nobody who builds this hears it, so what an ear would mind is measured.
+
+TEST(SoundsByEar, WeaponsAndMonstersAreToldApart) {
+    engine::Audio::WaitUntilMade();
+    // Shots as their maker, others and those far away hear them.
+    std::map<std::string, std::vector<engine::SoundRef>> kinds;
+    for (const engine::SoundRef& sound : engine::Audio::All())
+        if (sound->Group == "Shots")
+            kinds["Shots" + sound->Name.substr(std::min(sound->Name.find(','), sound->Name.size()))].push_back(sound);
+    for (const char* name : {"Crab", "Hound", "Dredger", "MonsterFalls", "BossFalls", "BossComes"})
+        kinds["Monsters"].push_back(engine::FindSound(name));
+    EXPECT_EQ(kinds.size(), 4u);
+    for (const auto& [kind, sounds] : kinds)
+        for (size_t i = 0; i < sounds.size(); ++i)
+            for (size_t k = 0; k < i; ++k)
+                EXPECT_GT(engine::Difference(*sounds[i], *sounds[k]), 5)
+                    << sounds[i]->Name << " and " << sounds[k]->Name;
+}
+
+// What is heard, and what groups give to it.
+struct Recording {
+    std::vector<float> Stereo;
+    engine::SoundParts Groups;
+    Recording() {
+        engine::Audio::WaitUntilMade();
+        engine::Audio::Record(&Stereo, &Groups);
+    }
+    ~Recording() { engine::Audio::Record(nullptr); }
+    float Loudness(const char* group) { return engine::LoudnessOf(Groups[group], 2); }
+    // How much of the time the limiter takes more than so many dB away.
+    float Limited(float db) const {
+        constexpr size_t Ahead = 192, Moment = 1920; // samples: the limiter's delay, 20 ms
+        std::vector<float> sum(Stereo.size() + Ahead);
+        for (const auto& [name, part] : Groups)
+            for (size_t i = 0; i < part.size() && i + Ahead < sum.size(); ++i) sum[i + Ahead] += part[i];
+        size_t count = 0, moments = Stereo.size() / Moment;
+        for (size_t moment = 0; moment < moments; ++moment) {
+            double in = 1e-9, out = 1e-9;
+            for (size_t i = moment * Moment; i < (moment + 1) * Moment; ++i) {
+                in += double(sum[i]) * sum[i];
+                out += double(Stereo[i]) * Stereo[i];
+            }
+            count += 10 * std::log10(in / out) > double(db);
+        }
+        return float(count) / float(std::max<size_t>(moments, 1));
+    }
+};
+
+TEST(SoundsByEar, TenWhoShootAtOnceStayClearAndOneselfComesFirst) {
+    engine::Application app({.Title = "Sounds", .Headless = true});
+    engine::Audio::SetEars({0, 0, 0}, {1, 0, 0});
+    Recording heard;
+    struct {
+        const char* Gun;
+        float Every, Next;
+        glm::vec3 Place;
+    } shooters[] = {{"Rifle", 0.13f, 0.1f, {0, 0, 0}},       {"SubmachineGun", 0.08f, 0, {-9, 0, 10}},
+                    {"Rifle", 0.13f, 0.02f, {12, 0, 13}},    {"Pistol", 0.27f, 0.1f, {3, 0, 11}},
+                    {"Shotgun", 0.8f, 0.3f, {-14, 0, 6}},    {"SubmachineGun", 0.08f, 0.03f, {20, 0, 14}},
+                    {"LongRifle", 1.6f, 0.7f, {-12, 0, 55}}, {"Rifle", 0.13f, 0.07f, {-20, 0, 20}},
+                    {"Pistol", 0.27f, 0.2f, {15, 0, -30}},   {"Shotgun", 0.8f, 0.8f, {3, 0, -27}}};
+    for (float now = 0; now < 4; now += 0.01f) {
+        for (auto& each : shooters)
+            if (now >= each.Next) {
+                each.Next += each.Every;
+                const bool isOwn = &each == shooters;
+                isOwn ? engine::Audio::Play(each.Gun) : engine::Audio::PlayAt(each.Gun, each.Place);
+            }
+        engine::Audio::Step(0.01f);
+    }
+    EXPECT_GT(heard.Loudness("Shots, own"), heard.Loudness("Shots") + 4);
+    EXPECT_LT(heard.Limited(1), 0.1f);
+    EXPECT_LT(heard.Limited(6), 0.001f);
+    EXPECT_LT(std::abs(*std::ranges::max_element(heard.Stereo, {}, [](float x) { return std::abs(x); })), 0.95f);
+}
+
+// A whole battle of bots, as the followed one hears it.
+TEST(NamedSounds, ABattleRaisesThem) {
+    common::SetContentFolder(SourceContentFolder);
+    engine::Application app({.Title = "Sounds", .Headless = true});
+    OfflineBattleScene battle({.Steered = false});
+    engine::Audio::TakeHeard();
+    Recording recording;
+    std::map<std::string, int> heard;
+    for (int i = 0; i < 30 * 150; ++i) {
+        app.Frame(1 / 30.);
+        for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
+    }
+    for (const char* name : {"BattleStart", "CountdownTick", "CountdownLast", "HitGiven", "HitBody", "HitWall", "Death",
+                             "PickWeapon", "BoxOpening", "BoxOpens", "StepStone", "Waiting", "Battle"})
+        EXPECT_GT(heard[name], 0) << name;
+    const int shots = heard["Pistol"] + heard["Rifle"] + heard["Shotgun"] + heard["SubmachineGun"] + heard["LongRifle"];
+    EXPECT_GT(shots, 50);
+    struct {
+        const char* Group;
+        float Least, Most; // LUFS, of its loudest 400 ms
+    } groups[] = {{"Shots, own", -19, -12},   {"Shots", -32, -15},      {"Hits, own", -22, -12},
+                  {"Steps, own", -32, -24},   {"Music, own", -29, -20}, {"Alarms, own", -20, -13},
+                  {"Ambience, own", -44, -30}};
+    for (const auto& each : groups) {
+        EXPECT_GT(recording.Loudness(each.Group), each.Least) << each.Group;
+        EXPECT_LT(recording.Loudness(each.Group), each.Most) << each.Group;
+    }
+    EXPECT_LT(recording.Limited(3), 0.01f);
+    if (std::getenv("LIST_SOUNDS"))
+        for (const auto& [name, count] : heard) std::printf("%5d %s\n", count, name.c_str());
+}
+
+} // namespace
+} // namespace client

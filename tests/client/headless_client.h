@@ -1,0 +1,132 @@
+#pragma once
+#include <unistd.h>
+
+#include <cstdlib>
+#include <map>
+#include <thread>
+
+#include "client/framework/duv_scene_manager.h"
+#include "client/framework/game_data.h"
+#include "client/framework/game_setting.h"
+#include "client/framework/lua_manager.h"
+#include "client/framework/ui_manager.h"
+#include "client/net/auth_manager.h"
+#include "client/net/http_manager.h"
+#include "client/net/net_host.h"
+#include "client/net/server_utils.h"
+#include "client/screens/constants.h"
+#include "client/setup/start_up.h"
+#include "common/content.h"
+#include "common/log.h"
+#include "engine/app/application.h"
+#include "engine/app/credentials.h"
+#include "engine/app/settings.h"
+#include "engine/render/picture.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/ui.h"
+#include "tests/content_folder.h"
+
+namespace client {
+
+using engine::Object;
+
+// The system's protected storage, as long as the test lasts.
+inline std::map<std::string, std::string> s_secrets;
+struct Vault : engine::Credentials::Store {
+    std::string Get(const std::string& key) override { return s_secrets.contains(key) ? s_secrets[key] : ""; }
+    void Set(const std::string& key, const std::string& secret) override { s_secrets[key] = secret; }
+    void Delete(const std::string& key) override { s_secrets.erase(key); }
+};
+
+// The client from its scripts on, as the start leaves it once all is up to date, in front of a server. With the
+// variable PICTURES the screens are drawn into that folder.
+class HeadlessClient {
+  public:
+    // What it remembers stands in the file.
+    HeadlessClient(const std::string& server, const std::string& settings) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
+        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        auto keep = [this](std::string_view line) { Log += std::string(line) + "\n"; };
+        auto keepProblem = [this](std::string_view line) {
+            Log += std::string(line) + "\n", Problems += std::string(line) + "\n";
+        };
+        common::SimLog::Init(keep, keepProblem, keepProblem, keepProblem);
+        common::SetContentFolder(SourceContentFolder);
+        engine::Settings::Open(settings);
+        engine::Settings::Clear();
+        s_secrets.clear();
+        engine::Credentials::SetStore(std::make_unique<Vault>());
+        Face(server);
+        AuthManager::SignedOut(true); // of the test before
+        GameData::ClearTokens();
+        HttpManager::Instance().ApiVersion = "v1";
+        StartUp::ConnectNetHost();
+        Begin();
+    }
+    ~HeadlessClient() {
+        End();
+        Host() = {};
+        engine::Credentials::SetStore(nullptr);
+        GameSetting::SetServerUrl("");
+        common::SimLog::Reset();
+    }
+    HeadlessClient(const HeadlessClient&) = delete;
+
+    void Face(const std::string& server, bool isOwn = false) { // from the next start on
+        GameSetting::SetServerUrl(server, isOwn);
+        MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
+        HttpManager::Instance().SetBaseUrl(server + "/");
+    }
+    void End() {
+        engine::Scene::Quit(); // also what others have left
+        App.reset();
+    }
+    void Begin() { // as the start does once all is up to date
+        End();
+        App = std::make_unique<engine::Application>(engine::ApplicationOptions{
+            .Title = "Sign-in", .Width = PictureWidth(), .Headless = !std::getenv("PICTURES")});
+        UIManager::Instance().DestroyRootDefaultBackground();
+        LuaManager::Instance().RestartLua(false);
+        LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
+    }
+    bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
+        using Clock = std::chrono::steady_clock; // the server's time is the real one
+#ifdef __SANITIZE_ADDRESS__
+        milliseconds *= 5;
+#endif
+        const Clock::time_point end = Clock::now() + std::chrono::milliseconds(milliseconds);
+        for (Clock::time_point last = Clock::now(), now; last < end; last = now) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            now = Clock::now();
+            App->Frame(std::chrono::duration<double>(now - last).count());
+            if (test()) return true;
+        }
+        return false;
+    }
+    static int PictureWidth() { // PICTURE_WIDTH=960 draws them at 4:3, 1600 at 20:9
+        const char* width = std::getenv("PICTURE_WIDTH");
+        return width ? std::atoi(width) : 1280;
+    }
+    void Draw(const char* name, int settles = 500) { // after so many ms
+        const char* folder = std::getenv("PICTURES");
+        if (!folder) return;
+        Until([] { return false; }, settles);
+        engine::SavePicture(std::string(folder) + "/" + name + ".png", {PictureWidth(), 720, App->Picture()});
+    }
+
+    Object* Node(const char* name) {
+        Object* root = UIManager::Instance().Root("UIRoot");
+        return root ? root->FindBelow(name) : nullptr;
+    }
+    bool IsWaiting() { return Node("Guest") && Node("Guest")->Get<engine::Button>()->interactable; } // for the player
+    void Press(const char* name) { Node(name)->Get<engine::Button>()->Click(); }
+    void Write(const char* name, const char* text) { Node(name)->Get<engine::InputField>()->SetText(text); }
+    std::string Written(const char* name) { return Node(name)->Get<engine::InputField>()->text; }
+    std::string Message() { return Node("Message")->Get<engine::Text>()->text; }
+    bool IsInLobby() { return DuvSceneManager::Instance().CurrentSceneName() == "Lobby"; }
+
+    std::unique_ptr<engine::Application> App;
+    std::string Log, Problems; // all lines; warnings and errors
+};
+
+} // namespace client

@@ -1,0 +1,78 @@
+#include "client/net/http_manager.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "client/framework/game_data.h"
+#include "client/screens/constants.h"
+#include "client/widgets/widget_tools.h"
+#include "common/content.h"
+#include "tests/content_folder.h"
+#include "tools/server/game_server.h"
+
+namespace client {
+
+class HttpManagerTest : public testing::Test {
+  protected:
+    HttpManagerTest() {
+        common::SetContentFolder(SourceContentFolder);
+        Server = std::make_unique<tools::GameServer>();
+        Server->Start();
+        Http.SetBaseUrl(Server->BaseUrl() + "/");
+        Http.ApiVersion = "v1";
+    }
+    static std::string Wait(const common::Task<std::string>& task) {
+        for (int i = 0; i < 5000 && !task.IsDone(); ++i) {
+            common::MainThread::Pump();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return task.Result();
+    }
+    std::unique_ptr<tools::GameServer> Server;
+    HttpManager& Http = HttpManager::Instance();
+};
+
+TEST_F(HttpManagerTest, EveryOutcomeIsAnAnswer) {
+    const std::string file = Server->BaseUrl() + "/.well-known/client_version_conf";
+    EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":true,"Status":0,"Data":{"Min)"), 0u);
+    Server->Admin(R"({"On": "/.well-known", "Do": "rubbish", "Times": 0})");
+    EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)).find(R"({"Success":false,"Status":0,"Data":null,)"), 0u);
+    Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 0}])");
+    EXPECT_EQ(Wait(Http.OtherGetAsyncByTask(file, "", true)),
+              R"({"Success":true,"Status":0,"Data":null,"Message":null})");
+    Server->Admin(R"({"Act": "clear"})");
+    // The backend's own refusal goes on as it is.
+    EXPECT_NE(Wait(Http.GetAsyncByTask("account/privacy", "", true)).find(R"("success")"), std::string::npos);
+    Server->Stop();
+    EXPECT_NE(Wait(Http.PostAsyncByTask("x", "{}", true)).find("Unknown exception: "), std::string::npos);
+}
+
+TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
+    auto loud = Http.GetAsyncByTask("account/privacy", "", false);
+    auto silent = Http.GetAsyncByTask("account/privacy", "", true);
+    EXPECT_EQ(Http.RequestCount(), 1);
+    Wait(loud), Wait(silent);
+    EXPECT_EQ(Http.RequestCount(), 0);
+    EXPECT_THROW(Wait(Http.GetAsyncByTask("x", "[1]", false)), common::DataError);
+    EXPECT_EQ(Http.RequestCount(), 0);
+    Http.SetRequestCount(-3);
+    EXPECT_EQ(Http.RequestCount(), 0);
+}
+
+TEST(HttpQueries, FollowTheirObject) {
+    EXPECT_EQ(HttpManager::ParseUrlParams("u", ""), "u");
+    EXPECT_EQ(HttpManager::ParseUrlParams("u", "{}"), "u");
+    EXPECT_EQ(HttpManager::ParseUrlParams("u", R"({"a": "x y", "b": 2, "c": true})"), "u?a=x%20y&b=2&c=true");
+}
+
+TEST(Constants, TellNumbersAsPlayersReadThem) {
+    EXPECT_EQ(GetNumStr(7) + GetNumStr(42), "<sprite=7><sprite=4><sprite=2>");
+    EXPECT_EQ(GetNumStr(300), "<sprite=3><sprite=0><sprite=0>");
+    EXPECT_EQ(Constants::ByteToMbOrKb(1048576) + " " + Constants::ByteToMbOrKb(1572864), "1024K 1.5M");
+    EXPECT_EQ(Constants::GetRatio(30) + " " + Constants::GetRatio(35), "3 3.5");
+    EXPECT_EQ(GameData::ParseIntArguments(" 1,,2 "), (std::vector<int32_t>{1, 2}));
+    EXPECT_THROW(GameData::ParseIntArguments("1,x"), common::FormatError);
+}
+
+} // namespace client

@@ -1,0 +1,171 @@
+#include "client/net/platform_manager.h"
+#include "client/setup/ui_common.h"
+#include "engine/reflect/register.h"
+#include "tests/client/client_pages.h"
+#include "tests/client/running_client.h"
+
+namespace client {
+
+using SignInTest = RunningClient;
+
+TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Draw("02-login");
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    EXPECT_GT(user, 100'000);
+    EXPECT_TRUE(ServerUtils::Info) << "the lobby needs the servers' addresses";
+    EXPECT_EQ(HttpManager::Instance().Token(), GameData::AccessToken());
+    const auto secrets = s_secrets;
+    EXPECT_GE(secrets.size(), 3u);
+
+    GameData::SetUserId(0);
+    Begin(); // the next start
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    EXPECT_FALSE(Until([&] { return !IsWaiting(); }, 300)) << "who has logged out isn't signed in again";
+    EXPECT_EQ(GameData::UserToken() + GameData::AccessToken() + HttpManager::Instance().Token(), "");
+    engine::Credentials::Save();
+    for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
+}
+
+// Then only what a guest must not lose outlives the program.
+TEST_F(SignInTest, WithoutAKeyringAGuestReturnsAllTheSame) {
+    struct ForGuests : Vault {
+        void Set(const std::string& key, const std::string&) override { Delete(key); }
+        void SetForGuest(const std::string& key, const std::string& secret) override { Vault::Set(key, secret); }
+    };
+    auto restart = [&] {
+        engine::Credentials::SetStore(std::make_unique<ForGuests>());
+        GameData::SetUserId(0);
+        Begin();
+        EXPECT_TRUE(Until([&] { return IsWaiting() || IsInLobby(); })) << Log;
+    };
+    restart();
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    const int32_t user = GameData::UserId();
+    restart();
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_EQ(GameData::UserId(), user);
+
+    Constants::Logout();
+    restart();
+    ASSERT_TRUE(IsWaiting()) << Log;
+    Write("Name", "Ash");
+    Write("Password", "hunter-22");
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    restart();
+    EXPECT_TRUE(IsWaiting()) << "he has a name to sign in with";
+    engine::Credentials::Save();
+    EXPECT_EQ(std::ranges::count_if(s_secrets, [](const auto& each) { return !each.second.empty(); }), 1);
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(GameData::UserId(), user) << "the guest has lost what he had won";
+}
+
+TEST_F(SignInTest, MessagesToADeviceAreForWhoeverIsSignedIn) {
+    PlatformManager::PushToken = "device";
+    LuaManager::Instance().LuaEnv()->Run(R"(
+        PushUtils = { Register = function(token) told = token end, Clear = function() told = GameData.AccessToken end })");
+    auto told = [] { return LuaManager::Instance().LuaEnv()->Global("told").TryAs<std::string>().value_or("nothing"); };
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+    EXPECT_EQ(told(), "device");
+    const std::string token = GameData::AccessToken();
+    Constants::Logout();
+    EXPECT_EQ(told(), token) << "the server must know whose messages end";
+    PlatformManager::PushToken.clear();
+}
+
+TEST_F(SignInTest, EachServerHasAccountsOfItsOwn) {
+    StartedServer friends({});
+    auto enter = [&](const std::string& server, bool isOwn) {
+        HttpManager::Instance().SetToken("");
+        GameData::SetUserId(0);
+        Face(server, isOwn);
+        Begin();
+        EXPECT_TRUE(Until([&] { return IsWaiting() || IsInLobby(); })) << Log;
+        bool isKnown = IsInLobby();
+        EXPECT_EQ(isKnown ? "" : Message(), "");
+        if (!isKnown) Press("Guest");
+        EXPECT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+        return isKnown ? "known" : "new";
+    };
+    std::string port = Server.BaseUrl().substr(Server.BaseUrl().rfind(':'));
+    EXPECT_STREQ(enter(Server.BaseUrl(), true), "new");
+    const int32_t user = GameData::UserId();
+    EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "new");
+    EXPECT_STREQ(enter("http://localhost" + port, true), "known") << "its address may have changed, and be a name";
+    EXPECT_EQ(GameData::UserId(), user);
+    EXPECT_STREQ(enter(friends.Server.BaseUrl(), false), "known");
+}
+
+TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
+        SCOPED_TRACE(path);
+        Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 2})");
+        Press("Guest");
+        ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+        EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
+        Server.Admin(R"({"Act": "clear"})");
+    }
+}
+
+TEST_F(SignInTest, ARefusalSaysWhyAndKeepsWhatWasWritten) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Write("Name", "Ash");
+    Write("Password", "hunter-22");
+    Press("SignIn");
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    EXPECT_EQ(Message(), "Wrong name or password.");
+    EXPECT_EQ(Written("Name") + " " + Written("Password"), "Ash hunter-22");
+    Draw("42-login-refused");
+
+    Press("SignUp");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_EQ(GameData::UserName(), "Ash");
+    const int32_t user = GameData::UserId();
+    Constants::Logout();
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    engine::Credentials::Save();
+    EXPECT_TRUE(s_secrets.empty()) << "nobody else may enter as him";
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsInLobby(); })) << Log;
+    EXPECT_NE(GameData::UserId(), user);
+    EXPECT_EQ(Log.find("hunter-22"), Log.npos) << "a password was logged";
+}
+
+TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    Server.Admin(R"({"On": "/v1/client/account/login", "Do": "refuse", "Text": "We are full tonight.", "Times": 1})");
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    EXPECT_EQ(Message(), "We are full tonight.");
+    EXPECT_EQ(GameData::UserToken(), "");
+    Server.Stop();
+    Press("Guest");
+    ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+    EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
+}
+
+TEST_F(SignInTest, WithoutANearServerThePlayerTriesAgainInPlace) {
+    ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+    LoadCommonUI();
+    Server.Admin(
+        R"([{"On": "echo", "Do": "silence", "Times": 0}, {"On": "/lobby/server/", "Do": "refuse", "Times": 0}])");
+    Press("Guest");
+    ASSERT_TRUE(Until([] { return tests::FindText("No server answers. Try again?") != nullptr; })) << Log;
+    Server.Admin(R"({"Act": "clear"})");
+    ASSERT_TRUE(tests::Press("Retry"));
+    EXPECT_TRUE(Until([&] { return IsInLobby(); })) << Message() << Log;
+}
+
+} // namespace client

@@ -1,0 +1,121 @@
+#include "client/setup/hot_update_manager.h"
+#include "client/tables/base_config.h"
+#include "tests/client/setup/update_fixture.h"
+
+namespace client {
+
+using tests::FindText;
+
+class HotUpdateTest : public tests::UpdateFixture {};
+
+TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
+    const int32_t before = BaseConfig::Version();
+    std::string base = common::ReadFile(Content.Path("source/BaseConfig.json"));
+    const std::string version = "\"version\": ";
+    ASSERT_NE(base.find(version), base.npos);
+    common::WriteFile(Content.Path("source/BaseConfig.json"), base.insert(base.find(version) + version.size(), "7"));
+    Pack("2", "new", "");
+    Start();
+    ASSERT_TRUE(Shows("Update"));
+    EXPECT_EQ(News(), "old");
+    EXPECT_EQ(Result->TotalSize, 0u); // nothing was loaded without asking
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_GT(Result->TotalSize, 0u);
+    EXPECT_EQ(Result->Current, Result->TotalSize);
+    EXPECT_EQ(News() + News("Maps/"), "newnew");
+    EXPECT_EQ(StoredVersion(), "1.0.0.2");
+    EXPECT_GT(BaseConfig::Version(), before) << "who has other content plays with others";
+
+    Start(); // up to date: nobody is asked
+    ASSERT_TRUE(IsDone());
+    EXPECT_FALSE(FindText("Update"));
+    EXPECT_EQ(News(), "new");
+}
+
+TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "new");
+    Pack("3", "old", ""); // which came with the game: nothing is to be loaded
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(Result->TotalSize, 0u);
+    EXPECT_EQ(StoredVersion(), "1.0.0.3");
+    EXPECT_EQ(News(), "old");
+}
+
+TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
+    Server->Admin(R"({"On": "/cdn/version.txt", "Do": "rubbish", "Times": 0})");
+    Start();
+    ASSERT_TRUE(Shows("Check Version Exception!"));
+    Press("Retry");
+    ASSERT_TRUE(Shows("Check Version Exception!"));
+    Server->Admin(R"({"Act": "clear"})");
+    Press("Retry");
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "new");
+}
+
+TEST_F(HotUpdateTest, WhoGetsNoVersionIsAskedWhatToDo) {
+    HotUpdateManager::Patience = 1;
+    for (const char* how : {R"("silence")", R"("refuse", "Http": 404)"}) {
+        Server->Admin(std::string(R"({"On": "/cdn/version.txt", "Times": 0, "Do": )") + how + "}");
+        Start();
+        ASSERT_TRUE(Shows("Check Version Exception!")) << how;
+        Server->Admin(R"({"Act": "clear"})");
+        Press("Retry");
+        ASSERT_TRUE(Shows("Update")) << how;
+    }
+    HotUpdateManager::Patience = 15;
+}
+
+TEST_F(HotUpdateTest, ACatalogThatCannotBeHadChangesNothing) {
+    for (const char* rule : {R"({"On": "/cdn/catalog", "Do": "rubbish", "Times": 0})",          // it can't be checked
+                             R"({"On": "/cdn/catalog_2000.json", "Do": "cut", "Times": 0})"}) { // it can't be had
+        Server->Admin(rule);
+        Start();
+        Press("Update");
+        ASSERT_TRUE(IsDone()) << rule;
+        EXPECT_EQ(News(), "old");
+        EXPECT_EQ(StoredVersion(), "1.0.0.1") << rule;
+        Server->Admin(R"({"Act": "clear"})");
+    }
+    Start(); // the next start asks again
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "new");
+    EXPECT_EQ(StoredVersion(), "1.0.0.2");
+}
+
+TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
+    Server->Admin(R"({"On": "/cdn/sounds.bundle", "Do": "cut", "Times": 0})");
+    Start();
+    Press("Update");
+    ASSERT_TRUE(Shows("Download failed, please try again later!"));
+    EXPECT_EQ(StoredVersion(), "1.0.0.1");
+    EXPECT_EQ(News("Sounds/"), "old");
+
+    Start(); // the game was closed there
+    Press("Update");
+    ASSERT_TRUE(Shows("Download failed, please try again later!"));
+    Server->Admin(R"({"Act": "clear"})");
+    Press("Retry");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News() + News("Sounds/"), "newnew");
+    EXPECT_EQ(StoredVersion(), "1.0.0.2");
+}
+
+TEST_F(HotUpdateTest, ThePackageServesAGameWithoutAServer) {
+    Start();
+    GameSetting::SetServerUrl("");
+    Result = UpdateManager::Instance().CheckHotUpdate();
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(News(), "old");
+    EXPECT_EQ(StoredVersion(), "1.0.0.1");
+}
+
+} // namespace client

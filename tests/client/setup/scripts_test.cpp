@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include "client/framework/engine_lua_utils.h"
+#include "client/framework/game_event.h"
+#include "client/framework/lua_behaviour.h"
+#include "client/framework/lua_manager.h"
+#include "client/net/analytics_manager.h"
+#include "client/net/platform_manager.h"
+#include "common/format.h"
+#include "engine/app/device.h"
+#include "engine/reflect/register.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+
+namespace client {
+
+class ScriptsTest : public testing::Test {
+  protected:
+    ScriptsTest() {
+        LuaManager::Instance().InitLuaEnv();
+        Run("heard = {} function note(name) return function() heard[#heard + 1] = name end end");
+    }
+    ~ScriptsTest() override { engine::Scene::Quit(); } // the scripts' host goes, too
+    static engine::ScriptValue Run(const char* code) {
+        auto results = LuaManager::Instance().LuaEnv()->Run(code);
+        return results.empty() ? engine::ScriptValue() : results[0];
+    }
+    static std::string Heard() {
+        return Run("local all = table.concat(heard, ' ') heard = {} return all").As<std::string>();
+    }
+};
+
+TEST_F(ScriptsTest, ATableFollowsItsObjectThroughLife) {
+    engine::Object& object = engine::NewObject("Thing");
+    auto table = Run(R"(local t = {}
+        for _, name in ipairs { "Awake", "Start", "Update", "LateUpdate", "OnEnable", "OnDisable", "OnDestroy" } do
+            t[name] = note(name)
+        end
+        t.Add = function(self, args) return args[1] + args[2] end
+        return t)");
+    EXPECT_EQ(LuaBehaviour::Add(&object, table, "First"), table);
+    EXPECT_EQ(Heard(), "Awake OnEnable Start");
+    engine::Scene::Step(0.001f);
+    EXPECT_EQ(Heard(), "Update LateUpdate");
+    object.SetActive(false);
+    object.SetActive(true);
+    EXPECT_EQ(Heard(), "OnDisable OnEnable");
+
+    LuaBehaviour::Add(&object, Run("return {}"), "First");
+    EXPECT_EQ(LuaBehaviour::Get(&object, "First"), table) << "the first of that name counts";
+    auto sum = LuaBehaviour::ExecutionMethod(&object, "First", "Add", Run("return {2, 3}"));
+    ASSERT_EQ(sum.size(), 1u);
+    EXPECT_EQ(sum[0].As<int>(), 5);
+    EXPECT_TRUE(LuaBehaviour::ExecutionMethod(&object, "First", "Missing", {}).empty());
+    LuaBehaviour::ExecutionMethod(&object, "First", "OnDestroy", {});
+    object.Destroy();
+    engine::Scene::Step(0.001f);
+    EXPECT_EQ(Heard(), "OnDestroy") << "it is called once: by hand";
+}
+
+TEST_F(ScriptsTest, EventsReachTheOneDispatcherInTwoForms) {
+    EXPECT_TRUE(LuaManager::Instance().DispatchLuaEvent("Early").empty());
+    LuaManager::Instance().SetDispatchLuaEventFunc(Run(R"(return function(name, a, b)
+        heard[#heard + 1] = name .. ":" .. (type(a) == "table" and a.n .. tostring(a[2]) or tostring(a) .. tostring(b))
+        return 7
+    end)"));
+    EXPECT_EQ(LuaManager::Instance().DispatchLuaEvent("OnModeChange", 3, true).at(0).As<int>(), 7);
+    GameEvent::DispatchEvent("Test_Event", {"127.0.0.1", 81});
+    EXPECT_EQ(Heard(), "OnModeChange:3true Test_Event:281");
+    LuaManager::Instance().SetDispatchLuaEventFunc({});
+}
+
+TEST_F(ScriptsTest, AskWhatTheyRunOn) {
+    EXPECT_EQ(Run("return Application.Version").As<std::string>(), engine::Device::AppVersion());
+    EXPECT_EQ(Run("return Screen.Width").As<int>(), engine::Screen::Width());
+    EXPECT_FALSE(Run("return Manager.Platform.isIOS").As<bool>());
+    engine::Object& object = engine::NewObject("Stand");
+    engine::NewObject("Lamp", &engine::NewObject("Pole", &object));
+    EXPECT_EQ(Run(R"(local stand = ObjectTools.FindGameObject(nil, "Stand")
+        return EngineObjectExtend.FindGameObject(stand).Name .. EngineObjectExtend.FindChild(stand, "Lamp", true).Name ..
+            tostring(EngineObjectExtend.FindChild(stand, "Lamp")))")
+                  .As<std::string>(),
+              "StandLampnil");
+    object.Destroy();
+}
+
+TEST(EngineLuaUtils, ReadsColours) {
+    EngineLuaUtils& utils = EngineLuaUtils::Instance();
+    EXPECT_EQ(utils.GetColor("FF8000", 0.5f), (engine::Color{255, 128, 0, 128}));
+    EXPECT_EQ(utils.GetColor("ff8000"), (engine::Color{255, 128, 0, 255}));
+    for (const char* wrong : {"", "FF80", "FF80G0", "FF800"}) EXPECT_THROW(utils.GetColor(wrong), common::FormatError);
+}
+
+// App services that write down what they get.
+struct NotedApp : AppServices {
+    DependencyStatus Status = DependencyStatus::Missing;
+    std::string Events;
+    common::Task<DependencyStatus> CheckDependencies() override { co_return Status; }
+    common::Task<> FixDependencies() override {
+        Status = DependencyStatus::Available;
+        throw common::Error("it says no, and has done it");
+        co_return;
+    }
+    void CreateApp() override {}
+    void ReportUncaughtErrors(bool) override {}
+    void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) override {
+        Events += name + "(";
+        for (const AnalyticsParameter& each : parameters)
+            std::visit([&](const auto& value) { Events += common::Format(" {0}={1}", each.Name, value); }, each.Value);
+        Events += ")";
+    }
+    common::Task<std::string> GetPushToken() override { co_return "push"; }
+};
+
+TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
+    auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
+    auto& app = static_cast<NotedApp&>(*Services().App);
+    IPlatformBridge& bridge = PlatformManager::Instance().Bridge();
+    PlatformManager::AppServicesInited = false;
+    bridge.LogEvent("TooEarly", "");
+    PlatformManager::InitAppServices();
+    EXPECT_EQ(std::exchange(app.Events, ""), "GameStartUp()");
+    EXPECT_EQ(PlatformManager::PushToken, "push");
+    bridge.LogEvent("Shot", R"({"count": 3, "weapon": "Smg", "way": 1.5, "hit": true, "who": null})");
+    EXPECT_EQ(app.Events, "Shot( count=3 weapon=Smg way=1.5 hit=True)");
+    EXPECT_ANY_THROW(bridge.LogEvent("Shot", "no JSON"));
+    PlatformManager::InitPushToken(); // asked for again
+    app.TokenReceived.Raise("newer");
+    EXPECT_EQ(PlatformManager::PushToken, "newer");
+
+    app.Events.clear();
+    engine::Object& screen = engine::NewObject("Screen");
+    screen.Add<AnalyticsShowController>().eventName = "Shown";
+    screen.Get<AnalyticsShowController>()->OnAwake(); // as from a template, which sets the name first
+    engine::Scene::Step(0.06f);
+    EXPECT_EQ(app.Events, "");
+    for (int i = 0; i < 5; ++i) engine::Scene::Step(0.06f);
+    EXPECT_EQ(app.Events, "Shown()");
+    screen.Destroy();
+
+    int thrown = 0;
+    for (int call = 1; call <= 122; ++call) {
+        try {
+            PlatformManager::TestCrashReports();
+        } catch (const common::Error&) {
+            ++thrown;
+            EXPECT_TRUE(call == 1 || call == 122) << call;
+        }
+    }
+    EXPECT_EQ(thrown, 2);
+    PlatformManager::AppServicesInited = false;
+    PlatformManager::TestCrashReportInterval = -1;
+    PlatformManager::PushToken.clear();
+    Services().App = std::move(kept);
+}
+
+} // namespace client

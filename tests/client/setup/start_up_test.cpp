@@ -1,0 +1,64 @@
+#include "client/setup/start_up.h"
+
+#include "client/net/platform_manager.h"
+#include "client/setup/hard_update_manager.h"
+#include "tests/client/setup/update_fixture.h"
+
+namespace client {
+
+class StartUpTest : public tests::UpdateFixture {};
+
+TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
+    GameSetting::SetServerUrl("http://127.0.0.1:9");
+    int started = 0;
+    StartUp::StartOwnServer = [&] {
+        ++started;
+        GameSetting::SetServerUrl(Server->BaseUrl());
+    };
+    StartUp::CheckNetwork();
+    ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
+    Press("TRY");
+    ASSERT_TRUE(Until([] { // it is still silent, and the question comes back
+        tests::Press("PLAY HERE");
+        return PlatformManager::AreOnlineServicesInitialized();
+    }));
+    EXPECT_EQ(started, 1);
+    EXPECT_FALSE(StartUp::StartOwnServer);
+}
+
+TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {
+    GameSetting::SetServerUrl(Server->BaseUrl());
+    const std::string installed = engine::Device::AppVersion();
+    engine::Device::SetAppVersion("1.2.3");
+    HardUpdateManager::PlatformOf = [] { return engine::Platform::Android; };
+    int passed = 0;
+    auto check = [&](const std::string& minimum) {
+        UIMessageController::Instance().CloseAll();
+        Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "rubbish", "Times": 0, "Text": )"
+                      R"("{\"minAndroidNativeVersion\": \")" +
+                      minimum + R"(\", \"MinIOSNativeVersion\": \"9\", \"HotUpdateAndroidUrl\": \"https://a\"}"}])");
+        UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
+    };
+    check("1.2.3");
+    EXPECT_TRUE(Until([&] { return passed == 1; }));
+    EXPECT_EQ(GameSetting::ASSETS_CDN_URL, "https://a");
+    check("1.2.4");
+    EXPECT_TRUE(Shows("New version available, please update!"));
+    EXPECT_EQ(passed, 1);
+    GameSetting::IsSkipHardUpdate = true;
+    check("1.2.4");
+    EXPECT_TRUE(Until([&] { return passed == 2; }));
+    GameSetting::IsSkipHardUpdate = false;
+
+    Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 2}])");
+    UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
+    ASSERT_TRUE(Shows("Get Game Config Failed!"));
+    EXPECT_TRUE(Until([&] { // as often as it takes
+        tests::Press("Retry");
+        return passed == 3;
+    }));
+    HardUpdateManager::PlatformOf = &engine::Device::GetPlatform;
+    engine::Device::SetAppVersion(installed);
+}
+
+} // namespace client
