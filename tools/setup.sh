@@ -43,4 +43,4 @@ client_packages=(
     libswresample-dev libavutil-dev
 )
 
-need g++ cmake ninja-build libxxhash-dev zlib1g-dev
+need g++ cmake ninja-build lld ccache libxxhash-dev zlib1g-dev
