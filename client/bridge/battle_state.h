@@ -1,11 +1,12 @@
 #pragma once
+#include "common/lasting.h"
 
 // What the battle's root tells the views of the map.
 namespace client::BattleState {
 
-inline bool IsThere = false;   // there is a battle scene
-inline bool IsLoadEnd = false; // its loading screen has gone
-inline bool IsSelfEnd = false; // the own battle is over
-inline bool BarsShow = true;   // over heads; not while the camera flies
+inline auto& IsThere = common::PerBattle<bool>();      // there is a battle scene
+inline auto& IsLoadEnd = common::PerBattle<bool>();    // its loading screen has gone
+inline auto& IsSelfEnd = common::PerBattle<bool>();    // the own battle is over
+inline auto& BarsShow = common::PerBattle<bool>(true); // over heads; not while the camera flies
 
 } // namespace client::BattleState

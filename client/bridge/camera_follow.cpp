@@ -47,21 +47,6 @@ void CameraFollow::Init(Object& camera) {
 }
 
 void CameraFollow::InitData() {
-    CanWatchList.clear();
-    WatchedList.clear();
-    TeamList.clear();
-    OtherList.clear();
-    IsWatchOther = false;
-    s_watchFrom = {};
-    s_inWatching = false;
-    s_selfEntity = s_entity = s_previousEntity = {};
-    s_selfFlag = s_flag = -1;
-    RoomData::Clear();
-    RangeOffset = glm::vec3(0);
-    s_inCorrect = s_outCorrect = false;
-    s_outCorrectTime = 0;
-    s_delayFindNext = 0;
-
     m_shake = Owner().Get<CameraShake>();
     m_isInit = false;
     m_tempTargetRangeOffset = m_targetFilterOffset = m_currFilterOffset = glm::vec3(0);

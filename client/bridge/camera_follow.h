@@ -6,6 +6,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/framework/hook.h"
 #include "common/event.h"
+#include "common/lasting.h"
 #include "engine/reflect/class_info.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
@@ -52,18 +53,21 @@ class CameraFollow : public SimViewCallbacks {
 
     // Watching others: the next one, or the killer when he may be watched.
     static void FindNextFollow(lockstep::EntityHandle killer = {});
-    static bool HasNext(bool watchesOthers); // there is somebody else to watch
-    static inline bool IsWatchOther = false; // also other squads, once no team-mate is alive
-    static inline std::vector<lockstep::EntityHandle> TeamList, OtherList; // players by the followed one's squad
-    static inline std::vector<lockstep::EntityHandle> WatchedList, CanWatchList;
+    static bool HasNext(bool watchesOthers);                      // there is somebody else to watch
+    static inline auto& IsWatchOther = common::PerBattle<bool>(); // also other squads, once no team-mate is alive
+    static inline auto& TeamList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
+    static inline auto& OtherList =
+        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // players by the followed one's squad
+    static inline auto& WatchedList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
+    static inline auto& CanWatchList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
 
     // camera_follow.cpp: the camera.
-    static inline Hook<bool()> AimRests;                 // the own aim stick is near its middle; the control fills it
-    static void OutCorrect() { s_outCorrect = true; }    // it no longer looks ahead to the aim
-    static inline bool NeedUpdate = true;                // false: somebody else moves the camera
-    static inline bool NeedUpdateCameraPosition = false; // it jumps to the followed entity
-    static inline glm::vec3 RangeOffset{0};              // towards the aim
-    static inline glm::vec2 Moffset{0};                  // the whole offset's X and Y
+    static inline Hook<bool()> AimRests;              // the own aim stick is near its middle; the control fills it
+    static void OutCorrect() { s_outCorrect = true; } // it no longer looks ahead to the aim
+    static inline auto& NeedUpdate = common::PerBattle<bool>(true);           // false: somebody else moves the camera
+    static inline auto& NeedUpdateCameraPosition = common::PerBattle<bool>(); // it jumps to the followed entity
+    static inline auto& RangeOffset = common::PerBattle<glm::vec3>();         // towards the aim
+    static inline auto& Moffset = common::PerBattle<glm::vec2>();             // the whole offset's X and Y
 
     glm::vec3 baseOffset{0, 10, -8}, extraOffset{0}, gameEndExtraOffset{0};
     float jumpSpeed = 2.2f;
@@ -110,14 +114,20 @@ class CameraFollow : public SimViewCallbacks {
                                lockstep::FixedVector2& offset);
     void AddShake();
 
-    static inline lockstep::EntityHandle s_selfEntity, s_entity, s_previousEntity;
-    static inline int s_selfFlag = -1, s_flag = -1;
-    static inline Ref<DuvFov> s_playerFov;
-    static inline float s_delayFindNext = 1; // seconds until somebody else is watched; 0: not running
-    static inline bool s_inWatching = false;
-    static inline lockstep::FixedVector2 s_watchFrom;
-    static inline bool s_inCorrect = false, s_outCorrect = false;
-    static inline int64_t s_outCorrectTime = 0; // when the aim ended, in milliseconds; 0: it hasn't
+    static inline auto& s_selfEntity = common::PerBattle<lockstep::EntityHandle>();
+    static inline auto& s_entity = common::PerBattle<lockstep::EntityHandle>();
+    static inline auto& s_previousEntity = common::PerBattle<lockstep::EntityHandle>();
+    static inline auto& s_selfFlag = common::PerBattle<int>(-1);
+    static inline auto& s_flag = common::PerBattle<int>(-1);
+    static inline auto& s_playerFov = common::PerBattle<Ref<DuvFov>>();
+    static inline auto& s_delayFindNext =
+        common::PerBattle<float>(); // seconds until somebody else is watched; 0: not running
+    static inline auto& s_inWatching = common::PerBattle<bool>();
+    static inline auto& s_watchFrom = common::PerBattle<lockstep::FixedVector2>();
+    static inline auto& s_inCorrect = common::PerBattle<bool>();
+    static inline auto& s_outCorrect = common::PerBattle<bool>();
+    static inline auto& s_outCorrectTime =
+        common::PerBattle<int64_t>(); // when the aim ended, in milliseconds; 0: it hasn't
 
     SimGame* m_game = nullptr;
     Ref<Object> m_camera;

@@ -2,6 +2,7 @@
 #include <array>
 #include <glm/vec2.hpp>
 
+#include "common/lasting.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/component.h"
 #include "lockstep/frame/handles.h"
@@ -44,7 +45,7 @@ class LocalInput : public engine::Component {
   public:
     static constexpr int SlotCount = 32; // others are ignored, and read as nothing
     static inline engine::Ref<LocalInput> Instance;
-    static inline int InputFrame = 0; // tick of the latest poll
+    static inline auto& InputFrame = common::PerBattle<int>(); // tick of the latest poll
 
     static void Show();
     static void Hide();

@@ -47,18 +47,6 @@ RoomData* RoomData::GetData(int userId) {
     return nullptr;
 }
 
-void RoomData::Clear() {
-    MainData = nullptr;
-    PlayerDict.Clear();
-    Teams.clear();
-    Enemies.clear();
-    PlayerGList.clear();
-    BeFoundList.clear();
-    AimTargets.clear();
-    AimTarget = {};
-    InSelfScoutRangeCount = 0;
-}
-
 static void TakeNames(RoomData& data, sim::Frame& frame) {
     data.NickName = data.Name = BattleMatchData::GetName(data.UserId);
     const sim::AIAgent* agent = frame.TryGet<sim::AIAgent>(data.Entity);
@@ -188,10 +176,7 @@ static void AskTables() {
 
 void RoomData::InitSelf(std::function<void(EntityHandle)> callback) {
     AskTables();
-    s_selfEntity = {};
     s_onSelfEntityChange = std::move(callback);
-    SelfNickName.clear();
-    s_hasSelf = false;
 }
 
 void RoomData::SetSelf(sim::Frame& frame, EntityHandle entity) {

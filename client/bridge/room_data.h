@@ -8,6 +8,7 @@
 
 #include "common/enum_names.h"
 #include "common/event.h"
+#include "common/lasting.h"
 #include "common/ordered_map.h"
 #include "engine/scene/ref.h"
 #include "lockstep/frame/handles.h"
@@ -69,12 +70,15 @@ struct RoomData {
     // Null: no player's character.
     static RoomData* GetData(lockstep::EntityHandle entity);
     static RoomData* GetData(int userId); // below 0: the own user
-    static inline common::OrderedMap<lockstep::EntityHandle, std::unique_ptr<RoomData>> PlayerDict;
-    static inline RoomData* MainData = nullptr;                // of the followed entity
-    static inline std::vector<PlayerPointData> Teams, Enemies; // the nearest to the followed one first
-    static inline std::vector<PlayerGrasslandData> PlayerGList;
-    static inline std::vector<lockstep::EntityHandle> BeFoundList; // revealed to all
-    static inline int InSelfScoutRangeCount = 0;                   // enemies on the screen or near
+    static inline auto& PlayerDict =
+        common::PerBattle<common::OrderedMap<lockstep::EntityHandle, std::unique_ptr<RoomData>>>();
+    static inline auto& MainData = common::PerBattle<RoomData*>(); // of the followed entity
+    static inline auto& Teams = common::PerBattle<std::vector<PlayerPointData>>();
+    static inline auto& Enemies =
+        common::PerBattle<std::vector<PlayerPointData>>(); // the nearest to the followed one first
+    static inline auto& PlayerGList = common::PerBattle<std::vector<PlayerGrasslandData>>();
+    static inline auto& BeFoundList = common::PerBattle<std::vector<lockstep::EntityHandle>>(); // revealed to all
+    static inline auto& InSelfScoutRangeCount = common::PerBattle<int>(); // enemies on the screen or near
 
     // Called by the follow camera.
     static RoomData* UpdateEntityData(lockstep::EntityHandle entity);
@@ -82,7 +86,6 @@ struct RoomData {
     static void UpdatePlayerPoints();
     static void UpdatePlayerGrassLand(sim::Frame& frame, const std::vector<lockstep::EntityHandle>& teams);
     static void UpdateVisibility(sim::Frame& frame); // last: who sees whom
-    static void Clear();
 
     // The own character. The callback is told each time another entity becomes it.
     static void InitSelf(std::function<void(lockstep::EntityHandle)> callback);
@@ -105,8 +108,9 @@ struct RoomData {
                                                           lockstep::EntityHandle entity, bool hasData);
 
     // room_data_aim.cpp: whom the player would hit.
-    static inline std::vector<lockstep::EntityHandle> AimTargets; // on the weapon's lines, the nearest first
-    static inline lockstep::EntityHandle AimTarget;
+    static inline auto& AimTargets =
+        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // on the weapon's lines, the nearest first
+    static inline auto& AimTarget = common::PerBattle<lockstep::EntityHandle>();
     static void UpdateAimTarget();
     static bool IsAimTarget(lockstep::EntityHandle entity) { return entity == AimTarget; }
     // How far a shot gets before it meets an enemy.
@@ -121,23 +125,29 @@ struct RoomData {
     static inline common::Event<sim::Frame&, const std::vector<lockstep::EntityHandle>&> OnTeamMoved, OnTeamSeen;
 
     // Of the client's tables.
-    static inline bool MarksRobots = false;                                     // with their level, in names
-    static inline std::function<lockstep::FixedNum(int avatarId)> GetShotRange; // none: shots aren't shown
+    static inline auto& MarksRobots = common::PerGame<bool>(); // with their level, in names
+    static inline auto& GetShotRange =
+        common::PerGame<std::function<lockstep::FixedNum(int avatarId)>>(); // none: shots aren't shown
     // Where the shape under the aim begins, within the shooter's space; none: at the shooter.
-    static inline std::function<lockstep::FixedVector3(sim::Frame&, lockstep::EntityHandle)> GetIndicatorOffset;
+    static inline auto& GetIndicatorOffset =
+        common::PerGame<std::function<lockstep::FixedVector3(sim::Frame&, lockstep::EntityHandle)>>();
 
     // Switches for tests.
     static bool IsTest() { return TempTest || s_isTest; }
     static void SetIsTest(bool on) { s_isTest = on; }
-    static inline bool TempTest = false, AutoScout = false, AutoRunning = false;
+    static inline auto& TempTest = common::PerGame<bool>();
+    static inline auto& AutoScout = common::PerGame<bool>();
+    static inline auto& AutoRunning = common::PerGame<bool>();
     static bool AutoAim(); // shots of the own player find enemies wherever they are
     static void SetAutoAim(bool on) { s_autoAim = on; }
-    static inline std::string SelfNickName;
+    static inline auto& SelfNickName = common::PerBattle<std::string>();
 
   private:
-    static inline lockstep::EntityHandle s_selfEntity;
-    static inline std::function<void(lockstep::EntityHandle)> s_onSelfEntityChange;
-    static inline bool s_hasSelf = false, s_isTest = false, s_autoAim = false;
+    static inline auto& s_selfEntity = common::PerBattle<lockstep::EntityHandle>();
+    static inline auto& s_onSelfEntityChange = common::PerBattle<std::function<void(lockstep::EntityHandle)>>();
+    static inline auto& s_hasSelf = common::PerBattle<bool>();
+    static inline auto& s_isTest = common::PerGame<bool>();
+    static inline auto& s_autoAim = common::PerGame<bool>();
 };
 
 } // namespace client

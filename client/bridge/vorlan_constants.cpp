@@ -14,6 +14,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/scene/random.h"
 #include "lockstep/session/network.h"
@@ -26,9 +27,13 @@ namespace client::VorlanConstants {
 
 using namespace lockstep;
 
-bool InGame = false;
+static auto& s_enterRoomCall = common::PerBattle<std::function<void()>>(); // the pending start
 
-static std::function<void()> s_enterRoomCall; // the pending start
+// A battle's sessions end with it.
+struct Sessions {
+    ~Sessions() { SessionRunner::ShutdownAll(true); }
+};
+[[maybe_unused]] static auto& s_sessions = common::PerBattle<Sessions>();
 
 void EnterRoom(std::function<void()> joinBack) {
     s_enterRoomCall = [joinBack = std::move(joinBack)] {

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "common/lasting.h"
+
 // The one way into and out of a battle's session. A start stays pending while the battle's scene loads; the scene's
 // root then runs it.
 namespace lockstep {
@@ -11,7 +13,8 @@ class SimGame;
 }
 namespace client::VorlanConstants {
 
-extern bool InGame; // in an online room, from the moment it is entered until the lobby opens
+inline auto& InGame =
+    common::PerBattle<bool>(); // in an online room, from the moment it is entered until the lobby opens
 
 void EnterRoom(std::function<void()> joinBack = {}); // online: loads the map and shows the loading screen
 void SetEnterLocalRoomCall(int playerCount);         // offline: only the pending start, in place of any other

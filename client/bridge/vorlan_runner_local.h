@@ -4,6 +4,7 @@
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/tables/stored_player.h"
 #include "common/event.h"
+#include "common/lasting.h"
 
 namespace client {
 
@@ -11,8 +12,8 @@ namespace client {
 // scene that was opened directly it also prepares the start. It goes when the battle is online.
 class VorlanRunnerLocal : public SimViewCallbacks {
   public:
-    static inline common::Event<> OnRestartGame; // a game of bots in training has ended and begins anew
-    static inline bool NeedRestart = false;      // set it, and the next frame restarts the game
+    static inline common::Event<> OnRestartGame;                 // a game of bots in training has ended and begins anew
+    static inline auto& NeedRestart = common::PerBattle<bool>(); // set it, and the next frame restarts the game
 
     // Stored.
     int32_t robotNum = 0;

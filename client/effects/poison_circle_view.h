@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 
 // The poison: its ring moves evenly while the simulation goes by stages, and lightning strikes along it.
@@ -15,7 +16,7 @@ namespace client {
 class PoisonCircleView : public SimViewCallbacks {
   public:
     static constexpr const char* LightingPath = "Assets/Packages/Prefabs/Effects/PoisonLighting.prefab";
-    static inline glm::vec4 Position{0}; // centre and radius; 0: no circle yet
+    static inline auto& Position = common::PerBattle<glm::vec4>(); // centre and radius; 0: no circle yet
     // The variable of the circle's graphs that makes it dark where the followed player can't see, from 1 on.
     static constexpr const char* FovControlKey = "FovEnable";
 

@@ -9,6 +9,7 @@
 #include "client/framework/time_utils.h"
 #include "common/errors.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "engine/app/credentials.h"
 
 namespace client::GameData {
@@ -17,12 +18,11 @@ using engine::Credentials::Get;
 using engine::Credentials::Set;
 using GameSetting::ServerKey;
 
-static int64_t s_lastRefreshTokenTime = 0;
-static int32_t s_userId = 0, s_avatarId = 0;
-static std::string s_userName;
-static std::optional<client::ResultLuaData> s_resultLuaData;
-int32_t SkinId = 0, AvatarItemId = 0, HeroLevel = 0, MasteryLevel = 0, TotalStars = 0;
-bool BattleOpenNewbieTip = false, BattleOpenPoisonTip = false;
+static auto& s_lastRefreshTokenTime = common::PerPlayer<int64_t>();
+static auto& s_userId = common::PerPlayer<int32_t>();
+static auto& s_avatarId = common::PerPlayer<int32_t>();
+static auto& s_userName = common::PerPlayer<std::string>();
+static auto& s_resultLuaData = common::PerPlayer<std::optional<client::ResultLuaData>>();
 
 void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest) {
     const auto keep = isGuest ? &engine::Credentials::SetForGuest : &Set;

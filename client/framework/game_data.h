@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/lasting.h"
 #include "common/record.h"
 
 namespace client {
@@ -44,8 +45,13 @@ const std::string& UserName();
 void SetUserName(const std::string& name);
 int32_t AvatarId();           // the hero's
 void SetAvatarId(int32_t id); // 0: the first hero
-extern int32_t SkinId, AvatarItemId, HeroLevel, MasteryLevel, TotalStars;
-extern bool BattleOpenNewbieTip, BattleOpenPoisonTip;
+inline auto& SkinId = common::PerPlayer<int32_t>();
+inline auto& AvatarItemId = common::PerPlayer<int32_t>();
+inline auto& HeroLevel = common::PerPlayer<int32_t>();
+inline auto& MasteryLevel = common::PerPlayer<int32_t>();
+inline auto& TotalStars = common::PerPlayer<int32_t>();
+inline auto& BattleOpenNewbieTip = common::PerPlayer<bool>();
+inline auto& BattleOpenPoisonTip = common::PerPlayer<bool>();
 
 std::vector<int32_t> ParseIntArguments(std::string_view text); // " 1,,2 " is 1 and 2; FormatError for anything else
 void SetResultLuaData(const std::string& json);

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/framework/object_tools.h"
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 
 namespace client {
@@ -13,18 +14,18 @@ namespace client {
 template <class T>
 class BattlePanel {
   public:
-    static T* Find() { return s_instance.Get(); } // null: nobody has asked for it
-    static T* Instance() {                        // null: there is no such template
-        if (s_instance) return s_instance.Get();
+    static T* Find() { return s_made.Panel.Get(); } // null: nobody has asked for it
+    static T* Instance() {                          // null: there is no such template
+        if (s_made.Panel) return s_made.Panel.Get();
         engine::Object* made = ObjectTools::AddUIGameObject(T::Path, T::Layer);
-        s_instance = made ? made->GetBelow<T>(engine::Which::All) : nullptr;
-        return s_instance.Get();
+        s_made.Panel = made ? made->GetBelow<T>(engine::Which::All) : nullptr;
+        return s_made.Panel.Get();
     }
     static void Show() { Show(true); }
     static void Hide() { Show(false); }
     static void Remove() {
-        if (s_instance) s_instance->Owner().Destroy();
-        s_instance = nullptr;
+        if (s_made.Panel) s_made.Panel->Owner().Destroy();
+        s_made.Panel = nullptr;
     }
 
   private:
@@ -32,7 +33,13 @@ class BattlePanel {
         T* panel = isShown ? Instance() : Find();
         if (panel && panel->Owner().IsActive() != isShown) panel->Owner().SetActive(isShown);
     }
-    static inline engine::Ref<T> s_instance;
+    struct Made { // the next battle shows nothing of this one
+        engine::Ref<T> Panel;
+        ~Made() {
+            if (Panel) Panel->Owner().Destroy();
+        }
+    };
+    static inline Made& s_made = common::PerBattle<Made>();
 };
 
 } // namespace client

@@ -4,6 +4,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/tables/map_asset_config.h"
+#include "common/lasting.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 
@@ -31,10 +32,11 @@ class UIMap : public SimViewCallbacks {
     // One outside the frame goes back to its edge, on the way to the followed player.
     static void UpdateViewLocalPosition(Object& view);
 
-    static inline float LimitLength = 618, MapLength = 618; // sides of the frame and of what moves in it
-    static inline glm::vec2 MapPosition{0};
-    static inline float MapScale = 1;     // units for each one of the world
-    static inline glm::vec3 SelfPoint{0}; // where the followed player is on it
+    static inline float LimitLength = 618;
+    static inline auto& MapLength = common::PerBattle<float>(618); // sides of the frame and of what moves in it
+    static inline auto& MapPosition = common::PerBattle<glm::vec2>();
+    static inline auto& MapScale = common::PerBattle<float>(1);     // units for each one of the world
+    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // where the followed player is on it
     static inline Ref<UIMap> Instance;
 
     Ref<engine::Image> mapImage;
@@ -48,7 +50,7 @@ class UIMap : public SimViewCallbacks {
 
   private:
     static inline Ref<Object> s_bigMapNode;
-    static inline MapAssetData s_mapAssetData;
+    static inline auto& s_mapAssetData = common::PerBattle<MapAssetData>();
     engine::MaterialPtr m_mapMaterial;
     int64_t m_hideTick = 0; // ms
 };

@@ -3,6 +3,7 @@
 #include <glm/vec3.hpp>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
 
@@ -27,12 +28,12 @@ class UIMiniMap : public SimViewCallbacks {
     static glm::vec2 UpdateViewLocalPosition(Object& view, float w);
     static glm::vec2 UpdateViewLocalPosition(glm::vec2 sizeDelta, glm::vec2 localPos, float w);
 
-    static inline float LimitLength = 183;  // the window's diameter
-    static inline glm::vec3 CenterPoint{0}; // what lies below its middle
-    static inline float MapLength = 183;
-    static inline glm::vec3 MapPosition{0};
-    static inline float MapScale = 1;     // units for each one of the world
-    static inline glm::vec3 SelfPoint{0}; // where the followed player is on it
+    static inline float LimitLength = 183;                            // the window's diameter
+    static inline auto& CenterPoint = common::PerBattle<glm::vec3>(); // what lies below its middle
+    static inline auto& MapLength = common::PerBattle<float>(183);
+    static inline auto& MapPosition = common::PerBattle<glm::vec3>();
+    static inline auto& MapScale = common::PerBattle<float>(1);     // units for each one of the world
+    static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // where the followed player is on it
     static inline Ref<UIMiniMap> Instance;
 
     float mapScale = 1; // how much larger than the window the whole map is
@@ -54,7 +55,8 @@ class UIMiniMap : public SimViewCallbacks {
     void UpdateFading();
     void UpdateTip(sim::Frame& frame);
 
-    static inline float s_nowScale = 1, s_nowLength = 100;
+    static inline auto& s_nowScale = common::PerBattle<float>(1);
+    static inline auto& s_nowLength = common::PerBattle<float>(100);
     engine::MaterialPtr m_mapMaterial;
     bool m_needChangeMapImage = false, m_isTm = false;
     float m_mapTipShowTime = 0;

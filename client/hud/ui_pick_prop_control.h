@@ -3,6 +3,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/hud/battle_panel.h"
+#include "common/lasting.h"
 #include "lockstep/frame/handles.h"
 #include "sim/actors/prop_utils.h"
 
@@ -47,7 +48,8 @@ class UIPickItem : public engine::Component {
 class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickPropControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/PickPropNode.prefab", *Layer = "UIGame35";
-    static inline std::vector<sim::AutoPickPropData> PickList, NotPickList;
+    static inline auto& PickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
+    static inline auto& NotPickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
     static int32_t TotalCount() { return int32_t(PickList.size() + NotPickList.size()); }
 
     Ref<Object> pickNode, pickTipNode;

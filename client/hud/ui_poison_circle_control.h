@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 
 // How long the poison circle waits and shrinks: a bar, the time, and a large number in the last seconds.
 namespace engine {
@@ -22,7 +23,7 @@ class AudioSourceInfo;
 class UIPoisonCircleControl : public SimViewCallbacks {
   public:
     static inline Ref<UIPoisonCircleControl> Instance;
-    static inline std::string ProgressTime = "00:00";
+    static inline auto& ProgressTime = common::PerBattle<std::string>("00:00");
 
     Ref<Object> tipNode; // with the first circle
     Ref<Object> waitNode, shrinkNode;

@@ -6,6 +6,7 @@
 
 #include "client/hud/signal_items.h"
 #include "client/widgets/marks.h"
+#include "common/lasting.h"
 #include "lockstep/math/vector.h"
 
 // What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,
@@ -25,9 +26,11 @@ class UISignalControl : public Component {
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab";
     static void Show();
     static void Hide();
-    static inline std::vector<lockstep::EntityHandle> Teams, Others; // while the own player is followed
-    static inline int32_t BoxInstId = 0;                             // of the loot box pointed at; 0: none
-    static inline int32_t BoxShowState = 0;                          // 0 no box, 1 close by, 2 pointed at
+    static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
+    static inline auto& Others =
+        common::PerBattle<std::vector<lockstep::EntityHandle>>();    // while the own player is followed
+    static inline auto& BoxInstId = common::PerBattle<int32_t>();    // of the loot box pointed at; 0: none
+    static inline auto& BoxShowState = common::PerBattle<int32_t>(); // 0 no box, 1 close by, 2 pointed at
 
     Ref<Object> showNode; // hidden while nobody may act yet
     float h = 1.7f;       // of what is pointed at, over the ground

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "common/lasting.h"
 #include "engine/reflect/color.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
@@ -50,7 +51,7 @@ class IIndicator : public engine::Component {
     vec3 m_Dir{0, 0, 1};
 
   private:
-    static inline std::vector<lockstep::EntityHandle> s_TargetEntities;
+    static inline auto& s_TargetEntities = common::PerBattle<std::vector<lockstep::EntityHandle>>();
 };
 
 } // namespace client

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/input/stick_control.h"
+#include "common/lasting.h"
 #include "lockstep/math/vector.h"
 #include "sim/tables/ability_config.h"
 #include "sim/tables/indicator_config.h"
@@ -19,7 +20,8 @@ class ImageEffect;
 class UIAbilityControl : public StickControl {
   public:
     static inline Ref<UIAbilityControl> Instance;
-    static inline vec2 JoystickAxis{0}; // the aim as the indicator shows it; zero while nobody aims
+    static inline auto& JoystickAxis =
+        common::PerBattle<vec2>(); // the aim as the indicator shows it; zero while nobody aims
 
     Ref<Object> cancelNode, backgroundImg, downHideNode, layerNode, layerBgImg, maxLayerBgImg;
     Ref<engine::Image> iconImg, cdImg, cd2Img, layerImg, thumb1Img, thumb2Img;

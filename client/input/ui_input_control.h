@@ -1,5 +1,6 @@
 #pragma once
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
 #include "sim/model/enums.h"
@@ -31,7 +32,7 @@ class UIInputControl : public SimViewCallbacks {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/InputNode.prefab";
     static inline Ref<UIInputControl> Instance;
-    static inline IndicatorExtraData IndicatorData;
+    static inline auto& IndicatorData = common::PerBattle<IndicatorExtraData>();
 
     // Where the controls on the screen aim now; zero without them.
     static glm::vec2 GetMainAttackAxis();

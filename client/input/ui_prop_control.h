@@ -1,5 +1,6 @@
 #pragma once
 #include "client/input/stick_control.h"
+#include "common/lasting.h"
 #include "lockstep/math/vector.h"
 
 namespace engine {
@@ -17,7 +18,8 @@ class ImageEffect;
 class UIPropControl : public StickControl {
   public:
     static inline Ref<UIPropControl> Instance;
-    static inline vec2 JoystickAxis{0}; // the aim as the indicator shows it; zero while nobody aims
+    static inline auto& JoystickAxis =
+        common::PerBattle<vec2>(); // the aim as the indicator shows it; zero while nobody aims
 
     Ref<Object> cancelNode, backgroundImg, downHideNode, valNode;
     Ref<engine::Image> iconImg, defaultIconImg, progressImg;

@@ -10,16 +10,6 @@
 namespace client {
 namespace BattleData {
 
-bool InGaming = false;
-common::Value BackLobbyData = std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0});
-bool IsLocal = false;
-int32_t LocalType = 0;
-int32_t LocalAvatarId = 0, LocalSkinId = 0, LocalLevel = 1;
-std::string LocalPropSkins, RobotWeights, Equipments;
-int32_t RobotCount = 0;
-std::vector<LocalRobotData> RobotPools;
-std::vector<LocalPlayData> PlayerData;
-
 void SetLocal(int32_t type, int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
               const std::string& equipments, int32_t, int32_t robotCount, const std::vector<LocalRobotData>& robotPools,
               const std::vector<LocalPlayData>& playerData) {
@@ -65,7 +55,6 @@ bool BattleChallengeData::JoinChallengeRoom(const std::string& mapName, const co
     return true;
 }
 
-bool BattleTrainData::IsTrain = false;
 bool BattleTrainData::JoinTrainRoom(int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
                                     const std::string& equipments, const common::Value& backLobbyData) {
     Host().InitLobby();

@@ -14,25 +14,6 @@
 
 namespace client::BattleMatchData {
 
-MatchRoomPacket Room;
-int64_t Time = 0;
-std::string RoomId;
-MatchRoomState RoomState{};
-int32_t MainUserId = 0;
-std::vector<sim::PlayerData> Players, Robots;
-std::map<int32_t, std::string> NameDict, LocalNameDict;
-std::map<int32_t, sim::AIData> SAIDataDict;
-int32_t TargetModelId = 0;
-std::string MapName;
-lockstep::AssetId MapGuid;
-int32_t PlayerCount = 21;
-int32_t TeamSize = 1;
-GameModeData ModeData, LastModeData;
-std::string Ip;
-int32_t Port = 0;
-std::string RobotWeights;
-std::vector<sim::PlayerData> LocalPlayers;
-
 bool UpdateRoom(const MatchRoomPacket& packet) {
     bool isNew = RoomId != packet.RoomId;
     BattleData::InGaming = true;
@@ -57,17 +38,7 @@ bool UpdateRoom(const MatchRoomPacket& packet) {
     return isNew && hasMode;
 }
 
-void InitRoomData() {
-    MainUserId = 0;
-    BattleData::InGaming = false;
-    Time = 0;
-    RoomId.clear();
-    RoomState = MatchRoomState::Matching;
-    Players.clear();
-    Robots.clear();
-    SAIDataDict.clear();
-    ModeData = {};
-}
+void InitRoomData() { common::End(common::Life::Battle); }
 
 bool SetMatchData(const std::string&) {
     if (!ModeData.IsNull() && ModeData.queueName == Room.QueueName) return true;

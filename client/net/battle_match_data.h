@@ -8,6 +8,7 @@
 #include "client/framework/duv_scene_manager.h"
 #include "client/net/packets/match_packets.h"
 #include "client/tables/game_mode_asset_config.h"
+#include "common/lasting.h"
 #include "common/value.h"
 #include "lockstep/session/network.h"
 #include "sim/actors/player_data.h"
@@ -47,25 +48,27 @@ struct LocalRobotData { // what robots are drawn from
 // Who fights whom, and where: of the online room from its packets, or of an offline battle.
 namespace BattleMatchData {
 
-extern MatchRoomPacket Room;
-extern int64_t Time;
-extern std::string RoomId; // empty: the battle is offline
-extern MatchRoomState RoomState;
-extern int32_t MainUserId;
-extern std::vector<sim::PlayerData> Players; // of the online room: people, then robots
-extern std::vector<sim::PlayerData> Robots;
-extern std::map<int32_t, std::string> NameDict, LocalNameDict; // by user id, online and offline
-extern std::map<int32_t, sim::AIData> SAIDataDict;
-extern int32_t TargetModelId;
-extern std::string MapName;
-extern lockstep::AssetId MapGuid;
-extern int32_t PlayerCount;
-extern int32_t TeamSize;
-extern GameModeData ModeData, LastModeData; // the last one outlives the room, for the result screens
-extern std::string Ip;                      // of the match server
-extern int32_t Port;
-extern std::string RobotWeights;
-extern std::vector<sim::PlayerData> LocalPlayers;
+inline auto& Room = common::PerBattle<MatchRoomPacket>();
+inline auto& Time = common::PerBattle<int64_t>();
+inline auto& RoomId = common::PerBattle<std::string>(); // empty: the battle is offline
+inline auto& RoomState = common::PerBattle<MatchRoomState>();
+inline auto& MainUserId = common::PerBattle<int32_t>();
+inline auto& Players = common::PerBattle<std::vector<sim::PlayerData>>(); // of the online room: people, then robots
+inline auto& Robots = common::PerBattle<std::vector<sim::PlayerData>>();
+inline auto& NameDict = common::PerBattle<std::map<int32_t, std::string>>();
+inline auto& LocalNameDict = common::PerBattle<std::map<int32_t, std::string>>(); // by user id, online and offline
+inline auto& SAIDataDict = common::PerBattle<std::map<int32_t, sim::AIData>>();
+inline auto& TargetModelId = common::PerBattle<int32_t>();
+inline auto& MapName = common::PerBattle<std::string>();
+inline auto& MapGuid = common::PerBattle<lockstep::AssetId>();
+inline auto& PlayerCount = common::PerBattle<int32_t>(21);
+inline auto& TeamSize = common::PerBattle<int32_t>(1);
+inline auto& ModeData = common::PerBattle<GameModeData>();
+inline auto& LastModeData = common::PerPlayer<GameModeData>(); // the last one outlives the room, for the result screens
+inline auto& Ip = common::PerBattle<std::string>();            // of the match server
+inline auto& Port = common::PerBattle<int32_t>();
+inline auto& RobotWeights = common::PerBattle<std::string>();
+inline auto& LocalPlayers = common::PerBattle<std::vector<sim::PlayerData>>();
 
 inline const std::map<int32_t, sim::AIData>& AIDataDict() { return SAIDataDict; }
 inline bool IsLocal() { return RoomId.empty(); }
@@ -89,15 +92,20 @@ const MapAssetData& MapData(); // how the display shows this battle's map
 // The set-up of an offline battle.
 namespace BattleData {
 
-extern bool InGaming;               // from the first room packet on
-extern common::Value BackLobbyData; // a LobbyOptions, or what the scripts gave
-extern bool IsLocal;
-extern int32_t LocalType;
-extern int32_t LocalAvatarId, LocalSkinId, LocalLevel;
-extern std::string LocalPropSkins, RobotWeights, Equipments;
-extern int32_t RobotCount;
-extern std::vector<LocalRobotData> RobotPools;
-extern std::vector<LocalPlayData> PlayerData;
+inline auto& InGaming = common::PerBattle<bool>(); // from the first room packet on
+inline auto& BackLobbyData = common::PerPlayer<common::Value>(
+    std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0})); // a LobbyOptions, or what the scripts gave
+inline auto& IsLocal = common::PerBattle<bool>();
+inline auto& LocalType = common::PerBattle<int32_t>();
+inline auto& LocalAvatarId = common::PerBattle<int32_t>();
+inline auto& LocalSkinId = common::PerBattle<int32_t>();
+inline auto& LocalLevel = common::PerBattle<int32_t>(1);
+inline auto& LocalPropSkins = common::PerBattle<std::string>();
+inline auto& RobotWeights = common::PerBattle<std::string>();
+inline auto& Equipments = common::PerBattle<std::string>();
+inline auto& RobotCount = common::PerBattle<int32_t>();
+inline auto& RobotPools = common::PerBattle<std::vector<LocalRobotData>>();
+inline auto& PlayerData = common::PerBattle<std::vector<LocalPlayData>>();
 
 void SetLocal(int32_t type, int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
               const std::string& equipments, int32_t teamNum, int32_t robotCount,
@@ -114,7 +122,7 @@ bool JoinChallengeRoom(const std::string& mapName, const common::Value& backLobb
 } // namespace BattleChallengeData
 
 namespace BattleTrainData {
-extern bool IsTrain;
+inline auto& IsTrain = common::PerBattle<bool>();
 bool JoinTrainRoom(int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
                    const std::string& equipments, const common::Value& backLobbyData);
 } // namespace BattleTrainData

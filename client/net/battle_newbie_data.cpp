@@ -4,9 +4,6 @@
 
 namespace client::BattleNewbieData {
 
-std::array<bool, SwitchCount> Switches{};
-int32_t DefaultTxtId = 0;
-
 void InitData() {
     Switches.fill(false);
     DefaultTxtId = 0;

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "client/net/battle_match_data.h"
+#include "common/lasting.h"
 
 // The tutorial shows the controls and their tips one by one; elsewhere every control is there and no tip is.
 namespace client::BattleNewbieData {
@@ -29,8 +30,8 @@ enum Switch : int32_t {
     ShowPickTip,
     SwitchCount,
 };
-extern std::array<bool, SwitchCount> Switches;
-extern int32_t DefaultTxtId; // of the tutorial's text; 0: none
+inline auto& Switches = common::PerBattle<std::array<bool, SwitchCount>>();
+inline auto& DefaultTxtId = common::PerBattle<int32_t>(); // of the tutorial's text; 0: none
 
 void InitData();
 bool IsShown(Switch control);

@@ -19,16 +19,6 @@
 
 namespace client::BattleResultData {
 
-int32_t SelfFlag = 0;
-bool IsEnd = false;
-int32_t TeamRank = 0, Rank = 0;
-int32_t SurviveTeamCount = 0, TotalTeamCount = 0;
-BattleResult GameResult;
-BattlePlayerResult SelfResult;
-std::map<int32_t, HeadShotData> HeadShotDict;
-LogGameData LogData;
-SettlePlayerPacket SettlementPacket;
-bool HasSettlement = false;
 Hook<sim::Frame*()> GetFrameVerified;
 Hook<std::string(int32_t)> GetNickName;
 Hook<StarWeights()> GetStarWeights;

@@ -5,6 +5,7 @@
 
 #include "client/framework/hook.h"
 #include "client/net/packets/match_packets.h"
+#include "common/lasting.h"
 #include "common/record.h"
 #include "lockstep/frame/handles.h"
 
@@ -49,18 +50,19 @@ struct LogGameData {
 // The client's copy of the battle's result, and what the server gave for it.
 namespace BattleResultData {
 
-extern int32_t SelfFlag; // the own team's
-extern bool IsEnd;
-extern int32_t TeamRank; // of the own team; 0: none yet
-extern int32_t Rank;     // the player's own
-extern int32_t SurviveTeamCount, TotalTeamCount;
-extern BattleResult GameResult;                                                         // as the match server gets it
+inline auto& SelfFlag = common::PerPlayer<int32_t>(); // the own team's
+inline auto& IsEnd = common::PerBattle<bool>();
+inline auto& TeamRank = common::PerBattle<int32_t>(); // of the own team; 0: none yet
+inline auto& Rank = common::PerBattle<int32_t>();     // the player's own
+inline auto& SurviveTeamCount = common::PerBattle<int32_t>();
+inline auto& TotalTeamCount = common::PerBattle<int32_t>();
+inline auto& GameResult = common::PerPlayer<BattleResult>();                            // as the match server gets it
 inline std::vector<BattlePlayerResult>& TempPlayerList() { return GameResult.Players; } // of the last build
-extern BattlePlayerResult SelfResult;
-extern std::map<int32_t, HeadShotData> HeadShotDict; // by user id
-extern LogGameData LogData;
-extern SettlePlayerPacket SettlementPacket;
-extern bool HasSettlement;
+inline auto& SelfResult = common::PerPlayer<BattlePlayerResult>();
+inline auto& HeadShotDict = common::PerPlayer<std::map<int32_t, HeadShotData>>(); // by user id
+inline auto& LogData = common::PerPlayer<LogGameData>();
+inline auto& SettlementPacket = common::PerPlayer<SettlePlayerPacket>();
+inline auto& HasSettlement = common::PerBattle<bool>();
 
 // Filled in by whoever has them: the frame that all agree on, names as the screen shows them, the weights.
 extern Hook<sim::Frame*()> GetFrameVerified;

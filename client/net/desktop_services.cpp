@@ -12,6 +12,7 @@
 #include "client/net/platform_services.h"
 #include "common/file.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/app/device.h"
@@ -276,8 +277,11 @@ PlatformServices MakeDesktopServices() {
             [] { return std::make_unique<DesktopIdSignIn>(); }, std::make_unique<DesktopAttribution>()};
 }
 
-PlatformServices& Services() {
-    static PlatformServices services = MakeDesktopServices();
+PlatformServices& Services() { // who is signed in ends with the game
+    struct Desktop : PlatformServices {
+        Desktop() : PlatformServices(MakeDesktopServices()) {}
+    };
+    static auto& services = common::PerGame<Desktop>();
     return services;
 }
 

@@ -105,7 +105,8 @@ void MatchManager::OnFrame() {
 void MatchManager::OnDestroy() {
     m_matchService->Dispose();
     m_network->Dispose();
-    MatchUtils::InGaming = false; // of a connection or a search that has gone, nobody will tell the end
+    lockstep::SessionRunner::ShutdownAll(true); // it speaks through that connection
+    MatchUtils::InGaming = false;               // of a connection or a search that has gone, nobody will tell the end
     MatchUtils::ResetMatchTime();
     GameEvent::UnRegAllEvent(this);
     ServerUtils::Dispose();

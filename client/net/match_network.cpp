@@ -35,7 +35,10 @@ MatchNetwork::MatchNetwork()
     m_localPlayer.IsLocal = true;
 }
 MatchNetwork::~MatchNetwork() = default;
-void MatchNetwork::Dispose() { m_endpoint.reset(); }
+void MatchNetwork::Dispose() {
+    m_endpoint.reset();
+    m_serverPeer = 0; // the room stays his: he may come back to it
+}
 
 void MatchNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Match, Starting networkClient", ip, port);

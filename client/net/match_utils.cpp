@@ -6,22 +6,18 @@
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
+#include "common/lasting.h"
 #include "common/log.h"
 
 namespace client::MatchUtils {
 
-int64_t StartMatchTime = 0, SuccessMatchTime = 0;
-std::string QueueName = "battle_royale_single";
-int32_t ModeId = 0;
-client::MatchData MatchData;
-bool InGaming = false;
 bool NetWorkIsError = false;
 int32_t LeaveTimeout = 15'000;
 
 namespace {
 
-client::MatchQueueData g_queue;
-GameModeData g_mode;
+auto& g_queue = common::PerPlayer<client::MatchQueueData>();
+auto& g_mode = common::PerPlayer<GameModeData>();
 bool g_isInit = false;
 bool g_hasLeft = false, g_hasSettle = false; // the server let the player go; his settlement is here
 Callback g_leaveCall;

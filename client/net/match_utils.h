@@ -5,6 +5,7 @@
 #include "client/net/match_manager.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
+#include "common/lasting.h"
 
 // Matchmaking and the match connection for scripts and screens: the chosen mode, the request, and how a connection
 // ends.
@@ -12,12 +13,13 @@ namespace client::MatchUtils {
 
 using Callback = std::function<void(bool ok)>;
 
-extern int64_t StartMatchTime, SuccessMatchTime; // ms since 1970; 0: none
-extern std::string QueueName;                    // the chosen mode's
-extern int32_t ModeId;
-extern client::MatchData MatchData; // the request
-extern bool InGaming;               // a match connection was asked for and hasn't ended
-extern bool NetWorkIsError;         // from the loss of the match connection until the player has confirmed it
+inline auto& StartMatchTime = common::PerPlayer<int64_t>();
+inline auto& SuccessMatchTime = common::PerPlayer<int64_t>();                    // ms since 1970; 0: none
+inline auto& QueueName = common::PerPlayer<std::string>("battle_royale_single"); // the chosen mode's
+inline auto& ModeId = common::PerPlayer<int32_t>();
+inline auto& MatchData = common::PerPlayer<client::MatchData>(); // the request
+inline auto& InGaming = common::PerGame<bool>();                 // a match connection was asked for and hasn't ended
+extern bool NetWorkIsError; // from the loss of the match connection until the player has confirmed it
 
 client::MatchQueueData MatchQueueData(); // of QueueName
 GameModeData ModeData();

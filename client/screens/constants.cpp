@@ -32,6 +32,7 @@
 #include "client/widgets/ui_net_work_loading.h"
 #include "common/format.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "lockstep/session/runner.h"
@@ -96,13 +97,9 @@ Task<> OnNetWorkError() {
 }
 
 void InitLobby() {
-    BattleMatchData::TargetModelId = 1;
     LocalInput::Hide();
-    lockstep::SessionRunner::ShutdownAll(false);
-    BattleMatchData::InitRoomData();
-    BattleTrainData::IsTrain = false;
-    BattleData::ResetLocal();
-    VorlanConstants::InGame = false;
+    common::End(common::Life::Battle);
+    BattleMatchData::TargetModelId = 1;
     BattleLogData::UpdateStartJoinMatchLogTime(true);
 }
 

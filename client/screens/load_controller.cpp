@@ -17,6 +17,7 @@
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_tab_control.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 
 namespace client {
@@ -142,7 +143,7 @@ void UILoadView::Clear() {
 // --- The screen
 
 static engine::Ref<LoadController> s_instance;
-static int32_t s_matchPlayerCount = 0;
+static auto& s_matchPlayerCount = common::PerBattle<int32_t>();
 
 int32_t LoadController::MatchPlayerCount() { return std::max(s_matchPlayerCount, 1); }
 void LoadController::SetMatchPlayerCount(int32_t count) { s_matchPlayerCount = count; }

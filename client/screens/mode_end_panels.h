@@ -4,6 +4,7 @@
 
 #include "client/hud/battle_panel.h"
 #include "client/net/battle_match_data.h"
+#include "common/lasting.h"
 #include "engine/animation/curve.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
@@ -49,7 +50,7 @@ struct RewardResultItem : engine::Component {
 class UIRewardWatchControl : public ModeEndPanel {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardWatchNode.prefab";
-    static inline bool IsShow = false;
+    static inline auto& IsShow = common::PerBattle<bool>();
     static void Show();
     static void ShowEnd();
     static void Hide();
@@ -107,7 +108,7 @@ class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResu
 class UIVersusWatchControl : public ModeEndPanel {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusWatchNode.prefab";
-    static inline bool IsShow = false;
+    static inline auto& IsShow = common::PerBattle<bool>();
     static void Show();
     static void ShowEnd();
     static void Hide();

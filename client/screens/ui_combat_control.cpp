@@ -54,13 +54,10 @@ void UICombatControl::OnAwake() {
     engine::KeepOverLoads(Owner());
     Instance = this;
     BattleState::IsThere = true;
-    BattleState::IsLoadEnd = BattleState::IsSelfEnd = NeedLoadFinish = false;
-    BattleState::BarsShow = CameraFollow::NeedUpdate = true; // a battle that broke off in the camera's flight kept them
     if (MainCameraControl::Instance) MainCameraControl::Instance->ToGame();
     m_isLoadEnd = false;
     BattleResultData::SyncSettlement({});
     BattleResultData::HasSettlement = false;
-    RoomData::Clear();
     LocalInput::Show();
     if (engine::Object* aim = BattleIndicator::Root()) aim->SetActive(true);
     LoadController::LoadGame(true);
@@ -103,7 +100,6 @@ void UICombatControl::OnDestroy() {
     HidePanels(); // they outlive the scene, and not every battle ends by its end panel
     BattleIndicator::Hide();
     Instance = nullptr;
-    BattleState::IsThere = BattleState::IsLoadEnd = false;
 }
 
 // --- The session

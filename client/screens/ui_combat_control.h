@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
@@ -23,8 +24,8 @@ struct GMTestData { // a tester's button
 class UICombatControl : public SimViewCallbacks {
   public:
     static inline engine::Ref<UICombatControl> Instance;
-    static inline bool NeedLoadFinish = false; // the own character has just become known
-    static void Remove();                      // the battle's scene is over
+    static inline auto& NeedLoadFinish = common::PerBattle<bool>(); // the own character has just become known
+    static void Remove();                                           // the battle's scene is over
 
     // Stored.
     int32_t delayHideLoadTick = 15; // after the ban phase has begun

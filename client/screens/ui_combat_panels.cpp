@@ -16,6 +16,7 @@
 #include "client/views/grassland.h"
 #include "client/views/mode_marks.h"
 #include "client/views/prop_views.h"
+#include "common/lasting.h"
 #include "lockstep/session/sim_game.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/squad_utils.h"
@@ -28,7 +29,7 @@ namespace client {
 using sim::CombatState, sim::GameModel;
 
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
-static CombatState s_state = CombatState::Death; // the own character's, as last seen
+static auto& s_state = common::PerBattle<CombatState>(CombatState::Death); // the own character's, as last seen
 
 static void HideAll(std::initializer_list<Panels::Panel*> panels) {
     for (Panels::Panel* panel : panels) panel->Hide();

@@ -21,6 +21,7 @@
 #include "client/widgets/ui_head.h"
 #include "client/widgets/ui_loading.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
@@ -41,7 +42,7 @@ COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, fa
           OnLobbyClick)
 
 static Ref<UIWatchControl> s_instance;
-static std::map<int32_t, Constants::PlayerValues> s_dict; // the players' profiles
+static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
 // --- Showing it
 

@@ -4,6 +4,7 @@
 
 #include "client/framework/game_event.h"
 #include "client/screens/constants.h"
+#include "common/lasting.h"
 #include "common/task.h"
 #include "engine/scene/object.h"
 
@@ -28,7 +29,7 @@ struct UIWatchChampionItem : engine::Component {
 class UIWatchControl : public engine::Component {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/WatchNode.prefab";
-    static inline bool IsShow = false;
+    static inline auto& IsShow = common::PerBattle<bool>();
     static void Show();
     static void Hide();
     static void ShowEnd();

@@ -6,6 +6,7 @@
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/handheld_manager.h"
+#include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/battle_match_data.h"
@@ -16,6 +17,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "common/errors.h"
+#include "common/lasting.h"
 #include "engine/app/application.h"
 #include "engine/scene/random.h"
 #include "engine/scene/scene.h"
@@ -33,7 +35,8 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     StartUp::ConnectNetHost();
     ConnectScreens();
     UIManager::Instance().DestroyRootDefaultBackground();
-    HandheldManager::Instance(); // it listens from now on
+    HandheldManager::Instance(); // they listen from now on
+    DuvSceneManager::Instance(); // else the camera would stay with a battle that is over
     if (GameData::UserId() == 0) GameData::SetUserId(1001);
     if (GameData::UserName().empty()) GameData::SetUserName("You");
     engine::Random::SetSeed(uint32_t(options.Seed));
@@ -71,6 +74,7 @@ OfflineBattleScene::~OfflineBattleScene() {
     UICombatControl::Remove();
     VorlanConstants::ResetClient();
     LoadController::LoadGame(false);
+    common::End(common::Life::Battle);
     engine::Scene::Load("Empty");
     for (int i = 0; i < 3; ++i) engine::Application::Current()->Frame(1 / 30.);
 }

@@ -279,10 +279,6 @@ SCRIPT_NAMESPACE(VorlanTools)
 
 // --- The session
 
-template <int32_t& Variable>
-static void Set(int32_t value) {
-    Variable = value;
-}
 // Who signs in is told to the makers' reports and to the account service, which knows whether he is a guest.
 static void UpdateToken(const std::string& refresh, const std::string& access) {
     GameData::UpdateToken(refresh, access, Services().Auth->IsGuest());
@@ -304,11 +300,16 @@ SCRIPT_NAMESPACE(GameData)
     .Function("SetUserId", &SetUserId)
     .Function("SetUserName", &SetUserName)
     .Property("AccessToken", &GameData::AccessToken, &GameData::SetAccessToken)
-    .Function("SetSkinId", &Set<GameData::SkinId>)
-    .Function("SetAvatarItemId", &Set<GameData::AvatarItemId>)
-    .Function("SetHeroLevel", &Set<GameData::HeroLevel>)
-    .Function("SetMasteryLevel", &Set<GameData::MasteryLevel>)
-    .Function("SetTotalStars", &Set<GameData::TotalStars>);
+    .Function(
+        "SetSkinId", +[](int32_t value) { GameData::SkinId = value; })
+    .Function(
+        "SetAvatarItemId", +[](int32_t value) { GameData::AvatarItemId = value; })
+    .Function(
+        "SetHeroLevel", +[](int32_t value) { GameData::HeroLevel = value; })
+    .Function(
+        "SetMasteryLevel", +[](int32_t value) { GameData::MasteryLevel = value; })
+    .Function(
+        "SetTotalStars", +[](int32_t value) { GameData::TotalStars = value; });
 
 static common::Task<std::string> GetRequest(HttpManager& http, const std::string& path, const std::string& query,
                                             bool isSilence, HttpManager::Callback callback) {

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <thread>
 
+#include "common/lasting.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
@@ -132,6 +133,7 @@ Application::~Application() {
     if (m_data->Context) SDL_GL_DeleteContext(m_data->Context);
     if (m_data->Window) SDL_DestroyWindow(m_data->Window);
     SDL_Quit();
+    common::End(common::Life::Game);
 }
 
 Application* Application::Current() { return Running; }

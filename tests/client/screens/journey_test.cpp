@@ -29,7 +29,6 @@ namespace client {
 class JourneyTest : public LobbyClient {
   protected:
     JourneyTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
-    void TearDown() override { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
     static std::shared_ptr<LobbyOptions> Options() {
         return std::make_shared<LobbyOptions>(LobbyOptions{"Hero", GameData::AvatarId(), GameData::SkinId});
     }
@@ -220,6 +219,23 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
     EXPECT_TRUE(Until([] {
         return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100;
     })) << "his own head";
+}
+
+// The last battle, its session and its connection are gone with the game.
+TEST_F(JourneyTest, AGameClosedInAnOnlineBattleOpensAgain) {
+    for (int round = 0; round < 2; ++round) {
+        SCOPED_TRACE(round);
+        Press("Play");
+        ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
+        EXPECT_TRUE(BattleState::IsThere);
+        Begin(); // closes it first
+        EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr);
+        EXPECT_FALSE(BattleState::IsThere);
+        EXPECT_TRUE(BattleMatchData::RoomId.empty());
+        EXPECT_TRUE(CameraFollow::TeamList.empty());
+        EXPECT_EQ(GameData::UserId(), 0);
+        LobbyClient::SetUp();
+    }
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {

@@ -12,7 +12,6 @@ class LobbyClient : public RunningClient {
     using RunningClient::RunningClient;
     void SetUp() override {
         ConnectScreens();
-        MatchUtils::InGaming = false; // a connection that ended with the client before
         LoadCommonUI();
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Press("Guest");
