@@ -184,9 +184,9 @@ void TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
         to.Clear();
         for (size_t i = 0; i < players.size(); ++i) SerializeTick(to, players[i], before[i]);
     };
-    Written& written = m_ticks[tick % Kept];
-    write(written.Alone, std::vector<PlayerTickInput>(players.size()));
-    if (tick == m_newest + 1) write(written.Behind, m_last);
+    write(m_next.Alone, std::vector<PlayerTickInput>(players.size()));
+    if (tick == m_newest + 1) write(m_next.Behind, m_last);
+    std::swap(m_ticks[tick % Kept], m_next);
     m_newest = tick;
     m_last = std::move(players);
 }

@@ -134,8 +134,9 @@ struct TicksMessage {
 // Messages of the newest ticks. Each tick is written once, in however many of them it goes out.
 class TicksWriter {
   public:
-    static constexpr int Kept = 3; // ticks
-    void Add(int tick, std::vector<PlayerTickInput> players);
+    static constexpr int Kept = 3;                            // ticks
+    void Add(int tick, std::vector<PlayerTickInput> players); // DataError: they can't be written, and all is as before
+    const std::vector<PlayerTickInput>& Last() const { return m_last; }
     // From that tick on, with fewer of the first ones when they don't fit into a datagram.
     std::vector<std::byte> Message(int* first) const;
 
@@ -146,6 +147,7 @@ class TicksWriter {
     int m_newest = 0;
     std::vector<PlayerTickInput> m_last;
     Written m_ticks[Kept]; // by tick
+    Written m_next;        // keeps its memory
 };
 
 struct WantedMessage {

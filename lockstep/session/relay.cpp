@@ -65,10 +65,7 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
 }
 
 void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
-    if (!m_setup) {
-        m_setup = m_options.Setup ? *m_options.Setup : message.Setup;
-        m_last.resize(m_setup->PlayerCount);
-    }
+    if (!m_setup) m_setup = m_options.Setup ? *m_options.Setup : message.Setup;
     if (message.Setup != *m_setup) return Refuse(connection, RefusedMessage::Why::Setup);
     if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
     const std::string& user = m_users[size_t(connection)];
@@ -119,12 +116,14 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
     }
     if (message.Acknowledged > m_tick || message.Newest > m_tick)
         throw common::DataError("a tick acknowledged before it was");
-    for (size_t i = 0; m_options.Accept && i < places.size(); ++i)
+    for (size_t i = 0; i < places.size(); ++i)
         for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
             const PlayerTickInput& input = message.Players[i].Ticks[t];
             int tick = message.First + int(t);
+            // The actor number is still to come behind join data.
+            if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
             bool isNew = tick > m_tick && tick <= m_tick + MaxTicksAhead && !peer.Pending[places[i]].contains(tick);
-            if (isNew && !input.Data.empty() && !m_options.Accept(peer.User, input))
+            if (isNew && !input.Data.empty() && m_options.Accept && !m_options.Accept(peer.User, input))
                 throw common::DataError("data that the host doesn't take");
         }
     if (message.Epoch != peer.Epoch) {
@@ -248,35 +247,51 @@ void SessionRelay::Advance(int64_t now) {
     while (now >= m_due && (AreInputsIn(m_tick + 1) || now >= m_due + m_options.InputGrace * 1000)) Confirm();
 }
 
+// What a peer brings for a tick, or what stands in for it.
+bool SessionRelay::TakeInput(const Peer& peer, size_t place, int tick, size_t room, PlayerTickInput& input) const {
+    if (!peer.IsPresent) {
+        input = {};
+        return true;
+    }
+    auto pending = peer.Pending[place].find(tick);
+    if (pending != peer.Pending[place].end() && pending->second.Data.size() <= room) {
+        input = pending->second;
+        return true;
+    }
+    input =
+        HasFlag(input.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}} : Repeated(input);
+    return false;
+}
+
 void SessionRelay::Confirm() {
-    int tick = ++m_tick;
-    m_due += TickTime();
+    // The tick is put together and written first: if that fails, the relay still stands on the one before.
+    const int tick = m_tick + 1;
+    TickPlayers players = m_ticks.Last();
+    players.resize(m_setup->PlayerCount);
+    std::vector<std::pair<Peer*, int>> stoodIn;
     size_t room = MaxDataPerTick;
     for (size_t n = 0; n < m_peers.size(); ++n) { // another one is first each time: nobody's data can starve another's
         Peer* peer = m_peers[(n + size_t(tick)) % m_peers.size()].get();
-        peer->IsOnTime = true;
+        int missing = 0;
         for (size_t i = 0; i < peer->Slots.size(); ++i) {
-            PlayerTickInput& last = m_last[peer->Slots[i]];
-            auto& pending = peer->Pending[i];
-            auto input = pending.find(tick);
-            if (!peer->IsPresent) {
-                last = {};
-            } else if (input != pending.end() && input->second.Data.size() <= room) {
-                last = std::move(input->second);
-                room -= last.Data.size();
-            } else {
-                last = HasFlag(last.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}}
-                                                                   : Repeated(last);
-                peer->IsOnTime = false;
-                ++Counts.StoodIn;
-            }
-            pending.erase(pending.begin(), pending.upper_bound(tick));
+            PlayerTickInput& input = players[peer->Slots[i]];
+            missing += !TakeInput(*peer, i, tick, room, input);
+            room -= input.Data.size();
         }
+        stoodIn.emplace_back(peer, missing);
     }
-    m_ticks.Add(tick, m_last);
+    m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
+
+    m_tick = tick;
+    m_due += TickTime();
     m_newest.clear();
+    for (auto [peer, missing] : stoodIn) {
+        peer->IsOnTime = missing == 0;
+        Counts.StoodIn += missing;
+        for (auto& pending : peer->Pending) pending.erase(pending.begin(), pending.upper_bound(tick));
+    }
     for (const auto& peer : m_peers) SendTicks(*peer);
 }
 

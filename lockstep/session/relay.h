@@ -81,6 +81,7 @@ class SessionRelay {
     void Refuse(int connection, RefusedMessage::Why reason);
 
     bool AreInputsIn(int tick) const;
+    bool TakeInput(const Peer& peer, size_t place, int tick, size_t room, PlayerTickInput& input) const;
     void Confirm();
     struct Newest { // what goes out after each tick: nearly the same for all
         int Wanted, First;
@@ -106,7 +107,6 @@ class SessionRelay {
     std::vector<std::vector<std::byte>> m_history; // tick 2 and on, each as a message of its own
     std::vector<Newest> m_newest;                  // since the last tick
     TicksWriter m_ticks;
-    TickPlayers m_last;
     std::map<int, std::map<Peer*, uint64_t>> m_checksums; // by tick
     std::vector<Transfer> m_transfers;
     uint32_t m_lastTransfer = 0;

@@ -131,8 +131,10 @@ TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
         InputMessage Message;
     };
     PlayerTickInput good = Data(TickInputFlags::Command);
+    const PlayerTickInput full{TickInputFlags::None, {}, std::vector<std::byte>(MaxTickData + 1)};
     for (const Case& c : {Case{"another's slot", {0, 1, 1, tick, {{1, {good}}, {0, {good}}}}},
                           Case{"a slot that isn't there", {0, 1, 1, tick, {{200, {good}}}}},
+                          Case{"more data than a tick carries", {0, 1, 1, tick, {{1, {full}}}}},
                           Case{"ticks that never were", {0, 500, 500, tick, {{1, {good}}}}}}) {
         int dropped = Relay.Counts.Dropped;
         Say(bob, c.Message);
@@ -140,7 +142,7 @@ TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
     }
     Relay.Receive(Relay.Connect("eve"), uint8_t(SessionMessage::Input),
                   EncodeMessage(*std::make_unique<InputMessage>())); // never joined
-    EXPECT_EQ(Relay.Counts.Dropped, 4);
+    EXPECT_EQ(Relay.Counts.Dropped, 5);
 
     // Of the bad messages nothing counted; join data carry the sender's true number.
     Say(ann, InputMessage{0, 1, 1, tick, {{0, {Data(TickInputFlags::None)}}}});

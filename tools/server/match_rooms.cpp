@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/tables/map_path.h"
+#include "common/log.h"
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"
 #include "sim/model/runtime_config.h"
@@ -22,6 +23,7 @@ constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", 
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
 constexpr int32_t FirstBot = 900000001;
 constexpr size_t MaxResults = 22;
+constexpr int MaxErrors = 100; // end a room
 constexpr int TickRate = 30;
 // The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
 // than the messages in it.
@@ -329,10 +331,23 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 
 void MatchRooms::Advance() {
     const auto together = Gather(); // a tick goes out to many
-    for (auto& room : m_rooms) room->Advance();
+    for (auto& room : m_rooms) {
+        try {
+            room->Advance();
+        } catch (const std::exception& error) { // it has been dropped, and the others go on
+            if (++room->Errors <= 3) common::SimLog::Exception(error);
+        }
+    }
     std::erase_if(m_rooms, [this](const auto& room) {
-        if (!room->IsOver()) return false;
-        std::erase_if(m_entered, [&room](const auto& entry) { return entry.second == room.get(); });
+        const bool isBroken = room->Errors >= MaxErrors;
+        if (!isBroken && !room->IsOver()) return false;
+        std::vector<int32_t> users;
+        for (const auto& [user, entered] : m_entered)
+            if (entered == room.get()) users.push_back(user);
+        for (int32_t user : users) {
+            m_entered.erase(user);
+            if (isBroken) Drop(user); // he may look for another
+        }
         return true;
     });
 }

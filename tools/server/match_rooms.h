@@ -36,6 +36,7 @@ class MatchRoom {
     void GiveUp(int32_t user); // his place
     void Begin();
     void Finish();
+    int Errors = 0; // while it advanced
 
   private:
     struct Member {         // a person

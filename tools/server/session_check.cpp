@@ -27,9 +27,7 @@ bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) const {
                 if (!IsAllowed(*command)) return false;
             return true;
         }
-        sim::RuntimePlayer player = sim::RuntimePlayer::FromByteArray(input.Data);
-        return player.UserId == user && player.MainUserId == 0 && player.TeamNum == m_mode.TeamSize &&
-               player.MaxCount == m_mode.PlayerCount;
+        return input.Data == sim::RuntimePlayer::ToByteArray({user, 0, m_mode.TeamSize, m_mode.PlayerCount});
     } catch (const common::Error&) {
         return false;
     }

@@ -110,7 +110,7 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
     try {
         client::PacketReader fields(std::span<const std::byte>(data).subspan(1));
         OnPacket(user, uint8_t(data[0]), fields);
-    } catch (const common::Error& error) {
+    } catch (const std::exception& error) { // whatever it is, it is his
         if (m_services.Options.NoLimits) return;
         common::SimLog::Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
                              error.what());

@@ -1,0 +1,146 @@
+#include "tests/online/stranger.h"
+
+#include <httplib.h>
+
+#include <chrono>
+#include <thread>
+
+#include "client/tables/map_path.h"
+#include "common/json_record.h"
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
+
+namespace tests {
+
+using namespace lockstep;
+using namespace client;
+
+namespace {
+struct SignedIn {
+    int32_t PlayerId = 0;
+    std::string AccessToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken)
+};
+std::string Field(const std::string& json, const std::string& name) { // a text or number, the first of that name
+    const size_t at = json.find("\"" + name + "\":");
+    if (at == std::string::npos) return "";
+    const size_t start = json.find_first_not_of(": \"", at + name.size() + 2);
+    return json.substr(start, json.find_first_of(",}\"", start) - start);
+}
+} // namespace
+
+Stranger::Stranger(const tools::GameServer& server) : m_port(server.Port()) {
+    const auto user = common::FromJson<SignedIn>(Post("/auth/anonymous", "{}"));
+    Id = user.PlayerId, Token = user.AccessToken;
+}
+
+std::string Stranger::Post(const std::string& path, const std::string& body) const {
+    httplib::Client http("127.0.0.1", m_port);
+    auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
+                            "application/json");
+    return answer ? answer->body : "";
+}
+
+void Stranger::SendBytes(const engine::Bytes& bytes, bool isReliable) {
+    m_endpoint.Send(Peer, bytes, isReliable ? engine::UdpDelivery::ReliableOrdered : engine::UdpDelivery::Unreliable);
+}
+
+void Stranger::Serve() {
+    for (engine::UdpEvent event; m_endpoint.Poll(event);) {
+        if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
+        if (event.What == engine::UdpEvent::Kind::Disconnected) Peer = 0, ++Connections;
+        if (event.What == engine::UdpEvent::Kind::Received) Take(event.Data);
+    }
+}
+
+void Stranger::Take(const engine::Bytes& data) {
+    Received += data.size();
+    PacketReader reader(data);
+    MatchPacketType type{};
+    reader.Get(type);
+    if (type == MatchPacketType::SyncRoom) reader.Get(Room);
+    if (type == MatchPacketType::Settlement) reader.Get(Rewards.emplace_back());
+    if (type != MatchPacketType::GameEvent) return;
+    GameEventPacket packet;
+    reader.Get(packet);
+    TakeSession(packet);
+}
+
+void Stranger::TakeSession(const GameEventPacket& packet) {
+    switch (SessionMessage(packet.EventCode)) {
+    case SessionMessage::Start: {
+        const auto start = DecodeMessage<StartMessage>(packet.Data);
+        Slot = start.Slots.at(0);
+        Tick = std::max(Tick, start.Tick);
+        return;
+    }
+    case SessionMessage::Ticks:
+        Tick = std::max(Tick, DecodeMessage<TicksMessage>(packet.Data).Newest);
+        return;
+    case SessionMessage::Snapshot:
+        return Pieces.push_back(DecodeMessage<SnapshotMessage>(packet.Data));
+    case SessionMessage::Wanted:
+        return Wanted.push_back(DecodeMessage<WantedMessage>(packet.Data));
+    case SessionMessage::Mismatch:
+        return Mismatches.push_back(DecodeMessage<MismatchMessage>(packet.Data));
+    default:
+        return;
+    }
+}
+
+bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    while (std::chrono::steady_clock::now() < end) {
+        Serve();
+        if (test()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));
+    }
+    return false;
+}
+
+bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& queue, const std::string& map) {
+    static int s_version = 5000; // nobody else looks with it
+    const std::string version = std::to_string(++s_version);
+    std::vector<std::string> tickets;
+    for (Stranger* each : people)
+        tickets.push_back(Field(each->Post("/match/ticket/create",
+                                           R"({"QueueName":")" + queue + R"(","Players":[{"id":)" +
+                                               std::to_string(each->Id) + R"(}],"Param":{"version":)" + version + "}}"),
+                                "TicketId"));
+    people[0]->Post("/match/ticket/" + tickets[0] + "/complete", "");
+    for (size_t i = 0; i < people.size(); ++i) {
+        Stranger& each = *people[i];
+        if (!each.Until([&] { return Field(each.Post("/match/ticket/" + tickets[i] + "/get", ""), "State") == "5"; }))
+            return false;
+        each.m_map = map;
+        each.m_endpoint.Connect("127.0.0.1", each.m_port + 3, each.Token);
+        if (!each.Until([&] { return each.Peer != 0; })) return false;
+        each.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+        if (!each.Until([&] { return each.Room.Seed != 0; })) return false;
+    }
+    for (Stranger* each : people) each->Join();
+    for (Stranger* each : people)
+        if (!each->Until([&] { return each->Slot >= 0 && each->Room.State == MatchRoomState::Playing; })) return false;
+    return true;
+}
+
+void Stranger::Join(int32_t tick) {
+    sim::RuntimeConfig config;
+    config.Seed = Room.Seed;
+    config.Map = AssetRef<SimMap>(AssetIdOf(MapAssetPath(m_map)));
+    JoinMessage join;
+    join.Tick = tick;
+    join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+    Say(join);
+}
+
+void Stranger::SayTick(PlayerTickInput input) {
+    InputMessage message;
+    message.Acknowledged = message.Newest = Tick;
+    message.First = Tick + 3;
+    message.Players.push_back({uint8_t(Slot), {std::move(input)}});
+    Say(message, false);
+}
+
+} // namespace tests

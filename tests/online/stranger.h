@@ -1,0 +1,65 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "engine/net/udp.h"
+#include "lockstep/session/protocol.h"
+#include "tools/server/game_server.h"
+
+namespace tests {
+
+// Somebody on the network without the game, who sends what he likes.
+class Stranger {
+  public:
+    explicit Stranger(const tools::GameServer& server); // a new guest
+    std::string Post(const std::string& path, const std::string& body) const;
+
+    void Serve(); // reads what has come
+    bool Until(const std::function<bool()>& test, int milliseconds = 10'000);
+
+    // These come into one battle of theirs, and into its session.
+    static bool Enter(const std::vector<Stranger*>& people, const std::string& queue = "battle_royale_single",
+                      const std::string& map = "Harbour");
+    void Join(int32_t tick = 1);
+    template <class M>
+    void Say(M message, bool isReliable = true) { // in the session
+        const auto bytes = lockstep::EncodeMessage(message);
+        Send(client::MatchPacketType::GameEvent, client::GameEventPacket{uint8_t(M::Code), bytes, {}},
+             isReliable || bytes.size() > 1300);
+    }
+    // One tick of his own, as much ahead as the game's; the ticks before it are acknowledged.
+    void SayTick(lockstep::PlayerTickInput input);
+    template <class T, class P>
+    void Send(T type, const P& packet, bool isReliable = true) {
+        client::PacketWriter writer;
+        writer.Put(type);
+        packet.Serialize(writer);
+        SendBytes(writer.Data(), isReliable);
+    }
+    void SendBytes(const engine::Bytes& bytes, bool isReliable = true);
+
+    int32_t Id = 0;
+    std::string Token;
+    int Peer = 0;        // 0: he isn't connected
+    int Connections = 0; // that he has lost
+    int Slot = -1;       // in the session
+    int Tick = 1;        // the newest confirmed one
+    size_t Received = 0; // bytes
+    client::MatchRoomPacket Room;
+    std::vector<lockstep::SnapshotMessage> Pieces; // of snapshots that came to him
+    std::vector<lockstep::WantedMessage> Wanted;   // snapshots that he is asked for
+    std::vector<lockstep::MismatchMessage> Mismatches;
+    std::vector<client::SettlePlayerPacket> Rewards;
+
+  private:
+    void Take(const engine::Bytes& data);
+    void TakeSession(const client::GameEventPacket& packet);
+
+    int m_port; // of HTTP
+    std::string m_map;
+    engine::UdpEndpoint m_endpoint;
+};
+
+} // namespace tests
