@@ -26,12 +26,20 @@ void TellOnce(LobbyTeamUtils::Callback& callback, bool success, const std::strin
     Tell(std::exchange(callback, nullptr), success, message);
 }
 
+// What others have written, or nothing where it can't be read: nobody is held up by them.
+common::JsonDocument ParseShared(const std::string& text) {
+    try {
+        common::JsonDocument data = common::JsonDocument::Parse(text, "custom data");
+        if (data.Root().IsObject()) return data;
+    } catch (const common::DataError&) {
+    }
+    return common::JsonDocument::Parse("{}", "custom data");
+}
+
 // The members of one JSON object over those of another, in their order.
 std::string Merge(const std::string& target, const std::string& changes) {
-    auto parse = [](const std::string& text) {
-        return common::JsonDocument::Parse(text.empty() ? "{}" : text, "custom data");
-    };
-    common::JsonDocument old = parse(target), news = parse(changes);
+    common::JsonDocument old = ParseShared(target),
+                         news = common::JsonDocument::Parse(changes.empty() ? "{}" : changes, "custom data");
     common::JsonWriter out(true);
     auto write = [&out](const common::JsonValue& member) {
         out.Name(member.Name());
@@ -63,8 +71,14 @@ std::string ToJson(const common::Value& value) {
 }
 
 template <class T>
-T Parse(const std::string& json) { // an empty text is an empty record
-    return json.empty() ? T() : common::FromJson<T>(json);
+T Parse(const std::string& json) {
+    T data;
+    try {
+        if (!json.empty()) data = common::FromJson<T>(json);
+    } catch (const common::DataError&) {
+        return {}; // as ParseShared
+    }
+    return data;
 }
 
 } // namespace
@@ -351,8 +365,7 @@ std::string LobbyTeamUtils::SetCustomData(const std::string& json, bool isSync) 
     return Instance().SetRoomCustomData(json, isSync);
 }
 common::Value LobbyTeamUtils::GetRoomCustomDataByKey(const std::string& key) const {
-    if (RoomData().CustomData.empty()) return {};
-    common::JsonDocument data = common::JsonDocument::Parse(RoomData().CustomData, "custom data");
+    common::JsonDocument data = ParseShared(RoomData().CustomData);
     const common::JsonValue* member = data.Root().Find(key);
     if (!member || member->IsNull()) return {};
     if (member->IsText()) return member->Text();
@@ -419,9 +432,30 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
     m_shownRoom = room.Id;
     m_shownState = room.State;
     if (room.State != LobbyRoomState::Playing || !wasWaiting || IsHostByUserId(0)) return;
-    BattleMatchData::Ip = data.ip.value_or("");
-    BattleMatchData::Port = data.port;
-    GameEvent::DispatchEvent("OnMatchFound");
+    FollowTeam(room.Id);
+}
+
+// Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
+// key would be shown.
+engine::ComponentTask<> LobbyTeamUtils::FollowTeam(int32_t roomId) {
+    constexpr int Tries = 5; // an answer may get lost
+    for (int i = 0; i < Tries; ++i) {
+        std::optional<RoomCheckResponse> match;
+        try {
+            match = co_await MatchUtils::CheckRoomAsync();
+        } catch (const common::Error& error) {
+            common::SimLog::Info("{0}", error.what());
+        }
+        if (!IsInRoom() || RoomData().Id != roomId || !IsGameing(RoomData().State) || MatchUtils::InGaming) co_return;
+        if (match && !match->ServerIp.empty()) {
+            BattleMatchData::Ip = match->ServerIp;
+            BattleMatchData::Port = match->ServerPort;
+            GameEvent::DispatchEvent("OnMatchFound");
+            co_return;
+        }
+        co_await common::Delay(1000);
+    }
+    GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // they play without him
 }
 
 // The member who held the ticket is no longer host: the new one looks after it.

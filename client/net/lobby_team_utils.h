@@ -7,6 +7,7 @@
 #include "client/net/lobby_network.h"
 #include "client/net/lobby_service.h"
 #include "common/value.h"
+#include "engine/scene/component_task.h"
 
 namespace client {
 
@@ -14,7 +15,7 @@ namespace client {
 struct TeamRoomCustomData {
     std::optional<std::string> matchQueueKey; // the queue
     bool isReward = false;
-    std::optional<std::string> ip; // of the match server, once a match is found
+    std::optional<std::string> ip; // of the host's match server; members ask their own where it is
     int32_t port = 0;
     int64_t startMatchTime = 0; // ms
     std::optional<std::string> matchTicketId;
@@ -105,6 +106,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnKickOut(Lobby::KickOutReason reason);
     void OnRoomUpdated(const LobbyRoomPacket& room);
     void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
+    engine::ComponentTask<> FollowTeam(int32_t roomId);
     void EndSearch();
     void OnPlayerUpdated();
     void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);

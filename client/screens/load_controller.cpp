@@ -79,9 +79,11 @@ void UIMatchView::Refresh() {
 
 void UIMatchView::OnCancelBtn() {
     if (MatchUtils::SuccessMatchTime >= 1 || MatchUtils::StartMatchTime == 0 || !m_isHost) return;
-    MatchUtils::CancelMatch([](bool ok) {
+    auto end = [](bool ok) {
         if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
-    });
+    };
+    if (!MatchManager::Instance().IsMatching()) return end(true); // nobody searches
+    MatchUtils::CancelMatch(end);
 }
 
 // Whoever waits by now plays, with robots in the other places.

@@ -138,6 +138,15 @@ void UILobbyControl::PreStartMatch() {
 }
 
 void UILobbyControl::StartMatch(bool isInRoom) {
+    try {
+        Search(isInRoom);
+    } catch (const common::Error& error) { // nobody would search, and the player would wait
+        SimLog::Error("{0}", error.what());
+        OnMatchTimeout();
+    }
+}
+
+void UILobbyControl::Search(bool isInRoom) {
     BattleLogData::SenMatchStart();
     std::string queue = MatchUtils::MatchQueueData().queueName;
     std::vector<MatchPlayer> players{{GameData::UserId(), std::nullopt}};

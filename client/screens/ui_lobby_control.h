@@ -43,6 +43,7 @@ class UILobbyControl : public engine::Component {
 
   private:
     void CheckLobbyVoice();
+    void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
     bool m_canClickPlayBtn = false;
     bool m_wantsToPlay = false; // as soon as that is true

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
 namespace tools {
@@ -12,6 +13,15 @@ namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
 
+// Others' games read it.
+bool IsGoodData(const std::string& data) {
+    if (data.size() > MaxCustomData) return false;
+    try {
+        return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
+    } catch (const common::DataError&) {
+        return false;
+    }
+}
 ChatContentType TypeOf(const std::string& message) {
     try {
         return common::FromJson<ChatContent>(message).ContentType;
@@ -72,7 +82,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
-        request.Size > 21 || request.CustomData.size() > MaxCustomData)
+        request.Size > 21 || !IsGoodData(request.CustomData))
         return RoomCreateRetCode::CacheError;
     std::erase_if(m_rooms, [user](const auto& entry) { // made before, and never entered
         return entry.second.Packet.HostId == user && entry.second.Packet.Players.empty();
@@ -92,7 +102,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     auto found = m_rooms.find(request.RoomId);
     if (found == m_rooms.end()) return Code::RoomNotFound;
     Room& room = found->second;
-    if (request.CustomData.size() > MaxCustomData) return Code::CacheError;
+    if (!IsGoodData(request.CustomData)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
     if (LobbyPlayerPacket* member = Member(room, user)) { // he is back
         member->IsConnected = true;
@@ -126,12 +136,14 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     if (!room) return UpdateRoomRetCode::RoomNotFound;
     LobbyRoomPacket& packet = room->Packet;
     if (packet.HostId != user) return UpdateRoomRetCode::NotEnoughPermission;
-    if (request.State > LobbyRoomState::Playing || request.CustomData.size() > MaxCustomData)
+    if (request.State > LobbyRoomState::Playing || !IsGoodData(request.CustomData))
         throw common::DataError("a room can't be so");
     auto isMissing = [user](const LobbyPlayerPacket& p) { return p.Id != user && p.State != LobbyPlayerState::Ready; };
     if (packet.State != LobbyRoomState::Matching && request.State == LobbyRoomState::Matching &&
         std::ranges::any_of(packet.Players, isMissing))
         return UpdateRoomRetCode::NotAllPlayerReady;
+    if (packet.State != LobbyRoomState::Playing && request.State == LobbyRoomState::Playing && !IsInMatch(packet))
+        return UpdateRoomRetCode::NotEnoughPermission;
     if (packet.State == LobbyRoomState::Matching && request.State == LobbyRoomState::Waiting)
         for (const LobbyPlayerPacket& player : packet.Players) m_services.Tickets->Leave(player.Id);
     packet.State = request.State;
@@ -142,10 +154,18 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     return UpdateRoomRetCode::Success;
 }
 
+// The host has a place in a battle, and so has one of his members, if there are any.
+bool TeamRooms::IsInMatch(const LobbyRoomPacket& room) const {
+    const MatchRoom* match = m_services.Matches->RoomOf(room.HostId);
+    return match && (room.Players.size() == 1 || std::ranges::any_of(room.Players, [&](const LobbyPlayerPacket& each) {
+                         return each.Id != room.HostId && match->HasPlace(each.Id);
+                     }));
+}
+
 UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqPacket& request) {
     Room* room = Of(user);
     if (!room) return UpdatePlayerRetCode::RoomNotFound;
-    if (request.State > LobbyPlayerState::Playing || request.CustomData.size() > MaxCustomData)
+    if (request.State > LobbyPlayerState::Playing || !IsGoodData(request.CustomData))
         throw common::DataError("a player can't be so");
     LobbyPlayerPacket& player = *Member(*room, user);
     bool isReady = request.State == LobbyPlayerState::Ready;

@@ -40,6 +40,7 @@ class TeamRooms final : public UserPort {
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
     client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
 
+    bool IsInMatch(const client::LobbyRoomPacket& room) const;
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user);

@@ -50,6 +50,22 @@ class TeamRoom : public ServerFixture {
         return std::atoi(id.c_str());
     }
 
+    // A battle of these, for whom one of them asks.
+    void FindMatch(const SignedIn& asks, const std::vector<int32_t>& players) {
+        TicketCreateRequest request;
+        request.QueueName = "team";
+        for (int32_t id : players) request.Players.push_back({id, {}});
+        request.Param.Bot = true; // at once
+        const std::string answer = engine::SendWeb({.Url = Server->BaseUrl() + "/match/ticket/create",
+                                                    .Method = "POST",
+                                                    .Headers = {{"user-token", asks.AccessToken}},
+                                                    .Body = common::ToJson(request)})
+                                       .Wait()
+                                       .Body;
+        EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
+        Until([] { return false; }, 200);
+    }
+
     LobbyTeamUtils& Team;
     std::string Told;
     std::vector<std::unique_ptr<Friend>> Friends;
@@ -84,6 +100,9 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     ASSERT_TRUE(Await([&] { return Team.CustomData().matchSenderId == Me.PlayerId; }));
 
     // Who is back from a battle first can't begin the next one without his friend.
+    LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, tell);
+    ASSERT_TRUE(Await([&] { return answer == "NotEnoughPermission"; })) << "there is no battle yet";
+    FindMatch(Me, {Me.PlayerId, guest.User.PlayerId});
     LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t(LobbyRoomState::Playing), {}, nullptr);
     ASSERT_TRUE(Await([&] { return guest.Room.State == LobbyRoomState::Playing; }));
     guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Playing, 0, 0, "{}"});
@@ -97,7 +116,7 @@ TEST_F(TeamRoom, FriendsQueueTogetherAndTheTicketOutlivesItsHost) {
     EXPECT_FALSE(Team.IsInRoom());
 }
 
-TEST_F(TeamRoom, MembersFollowTheHostOnceAndAreKickedOut) {
+TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
     Friends.push_back(std::make_unique<Friend>(SignIn(), Server->Port() + 2));
     Friend& host = *Friends.back();
     ASSERT_TRUE(Await([&] { return host.Peer != 0; }));
@@ -114,18 +133,37 @@ TEST_F(TeamRoom, MembersFollowTheHostOnceAndAreKickedOut) {
     Team.UpdateRoom(false, -1, -1, [this](bool, const std::string& text) { Told = text; }, {});
     EXPECT_EQ(Told, "You are not the host");
 
-    for (int i = 0; i < 2; ++i)
-        host.Ask(LobbyPacketType::OpUpdateRoom,
-                 UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0,
-                                     R"({"ip":"1.2.3.4","port":5,"matchQueueKey":"team"})"});
-    ASSERT_TRUE(Await([&] { return host.Types.size() >= 8; }));
+    auto begin = [&] { // and name another machine, which would see the members' keys
+        for (int i = 0; i < 2; ++i)
+            host.Ask(LobbyPacketType::OpUpdateRoom,
+                     UpdateRoomReqPacket{LobbyRoomState::Playing, false, 0,
+                                         R"({"ip":"1.2.3.4","port":5,"matchQueueKey":"team"})"});
+    };
+    begin();
+    EXPECT_FALSE(Hears("OnMatchFound", 500)) << "there is no battle";
+    EXPECT_EQ(Team.RoomData().State, LobbyRoomState::Waiting);
+    FindMatch(host.User, {host.User.PlayerId, Me.PlayerId});
+    begin();
     EXPECT_TRUE(Hears("OnMatchFound"));
     EXPECT_FALSE(Hears("OnMatchFound", 300));
-    EXPECT_EQ(BattleMatchData::Port, 5);
+    EXPECT_EQ(BattleMatchData::Ip, "127.0.0.1");
+    EXPECT_EQ(BattleMatchData::Port, Server->Port() + 3);
 
     host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{Me.PlayerId});
     ASSERT_TRUE(Await([&] { return !Team.IsInRoom(); }));
     EXPECT_TRUE(Hears("On_Player_Kick_Out"));
+}
+
+TEST_F(TeamRoom, NobodysRubbishReachesTheOthers) {
+    Friend& guest = Invite(Create());
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
+    for (const char* rubbish : {"no data", "[1]", "{\"growthLevel\": 3", "7"})
+        guest.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, rubbish});
+    guest.Ask(LobbyPacketType::OpUpdatePlayer,
+              UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, R"({"growthLevel": "high", "headId": 3})"});
+    ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
+    EXPECT_EQ(Team.GetPlayerById(guest.User.PlayerId).CustomData, R"({"growthLevel": "high", "headId": 3})");
+    EXPECT_EQ(Team.GetPlayerCustomData(guest.User.PlayerId).headId, 0) << "unreadable is empty";
 }
 
 TEST_F(TeamRoom, AnswersEveryFailureOnce) {
