@@ -60,7 +60,7 @@ std::map<std::string, std::vector<BundleFile>> ReadContent() {
     fs::path content = common::ContentFolder();
     std::vector<std::string> paths;
     for (const fs::directory_entry& each : fs::recursive_directory_iterator(content))
-        if (each.is_regular_file()) paths.push_back(fs::relative(each.path(), content).generic_string());
+        if (each.is_regular_file() && each.path().extension() != ".md") paths.push_back(fs::relative(each.path(), content).generic_string());
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths)
         if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, common::ReadFile(content / path)});

@@ -2,6 +2,7 @@
 
 #include "client/tables/table_load.h"
 #include "client/tables/texts.h"
+#include "common/json.h"
 
 namespace client {
 CLIENT_TABLE(MultilingualAssetConfig)
@@ -19,9 +20,26 @@ const engine::Sprite* MapSprite(const std::string& sceneName, SpriteAsset AssetM
     return LoadNamed(MultilingualAssetConfig::Instance().GetMap2Data(sceneName).*which);
 }
 
+void AddTexts(const AssetLanguageFileData& language, std::vector<AssetMultilingualData>& texts) {
+    const common::JsonDocument file =
+        common::JsonDocument::Parse(engine::Load<engine::TextAsset>(language.file).Text, language.file);
+    texts.reserve(texts.size() + file.Root().AsObject().Count()); // so that the keys named here stay where they are
+    std::unordered_map<std::string_view, size_t> rows;
+    for (size_t i = 0; i < texts.size(); ++i) rows.emplace(texts[i].key, i);
+    for (const common::JsonValue& text : file.Root()) {
+        auto [row, isNew] = rows.emplace(text.Name(), texts.size());
+        if (isNew) texts.push_back({std::string(text.Name()), {}});
+        texts[row->second].languages.push_back({language.languageKey, std::string(text.AsText())});
+    }
+}
+
 } // namespace
 
-void MultilingualAssetConfig::Init() { GetContentByKey("?"); } // tells at once of a key that is there twice
+void MultilingualAssetConfig::Init() {
+    MultilingualAssetConfig& table = Instance();
+    for (const AssetLanguageFileData& language : table.texts) AddTexts(language, table.multilingual);
+    GetContentByKey("?"); // tells at once of a key that is there twice
+}
 
 std::string MultilingualAssetConfig::GetContentByKey(std::string_view key) {
     static TextIndex texts;

@@ -18,6 +18,11 @@ struct AssetMapData { // a map's pictures in one language
     SpriteAsset birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite;
     RECORD(AssetMapData, 0, languageKey, birthSprite, miniSprite, bigSprite, miniBirthSprite, bigBirthSprite)
 };
+struct AssetLanguageFileData { // a language's texts by key, as one JSON object
+    std::string languageKey;   // or "DEFAULT"
+    std::string file;
+    RECORD(AssetLanguageFileData, 0, languageKey, file)
+};
 struct AssetMultilingualMapData {
     std::string sceneName;
     std::vector<AssetMapData> maps;
@@ -27,10 +32,11 @@ struct AssetMultilingualMapData {
 // All texts and pictures that differ by language.
 class MultilingualAssetConfig : public ClientTable<MultilingualAssetConfig> {
   public:
-    std::vector<AssetMultilingualData> multilingual;
+    std::vector<AssetLanguageFileData> texts;
+    std::vector<AssetMultilingualData> multilingual; // what the files of "texts" say, and rows of its own
     std::vector<AssetMultilingualImageData> images;
     std::vector<AssetMultilingualMapData> mapList;
-    RECORD(MultilingualAssetConfig, 0, multilingual, images, mapList)
+    RECORD(MultilingualAssetConfig, 0, texts, multilingual, images, mapList)
     static constexpr const char* Path = "Assets/Packages/Configs/MultilingualAssetConfig.asset";
     static void Init();
 
