@@ -1,6 +1,7 @@
 #include "lockstep/session/relay.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace lockstep {
 
@@ -8,9 +9,11 @@ namespace {
 constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
 constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
-constexpr int64_t TransferPause = 3'000'000;
-constexpr size_t ChecksumTicksKept = 8;
+constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
+constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
+constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
+constexpr int64_t JudgePause = 5'000'000;
 } // namespace
 
 template <class M>
@@ -64,124 +67,99 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
     }
 }
 
+SessionRelay::Peer* SessionRelay::Seat(const std::string& user, int players) {
+    for (const auto& peer : m_peers)
+        if (peer->User == user) return peer.get();
+    std::vector<uint8_t> free;
+    for (int slot = 0; slot < m_setup->PlayerCount; ++slot)
+        if (std::none_of(m_peers.begin(), m_peers.end(), [&](const auto& peer) {
+                return std::find(peer->Slots.begin(), peer->Slots.end(), slot) != peer->Slots.end();
+            }))
+            free.push_back(uint8_t(slot));
+    if (players > m_options.SlotsPerPeer || size_t(players) > free.size()) return nullptr;
+    free.resize(size_t(players));
+    m_peers.push_back(std::make_unique<Peer>(user, int(m_peers.size()) + 1, std::move(free)));
+    return m_peers.back().get();
+}
+
 void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     if (!m_setup) m_setup = m_options.Setup ? *m_options.Setup : message.Setup;
     if (message.Setup != *m_setup) return Refuse(connection, RefusedMessage::Why::Setup);
     if (message.Tick > m_tick) return Refuse(connection, RefusedMessage::Why::NoState);
-    const std::string& user = m_users[size_t(connection)];
-    auto found = std::find_if(m_peers.begin(), m_peers.end(), [&](const auto& peer) { return peer->User == user; });
-    if (found == m_peers.end()) {
-        std::vector<uint8_t> free;
-        for (int slot = 0; slot < m_setup->PlayerCount; ++slot)
-            if (std::none_of(m_peers.begin(), m_peers.end(), [&](const auto& peer) {
-                    return std::find(peer->Slots.begin(), peer->Slots.end(), slot) != peer->Slots.end();
-                }))
-                free.push_back(uint8_t(slot));
-        if (message.Players > m_options.SlotsPerPeer || message.Players > free.size())
-            return Refuse(connection, RefusedMessage::Why::Full);
-        free.resize(message.Players);
-        auto peer = std::make_unique<Peer>();
-        peer->User = user;
-        peer->Actor = int(m_peers.size()) + 1;
-        peer->Pending.resize(free.size());
-        peer->Slots = std::move(free);
-        m_peers.push_back(std::move(peer));
-        found = m_peers.end() - 1;
-    }
-    Peer& peer = **found;
-    peer.Connection = connection;
-    peer.Heard = m_now;
-    peer.IsPresent = true;
-    peer.IsOnTime = false;
-    peer.Epoch = message.Epoch;
-    peer.Acknowledged = peer.NewestReceived = message.Tick;
+    Peer* peer = Seat(m_users[size_t(connection)], message.Players);
+    if (!peer) return Refuse(connection, RefusedMessage::Why::Full);
     // A transfer under way was for what ran on that device before, or came from it: then another peer is asked. So it
     // is when this one couldn't take what it got.
-    const Peer* lastSource = peer.AwaitsSnapshot ? peer.LastSource : nullptr;
-    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Target == &peer; });
-    peer.AwaitsSnapshot = false;
-    for (const Transfer& each : std::vector(m_transfers))
-        if (each.Source == &peer) Abandon(each);
-    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(peer, 0, lastSource);
-    Send(connection, StartMessage{peer.Actor, m_tick, snapshot, peer.Slots}, true);
+    const Peer* lastSource = peer->AwaitsSnapshot ? peer->LastSource : nullptr;
+    if (lastSource && !m_transfers.HasTo(*peer)) ++peer->FailedSources;
+    peer->Join(connection, message, m_now);
+    m_transfers.EndTo(*peer);
+    for (const auto& each : m_transfers.From(*peer)) Abandon(each);
+    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(*peer, 0, lastSource);
+    Send(connection, StartMessage{peer->Actor, m_tick, snapshot, peer->Slots}, true);
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
-    // All of it is looked at before any of it counts.
-    std::vector<size_t> places;
-    for (const InputMessage::Player& player : message.Players) {
-        auto slot = std::find(peer.Slots.begin(), peer.Slots.end(), player.Slot);
-        if (slot == peer.Slots.end()) throw common::DataError("an input for another's player");
-        places.push_back(size_t(slot - peer.Slots.begin()));
-    }
-    if (message.Acknowledged > m_tick || message.Newest > m_tick)
-        throw common::DataError("a tick acknowledged before it was");
-    for (size_t i = 0; i < places.size(); ++i)
-        for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
-            const PlayerTickInput& input = message.Players[i].Ticks[t];
-            int tick = message.First + int(t);
-            // The actor number is still to come behind join data.
-            if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
-            bool isNew = tick > m_tick && tick <= m_tick + MaxTicksAhead && !peer.Pending[places[i]].contains(tick);
-            if (isNew && !input.Data.empty() && m_options.Accept && !m_options.Accept(peer.User, input))
-                throw common::DataError("data that the host doesn't take");
-        }
-    if (message.Epoch != peer.Epoch) {
-        if (uint8_t(message.Epoch - peer.Epoch) > 100) return; // from before the snapshot
-        peer.Epoch = message.Epoch;
-        peer.Acknowledged = message.Acknowledged;
-        peer.AwaitsSnapshot = false;
-    }
-    peer.Acknowledged = std::max(peer.Acknowledged, message.Acknowledged);
-    peer.NewestReceived = std::max(peer.NewestReceived, message.Newest);
-    for (size_t i = 0; i < places.size(); ++i) {
-        for (size_t t = 0; t < message.Players[i].Ticks.size(); ++t) {
-            int tick = message.First + int(t);
-            peer.NewestInput = std::max(peer.NewestInput, std::min(tick, m_tick + MaxTicksAhead)); // late ones too
-            if (tick <= m_tick || tick > m_tick + MaxTicksAhead) continue;
-            PlayerTickInput& input = message.Players[i].Ticks[t];
-            input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
-            AppendActor(input, peer.Actor);
-            peer.Pending[places[i]].try_emplace(tick, std::move(input));
-        }
-    }
-    if (!peer.AwaitsSnapshot && m_tick - peer.Acknowledged > m_options.SnapshotBehind && m_now >= peer.NextSnapshot)
-        RequestSnapshot(peer, 0, nullptr);
+    peer.Check(message, m_tick, m_options.MaxInput, m_options.Accept);
+    peer.Take(std::move(message), m_tick);
+    const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
+    if (!isBehind) peer.FailedSources = 0;
+    if (isBehind && !peer.AwaitsSnapshot && m_now >= peer.NextSnapshot) RequestSnapshot(peer, 0, nullptr);
 }
 
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     if (message.Tick > m_tick || !m_setup->ChecksumInterval || message.Tick % m_setup->ChecksumInterval)
         throw common::DataError("a checksum of a tick that has none");
-    if (peer.AwaitsSnapshot) return;
-    if (m_checksums.size() >= ChecksumTicksKept && message.Tick < m_checksums.begin()->first) return;
-    auto& values = m_checksums[message.Tick];
-    values[&peer] = message.Value;
-    if (m_checksums.size() > ChecksumTicksKept) m_checksums.erase(m_checksums.begin());
+    if (peer.AwaitsSnapshot || peer.TimesWrong >= MaxTimesWrong) return;
+    const RelayVotes::Values* values = m_votes.Add(message.Tick, peer, message.Value);
+    if (!values || m_dispute) return;
+    if (RelayVotes::Agree(*values) && !peer.IsUnproven) return;
+    const size_t voters = size_t(std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) {
+        return p->IsPresent && !p->AwaitsSnapshot && p->TimesWrong < MaxTimesWrong;
+    }));
+    Dispute dispute{message.Tick, *values, voters};
+    if (m_options.Judge) {
+        if (m_now < m_nextJudge) return; // the next ticks differ, too
+        m_nextJudge = m_now + JudgePause;
+        m_dispute = dispute;
+        if (m_options.Judge(message.Tick)) return;
+        m_dispute.reset();
+    }
+    if (auto right = RelayVotes::Majority(dispute.Values, voters)) Settle(dispute, *right, nullptr);
+}
 
-    // What most peers have is right; between equals, what the first of them has.
-    std::map<uint64_t, int> votes;
-    for (const auto& [voter, value] : values) ++votes[value];
-    size_t expected = size_t(std::count_if(m_peers.begin(), m_peers.end(),
-                                           [](const auto& p) { return p->IsPresent && !p->AwaitsSnapshot; }));
-    uint64_t right = 0;
-    int most = 0;
-    for (const auto& each : m_peers)
-        if (auto vote = values.find(each.get()); vote != values.end() && votes[vote->second] > most)
-            most = votes[vote->second], right = vote->second;
-    if (values.size() < expected && size_t(most) * 2 <= expected) return;
-    for (const auto& [voter, value] : std::map(values)) {
+void SessionRelay::Judged(const JudgedState* answer) {
+    const std::optional<Dispute> dispute = std::exchange(m_dispute, std::nullopt);
+    if (!dispute) return;
+    if (answer) return Settle(*dispute, answer->Checksum, &answer->Snapshot);
+    if (auto right = RelayVotes::Majority(dispute->Values, dispute->Voters)) Settle(*dispute, *right, nullptr);
+}
+
+// Whoever had something else gets the right state: the host's, or that of a peer who has it.
+void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot) {
+    for (auto [voter, value] : dispute.Values) {
+        if (value == right) voter->IsUnproven = false;
         if (value == right || voter->AwaitsSnapshot || m_now < voter->NextSnapshot) continue;
         ++Counts.Mismatches;
-        Send(voter->Connection, MismatchMessage{message.Tick}, true);
-        RequestSnapshot(*voter, message.Tick, nullptr, [&](const Peer& p) {
-            auto vote = values.find(const_cast<Peer*>(&p));
-            return vote != values.end() && vote->second == right;
-        });
+        ++voter->TimesWrong;
+        Send(voter->Connection, MismatchMessage{dispute.Tick}, true);
+        if (snapshot) {
+            m_transfers.Give(*voter, *snapshot, m_now);
+            voter->AwaitsSnapshot = true;
+            voter->IsUnproven = false;
+            voter->NextSnapshot = m_now + m_options.ResyncPause * 1000;
+        } else {
+            RequestSnapshot(*voter, dispute.Tick, nullptr, [&](const Peer& p) {
+                auto vote = dispute.Values.find(const_cast<Peer*>(&p));
+                return vote != dispute.Values.end() && vote->second == right;
+            });
+        }
     }
 }
 
 bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                                    const std::function<bool(const Peer&)>& mayGive) {
+    if (target.FailedSources >= MaxFailedSources) return false;
     // The search begins behind the one that was asked last.
     size_t start = notFrom ? size_t(notFrom->Actor) : 0;
     for (size_t i = 0; i < m_peers.size(); ++i) {
@@ -190,55 +168,59 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
             m_tick - source.Acknowledged > 60)
             continue;
         if (mayGive && !mayGive(source)) continue;
-        m_transfers.push_back({++m_lastTransfer, &source, &target, tick, 0, 0, m_now});
+        const uint32_t transfer = m_transfers.Begin(source, target, m_now);
         target.AwaitsSnapshot = true;
         target.LastSource = &source;
         target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
-        Send(source.Connection, WantedMessage{m_lastTransfer, tick}, true);
+        Send(source.Connection, WantedMessage{transfer, tick}, true);
         return true;
     }
     return false;
 }
 
-void SessionRelay::Abandon(Transfer transfer) {
-    std::erase_if(m_transfers, [&](const Transfer& each) { return each.Id == transfer.Id; });
+void SessionRelay::Abandon(const RelayTransfers::Transfer& transfer) {
+    m_transfers.End(transfer.Id);
+    ++transfer.Target->FailedSources;
     transfer.Target->AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
     RequestSnapshot(*transfer.Target, 0, transfer.Source);
 }
 
 void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
-    auto transfer = std::find_if(m_transfers.begin(), m_transfers.end(), [&](const Transfer& each) {
-        return each.Id == message.Transfer && each.Source == &peer;
-    });
-    if (transfer == m_transfers.end()) return; // given up meanwhile
-    if (message.Total == 0) return Abandon(*transfer);
-    if (message.Offset != transfer->Offset || (message.Offset && message.Total != transfer->Total))
-        throw common::DataError("a snapshot in the wrong order");
-    transfer->Total = message.Total;
-    transfer->Offset += int(message.Data.size());
-    transfer->Moved = m_now;
-    Send(transfer->Target->Connection, message, true);
-    if (transfer->Offset < transfer->Total) return;
+    const RelayTransfers::Transfer* found = m_transfers.Take(peer, message, m_now);
+    if (!found) return; // given up meanwhile
+    const RelayTransfers::Transfer transfer = *found;
+    if (message.Total == 0) return Abandon(transfer);
+    Send(transfer.Target->Connection, message, true);
+    if (transfer.Offset < transfer.Total) return;
     ++Counts.Snapshots;
-    m_transfers.erase(transfer);
+    transfer.Target->IsUnproven = true;
+    m_transfers.End(transfer.Id);
+}
+
+void SessionRelay::SendGiven() {
+    for (int i = 0; i < PiecesPerAdvance; ++i) {
+        Peer* target = nullptr;
+        auto piece = m_transfers.NextPiece(&target);
+        if (!piece) return;
+        if (piece->Offset + int(piece->Data.size()) == piece->Total) ++Counts.Snapshots;
+        Send(target->Connection, std::move(*piece), true);
+    }
 }
 
 int SessionRelay::ClockTick() const { return m_now < m_due ? m_tick : m_tick + 1 + int((m_now - m_due) / TickTime()); }
 
 bool SessionRelay::AreInputsIn(int tick) const {
-    for (const auto& peer : m_peers)
-        if (peer->IsPresent && peer->IsOnTime)
-            for (const auto& pending : peer->Pending)
-                if (!pending.contains(tick)) return false;
-    return true;
+    return std::all_of(m_peers.begin(), m_peers.end(), [tick](const auto& peer) {
+        return !peer->IsPresent || !peer->IsOnTime || peer->HasInputs(tick);
+    });
 }
 
 void SessionRelay::Advance(int64_t now) {
     m_now = now;
     for (const auto& peer : m_peers)
         if (now - peer->Heard > m_options.Silence * 1000) peer->IsPresent = false;
-    for (const Transfer& transfer : std::vector(m_transfers))
-        if (now - transfer.Moved > TransferPause || !transfer.Source->IsPresent) Abandon(transfer);
+    for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
+    SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
         // The clock stands while nobody is there. All relays of a host that begin on its tick go on together.
         m_due = m_setup ? now - now % TickTime() : now;
@@ -247,38 +229,17 @@ void SessionRelay::Advance(int64_t now) {
     while (now >= m_due && (AreInputsIn(m_tick + 1) || now >= m_due + m_options.InputGrace * 1000)) Confirm();
 }
 
-// What a peer brings for a tick, or what stands in for it.
-bool SessionRelay::TakeInput(const Peer& peer, size_t place, int tick, size_t room, PlayerTickInput& input) const {
-    if (!peer.IsPresent) {
-        input = {};
-        return true;
-    }
-    auto pending = peer.Pending[place].find(tick);
-    if (pending != peer.Pending[place].end() && pending->second.Data.size() <= room) {
-        input = pending->second;
-        return true;
-    }
-    input =
-        HasFlag(input.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}} : Repeated(input);
-    return false;
-}
-
 void SessionRelay::Confirm() {
     // The tick is put together and written first: if that fails, the relay still stands on the one before.
     const int tick = m_tick + 1;
     TickPlayers players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
-    std::vector<std::pair<Peer*, int>> stoodIn;
+    std::vector<int> stoodIn(m_peers.size());
     size_t room = MaxDataPerTick;
     for (size_t n = 0; n < m_peers.size(); ++n) { // another one is first each time: nobody's data can starve another's
-        Peer* peer = m_peers[(n + size_t(tick)) % m_peers.size()].get();
-        int missing = 0;
-        for (size_t i = 0; i < peer->Slots.size(); ++i) {
-            PlayerTickInput& input = players[peer->Slots[i]];
-            missing += !TakeInput(*peer, i, tick, room, input);
-            room -= input.Data.size();
-        }
-        stoodIn.emplace_back(peer, missing);
+        const size_t i = (n + size_t(tick)) % m_peers.size();
+        stoodIn[i] = m_peers[i]->Fill(tick, room, players);
+        for (uint8_t slot : m_peers[i]->Slots) room -= players[slot].Data.size();
     }
     m_ticks.Add(tick, std::move(players));
     int alone = tick;
@@ -287,10 +248,9 @@ void SessionRelay::Confirm() {
     m_tick = tick;
     m_due += TickTime();
     m_newest.clear();
-    for (auto [peer, missing] : stoodIn) {
-        peer->IsOnTime = missing == 0;
-        Counts.StoodIn += missing;
-        for (auto& pending : peer->Pending) pending.erase(pending.begin(), pending.upper_bound(tick));
+    for (size_t i = 0; i < m_peers.size(); ++i) {
+        m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last());
+        Counts.StoodIn += stoodIn[i];
     }
     for (const auto& peer : m_peers) SendTicks(*peer);
 }

@@ -5,8 +5,8 @@
 #include "lockstep/assets/entity_template.h"
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/core_systems.h"
-#include "tests/lockstep/frame_fixture.h"
 #include "tests/content_folder.h"
+#include "tests/lockstep/frame_fixture.h"
 
 namespace lockstep::tests {
 namespace {

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "common/log.h"
+#include "lockstep/session/replay.h"
 #include "tests/lockstep/session_game.h"
 #include "tests/relay/room.h"
 
@@ -385,16 +386,27 @@ TEST_F(SessionOnline, TicksFarFromTheConfirmedOneAreRefused) {
     ExpectAgreement(0, Room->Relay.Tick() - 20);
 }
 
-// One wrong bit in a frame is found, named and mended.
+// One wrong bit in a frame is found, named and mended. Of two peers neither is believed: the host simulates the battle.
 TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
     for (size_t players : {2, 3}) {
         SCOPED_TRACE(players);
         Peers.clear();
         Errors.clear();
-        Room = std::make_unique<RelayRoom>();
+        RelayOptions options;
+        auto judge = [this](int tick) {
+            auto context = MakeGameContext();
+            GameFrame frame(*context);
+            frame.Start();
+            Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - 1)));
+            const JudgedState state{frame.CalculateChecksum(), frame.Serialize()};
+            Room->Relay.Judged(&state);
+            return true;
+        };
+        if (players == 2) options.Judge = judge;
+        Room = std::make_unique<RelayRoom>(options);
         for (size_t i = 0; i < players; ++i) Join(std::string(1, char('a' + i)), {40, 20, 3});
         Run(5000);
-        Peer& wrong = *Peers[1];
+        Peer& wrong = *Peers[players - 2];
         wrong.Frame().Globals().Scores.Jumps ^= 4096;
         Run(5000);
         EXPECT_EQ(wrong.Resyncs, 1);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "lockstep/session/relay.h"
 
@@ -94,6 +95,8 @@ class RelayTrust : public testing::Test {
         : Relay(Options(), [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
               if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
               if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
+              if (code == SessionMessage::Wanted) Wanted.push_back({connection, DecodeMessage<WantedMessage>(message)});
+              if (code == SessionMessage::Ticks && Confirmed.First == 2) GetsAll.insert(connection);
           }) {}
     template <class M>
     void Say(int connection, M message) {
@@ -115,9 +118,13 @@ class RelayTrust : public testing::Test {
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
 
     std::vector<std::string> Asked;
+    int64_t Now = 0;
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
+    std::vector<std::pair<int, WantedMessage>> Wanted;
+    std::set<int> GetsAll;             // connections that are sent the ticks from the first one on
+    std::pair<uint32_t, int32_t> Sent; // of a snapshot: its transfer, and bytes
 };
 
 TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
@@ -179,24 +186,56 @@ TEST_F(RelayTrust, TheHostMayRefuseData) {
     EXPECT_TRUE(Confirmed.Ticks.back()[1].Data.empty()); // nothing of the message counted
 }
 
-// What doesn't fit into one tick counts as not arrived, for another player each time.
-TEST_F(RelayTrust, NobodysDataFillATick) {
+// What is too much counts as not arrived. Everybody can bring a long list at once, and nobody can do so all the time.
+TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
     std::vector<int> peers;
     for (auto name : {"a", "b", "c", "d", "e", "f"}) peers.push_back(Join(name));
     Relay.Advance(0);
-    std::vector<int> arrived(6);
-    for (int i = 0; i < 12; ++i) {
-        int tick = Relay.Tick() + 1;
-        for (size_t p = 0; p < 6; ++p) {
-            PlayerTickInput full{TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData, std::byte(9))};
-            Say(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {full}}}});
+    auto play = [&](size_t flooders, size_t size, int ticks) {
+        std::vector<size_t> arrived(6); // bytes
+        for (int i = 0; i < ticks; ++i) {
+            const int tick = Relay.Tick() + 1;
+            for (size_t p = 0; p < flooders; ++p) {
+                PlayerTickInput input{TickInputFlags::Command, {}, std::vector<std::byte>(size, std::byte(9))};
+                Say(peers[p], InputMessage{0, 1, 1, tick, {{uint8_t(p), {input}}}});
+            }
+            Relay.Advance(Now += 33'334);
+            EXPECT_EQ(Relay.Tick(), tick);
+            EXPECT_LT(EncodeMessage(Confirmed).size(), 60'000u);
+            for (size_t p = 0; p < 6; ++p) arrived[p] += Confirmed.Ticks.back()[p].Data.size();
         }
-        Relay.Advance((i + 1) * 33'334);
-        ASSERT_EQ(Relay.Tick(), tick);
-        EXPECT_LT(EncodeMessage(Confirmed).size(), 60'000u);
-        for (size_t p = 0; p < 6; ++p) arrived[p] += !Confirmed.Ticks.back()[p].Data.empty();
+        return arrived;
+    };
+    EXPECT_EQ(play(6, MaxTickData, 3), std::vector<size_t>(6, MaxTickData));
+    for (size_t size : {MaxTickData, size_t(300)}) {
+        const std::vector<size_t> arrived = play(1, size, 900);
+        EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);
+        EXPECT_LE(arrived[0], 900 * DataPerTick + MaxTickData);
     }
-    EXPECT_EQ(arrived, std::vector<int>(6, 8));
+}
+
+// Who is asked for a snapshot and gives it byte by byte locks nobody out.
+TEST_F(RelayTrust, WhoComesBackWaitsForNoSlowSource) {
+    const int ann = Join("ann"), bob = Join("bob");
+    int cem = -1;
+    auto live = [&](int seconds) { // these two send a byte a second of whatever they are asked for
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
+            for (int each : {ann, bob}) Say(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+            if (cem >= 0) Say(cem, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+            if (Now / 1'000'000 == (Now + 33'334) / 1'000'000 || Wanted.empty()) continue;
+            const auto [source, wanted] = Wanted.back();
+            if (Sent.first != wanted.Transfer) Sent = {wanted.Transfer, 0};
+            Say(source, SnapshotMessage{wanted.Transfer, 1'000'000, Sent.second++, {std::byte(1)}});
+        }
+    };
+    live(15);
+    cem = Join("cem");
+    ASSERT_EQ(Wanted.size(), 1u);
+    EXPECT_FALSE(GetsAll.contains(cem));
+    live(30);
+    ASSERT_EQ(Wanted.size(), 2u) << "the other is asked, too, and then nobody";
+    EXPECT_NE(Wanted[0].first, Wanted[1].first);
+    EXPECT_TRUE(GetsAll.contains(cem)) << "he gets the ticks themselves";
 }
 
 } // namespace

@@ -3,10 +3,13 @@
 #include <set>
 
 #include "common/content.h"
+#include "sim/model/commands.h"
+#include "sim/model/runtime_player.h"
 #include "tests/content_folder.h"
 #include "tools/server/deeds.h"
 #include "tools/server/matchmaking.h"
 #include "tools/server/prizes.h"
+#include "tools/server/session_check.h"
 #include "tools/server/settlement.h"
 
 using namespace client;
@@ -48,6 +51,40 @@ TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(3, 12, true, {5, 1}), "0,2 1"); // one side, not neighbours who fight each other
     EXPECT_EQ(Deal(1, 6, true, {3, 1, 1}), "0,2,4 1 3");
     EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
+}
+
+TEST(SessionCheck, KnowsWhatNoPlayerSends) {
+    using namespace lockstep;
+    GameMode mode;
+    mode.TeamSize = 2, mode.PlayerCount = 21;
+    SessionCheck check(mode);
+    CommandFactories factories;
+    factories.Add(std::make_unique<SimDebugCommand>());
+    factories.Add(std::make_unique<GroupedCommand>(&factories));
+    sim::CommandFactorySetup::AddCommandFactoriesUser(factories);
+    auto isHonest = [&](CommandBase& command) {
+        CommandBase* const commands[] = {&command};
+        return check.IsHonest(7, {TickInputFlags::Command, {}, factories.Encode(commands)});
+    };
+    sim::CommandAttack attack;
+    sim::CommandRebirth rebirth;
+    sim::CommandTest test;
+    sim::CommandMatchEnd end;
+    sim::CommandSyncPlayers players;
+    players.TimeStamp = 1;
+    EXPECT_TRUE(isHonest(attack));
+    for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
+        EXPECT_FALSE(isHonest(*each)) << each->TypeId();
+    check.IsPlaying = true;
+    EXPECT_TRUE(isHonest(end));
+
+    auto joins = [&](sim::RuntimePlayer data, size_t tail) {
+        auto bytes = sim::RuntimePlayer::ToByteArray(data);
+        bytes.resize(bytes.size() + tail);
+        return check.IsHonest(7, {TickInputFlags::None, {}, std::move(bytes)});
+    };
+    EXPECT_TRUE(joins({7, 0, 2, 21}, 0));
+    EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
 }
 
 TEST(Settlement, BelievesWhatMostReport) {

@@ -6,6 +6,7 @@
 #include "common/log.h"
 #include "lockstep/assets/asset.h"
 #include "sim/model/frame.h"
+#include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
 #include "tools/server/prizes.h"
 
@@ -64,7 +65,8 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                BotWeights,
                {}},
       m_check(mode),
-      m_relay({.Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, 30, SetupOf(mode, m_packet.Seed)},
+      m_relay({.MaxInput = sim::Input().ToByteArray().size(),
+               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, 30, SetupOf(mode, m_packet.Seed)},
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);

@@ -44,7 +44,8 @@ bool SessionCheck::IsAllowed(const CommandBase& command) const {
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }
     if (CommandCast<sim::CommandMatchEnd>(&command)) return IsPlaying;
-    return !CommandCast<sim::CommandTest>(&command);
+    // For testers: with them the dead rise at once.
+    return !CommandCast<sim::CommandTest>(&command) && !CommandCast<sim::CommandRebirth>(&command);
 }
 
 } // namespace tools

@@ -1,0 +1,98 @@
+#include "lockstep/session/relay_peer.h"
+
+#include <algorithm>
+
+namespace lockstep {
+
+void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
+    Connection = connection;
+    Heard = now;
+    IsPresent = true;
+    IsOnTime = false;
+    Epoch = message.Epoch;
+    Acknowledged = NewestReceived = message.Tick;
+    AwaitsSnapshot = false;
+}
+
+size_t RelayPeer::PlaceOf(uint8_t slot) const {
+    auto found = std::find(Slots.begin(), Slots.end(), slot);
+    if (found == Slots.end()) throw common::DataError("an input for another's player");
+    return size_t(found - Slots.begin());
+}
+
+void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInput, const Accept& accept) const {
+    if (message.Acknowledged > confirmed || message.Newest > confirmed)
+        throw common::DataError("a tick acknowledged before it was");
+    for (const InputMessage::Player& player : message.Players) {
+        const auto& pending = m_pending[PlaceOf(player.Slot)];
+        int tick = message.First;
+        for (const PlayerTickInput& input : player.Ticks) {
+            if (input.Input.size() > maxInput) throw common::DataError("an input that no player has");
+            // The actor number is still to come behind join data.
+            if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
+            const bool isNew = tick > confirmed && tick <= confirmed + MaxTicksAhead && !pending.contains(tick);
+            if (isNew && !input.Data.empty() && accept && !accept(User, input))
+                throw common::DataError("data that the host doesn't take");
+            ++tick;
+        }
+    }
+}
+
+void RelayPeer::Take(InputMessage message, int confirmed) {
+    if (message.Epoch != Epoch) {
+        if (uint8_t(message.Epoch - Epoch) > 100) return; // from before the snapshot
+        Epoch = message.Epoch;
+        Acknowledged = message.Acknowledged;
+        AwaitsSnapshot = false;
+    }
+    Acknowledged = std::max(Acknowledged, message.Acknowledged);
+    NewestReceived = std::max(NewestReceived, message.Newest);
+    const int last = confirmed + MaxTicksAhead;
+    for (InputMessage::Player& player : message.Players) {
+        auto& pending = m_pending[PlaceOf(player.Slot)];
+        int tick = message.First;
+        for (PlayerTickInput& input : player.Ticks) {
+            NewestInput = std::max(NewestInput, std::min(tick, last)); // late ones too
+            if (tick > confirmed && tick <= last) {
+                input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
+                AppendActor(input, Actor);
+                pending.try_emplace(tick, std::move(input));
+            }
+            ++tick;
+        }
+    }
+}
+
+bool RelayPeer::HasInputs(int tick) const {
+    return std::all_of(m_pending.begin(), m_pending.end(),
+                       [tick](const auto& pending) { return pending.contains(tick); });
+}
+
+int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
+    int stoodIn = 0;
+    room = std::min(room, m_allowance);
+    for (size_t i = 0; i < Slots.size(); ++i) {
+        PlayerTickInput& input = players[Slots[i]];
+        auto pending = m_pending[i].find(tick);
+        if (!IsPresent) {
+            input = {};
+        } else if (pending != m_pending[i].end() && pending->second.Data.size() <= room) {
+            input = pending->second;
+            room -= input.Data.size();
+        } else {
+            input = HasFlag(input.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}}
+                                                                 : Repeated(input);
+            ++stoodIn;
+        }
+    }
+    return stoodIn;
+}
+
+void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
+    IsOnTime = stoodIn == 0;
+    for (auto& pending : m_pending) pending.erase(pending.begin(), pending.upper_bound(tick));
+    for (uint8_t slot : Slots) m_allowance -= players[slot].Data.size();
+    m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
+}
+
+} // namespace lockstep

@@ -1,0 +1,58 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "lockstep/session/protocol.h"
+
+namespace lockstep {
+
+// A peer as its relay knows it: for which players it speaks, what it has brought for ticks to come, and how far it is.
+class RelayPeer {
+  public:
+    using TickPlayers = std::vector<PlayerTickInput>;
+    using Accept = std::function<bool(const std::string& user, const PlayerTickInput& input)>;
+
+    RelayPeer(std::string user, int actor, std::vector<uint8_t> slots)
+        : User(std::move(user)), Actor(actor), Slots(std::move(slots)), m_pending(Slots.size()) {}
+
+    void Join(int connection, const JoinMessage& message, int64_t now);
+    // DataError: it isn't sound. All of a message is looked at before any of it counts.
+    void Check(const InputMessage& message, int confirmed, size_t maxInput, const Accept& accept) const;
+    void Take(InputMessage message, int confirmed);
+
+    bool HasInputs(int tick) const;
+    // Puts what it has for a tick, or what stands in for it, in the place of the last tick's. Data that don't fit count
+    // as not arrived. Returns for how many players something stood in.
+    int Fill(int tick, size_t room, TickPlayers& players) const;
+    void Confirmed(int tick, int stoodIn, const TickPlayers& players); // it has gone out
+
+    const std::string User;
+    const int Actor;
+    const std::vector<uint8_t> Slots;
+    int Connection = -1;
+    uint8_t Epoch = 0;
+    int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
+    int64_t Heard = 0, Repaired = 0;
+    bool IsPresent = true;
+    bool IsOnTime = false;
+
+    // Snapshots for it.
+    bool AwaitsSnapshot = false;
+    int64_t NextSnapshot = 0;              // not before
+    const RelayPeer* LastSource = nullptr; // who was asked
+    int FailedSources = 0;                 // since it was last up to date
+    // Of its state.
+    bool IsUnproven = false; // it came from another peer, and nobody has looked at it since
+    int TimesWrong = 0;
+
+  private:
+    size_t PlaceOf(uint8_t slot) const; // DataError: another one's
+
+    std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
+    size_t m_allowance = MaxTickData + sizeof(int32_t);    // bytes of data that it may still bring
+};
+
+} // namespace lockstep

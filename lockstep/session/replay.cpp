@@ -1,0 +1,26 @@
+#include "lockstep/session/replay.h"
+
+#include "lockstep/session/protocol.h"
+
+namespace lockstep {
+
+void Replay(FrameCore& frame, std::span<const std::vector<std::byte>> history) {
+    const int interval = frame.Context().Config().Session.ChecksumInterval;
+    TickInputs inputs;
+    for (const auto& bytes : history) {
+        TicksMessage message = DecodeMessage<TicksMessage>(bytes);
+        if (message.First != frame.Number() + 1 || message.Ticks.size() != 1)
+            throw common::DataError("ticks that don't follow the frame");
+        inputs.Tick = message.First;
+        inputs.Players = std::move(message.Ticks[0]);
+        inputs.Decode(frame.Context().Commands());
+        frame.Simulate(inputs, false);
+        if (interval > 0 && inputs.Tick % interval == 0) frame.CalculateChecksum(); // which the frame keeps
+        for (SimEventBase *event = frame.Context().Events().TakeAll(), *next; event; event = next) {
+            next = event->Next;
+            frame.Context().Events().Release(event);
+        }
+    }
+}
+
+} // namespace lockstep
