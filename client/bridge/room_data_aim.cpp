@@ -97,6 +97,13 @@ bool IsHidden(const RoomData& data) {
     return data.InvisibleType == InvisibleType::Absolutely || (data.InBlindSpot && !data.ViewBlockBeFound);
 }
 
+bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
+    const auto* obstacle = frame.TryGet<sim::Obstacle>(npc);
+    if (obstacle && CameraFollow::IsFlag(obstacle->Val, false)) return false;
+    const NpcState state = sim::NpcThreadUpdateSystem::GetNpcState(frame, npc, false);
+    return state != NpcState::Death && state != NpcState::Remove;
+}
+
 // A box ahead of the shooter; the candidate nearest to its middle line counts.
 struct AimBox {
     glm::vec2 Origin, Forward;
@@ -165,25 +172,38 @@ FixedNum RoomData::GetNearDistanceByWeapon(sim::Frame& frame, EntityHandle shoot
 
 bool RoomData::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
 
+// The nearest foe on the screen; with the testers' switch also who is hidden or out of sight.
+static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
+    const glm::vec2 from = ToScene(own.Point.XZ());
+    EntityHandle nearest;
+    float best = std::numeric_limits<float>::max();
+    auto offer = [&](EntityHandle entity, FixedVector3 at) {
+        const glm::vec2 each = ToScene(at.XZ()) - from;
+        if (glm::length(each) > best || !frame.Exists(entity)) return;
+        best = glm::length(each), nearest = entity, way = each;
+    };
+    for (auto [entity, data] : RoomData::PlayerDict) {
+        if (AreAllies(data->Flag, own.Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
+            continue;
+        if (showsHidden || data->IsSeen()) offer(data->Entity, data->Point);
+    }
+    for (auto [entity, npc] : frame.All<sim::Npc>()) {
+        const Pose3D* pose = frame.TryGet<Pose3D>(entity);
+        if (pose && IsHostile(frame, entity) && RoomData::CheckInMainCamera(ToScene(pose->Position), 0, 0))
+            offer(entity, pose->Position);
+    }
+    return nearest;
+}
+
 glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle shooter = CameraFollow::GetEntity(true);
     const RoomData* own = GetData(shooter);
-    const bool isAuto = AutoAim();
-    if (!frame || !own || (isWeapon && !isAuto)) return glm::vec2(0);
-    const glm::vec2 from = ToScene(own->Point.XZ());
-    const RoomData* nearest = nullptr;
-    float distance = std::numeric_limits<float>::max();
-    for (auto [entity, data] : PlayerDict) {
-        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
-            continue;
-        if (!isAuto && (!data->InCamera || IsHidden(*data))) continue;
-        const float each = glm::distance(ToScene(data->Point.XZ()), from);
-        if (each <= distance) distance = each, nearest = data.get();
-    }
-    if (!nearest || !frame->Exists(nearest->Entity)) return glm::vec2(0);
-    glm::vec2 result = ToScene(nearest->Point.XZ()) - from;
+    glm::vec2 result(0);
+    const EntityHandle nearest = frame && own ? NearestFoe(*frame, *own, AutoAim(), result) : EntityHandle();
+    if (!nearest) return glm::vec2(0);
     if (range > 0) {
+        const float distance = glm::length(result);
         result = engine::Normalized(result);
         if (distance < range) result *= distance / range;
     }
@@ -194,7 +214,7 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     const FixedVector3 start = frame->Get<Pose3D>(shooter).TransformPoint(
         sim::AvatarConfig::GetAvatarData(avatar->AvatarId).LaunchPoint + shots.Data->LaunchPoint);
     return ToScene(
-        sim::WeaponShots::ForecastAttack(*frame, start.XZ(), nearest->Entity, shots.Weapon.BulletSpeed, ToSim(result)));
+        sim::WeaponShots::ForecastAttack(*frame, start.XZ(), nearest, shots.Weapon.BulletSpeed, ToSim(result)));
 }
 
 glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
@@ -224,11 +244,8 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
         choseGhost = isGhost;
     }
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
-        const auto* obstacle = frame->TryGet<sim::Obstacle>(entity);
-        if (obstacle && CameraFollow::IsFlag(obstacle->Val, false)) continue;
-        const NpcState state = sim::NpcThreadUpdateSystem::GetNpcState(*frame, entity, false);
         const Pose3D* at = frame->TryGet<Pose3D>(entity);
-        if (state == NpcState::Death || state == NpcState::Remove || !at) continue;
+        if (!at || !IsHostile(*frame, entity)) continue;
         const glm::vec2 point = ToScene(at->Position.XZ());
         const float off = box.OffLine(point);
         if (off >= 0 && off <= box.Best) box.Best = off, target = entity, chosen = point;

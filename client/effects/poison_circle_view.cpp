@@ -1,6 +1,8 @@
 #include "client/effects/poison_circle_view.h"
 
-#include <cfloat>
+#include <algorithm>
+#include <glm/common.hpp>
+#include <utility>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
@@ -24,7 +26,7 @@ namespace client {
 
 COMPONENT(PoisonCircleView, SimViewCallbacks)
 
-static constexpr float TickSeconds = 1 / 30.f;
+static constexpr float TicksPerSecond = 30;
 static constexpr int32_t DuskTip = 12; // of the battle's table
 
 void PoisonCircleView::OnEnable() {
@@ -38,7 +40,7 @@ void PoisonCircleView::OnDisable() {
 void PoisonCircleView::OnGameDestroyed(SimGame&) { Reset(); }
 void PoisonCircleView::Reset() {
     m_CurrIndex = -1;
-    m_TotalShrinkTime = 0;
+    m_way = {};
     Position = glm::vec4(0);
     if (std::exchange(m_hasFov, false)) GraphicsController::Instance().SetEnableFov(false);
 }
@@ -54,38 +56,33 @@ void PoisonCircleView::SwitchFov(sim::Frame& frame) {
 void PoisonCircleView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
+    if (std::exchange(m_tick, frame->Number()) != frame->Number()) m_sinceTick = 0;
     SwitchFov(*frame);
     const auto* circle = frame->TryGet<sim::PoisonCircle>(frame->Global()->PoisonCircleEntity);
     if (!circle || circle->CurrIndex < 0) return;
-    if (circle->CurrIndex != m_CurrIndex && circle->InShrink) return StartShrink(*frame, *circle);
+    if (circle->CurrIndex != m_CurrIndex && circle->InShrink) return StartShrink(*circle);
     if (m_CurrIndex >= 0) return; // it moves, or rests where it has come to
     const bool isFirst = circle->CurrIndex == 0;
-    ShowStill(ToScene(circle->StartPosition),
-              ToFloat(isFirst ? sim::PoisonCircleConfig::GetFirstCircleRadius() : circle->MaxRadius));
+    const float radius = ToFloat(isFirst ? sim::PoisonCircleConfig::GetFirstCircleRadius() : circle->MaxRadius);
+    const glm::vec4 place(ToScene(circle->StartPosition), radius);
+    m_way = {place, place, m_tick, 1};
 }
 
-void PoisonCircleView::StartShrink(const sim::Frame& frame, const sim::PoisonCircle& circle) {
+void PoisonCircleView::StartShrink(const sim::PoisonCircle& circle) {
     const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
     if (!stage) return;
     m_CurrIndex = circle.CurrIndex;
-    // Who joins late sees it as far as it is.
-    m_StartShrinkTime = engine::Time::Now() - double(TickSeconds) * (frame.Number() - circle.StartShrinkTime);
-    m_TotalShrinkTime = TickSeconds * float(stage->ShrinkTime);
-    m_MaxRadius = ToFloat(circle.MaxRadius);
-    m_MinRadius = ToFloat(stage->MinRadius);
-    m_LastPos = ToScene(circle.StartPosition);
-    m_DestPos = ToScene(circle.EndPosition);
-}
-void PoisonCircleView::ShowStill(glm::vec3 centre, float radius) {
-    m_LastPos = m_DestPos = centre;
-    m_MinRadius = m_MaxRadius = radius;
-    m_TotalShrinkTime = FLT_MIN;
+    m_way = {glm::vec4(ToScene(circle.StartPosition), ToFloat(circle.MaxRadius)),
+             glm::vec4(ToScene(circle.EndPosition), ToFloat(stage->MinRadius)), circle.StartShrinkTime,
+             std::max(1, stage->ShrinkTime)};
 }
 
+// By the battle's own time, whatever the game's has missed. Between two ticks the ring glides on.
 void PoisonCircleView::RenderPoisonEffect() {
-    if (m_TotalShrinkTime <= 0) return;
-    const float done = float(std::clamp((engine::Time::Now() - m_StartShrinkTime) / double(m_TotalShrinkTime), 0., 1.));
-    Position = glm::vec4(glm::mix(m_LastPos, m_DestPos, done), glm::mix(m_MaxRadius, m_MinRadius, done));
+    if (m_way.Ticks <= 0) return;
+    m_sinceTick = std::min(1.f, m_sinceTick + engine::Time::Delta() * TicksPerSecond);
+    const float done = (float(m_tick - m_way.Begin) + m_sinceTick) / float(m_way.Ticks);
+    Position = glm::mix(m_way.From, m_way.To, std::clamp(done, 0.f, 1.f));
 }
 
 void PoisonCircleView::OnStart() {

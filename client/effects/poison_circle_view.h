@@ -33,18 +33,20 @@ class PoisonCircleView : public SimViewCallbacks {
         engine::Ref<engine::Object> Linght;
         float LiveTime = 0; // left
     };
-    void StartShrink(const sim::Frame& frame, const sim::PoisonCircle& circle);
+    struct Way { // centres and radii, between two ticks of the battle
+        glm::vec4 From{0}, To{0};
+        int Begin = 0, Ticks = 0; // 0: nothing is shown
+    };
+    void StartShrink(const sim::PoisonCircle& circle);
     void Reset();
     void SwitchFov(sim::Frame& frame);
-    void ShowStill(glm::vec3 centre, float radius);
     void RenderPoisonEffect();
     void Strike();
 
     int m_CurrIndex = -1;
-    float m_MinRadius = 1000, m_MaxRadius = 1000;
-    glm::vec3 m_DestPos{0}, m_LastPos{0};
-    double m_StartShrinkTime = 0;
-    float m_TotalShrinkTime = 0; // seconds; 0: nothing is shown
+    Way m_way;
+    int m_tick = 0;        // of the battle
+    float m_sinceTick = 0; // part of a tick
     std::vector<LightingInfo> m_LightingInfos;
     float m_nextStrike = 0;
     bool m_hasFov = false;

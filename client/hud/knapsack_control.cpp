@@ -9,6 +9,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
+#include "client/hud/ui_map.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/widgets/duv_panel.h"
@@ -237,7 +238,9 @@ void KnapsackControl::UpdateDrag(PropType kind) {
 // --- Its button
 
 void KnapsackButton::OnClick() {
-    KnapsackControl::Instance ? KnapsackControl::Instance->OnClickCancelKnapsack() : KnapsackControl::Open();
+    if (KnapsackControl::Instance) return KnapsackControl::Instance->OnClickCancelKnapsack();
+    UIMap::Hide(); // both need the same place
+    KnapsackControl::Open();
 }
 void KnapsackButton::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();

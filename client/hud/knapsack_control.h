@@ -36,6 +36,7 @@ class KnapsackItem : public engine::Component, public engine::Pressable, public 
     void OnClick();
     void OnPointerDown(engine::Pointer& pointer) override;
     void OnPointerUp(engine::Pointer& pointer) override;
+    void OnPointerCancel(engine::Pointer&) override { EndDrag(); } // a call comes in: nobody wanted to drop it
     void OnDrag(engine::Pointer& pointer) override;
     void OnEnable() override { EndDrag(); }
     void OnDisable() override { EndDrag(); }

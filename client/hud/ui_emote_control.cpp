@@ -48,9 +48,9 @@ bool UIEmoteItem::UpdateAngle(float angle) {
 // --- The wheel
 
 void UIEmoteControl::OnAwake() {
-    joystick->onTouchBegin.Add([this](vec2 at, vec2 axis) { OnTouchBegin(at, axis); }, this);
+    joystick->onTouchBegin.Add([this](vec2 at, vec2) { OnTouchBegin(at); }, this);
     joystick->onTouchMove.Add([this](vec2 thumb, vec2, bool isCancel, bool) { OnTouchMove(thumb, isCancel); }, this);
-    joystick->onTouchEnd.Add([this](vec2, vec2 axis, bool isCancel) { OnTouchEnd(axis, isCancel); }, this);
+    joystick->onTouchEnd.Add([this](vec2, vec2, bool isCancel) { OnTouchEnd(isCancel); }, this);
     joystick->onClick.Add([this](vec2, vec2, bool) { Reset(); }, this);
     joystick->onReset.Add([this](vec2) { Reset(); }, this); // also when a press is taken away
     cancelNode->Rect->Position = joystick->cancelPoint;
@@ -70,22 +70,21 @@ void UIEmoteControl::OnEnable() {
     for (size_t i = 0; i < std::min(ids.size(), emoteItems.size()); ++i) emoteItems[i]->InitItem(ids[i]);
 }
 
-void UIEmoteControl::OnTouchBegin(vec2 at, vec2 axis) {
+void UIEmoteControl::OnTouchBegin(vec2 at) {
     constexpr int Last = 1 << 20;
     Owner().SetSiblingIndex(Last);
     SetShown(backNode, true);
     SetShown(cancelNode, true);
     SetShown(thumbNode, false);
     thumbNode->Rect->Position = at;
-    m_start = axis;
-    for (const auto& item : emoteItems) item->UpdateAngle(0);
+    Choose(vec2(0));
 }
 void UIEmoteControl::OnTouchMove(vec2 thumb, bool isCancel) {
     thumbNode->Rect->Position = thumb;
-    UpdateItems(isCancel ? m_start : thumb, false);
+    Choose(isCancel ? vec2(0) : thumb);
 }
-void UIEmoteControl::OnTouchEnd(vec2 axis, bool isCancel) {
-    if (!isCancel) UpdateItems(axis, true);
+void UIEmoteControl::OnTouchEnd(bool isCancel) {
+    if (!isCancel) SendChosen();
     Reset();
 }
 void UIEmoteControl::Reset() {
@@ -95,14 +94,17 @@ void UIEmoteControl::Reset() {
     SetShown(thumbNode, true);
 }
 
-void UIEmoteControl::UpdateItems(vec2 value, bool isEnd) {
-    const vec2 way = Marks::Unit(value - m_start);
+// The sector below the thumb lights up, and that one is sent.
+void UIEmoteControl::Choose(vec2 thumb) {
+    const vec2 way = Marks::Unit(thumb);
     const float angle = way == vec2(0) ? 0 : glm::degrees(std::atan2(-way.x, way.y));
-    int32_t chosen = 0;
+    m_chosen = 0;
     for (const auto& item : emoteItems)
-        if (item->UpdateAngle(angle) && chosen == 0) chosen = item->Id();
-    if (!isEnd || chosen <= 0) return; // there may be fewer emotes than places
-    const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(chosen);
+        if (item->UpdateAngle(angle) && m_chosen == 0) m_chosen = item->Id();
+}
+void UIEmoteControl::SendChosen() {
+    if (m_chosen <= 0) return; // there may be fewer emotes than places
+    const EmoteAssetData& emote = EmoteAssetConfig::GetEmote(m_chosen);
     LocalCommand::SendMsgCommand(emote.type, emote.value, "");
     Wait();
 }

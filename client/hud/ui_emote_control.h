@@ -43,14 +43,15 @@ class UIEmoteControl : public engine::Component {
     void OnDestroy() override;
 
   private:
-    void OnTouchBegin(vec2 at, vec2 axis);
+    void OnTouchBegin(vec2 at);
     void OnTouchMove(vec2 thumb, bool isCancel);
-    void OnTouchEnd(vec2 axis, bool isCancel);
+    void OnTouchEnd(bool isCancel);
     void Reset();
-    void UpdateItems(vec2 value, bool isEnd);
+    void Choose(vec2 thumb); // from the wheel's middle
+    void SendChosen();
     void Wait();
 
-    vec2 m_start{0};
+    int32_t m_chosen = 0;  // 0: none
     float m_limitTime = 0; // left
 };
 

@@ -8,6 +8,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/time_utils.h"
+#include "client/hud/knapsack_control.h"
 #include "client/hud/map_picture.h"
 #include "client/net/battle_match_data.h"
 #include "client/widgets/duv_panel.h"
@@ -36,6 +37,7 @@ void UIMap::Show() {
     if (!map.HasBig() || (s_bigMapNode && s_bigMapNode->IsActive())) return;
     if (!s_bigMapNode) s_bigMapNode = ObjectTools::AddUIGameObject(map.bigNode.Path, "UIGame32");
     if (!s_bigMapNode) return;
+    if (KnapsackControl::Instance) KnapsackControl::Instance->OnClickCancelKnapsack();
     s_bigMapNode->SetActive(true);
     s_bigMapNode->SetSiblingIndex(INT32_MAX);
 }

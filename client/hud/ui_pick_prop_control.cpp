@@ -65,11 +65,9 @@ void UIPickItem::UpdateData(EntityHandle player) {
 }
 void UIPickItem::ShowProgress(sim::Frame& frame) {
     const auto* picker = frame.TryGet<sim::PropNodePicker>(m_player);
-    const auto* fsm = frame.TryGet<sim::CombatFsm>(m_player);
-    const bool isPicking = picker && fsm && (fsm->State == CombatState::Pick || picker->IsOpenSteal) &&
-                           picker->NodeId == m_data.NodeId && picker->InstId == m_data.InstId;
-    const int32_t total = sim::PropConfig::GetPickTime();
-    const float progress = isPicking && total > 0 ? 1 - float(fsm->Duration) / float(total) : 0;
+    const sim::PickInfo* pick = picker ? frame.Resolve(picker->PickInfos).TryGet(m_data.InstId) : nullptr;
+    const bool isPicking = pick && pick->NodeId == m_data.NodeId && pick->MaxProgress > 0;
+    const float progress = isPicking ? float(pick->CurProgress) / float(pick->MaxProgress) : 0;
     if (!imageEffect) {
         progressImg->fillAmount = progress;
         return;
@@ -174,9 +172,10 @@ void UIPickPropControl::Layout(bool isBusy) {
     const bool isOneRow = TotalCount() <= 4;
     Marks::FadeTo(nodeCanvasGroup, isBusy ? canvasAlpha : 1);
     engine::Rect& list = *scrollRectEx->Owner().Rect;
-    list.SizeDelta.y = isOneRow ? Height : 2 * Height;
+    // As large as what lies there: beside it, the thumb finds the stick.
+    list.SizeDelta = {Width * float(std::min(4, TotalCount())), isOneRow ? Height : 2 * Height};
     list.Position.y = isOneRow ? Height / 2 : 0;
-    sreImgRect->Rect->SizeDelta.x = Width * float(std::min(4, TotalCount()));
+    sreImgRect->Rect->SizeDelta.x = list.SizeDelta.x;
 }
 void UIPickPropControl::ShowList(bool isShown, bool hasTip) {
     SetShown(pickTipNode, hasTip);

@@ -47,7 +47,7 @@ class UIPickItem : public engine::Component {
 
 class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickPropControl> {
   public:
-    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/PickPropNode.prefab", *Layer = "UIGame35";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/PickPropNode.prefab", *Layer = "UIGame42";
     static inline auto& PickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
     static inline auto& NotPickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
     static int32_t TotalCount() { return int32_t(PickList.size() + NotPickList.size()); }

@@ -79,7 +79,7 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
 void UIBloodBottleControl::OnClickBloodBottleBtn() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
-    if (!frame || !frame->Exists(own)) return;
+    if (!frame || !frame->Exists(own) || !CameraFollow::IsFollowSelf()) return;
     const auto* health = frame->TryGet<sim::Damageable>(own);
     if (bottleNode && bottleNode->IsActive() && health) {
         if (m_bloodBottleVal <= 0) return Tell(Refusal::NoBrew);

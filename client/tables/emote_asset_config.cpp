@@ -1,5 +1,7 @@
 #include "client/tables/emote_asset_config.h"
 
+#include <algorithm>
+
 #include "client/framework/game_data.h"
 #include "client/tables/table_load.h"
 #include "engine/app/settings.h"
@@ -29,6 +31,16 @@ const AllEmotes& All() { return IndexOf<AllEmotes, EmoteAssetConfig>(); }
 
 std::string SettingOfUser() { return common::Format("{0}_{1}", EmoteAssetConfig::EmoteCacheKey, GameData::UserId()); }
 
+// An update may have taken one away: the first free default has its place.
+void ReplaceUnknown(std::vector<int32_t>& wheel) {
+    for (int32_t& id : wheel) {
+        if (All().ById.Find(id)) continue;
+        const auto free = std::ranges::find_if(
+            All().Defaults, [&](int32_t other) { return std::ranges::find(wheel, other) == wheel.end(); });
+        id = free == All().Defaults.end() ? All().Defaults.front() : *free;
+    }
+}
+
 std::vector<int32_t> ParseWheel(const std::string& text) { // empty unless it names six
     std::vector<int32_t> ids;
     try {
@@ -54,6 +66,7 @@ std::vector<int32_t> EmoteAssetConfig::GetEmotes(int32_t) {
     const std::vector<int32_t>& defaults = All().Defaults;
     std::vector<int32_t> ids = ParseWheel(engine::Settings::GetText(SettingOfUser()));
     if (ids.empty()) ids.assign(defaults.begin(), defaults.begin() + std::min(WheelSize, defaults.size()));
+    ReplaceUnknown(ids);
     return ids;
 }
 bool EmoteAssetConfig::SetEmotes(const std::string& value, int32_t) {

@@ -2,12 +2,13 @@
 
 #include "engine/audio/audio.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "engine/ui/image.h"
 #include "engine/ui/layout.h"
 
 namespace engine {
-COMPONENT(Button, Graphic, onClick, interactable, clicksItself, pressScale, disabledAlpha, pressedSprite,
+COMPONENT(Button, Graphic, onClick, interactable, clicksItself, rest, pressScale, disabledAlpha, pressedSprite,
           disabledSprite, sound, Click)
 
 static constexpr float PressSpeed = 25; // of the eased press, each second
@@ -33,13 +34,16 @@ void Button::Enter(DrawState& state) {
     if (!interactable) state.Alpha *= disabledAlpha;
 }
 
-void Button::OnPointerDown(Pointer& pointer) { m_isDown = pointer.Button == 0 && IsInteractable(); }
+void Button::OnPointerDown(Pointer& pointer) {
+    m_isDown = pointer.Button == 0 && IsInteractable() && Time::UnscaledNow() >= m_restsUntil;
+}
 void Button::OnPointerUp(Pointer&) {
     m_wasDown = m_isDown;
     m_isDown = false;
 }
 void Button::OnPointerClick(Pointer&) {
     if (!std::exchange(m_wasDown, false) || !clicksItself || !IsInteractable()) return;
+    m_restsUntil = Time::UnscaledNow() + double(rest);
     Audio::Play(sound.IsSet() ? sound.Path : UsualSound);
     Click();
 }

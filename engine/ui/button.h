@@ -13,6 +13,7 @@ struct Button : Graphic, Pressable {
     UIEvent<> onClick;
     bool interactable = true; // false: it looks faded, and takes presses without doing anything
     bool clicksItself = true; // false: somebody else raises onClick, for example after an animation
+    float rest = 0.3f;        // seconds after a click in which it takes no other: a second quick tap is a slip
     float pressScale = 0.94f;
     float disabledAlpha = 0.45f;
     std::string pressedSprite, disabledSprite; // for the image beside it; none: unchanged
@@ -33,6 +34,7 @@ struct Button : Graphic, Pressable {
 
   private:
     bool m_isDown = false, m_wasDown = false;
+    double m_restsUntil = 0;
     float m_press = 0; // 0 to 1, eased
 };
 

@@ -7,8 +7,8 @@
 #include "engine/ui/rectangle.h"
 
 namespace engine {
-COMPONENT(Text, Graphic, text, font, size, color, color2, align, verticalAlign, wrap, fit, dots, maxLines, lineSpacing,
-          tags, outline, shadow, outlineColor, PreferredWidth)
+COMPONENT(Text, Graphic, text, font, size, color, color2, align, verticalAlign, wrap, fit, dots, maxLines, maxWidth,
+          lineSpacing, tags, outline, shadow, outlineColor, PreferredWidth)
 
 static constexpr float CapitalHeight = 0.714f; // of the text's size
 static constexpr float LeastSize = 18;         // lines are not drawn smaller than this to fit
@@ -39,7 +39,10 @@ vec2 Text::PreferredSize(float width) {
     if (wrap && width == 0) width = SizeOf(Owner()).x;
     return Preferred(width);
 }
-vec2 Text::Preferred(float width) { return Lay(m_wish, {wrap ? width : 0, 0}).Size; }
+vec2 Text::Preferred(float width) {
+    const vec2 size = Lay(m_wish, {wrap ? width : 0, 0}).Size;
+    return maxWidth > 0 ? vec2(std::min(size.x, maxWidth), size.y) : size;
+}
 
 const TextLayout& Text::Layout() {
     const Rect& rect = Area();

@@ -19,7 +19,8 @@ struct Text : Graphic {
     bool wrap = false;
     bool fit = true; // what is too long for its rectangle is drawn smaller; otherwise it runs on, or ends with dots:
     bool dots = false;
-    int maxLines = 0; // 0: any; what is beyond ends with dots
+    int maxLines = 0;   // 0: any; what is beyond ends with dots
+    float maxWidth = 0; // that it wishes for in a row; 0: any
     float lineSpacing = 1;
     bool tags = true; // false for what other players write
     float outline = 0, shadow = 0;

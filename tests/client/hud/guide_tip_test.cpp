@@ -72,9 +72,9 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
         engine::Scene::Find(button)->Get<engine::Button>()->Click();
         return Refusal(tips->CurrentId());
     };
-    EXPECT_EQ(press("BottleFace"), Refusal::NoBrew);
+    EXPECT_EQ(press("Bottle"), Refusal::NoBrew);
     Frame().Get<sim::ReplenishBlood>(own).BloodVolume = 100;
-    EXPECT_EQ(press("BottleFace"), Refusal::NoWound);
+    EXPECT_EQ(press("Bottle"), Refusal::NoWound);
     EXPECT_EQ(press("Reload"), Refusal::FullMagazine);
     Frame().Get<sim::WeaponContainer>(own).First.BulletNum = 0;
     Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;

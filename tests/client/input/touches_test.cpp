@@ -17,6 +17,7 @@
 #include "sim/model/casting.h"
 #include "sim/model/components.h"
 #include "sim/tables/interaction_config.h"
+#include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
 #include "tools/pictures/fingers.h"
 
@@ -170,6 +171,58 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_NE(hands.CurIndex, before);
 }
 
+// What goes into a free place comes by itself; a better weapon is tapped, wherever the thumbs rest otherwise.
+TEST_F(Touches, TakeAWeaponThatLiesWithinReach) {
+    const auto& hands = Frame().Get<sim::WeaponContainer>(self);
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, 20, 0, false);
+    const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
+    sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 13003, .Value = 20});
+    Play(60);
+    ASSERT_FALSE(hands.First.IsNull() || hands.Second.IsNull());
+    Replay({{0, Down, 1, "Item0"}, {2, Up, 1, "Item0"}});
+    Play(60);
+    EXPECT_TRUE(hands.First.WeaponId == 13003 || hands.Second.WeaponId == 13003);
+}
+
+// The second tap of a nervous thumb would meet the cross that calls the healing off.
+TEST_F(Touches, TwoQuickTapsHealLikeOne) {
+    auto& health = Frame().Get<sim::Damageable>(self);
+    health.Health = health.MaxHealth / 3;
+    Frame().Get<sim::ReplenishBlood>(self).BloodVolume = 400;
+    Replay({{2, Down, 1, "Bottle"}, {1, Up, 1, "Bottle"}, {3, Down, 1, "Bottle"}, {1, Up, 1, "Bottle"}});
+    Play(6);
+    EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
+    EXPECT_EQ(Sent(), "Send ReplenishBlood command\n");
+    Replay({{10, Down, 1, "Bottle"}, {1, Up, 1, "Bottle"}});
+    EXPECT_EQ(Sent(), "Send ReplenishBlood command\n") << "a later one calls it off";
+}
+
+// Who is bitten from the right needn't aim: a tap on Fire means the nearest foe. Whoever drags knows better.
+TEST_F(Touches, ATapOnFireAimsAtTheNearestFoe) {
+    const lockstep::FixedVector3 own = Frame().Get<lockstep::Pose3D>(self).Position;
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) foe = entity;
+    const auto aim = [&](vec2 away, vec2 drag) {
+        for (sim::Frame* frame : {VorlanTools::GetFrameVerified(), VorlanTools::GetFrame()})
+            frame->Get<lockstep::Pose3D>(foe).Position = own + ToSim(glm::vec3(away.x, 0, away.y));
+        Play(3);
+        Replay(
+            {{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", drag / 2.f}, {1, Drag, 1, "AttackStick", drag}});
+        const vec2 way = glm::normalize(LocalInput::GetAttackAxis(slot));
+        Replay({{1, Up, 1, "AttackStick"}});
+        Play(10);
+        return way;
+    };
+    for (const vec2 way : {vec2(1, 0), vec2(-1, 0), vec2(0, 1)})
+        EXPECT_GT(glm::dot(aim(way * 4.f, vec2(0)), way), 0.95f) << way.x << " " << way.y;
+    EXPECT_GT(glm::dot(aim({4, 0}, {0, -80}), vec2(0, 1)), 0.95f) << "a drag";
+
+    lockstep::FixedVector3 beside = own + ToSim(glm::vec3(-2, 0, 0));
+    ASSERT_TRUE(sim::NpcConfig::CreateNpc(Frame(), 1, 4, 900, -1, &beside, {}, -1, 0));
+    EXPECT_LT(aim({4, 0}, vec2(0)).x, -0.8f) << "a monster is nearer";
+}
+
 // A shot while the rifle is still on its way up is fired when it is there.
 TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
@@ -192,7 +245,9 @@ TEST_F(Touches, UseWhatTheMapHas) {
     const auto standBy = [this](int machine) {
         Frame().Get<lockstep::Pose3D>(self).Position = sim::InteractionConfig::GetMachineData(machine).point;
     };
-    const auto isShown = [](const char* part) { return engine::Scene::Find("InputNode")->FindBelow(part)->IsActiveInScene(); };
+    const auto isShown = [](const char* part) {
+        return engine::Scene::Find("InputNode")->FindBelow(part)->IsActiveInScene();
+    };
     standBy(4);
     Play(60);
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);

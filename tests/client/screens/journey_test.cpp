@@ -43,7 +43,8 @@ class JourneyTest : public LobbyClient {
     }
     static std::string BattlePanels() { // that show
         std::string names;
-        for (const char* layer : {"UIGame30", "UIGame32", "UIGame34", "UIGame35", "UIGame38", "UIGame40", "UIGame45"})
+        for (const char* layer :
+             {"UIGame30", "UIGame32", "UIGame34", "UIGame35", "UIGame38", "UIGame40", "UIGame42", "UIGame45"})
             for (Object* panel : Any(layer)->Children())
                 if (panel->IsActive()) names += panel->Name + " ";
         return names;
