@@ -63,8 +63,10 @@ void DispatchEvent(std::string_view name, const Args& args) {
     if (found == Events().end()) return;
     std::vector<Owner> owners = found->second;
     for (auto owner = owners.rbegin(); owner != owners.rend(); ++owner) {
-        if (!Find(found->second, owner->Object)) continue; // an earlier handler has removed him
-        Handlers& handlers = *owner->List;
+        const Owner* now = Find(found->second, owner->Object);
+        if (!now) continue; // an earlier handler has removed him
+        const std::shared_ptr<Handlers> list = now->List; // which may be another one than before
+        const Handlers& handlers = *list;
         for (size_t i = 0, count = handlers.size(); i < count; ++i) {
             Handler call = handlers[i].Call; // by itself: the list may move while it runs
             if (call) call(args);

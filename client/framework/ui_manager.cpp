@@ -64,7 +64,13 @@ void UIManager::InitUI(const std::shared_ptr<IView>& view, const Object* origina
     made.Position = glm::vec3(0);
     made.Rotation = glm::quat(1, 0, 0, 0);
     made.Scale = glm::vec3(1);
-    view->OnEnter(made);
+    try {
+        view->OnEnter(made);
+    } catch (...) { // nobody would ever close it
+        made.Destroy();
+        ResManager::Instance().ReleaseAsset(view.get());
+        throw;
+    }
     if (ViewList& before = GetMList(rootName); !before.empty()) std::shared_ptr(before.back())->OnPause();
     // Looked up anew each time: what a view does may open and close others.
     ViewList& list = GetMList(rootName);

@@ -353,16 +353,11 @@ void UINewbieControl::OnMaskClick() {
 
 // --- The end
 
-engine::ComponentTask<> UINewbieControl::OnFinishChallenge(bool result) {
-    if (IsChallenge() && result) { // its reward is for everybody, not only for whoever follows the lobby's guide
-        try {
-            co_await HttpManager::Instance().PostRequest(
-                common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId), "", false);
-        } catch (const common::Error& error) {
-            common::SimLog::Error(error.what()); // the player gets back all the same
-        }
-    }
-    ShowFinish();
+void UINewbieControl::OnFinishChallenge(bool result) {
+    if (IsChallenge() && result) // its reward is for everybody, not only for whoever follows the lobby's guide
+        HttpManager::Instance().PostRequest(
+            common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId), "", true);
+    ShowFinish(); // however long the server takes
 }
 void UINewbieControl::ShowFinish() {
     SetShown(mask, false);

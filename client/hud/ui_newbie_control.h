@@ -5,7 +5,6 @@
 
 #include "client/hud/battle_panel.h"
 #include "engine/animation/tween.h"
-#include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
 
 // The lessons of a challenge. Its graphs say which controls there are, what points at them, what is to be done and how
@@ -76,7 +75,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
     void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
-    engine::ComponentTask<> OnFinishChallenge(bool result);
+    void OnFinishChallenge(bool result);
 
     void OnAwake() override;
     void OnEnable() override;

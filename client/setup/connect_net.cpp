@@ -25,7 +25,7 @@ void StartUp::ConnectNetHost() {
     host.MasteryLevel = [] { return GameData::MasteryLevel; };
     host.UsesVoice = [] { return GameSetting::UsingVoice; };
     host.PostToBackend = [](const std::string& path, const std::string& json) {
-        return HttpManager::Instance().PostAsyncByTask(path, json, false);
+        return HttpManager::Instance().PostAsyncByTask(path, json, true); // also in a battle
     };
     host.TellScripts = [](const std::string& name, const std::vector<common::Value>& args) {
         LuaManager* scripts = LuaManager::TryInstance(); // null: the game ends

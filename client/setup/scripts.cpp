@@ -120,23 +120,28 @@ SCRIPT_NAMESPACE(Manager)
     .Property("Logger", &NewLogger)
     .Property("Analytics", &NewAnalytics);
 
-static Object* LoadTemplate(ResManager& res, const std::string& key) { // to make instances of
-    return const_cast<Object*>(res.LoadAssetSync<Object>(key));
+// Owners are names here; "" is none.
+static Object* LoadTemplate(ResManager& res, const std::string& key, const std::string& owner) { // to make instances of
+    return const_cast<Object*>(res.LoadAssetSync<Object>(key, owner));
 }
-static void LoadTemplateLater(ResManager& res, const std::string& key, std::function<void(Object*)> callback) {
-    res.LoadAssetAsync<Object>(key, [callback = std::move(callback)](const Object* object) {
+static void LoadTemplateLater(ResManager& res, const std::string& key, std::function<void(Object*)> callback,
+                              const std::string& owner) {
+    auto call = [callback = std::move(callback)](const Object* object) {
         if (callback) callback(const_cast<Object*>(object));
-    });
+    };
+    res.LoadAssetAsync<Object>(key, std::move(call), owner);
 }
 SCRIPT_TYPE(ResManager)
     .Function("LoadAssetSync", &LoadTemplate)
     .Function("LoadAssetAsync", &LoadTemplateLater)
     .Function(
-        "InstantiateSync", +[](ResManager& res, const std::string& key) { return res.InstantiateSync(key); })
+        "InstantiateSync", +[](ResManager& res, const std::string& key, const std::string& owner) {
+            return res.InstantiateSync(key, owner);
+        })
     .Function(
         "InstantiateAsync",
-        +[](ResManager& res, const std::string& key, std::function<void(Object*)> callback) {
-            res.InstantiateAsync(key, std::move(callback));
+        +[](ResManager& res, const std::string& key, std::function<void(Object*)> callback, const std::string& owner) {
+            res.InstantiateAsync(key, std::move(callback), owner);
         })
     .Function(
         "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });

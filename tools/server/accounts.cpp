@@ -128,7 +128,7 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
     return Enter(account, true);
 }
 
-std::string Accounts::Give(Tokens& tokens, int32_t user, int64_t life) {
+std::string Accounts::Give(Tokens& tokens, int32_t user, int64_t life, const std::string& replaces) {
     int64_t now = m_clock.Now();
     std::erase_if(tokens, [now](const auto& entry) { return entry.second.Until <= now; });
     auto isHis = [user](const auto& entry) { return entry.second.User == user; };
@@ -136,26 +136,33 @@ std::string Accounts::Give(Tokens& tokens, int32_t user, int64_t life) {
         tokens.erase(std::ranges::min_element(
             tokens, {}, [&](const auto& entry) { return isHis(entry) ? entry.second.Until : INT64_MAX; }));
     std::string token = RandomToken();
-    tokens[HashOf(token)] = {user, now + life};
+    tokens[HashOf(token)] = {user, now + life, replaces};
     return token;
+}
+void Accounts::Use(Token& token) {
+    if (!token.Replaces.empty()) m_refresh.erase(std::exchange(token.Replaces, {}));
 }
 std::string Accounts::NewAccessToken(const Account& account) { return Give(m_access, account.Data.UserId, AccessLife); }
 Account* Accounts::ByToken(std::string_view accessToken) {
     auto found = m_access.find(HashOf(accessToken));
     if (found == m_access.end()) return nullptr;
-    if (m_clock.Now() < found->second.Until) return Find(found->second.User);
+    if (m_clock.Now() < found->second.Until) {
+        Use(found->second);
+        return Find(found->second.User);
+    }
     m_access.erase(found);
     return nullptr;
 }
 std::string Accounts::NewRefreshToken(const Account& account) {
     return Give(m_refresh, account.Data.UserId, SignInLife);
 }
-Account* Accounts::ByRefreshToken(std::string_view token) {
-    auto found = m_refresh.find(HashOf(token));
-    if (found == m_refresh.end()) return nullptr;
-    Token used = found->second;
-    m_refresh.erase(found);
-    return m_clock.Now() < used.Until ? Find(used.User) : nullptr;
+Accounts::Renewed Accounts::Renew(std::string_view refreshToken) {
+    const std::string old = HashOf(refreshToken);
+    auto found = m_refresh.find(old);
+    if (found == m_refresh.end() || found->second.Until <= m_clock.Now()) return {};
+    Use(found->second);
+    const int32_t user = found->second.User;
+    return {Give(m_access, user, AccessLife, old), Give(m_refresh, user, SignInLife, old)};
 }
 
 Account* Accounts::Find(int32_t user) {

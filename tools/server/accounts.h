@@ -120,7 +120,11 @@ class Accounts {
 
     Account* ByToken(std::string_view accessToken); // null: unknown or too old
     std::string NewRefreshToken(const Account& account);
-    Account* ByRefreshToken(std::string_view token); // which is used up
+    struct Renewed {
+        std::string AccessToken, RefreshToken; // empty: sign in again
+    };
+    // The old token stays good until one of the new ones is used: the answer that brings them may be lost.
+    Renewed Renew(std::string_view refreshToken);
     std::string NewAccessToken(const Account& account);
 
     Account* Find(int32_t user);
@@ -149,7 +153,8 @@ class Accounts {
     struct Token {
         int32_t User = 0;
         int64_t Until = 0;
-        RECORD(Token, 0, User, Until)
+        std::string Replaces; // a refresh token that ends as soon as this one is used
+        RECORD(Token, 0, User, Until, Replaces)
     };
     // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
     using Tokens = std::map<std::string, Token>;
@@ -162,7 +167,8 @@ class Accounts {
         std::vector<Squad> Squads;
         RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions, Squads)
     };
-    std::string Give(Tokens& tokens, int32_t user, int64_t life);
+    std::string Give(Tokens& tokens, int32_t user, int64_t life, const std::string& replaces = {});
+    void Use(Token& token);
     Account& Create(std::string name);
     SignedIn Enter(Account& account, bool isNew);
 

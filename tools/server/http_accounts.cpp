@@ -209,9 +209,9 @@ void HttpService::AddAccounts() {
         return Ok(LoginAnswer{profile.UserId, profile.UserName, accounts.NewRefreshToken(*call.Who), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
-        Account* who = accounts.ByRefreshToken(call.Body<TokenPair>().RefreshToken);
-        if (!who) return Fail(401, "Please sign in again.", 401);
-        return Ok(TokenPair{accounts.NewAccessToken(*who), accounts.NewRefreshToken(*who)});
+        const auto [access, refresh] = accounts.Renew(call.Body<TokenPair>().RefreshToken);
+        if (access.empty()) return Fail(401, "Please sign in again.", 401);
+        return Ok(TokenPair{access, refresh});
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
         m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));

@@ -53,6 +53,16 @@ TEST_F(Events, OwnersComeAndGoWhileOneIsRaised) {
     GameEvent::UnRegAllEvent(this);
 }
 
+TEST_F(Events, WhoRegistersAnewIsCalledByTheHandlerThatHeHasNow) {
+    Listen(&A, "old ");
+    GameEvent::RegEvent("X", &B, [this](const GameEvent::Args&) {
+        GameEvent::UnRegAllEvent(&A);
+        Listen(&A, "new ");
+    });
+    GameEvent::DispatchEvent("X");
+    EXPECT_EQ(Heard, "new ");
+}
+
 TEST_F(Events, ASingleHandlerCanBeRemoved) {
     auto call = [this](const GameEvent::Args&) { Heard += "x"; };
     int first = GameEvent::RegEvent("X", &A, call);
