@@ -21,7 +21,7 @@ constexpr const char* Help = R"(battle [OPTION...]
   --mode battle|reward|versus|challenge   the mode, on its sample map
   --map NAME          a map of content/Maps, and with it the mode
   --players N         2 to 22 (22)
-  --team 1..3         players in a team (1)
+  --team 1..5         players in a team (1)
   --level N[,M...]    the bots' strength, 1 to 10, dealt to the teams in turn (5)
   --seed N            one seed, one battle, and who plays which hero (1)
   --threads 1..4      of the simulation (1)
@@ -47,7 +47,7 @@ Arguments Parse(int count, char** texts) {
     CommandLine line(Help);
     line.Flag("--json", &a.Json).Flag("--profile", &a.Profile);
     line.Text("--mode", &a.Battle.Mode).Text("--map", &a.Battle.Map).Text("--checksums", &a.Checksums);
-    line.Number("--players", &a.Battle.Players, 2, 22).Number("--team", &a.Battle.Team, 1, 3);
+    line.Number("--players", &a.Battle.Players, 2, 22).Number("--team", &a.Battle.Team, 1, 5);
     line.Number("--seed", &a.Battle.Seed, INT32_MIN, INT32_MAX).Number("--threads", &a.Battle.Threads, 1, 4);
     line.Number("--ticks", &a.Ticks, 1, INT32_MAX).Number("--rollback", &a.Rollback, 1, 60);
     line.Number("--join", &a.Join, 1, INT32_MAX).Value("--content", &common::SetContentFolder);

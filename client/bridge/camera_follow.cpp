@@ -143,10 +143,6 @@ void CameraFollow::UpdateTarget(sim::Frame&) {
 bool CameraFollow::IsFlag(int flag, bool isSelf) {
     return sim::SquadUtils::AreAllies(flag, isSelf ? s_selfFlag : s_flag);
 }
-int CameraFollow::MateIndex(int flag, int index) {
-    constexpr int SquadSize = 3; // where two squads make a side
-    return flag == s_flag ? index : index + SquadSize;
-}
 bool CameraFollow::IsWatching() const {
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) return BattleResultData::Rank != 0;
     const auto* link = VorlanTools::GetFrameVerified()->TryGet<sim::InputLink>(s_entity);

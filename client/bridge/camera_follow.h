@@ -37,7 +37,6 @@ class CameraFollow : public SimViewCallbacks {
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();
     static bool IsFlag(int flag, bool isSelf);            // on the side of that one
-    static int MateIndex(int flag, int index);            // among the followed one's side, his own squad first
     static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
     static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
     static int Flag() { return s_flag; }

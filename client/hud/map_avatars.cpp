@@ -66,7 +66,7 @@ void UIMapAvatarControl::UpdateSquad(sim::Frame& frame, bool onlyMarks) {
     for (EntityHandle member : TeamList) {
         const auto* flag = frame.TryGet<sim::SquadFlag>(member);
         if (!flag) continue;
-        const auto slot = size_t(CameraFollow::MateIndex(flag->Flag, flag->Index));
+        const auto slot = size_t(flag->Index);
         if (slot >= m_slots.size()) {
             common::SimLog::Error("Squad Flag out of range");
             continue;

@@ -134,7 +134,7 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
     m_entityRef = entity;
     const RoomData* data = RoomData::GetData(entity);
     if (!data) return;
-    if (bgColorItem) bgColorItem->SetColor(CameraFollow::MateIndex(data->Flag, data->Index));
+    if (bgColorItem) bgColorItem->SetColor(data->Index);
     SetSprite(*icon, AvatarAssetConfig::Instance().GetAvatarSprite(data->AvatarId, 6));
 }
 void UITeamFootItem::OnFrame() {

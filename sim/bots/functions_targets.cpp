@@ -2,7 +2,10 @@
 #include "sim/match/ability_ex.h"
 #include "sim/match/avatar_ex.h"
 #include "sim/match/common_ex_targets.h"
+#include "sim/match/squad_utils.h"
 #include "sim/match/weapon_ex.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/kda.h"
 #include "sim/model/log_utils.h"
 
 // Whom a bot could fight, and whether it can reach and hit them.
@@ -19,6 +22,25 @@ struct GetNearestEnemy : Asks<AILogFunction<EntityHandle>, Board, GOAPAgent> {
     EntityHandle Ask(const Bot& bot) const override {
         return AvatarEx::GetNearestAvatar(bot.View, bot.Self, bot(SearchRange), DistanceType, StealthType, PeculiarType,
                                           IsShowLog());
+    }
+};
+
+// Who is worth more, because he leads: everybody sees where he is.
+struct GetBountyTarget : Asks<AIValueFunction<EntityHandle>, Board> {
+    AI_ASSET(GetBountyTarget, Asks)
+
+    EntityHandle Ask(const Bot& bot) const override {
+        EntityHandle nearest;
+        FixedNum best = FixedNum::Max();
+        const int32_t flag = SquadUtils::Flag(bot.View, bot.Self);
+        for (auto [entity, record] : bot.View->All<KdaRecord>()) {
+            if (!record->CurrData.IsBountyTarget || SquadUtils::Flag(bot.View, entity) == flag) continue;
+            const CombatFsm* fsm = bot.View->TryGet<CombatFsm>(entity);
+            if (!fsm || fsm->State == CombatState::Death) continue;
+            const FixedNum distance = AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, entity);
+            if (distance < best) best = distance, nearest = entity;
+        }
+        return nearest;
     }
 };
 

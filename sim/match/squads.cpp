@@ -10,7 +10,6 @@
 #include "sim/model/qrandom.h"
 #include "sim/model/squad_flag.h"
 #include "sim/model/systems.h"
-#include "sim/tables/birth_config.h"
 
 namespace sim {
 namespace {
@@ -32,12 +31,6 @@ int32_t Flag(ThreadFrameView frame, EntityHandle entity) {
     if (const SquadFlag* squad = frame->TryGet<SquadFlag>(entity)) return squad->Flag;
     const Obstacle* obstacle = frame->TryGet<Obstacle>(entity);
     return obstacle ? obstacle->Val : 0;
-}
-
-// In versus all squads with odd flags are one side, and all with even ones.
-bool AreAllies(int32_t flag, int32_t other) {
-    return flag == other ||
-           (BirthConfig::GameModel1 == GameModel::Versus && flag > 0 && other > 0 && (flag - other) % 2 == 0);
 }
 
 int32_t Index(ThreadFrameView frame, EntityHandle entity) {

@@ -72,7 +72,7 @@ OfflineBattle::OfflineBattle(const BattleOptions& options) : m_options(options),
     if (m_map.empty()) m_map = mode ? mode->SampleMap : Modes[0].SampleMap;
     if (options.Players < 2 || options.Players > Frame::MaxPlayers)
         throw common::ArgumentError("a battle has 2 to 22 players");
-    if (options.Team < 1 || options.Team > 3) throw common::ArgumentError("a team has 1 to 3 players");
+    if (options.Team < 1 || options.Team > 5) throw common::ArgumentError("a team has 1 to 5 players");
 
     ComponentRegistry::Initialize(&RegisterComponents); // templates name them
     if (!std::filesystem::exists(ContentFile("Maps/" + m_map))) throw common::ArgumentError("there is no map " + m_map);

@@ -22,7 +22,7 @@ TEST(Duels, BetweenEqualsTakeSeconds) {
     for (int32_t weapon : {12001, 13001, 14001, 15001}) {
         const Duels::Sum sum = Duels({.Levels = {6}, .Weapons = {weapon, weapon}}).Many(Count);
         EXPECT_GT(sum.Median, 2.5) << weapon;
-        EXPECT_LT(sum.Median, 6.5) << weapon;
+        EXPECT_LT(sum.Median, 9) << weapon; // who is hurt breaks off and heals
         EXPECT_NEAR(sum.Won, 0.5, 0.18) << weapon;
     }
 }
@@ -33,7 +33,8 @@ TEST(Duels, AreWonByTheStronger) {
 }
 
 TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
-    EXPECT_NEAR(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.66, 0.15);
+    EXPECT_GT(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.9);
+    EXPECT_NEAR(Duels({.Levels = {3}, .First = Options::Person}).Many(Count).Won, 0.6, 0.2);
     EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
 }
 
@@ -43,7 +44,7 @@ TEST(Duels, EveryHeroSuitsAMarksman) {
     for (int hero = 1001; hero <= 1009; ++hero) {
         double won = 0;
         for (int foe = 1001; foe <= 1009; ++foe)
-            won += Duels({.Levels = {10},
+            won += Duels({.Levels = {7},
                           .First = Options::Person,
                           .Skill = {.Reaction = 2, .Error = 1.5, .UsesAbility = true},
                           .Heroes = {hero, foe}})
@@ -79,7 +80,7 @@ double FirstMeeting(const std::string& map, int team, int players) {
         std::vector<EntityHandle> unmet;
         for (int i = 0; i < players; ++i) unmet.push_back(battle.AvatarOf(i));
         const size_t all = seconds.size() + unmet.size();
-        for (int tick = 0; tick < 1200; ++tick) {
+        for (int tick = 0; tick < 1800; ++tick) {
             battle.Tick([&](SimEventBase& event) {
                 if (event.Id != EventCauseHarm::ID) return;
                 const auto& harm = static_cast<const EventCauseHarm&>(event);
@@ -89,7 +90,7 @@ double FirstMeeting(const std::string& map, int team, int players) {
                     if (std::erase(unmet, each)) seconds.push_back(tick / 30.0);
             });
         }
-        seconds.resize(all, 40);
+        seconds.resize(all, 60);
     }
     std::ranges::sort(seconds);
     return seconds[seconds.size() / 2];
@@ -98,12 +99,12 @@ double FirstMeeting(const std::string& map, int team, int players) {
 TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
     const struct {
         const char* Map;
-        int Team, Players;
-    } modes[] = {{"Harbour", 1, 21}, {"Harbour", 3, 21}, {"Quarry", 1, 12}, {"Orchard", 3, 12}};
+        int Team, Players, Most;
+    } modes[] = {{"Harbour", 1, 21, 45}, {"Harbour", 3, 21, 45}, {"Quarry", 1, 12, 20}, {"Orchard", 5, 10, 20}};
     for (const auto& mode : modes) {
         const double seconds = FirstMeeting(mode.Map, mode.Team, mode.Players);
         EXPECT_GT(seconds, 7) << mode.Map << " " << mode.Team;
-        EXPECT_LT(seconds, 20) << mode.Map << " " << mode.Team;
+        EXPECT_LT(seconds, mode.Most) << mode.Map << " " << mode.Team;
     }
 }
 

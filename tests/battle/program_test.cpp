@@ -31,7 +31,7 @@ TEST(BattleProgram, WrongArgumentsGetOneLine) {
         {{"--players", "23"}, "--players takes a number from 2 to 22"},
         {{"--players", "4x"}, "--players takes a number from 2 to 22"},
         {{"--players", ""}, "--players takes a number from 2 to 22"},
-        {{"--team", "4"}, "--team takes a number from 1 to 3"},
+        {{"--team", "6"}, "--team takes a number from 1 to 5"},
         {{"--level", "5,11"}, "--level takes a number from 1 to 10"},
         {{"--level", "5,,6"}, "--level takes a number from 1 to 10"},
         {{"--level", ""}, "--level takes a number from 1 to 10"},

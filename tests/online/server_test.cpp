@@ -47,9 +47,7 @@ std::string Deal(int teamSize, int count, bool hasSides, std::vector<int> sizes)
 TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(1, 4, false, {1, 1}), "0 1");
     EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1"); // who is alone fills up
-    EXPECT_EQ(Deal(3, 12, true, {3, 3}), "0 1");
-    EXPECT_EQ(Deal(3, 12, true, {5, 1}), "0,2 1"); // one side, not neighbours who fight each other
-    EXPECT_EQ(Deal(1, 6, true, {3, 1, 1}), "0,2,4 1 3");
+    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1"); // as many people on both sides
     EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
 }
 

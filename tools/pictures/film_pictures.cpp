@@ -363,7 +363,7 @@ int TakeFilms(const std::string& folder, const std::string& which) {
     Camera camera{app, folder};
     bool isKnown = isScene || which == "casts";
     for (const auto& [map, players, seconds] :
-         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 12, 150}, {"Yard", 1, 60}})
+         {std::tuple{"Harbour", 22, 200}, {"Quarry", 12, 150}, {"Orchard", 10, 150}, {"Yard", 1, 60}})
         if (which.empty() || which == map) FilmBattle(camera, map, players, seconds), isKnown = true;
     if (!isKnown) FilmBattle(camera, which, 12, 60); // a new map
     if (which.empty() || which == "casts") FilmCasts(camera);

@@ -40,8 +40,8 @@ struct View {
 constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 768, "4x3"}};
 constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harbour", 22, 40, Opens::Map, "map"},
                           {"Harbour", 22, 78, Opens::Nothing, "poison"},  {"Harbour", 12, 24, Opens::Bag, "bag"},
-                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 12, 40, Opens::Sparks, "versus"},
-                          {"Orchard", 12, 16, Opens::Nothing, "prices"},  {"Yard", 1, 4, Opens::Nothing, "challenge"},
+                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 10, 40, Opens::Sparks, "versus"},
+                          {"Orchard", 10, 16, Opens::Nothing, "prices"},  {"Yard", 1, 4, Opens::Nothing, "challenge"},
                           {"Yard", 1, 8, Opens::Film, "lessons"}};
 
 // The own hero lives, so that it is his battle that is seen.

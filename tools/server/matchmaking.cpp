@@ -19,42 +19,26 @@ bool Matchmaking::Ticket::Has(int64_t user) const {
 }
 
 std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<MatchPlayer>>& tickets) {
-    int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
-    int step = mode.HasSides() ? 2 : 1; // from one team to the next of the same side
-    if (mode.HasSides()) teams = std::max(2, teams / 2 * 2);
+    const int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
     std::vector<int> used(size_t(teams), 0);
     std::vector<Seat> seats;
-    auto sit = [&](const MatchPlayer& player, int team) {
-        ++used[size_t(team)];
-        seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
-    };
-    auto freeAlong = [&](int first, int wanted) { // teams from there on, until all have a place
-        std::vector<int> found;
-        for (int team = first; team < teams && wanted > 0; team += step) {
-            if (used[size_t(team)] == size) break;
-            found.push_back(team);
-            wanted -= size - used[size_t(team)];
-        }
-        return wanted > 0 ? std::vector<int>() : found;
-    };
     std::vector<std::vector<MatchPlayer>> groups = tickets;
     std::ranges::stable_sort(groups, std::greater(), [](const auto& group) { return group.size(); });
     for (const std::vector<MatchPlayer>& group : groups) {
-        std::vector<int> best;
-        // The fewest teams; among those the fullest, so that large groups find room; people alone spread out.
-        int least = INT32_MAX;
-        for (int first = 0; first < teams; ++first) {
-            std::vector<int> along = freeAlong(first, int(group.size()));
-            if (along.empty()) continue;
-            int taken = used[size_t(first)];
-            int cost = int(along.size()) * 1000 + (group.size() == 1 && mode.HasSides() ? taken : -taken);
-            if (cost < least) least = cost, best = along;
+        // One team for all. Whoever plays alone fills up a team of people; but two sides get as many people each.
+        int best = -1;
+        for (int team = 0; team < teams; ++team) {
+            if (used[size_t(team)] + int(group.size()) > size) continue;
+            const int more = best < 0 ? 1 : used[size_t(team)] - used[size_t(best)];
+            if (best < 0 || (mode.HasSides() ? more < 0 : more > 0)) best = team;
         }
-        size_t next = 0;
-        for (int team : best)
-            while (next < group.size() && used[size_t(team)] < size) sit(group[next++], team);
-        for (int team = 0; team < teams; ++team) // no run of teams is free enough: wherever there is a place
-            while (next < group.size() && used[size_t(team)] < size) sit(group[next++], team);
+        int team = std::max(best, 0);
+        for (const MatchPlayer& player : group) { // no team has room for all: wherever there is a place
+            while (team < teams && used[size_t(team)] == size) ++team;
+            if (team == teams) break;
+            ++used[size_t(team)];
+            seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
+        }
     }
     for (int team = 0; team < teams; ++team)
         for (int place = used[size_t(team)]; place < size; ++place) seats.push_back({0, team, {}});

@@ -20,7 +20,7 @@ struct GameMode {
     std::string ModuleType;
     RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, ModuleType)
 
-    bool HasSides() const { return ModuleType == "Fruit"; } // even teams fight odd ones
+    bool HasSides() const { return ModuleType == "Fruit"; } // two teams, for points
     int People() const { return PlayerCount < 21 ? PlayerCount : 21; }
 };
 

@@ -19,14 +19,14 @@ using sim::CombatState;
 
 struct Watching : HudTest {
     void SetUp() override {
-        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Orchard", .Players = 12});
+        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Orchard", .Players = 10});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
         app.Frame(1 / 30.);
         self = CameraFollow::GetEntity(true);
         for (auto [entity, avatar] : Frame().All<sim::Avatar>())
             if (entity != self)
                 (sim::SquadUtils::Flag(Frame(), entity) == CameraFollow::SelfFlag() ? mates : foes).push_back(entity);
-        ASSERT_EQ(mates.size(), 2u);
+        ASSERT_EQ(mates.size(), 4u);
     }
     void TearDown() override {
         battle.reset();
@@ -52,7 +52,7 @@ struct Watching : HudTest {
 
 TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
-    for (EntityHandle mate : mates) Set(mate, false);
+    for (size_t i = 0; i < mates.size(); ++i) Set(mates[i], i > 1);
     Put(mates[0], 9), Put(mates[1], -3);
     Set(self, true);
     EXPECT_EQ(Next(), mates[1]) << "the nearest first";

@@ -25,7 +25,7 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
         const char* Map;
         int Players, Seconds;
     } battles[] = {
-        {"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 12, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
+        {"Harbour", 22, 80}, {"Quarry", 12, 60}, {"Orchard", 10, 60}, {"Quarry", 12, 40}, {"Harbour", 22, 40}};
     for (const auto& each : battles) {
         SCOPED_TRACE(each.Map);
         app.Frame(0); // what the last battle has left goes

@@ -90,7 +90,7 @@ static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {
     EXPECT_EQ(ShownChildren(*marks.enemyParent), seen);
 }
 
-// Two squads make a side: each of its players has a mark of his own.
+// Each player of a side has a mark of his own.
 static void CheckSide(sim::Frame& frame, const UIMapAvatarControl& marks) {
     int players = 0, shown = 0;
     for (auto [entity, squad] : frame.All<sim::SquadFlag>()) players += CameraFollow::IsFlag(squad->Flag, false);
@@ -138,7 +138,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
     int dealt = 0;
     for (const char* map : {"Quarry", "Orchard", "Harbour"}) {
         app.Frame(0); // what the last battle has left goes
-        OfflineBattleScene battle({.Map = map, .Players = 12, .Steered = false});
+        OfflineBattleScene battle({.Map = map, .Players = 10, .Steered = false});
         engine::Object& boards = *UIInfoControl::Instance->Owner().FindBelow("ModeBoards");
         auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
         auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);

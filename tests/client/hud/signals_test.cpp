@@ -16,6 +16,7 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/runtime/transform_utils.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -24,6 +25,16 @@ static int Shown(const Ref<Object>& parent) {
     int shown = 0;
     for (const Object* child : parent->Children()) shown += child->IsActive();
     return shown;
+}
+
+// Two others meet some way off, and fight.
+static void LetOthersMeet(sim::Frame& frame) {
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    int place = 0;
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (entity != self && frame.Get<sim::CombatFsm>(entity).State != sim::CombatState::Death && place < 2)
+            sim::TransformUtils::SetPosition(frame, entity,
+                                             sim::TransformUtils::Position(frame, self) + ToSim({place++ * 3, 0, -15}));
 }
 
 // No sign for what is seen, none beyond the limits, none outside the screen, none left after the panel was hidden.
@@ -41,6 +52,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
             if (signals) panel = signals->Get<UISignalControl>();
             if (i % 5 || HasFailure() || !signals) continue;
             sim::Frame& frame = *VorlanTools::GetFrame();
+            if (i % 600 == 0) LetOthersMeet(frame);
             EXPECT_LE(Shown(panel->footTran), panel->footMaxNum);
             EXPECT_LE(Shown(panel->shotTran), panel->showNum);
             if (!CameraFollow::IsFollowSelf()) {

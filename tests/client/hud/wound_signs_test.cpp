@@ -98,7 +98,7 @@ TEST_F(BattleTest, WoundsLeaveBothInSight) {
         }
 }
 
-// Whoever stands still among five others is soon hit.
+// Whoever stands still beside somebody else is soon hit.
 TEST_F(BattleTest, WoundsAreFelt) {
     struct Felt : engine::Device::Vibration {
         std::string& Log;
@@ -109,7 +109,14 @@ TEST_F(BattleTest, WoundsAreFelt) {
     };
     std::string felt;
     engine::Device::SetVibration(std::make_unique<Felt>(felt));
-    for (int frames = 0; frames < 6000 && felt.find("end") == felt.npos; frames += 10) Play(10);
+    for (int frames = 0; frames < 6000 && felt.find("end") == felt.npos; frames += 10) {
+        if (frames % 300 == 0)
+            for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+                if (entity != self && Frame().Get<sim::CombatFsm>(entity).State != sim::CombatState::Death)
+                    sim::TransformUtils::SetPosition(Frame(), entity,
+                                                     sim::TransformUtils::Position(Frame(), self) + ToSim({3, 0, 0}));
+        Play(10);
+    }
     engine::Device::SetVibration(nullptr);
     EXPECT_NE(felt.find("hit"), felt.npos);
     EXPECT_NE(felt.find("end"), felt.npos);

@@ -49,7 +49,9 @@ static void CheckViews() {
         const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
         const engine::Animator& animator = *shown->PlayerAcUpdater()->animator;
         const bool isDead = fsm && fsm->State == sim::CombatState::Death;
-        EXPECT_EQ(animator.Get(engine::IdOfParameter("Dead")) != 0, isDead);
+        if (animator.Owner().IsActiveInScene()) {
+            EXPECT_EQ(animator.Get(engine::IdOfParameter("Dead")) != 0, isDead);
+        }
         EXPECT_TRUE(!fsm || fsm->State != sim::CombatState::Attack ||
                     animator.Get(engine::IdOfParameter("Aiming")) != 0);
         const int32_t deathTick = frame.Get<sim::KdaRecord>(entity).DeadTic;

@@ -21,6 +21,7 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/runtime/transform_utils.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -37,6 +38,7 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
     for (const int seed : {1, 2, 3, 7}) {
         std::map<std::pair<int, int>, int> came;
         OfflineBattleScene battle({.Seed = seed, .Steered = false});
+        std::set<int> hidden; // whose panel showed at the last look, though they don't
         for (int i = 0; i < 30 * 130; ++i) {
             app.Frame(1 / 30.);
             sim::Frame* frame = VorlanTools::GetFrameVerified();
@@ -48,7 +50,12 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 auto* shown = view->Owner().Get<NpcView>();
                 ASSERT_TRUE(shown && shown->Model());
                 EXPECT_EQ(shown->Model()->GetBelow<engine::CharacterModel>(Which::All)->model, models.at(npc->Id));
-                EXPECT_TRUE(!shown->Info() || shown->Visible()->IsVisible());
+                const bool isHidden = shown->Info() && !shown->Visible()->IsVisible();
+                EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "a panel follows a frame later";
+                isHidden ? void(hidden.insert(entity.Index)) : void(hidden.erase(entity.Index));
+                const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+                if (i == 30 * 60) // whoever meets one fights it
+                    sim::TransformUtils::SetPosition(*frame, own, sim::TransformUtils::Position(*frame, entity));
                 seen.insert(npc->Id);
                 panels += bool(shown->Info());
                 const Object& body = *shown->Model()->GetBelow<PlayerHurtEffect>()->m_Body;

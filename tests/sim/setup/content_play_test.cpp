@@ -313,6 +313,7 @@ TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
         f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
         Damageable& target = f.Of<Damageable>(1);
         target.Health = target.MaxHealth = 100'000;
+        target.ReplyHealth = 0; // is lost first
         int ticks = 0;
         for (; ticks < 600 && target.Health > 99'000; ++ticks) {
             f.Put(0, -6, -8), f.Put(1, weapon.BulletRange / 2 - 6, -8);
