@@ -9,6 +9,7 @@
 #include "common/content.h"
 #include "common/file.h"
 #include "common/json.h"
+#include "engine/audio/sound_library.h"
 #include "tools/command_line.h"
 
 // Packs the content for downloads: one bundle for each folder, and the catalog that tells what lies in which.
@@ -60,7 +61,8 @@ std::map<std::string, std::vector<BundleFile>> ReadContent() {
     fs::path content = common::ContentFolder();
     std::vector<std::string> paths;
     for (const fs::directory_entry& each : fs::recursive_directory_iterator(content))
-        if (each.is_regular_file() && each.path().extension() != ".md") paths.push_back(fs::relative(each.path(), content).generic_string());
+        if (each.is_regular_file() && each.path().extension() != ".md")
+            paths.push_back(fs::relative(each.path(), content).generic_string());
     std::sort(paths.begin(), paths.end());
     for (const std::string& path : paths)
         if (!path.starts_with("aa/")) bundles[BundleOf(path)].push_back({path, common::ReadFile(content / path)});
@@ -103,6 +105,15 @@ std::string SettingsFile(const Options& options, const std::string& hash) {
     return json.End().End().Text();
 }
 
+void WriteSounds(const std::string& package) { // ready to play, so that no phone has to make them
+    const std::string recipes = common::ContentFile("Sounds/Sounds");
+    if (!fs::exists(recipes)) return;
+    engine::SoundLibrary sounds;
+    sounds.Load(recipes);
+    sounds.MakeAll();
+    common::WriteFile(package + "/" + engine::MadeSoundsFile, sounds.Made());
+}
+
 void Run(const Options& options) {
     auto bundles = ReadContent();
     fs::create_directories(options.Server);
@@ -113,6 +124,7 @@ void Run(const Options& options) {
     if (options.Package.empty()) return;
     for (const auto& [name, files] : bundles)
         for (const BundleFile& file : files) common::WriteFile(options.Package + "/" + file.Path, file.Bytes);
+    WriteSounds(options.Package);
     common::WriteFile(options.Package + "/aa/catalog.json", catalog);
     common::WriteFile(options.Package + "/aa/catalog.hash", hash);
     common::WriteFile(options.Package + "/aa/version.txt", VersionFile(options));

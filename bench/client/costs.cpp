@@ -23,6 +23,7 @@
 #include "common/profiler.h"
 #include "engine/app/application.h"
 #include "engine/app/settings.h"
+#include "engine/audio/audio.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "sim/model/frame.h"
@@ -38,9 +39,9 @@ namespace {
 using engine::Object;
 constexpr double FrameSeconds = 1 / 30.;
 
-double Seconds() { // of this thread
+double Seconds(clockid_t of = CLOCK_THREAD_CPUTIME_ID) {
     timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(of, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
@@ -122,11 +123,13 @@ int main() {
     GameSetting::SetServerUrl(server.BaseUrl());
 
     const double copy = tools::SecondsOfACopy();
-    double start = Seconds();
+    double start = Seconds(), all = Seconds(CLOCK_PROCESS_CPUTIME_ID);
     Game game;
     game.Await("Guest").Click();
     game.Await("Play");
     const double toLobby = Seconds() - start;
+    engine::Audio::WaitUntilMade();
+    all = Seconds(CLOCK_PROCESS_CPUTIME_ID) - all;
 
     start = Seconds();
     BattleNewbieData::JoinNewbieRoom("HarbourGame", GameData::AvatarId(), GameData::SkinId, 1, 1, 21, {}, {});
@@ -178,6 +181,7 @@ int main() {
     print("- display and its layout", tools::Median(shares[Display]) + tools::Median(layout), "5");
     print("- drawing, without the driver", tools::Median(drawing), "");
     print("start to lobby", toLobby, "");
+    print("- with all threads, until every sound is ready", all, "");
     print("lobby to battle", toBattle, "");
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
                 mallinfo2().uordblks >> 20, copy * 1e6);

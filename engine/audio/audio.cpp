@@ -12,6 +12,7 @@
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/log.h"
+#include "engine/app/device.h"
 #include "engine/audio/sound_file.h"
 #include "engine/audio/sound_library.h"
 #include "engine/audio/voices.h"
@@ -59,6 +60,8 @@ void FillCard(void*, uint8_t* out, int bytes) {
 void Audio::Start(bool isSilent) {
     State& state = It();
     if (isSilent || state.Device) return;
+    // Making them takes seconds of a phone's processor, so they are made once, or come with the program.
+    state.Library.KeepIn({Device::DataFolder() + "/sounds.bin", common::ContentFolder() + "/" + MadeSoundsFile});
     state.Library.StartWorkers(); // without a card, too: nobody who plays a sound waits until it is made
     if (SDL_InitSubSystem(SDL_INIT_AUDIO)) return common::SimLog::Warn("No sound: {0}", std::string(SDL_GetError()));
     SDL_AudioSpec want{}, have;

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "common/errors.h"
+#include "common/file.h"
 #include "common/log.h"
+#include "engine/app/safe_file.h"
 #include "engine/audio/loudness.h"
 #include "engine/audio/synth.h"
 
@@ -42,8 +44,8 @@ float SoundLibrary::LoudnessOf(const JsonValue& value, std::string_view group) c
     return it->Loudness;
 }
 
-void SoundLibrary::Add(std::shared_ptr<SoundClip> clip, std::function<void()> make) {
-    m_jobs.push_back({clip.get(), std::move(make)});
+void SoundLibrary::Add(std::shared_ptr<SoundClip> clip, std::function<void()> make, Tune* music) {
+    m_jobs.push_back({clip.get(), std::move(make), music});
     m_clips[clip->Name] = std::move(clip);
 }
 
@@ -98,14 +100,18 @@ void SoundLibrary::ReadMusic(const JsonValue& value, const Instruments& instrume
     clip->IsLoop = true;
     clip->Music = tune;
     float loudness = LoudnessOf(value, "Music");
-    Add(std::move(clip), [tune, loudness] {
-        tune->Render();
-        tune->SetLoudness(loudness);
-    });
+    Add(
+        std::move(clip),
+        [tune, loudness] {
+            tune->Render();
+            tune->SetLoudness(loudness);
+        },
+        tune.get());
 }
 
 void SoundLibrary::Load(const std::string& file) {
-    auto document = common::JsonDocument::Load(file);
+    m_recipes = common::ReadFile(file);
+    auto document = common::JsonDocument::Parse(m_recipes, file);
     const JsonValue& root = document.Root();
     ReadGroups(root.At("Groups"));
     auto each = [](const JsonValue& values, auto&& read) {
@@ -133,6 +139,8 @@ void SoundLibrary::Load(const std::string& file) {
     std::ranges::stable_sort(m_jobs, {}, rank);
 }
 
+void SoundLibrary::KeepIn(std::vector<std::string> files) { m_keptIn = std::move(files); }
+
 void SoundLibrary::StartWorkers() {
     if (!m_workers.empty()) return;
     // The rest of the start needs cores too.
@@ -140,28 +148,68 @@ void SoundLibrary::StartWorkers() {
     for (size_t i = 0; i < count; ++i) m_workers.emplace_back([this] { Work(); });
 }
 
-void SoundLibrary::Make(Job& job) {
+void SoundLibrary::TakeKept() {
+    for (const std::string& file : m_keptIn) {
+        auto bytes = common::TryReadFile(file);
+        MadeSounds kept = bytes ? ReadMadeSounds(*bytes, m_recipes) : MadeSounds();
+        if (kept.empty()) continue;
+        std::lock_guard lock(m_lock);
+        std::erase_if(m_jobs, [&](const Job& job) {
+            auto it = kept.find(job.Clip->Name);
+            if (it == kept.end()) return false;
+            if (job.Music) {
+                job.Music->SetSamples(std::move(it->second.Samples));
+                job.Music->Gain = it->second.Gain;
+            } else {
+                job.Clip->Samples = std::move(it->second.Samples.at(0));
+            }
+            return job.Clip->IsReady = true;
+        });
+        return;
+    }
+}
+
+std::string SoundLibrary::Made() const {
+    MadeSounds made;
+    for (const auto& [name, clip] : m_clips) {
+        if (clip->Music)
+            made[name] = {clip->Music->AllSamples(), clip->Music->Gain};
+        else if (!clip->Samples.empty()) // else it was left out
+            made[name] = {{clip->Samples}};
+    }
+    return WriteMadeSounds(made, m_recipes);
+}
+
+bool SoundLibrary::Make(Job& job) {
+    bool isMade = true;
     try {
         job.Make();
     } catch (const std::exception& error) {
         common::SimLog::Error("Sound {0} is left out: {1}", job.Clip->Name, error.what());
+        isMade = false;
     }
     job.Make = nullptr;
     job.Clip->IsReady = true;
+    return isMade;
 }
 
 void SoundLibrary::Work() {
+    std::call_once(m_isKeptTaken, [this] { TakeKept(); });
     std::unique_lock lock(m_lock);
     while (!m_jobs.empty()) {
         Job job = std::move(m_jobs.front());
         m_jobs.pop_front();
         ++m_busy;
         lock.unlock();
-        Make(job);
+        const bool isMade = Make(job);
         lock.lock();
         --m_busy;
+        m_hasNew |= isMade;
     }
+    const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_keptIn.empty();
     m_changed.notify_all();
+    lock.unlock();
+    if (keeps) SafeFile::WriteNow(m_keptIn[0], Made()); // all are made, so nobody changes them any more
 }
 
 void SoundLibrary::Need(const SoundClip& clip) {

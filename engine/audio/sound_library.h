@@ -5,6 +5,7 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/audio/made_sounds.h"
 #include "engine/audio/mixer.h"
 #include "engine/audio/tune.h"
 
@@ -25,25 +26,34 @@ class SoundLibrary {
     const SoundRef& HeardAs(const SoundRef& clip, bool isOwn, bool isFar) const;
     std::vector<SoundRef> All() const;
 
+    // Where samples that were made before may lie; new ones are written to the first. To be told before the workers
+    // start.
+    void KeepIn(std::vector<std::string> files);
     void StartWorkers();
     void Need(const SoundClip& clip); // somebody wants to hear it now
     void MakeAll();                   // waits until all are made
+    std::string Made() const;         // all of them as such a file, once they are made
 
   private:
     struct Job {
         SoundClip* Clip;
         std::function<void()> Make;
+        Tune* Music = nullptr; // else the clip has samples of its own
     };
     void ReadGroups(const common::JsonValue& groups);
     void ReadSound(const common::JsonValue& value, const Instruments& instruments);
     std::shared_ptr<SoundClip> AddSound(SoundRecipe recipe, float loudness);
     void ReadMusic(const common::JsonValue& value, const Instruments& instruments);
     float LoudnessOf(const common::JsonValue& value, std::string_view group) const;
-    void Add(std::shared_ptr<SoundClip> clip, std::function<void()> make);
+    void Add(std::shared_ptr<SoundClip> clip, std::function<void()> make, Tune* music = nullptr);
+    void TakeKept();
     void Work();
-    static void Make(Job& job);
+    static bool Make(Job& job); // false: it is left out
 
     std::vector<SoundGroup> m_groups;
+    std::string m_recipes; // the file's text
+    std::vector<std::string> m_keptIn;
+    std::once_flag m_isKeptTaken;
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> m_clips;
     struct Variants {
         SoundRef Own, Far;
@@ -54,6 +64,7 @@ class SoundLibrary {
     std::condition_variable m_changed;
     std::deque<Job> m_jobs;
     int m_busy = 0;
+    bool m_hasNew = false; // some that the file doesn't have
     bool m_isEnding = false;
     std::vector<std::thread> m_workers;
 };

@@ -31,6 +31,8 @@ class Tune {
     int Length() const { return m_length; }                    // of one round, in samples
     const std::vector<Note>& Notes() const { return m_notes; } // by start
     const std::vector<int16_t>& Samples(int index) const { return m_samples[size_t(index)]; }
+    const std::vector<std::vector<int16_t>>& AllSamples() const { return m_samples; } // as Render made them
+    void SetSamples(std::vector<std::vector<int16_t>> made) { m_samples = std::move(made); }
 
     static constexpr int MostLevel = 3;
     float RoomMs = 1500, RoomDb = -15, Gain = 1;

@@ -1,0 +1,53 @@
+#include "engine/audio/made_sounds.h"
+
+#include <gtest/gtest.h>
+
+#include "common/file.h"
+#include "engine/audio/sound_library.h"
+#include "tests/engine/temp_content.h"
+
+// Sounds that are made once and kept in a file.
+namespace engine {
+
+constexpr const char* Recipes = R"({"Groups": {"Hits": {"Loudness": -20}, "Music": {"Loudness": -21}},
+    "Instruments": {"Bell": {"Layers": [{"Env": [1, 100]}]}},
+    "Sounds": {"Knock": {"Group": "Hits", "Layers": [{"Pitch": 300, "Env": [1, 50]}]}},
+    "Music": {"Song": {"Bpm": 240, "Key": "D4", "Scale": "Major", "Tracks": [{"Play": "Bell", "A": "1 3 5 1"}]}}})";
+
+struct MadeSoundsTest : testing::Test {
+    TempContent content;
+    const std::string recipes = content.Path("content/Sounds.json"), kept = content.Path("sounds.bin");
+    MadeSoundsTest() { content.Write("Sounds.json", Recipes); }
+
+    std::string MakeAll() { // as a game does at its start
+        SoundLibrary library;
+        library.Load(recipes);
+        library.KeepIn({kept});
+        library.MakeAll();
+        return library.Made();
+    }
+};
+
+TEST_F(MadeSoundsTest, AreTheSameAtTheNextStart) {
+    const std::string first = MakeAll();
+    ASSERT_EQ(common::ReadFile(kept), first); // written before the game ended
+    MadeSounds changed = ReadMadeSounds(first, Recipes);
+    ASSERT_EQ(changed.size(), 2u);
+    changed["Knock"].Samples[0].assign(100, 7);
+    common::WriteFile(kept, WriteMadeSounds(changed, Recipes));
+    EXPECT_EQ(MakeAll(), common::ReadFile(kept)) << "it was made anew";
+}
+
+TEST_F(MadeSoundsTest, FilesThatDontFitAreNone) {
+    const std::string file = MakeAll();
+    EXPECT_TRUE(ReadMadeSounds(file, "other recipes").empty());
+    for (size_t size : {size_t(0), size_t(7), size_t(20), file.size() - 1})
+        EXPECT_TRUE(ReadMadeSounds(file.substr(0, size), Recipes).empty()) << size;
+    std::string damaged = file;
+    damaged[damaged.size() / 2] ^= 1;
+    common::WriteFile(kept, damaged);
+    EXPECT_EQ(MakeAll(), file);
+    EXPECT_EQ(common::ReadFile(kept), file);
+}
+
+} // namespace engine
