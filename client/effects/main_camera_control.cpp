@@ -62,7 +62,13 @@ void MainCameraControl::OnDestroy() {
     if (Instance == this) Instance = nullptr;
 }
 
+// Outside battles little moves while nobody touches anything: that spares the battery.
+static void SetRestFrameRate(int rate) {
+    if (Application* application = Application::Current()) application->RestFrameRate = rate;
+}
+
 void MainCameraControl::ToGame() {
+    SetRestFrameRate(0);
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(true);
     Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Sky;
@@ -86,6 +92,7 @@ void MainCameraControl::ToGame() {
 }
 
 void MainCameraControl::ToOther() {
+    SetRestFrameRate(30);
     ToonRenderFeature::Install();
     RuntimeInfo::SetIsInGame(false);
     Owner().Get<engine::Camera>()->clearFlags = engine::ClearFlags::Color; // seen until the scene's first page opens

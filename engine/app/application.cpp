@@ -13,6 +13,7 @@
 #include "engine/app/input.h"
 #include "engine/app/interface_events.h"
 #include "engine/app/settings.h"
+#include "engine/app/still_picture.h"
 #include "engine/app/vibration.h"
 #include "engine/audio/audio.h"
 #include "engine/render/pipeline.h"
@@ -88,11 +89,15 @@ struct Application::Data {
     FrameTimes Times;
     FrameFigures Figures;
     bool Quits = false;
+    double Rested = 0; // seconds since the last touch
+    StillPicture Still;
 
     void OpenWindow();
     void TakeEvents(Application& app);
     void Record(const Application& app);
     void Draw();
+    bool IsHidden() const { return Window && SDL_GetWindowFlags(Window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED); }
+    int FrameRate(const Application& app) const;
 };
 
 void Application::Data::OpenWindow() {
@@ -149,13 +154,20 @@ glm::vec2 Application::WindowSize() const {
     return {width, height};
 }
 
+int Application::Data::FrameRate(const Application& app) const {
+    constexpr int Hidden = 15; // a battle goes on, and the servers hear of the player
+    constexpr double Calm = 1; // a list that was pushed runs out smoothly
+    if (IsHidden()) return Hidden;
+    return app.RestFrameRate > 0 && Rested > Calm ? app.RestFrameRate : app.TargetFrameRate;
+}
+
 void Application::Run() {
     Clock::time_point last = Clock::now();
     while (!IsQuitting()) {
         Clock::time_point start = Clock::now();
         Frame(std::min(0.25, SecondsSince(last))); // after a long stop the game goes on, it doesn't race
-        if (TargetFrameRate > 0)
-            std::this_thread::sleep_until(start + std::chrono::microseconds(1000000 / TargetFrameRate));
+        if (const int rate = m_data->FrameRate(*this); rate > 0)
+            std::this_thread::sleep_until(start + std::chrono::microseconds(1000000 / rate));
     }
     Guarded("Quitting", [this] { OnQuit.Raise(); });
     Scene::Quit();
@@ -187,6 +199,7 @@ void Application::Frame(double seconds) {
     m_data->TakeEvents(*this);
     if (glm::vec2 size = WindowSize(); int(size.x) != Screen::Width() || int(size.y) != Screen::Height())
         Screen::Set(int(size.x), int(size.y));
+    m_data->Rested = Input::Presses().empty() ? m_data->Rested + seconds : 0;
     for (Press& press : Input::Presses()) TellInterface(press);
     common::MainThread::Pump();
     times.Events = SecondsSince(mark);
@@ -200,7 +213,9 @@ void Application::Frame(double seconds) {
     times.Interface = SecondsSince(mark);
     m_data->Record(*this);
     if (CountAllocations) m_data->Figures.Allocations = CountAllocations() - allocated;
-    if (DrawsPixels) m_data->Draw();
+    if (DrawsPixels && !m_data->IsHidden() &&
+        !m_data->Still.Shows(m_data->Pipeline->Commands(), engine::Interface::Picture()))
+        m_data->Draw();
 }
 
 void Application::Data::Record(const Application& app) {

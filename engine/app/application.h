@@ -53,6 +53,7 @@ class Application {
     glm::vec2 WindowSize() const;
     // The frame's speed limit; 0: the screen's own.
     int TargetFrameRate = 0;
+    int RestFrameRate = 0;                    // the same while nobody touches anything; 0: no other
     bool DrawsPixels = true;                  // false: everything happens but the driver's part
     uint64_t (*CountAllocations)() = nullptr; // of this thread so far; for whoever measures
 

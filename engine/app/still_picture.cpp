@@ -1,0 +1,33 @@
+#include "engine/app/still_picture.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/render/command_buffer.h"
+
+namespace engine {
+
+static bool Moves(const CommandBuffer& scene, const Painter& interface) {
+    return scene.Count().Draws > 0 || std::ranges::any_of(interface.Batches(), [](const QuadBatch& batch) {
+               return batch.Look || batch.Mask; // a material may move by itself, a mask lies elsewhere
+           });
+}
+
+template <class T>
+static bool IsSame(std::span<const T> now, const std::vector<T>& before) {
+    return now.size() == before.size() && !std::memcmp(now.data(), before.data(), now.size_bytes());
+}
+
+bool StillPicture::Shows(const CommandBuffer& scene, const Painter& interface) {
+    if (m_frames < Most && !Moves(scene, interface) && IsSame(interface.Quads(), m_quads) &&
+        IsSame(interface.Batches(), m_batches)) {
+        ++m_frames;
+        return true;
+    }
+    m_frames = 0;
+    m_quads.assign(interface.Quads().begin(), interface.Quads().end());
+    m_batches.assign(interface.Batches().begin(), interface.Batches().end());
+    return false;
+}
+
+} // namespace engine

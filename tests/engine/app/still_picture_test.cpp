@@ -1,0 +1,35 @@
+#include "engine/app/still_picture.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/render/command_buffer.h"
+
+namespace engine {
+
+// A screen on which nothing moves isn't drawn again.
+TEST(StillPicture, IsDrawnWhenItChanges) {
+    StillPicture still;
+    CommandBuffer scene;
+    Painter interface;
+    auto shows = [&](float width) {
+        interface.Begin();
+        interface.BeginLayer(0);
+        interface.Draw(Sprites::Get(""), {}, vec2(width), Color(), 1, Clip());
+        interface.End();
+        return still.Shows(scene, interface);
+    };
+    EXPECT_FALSE(shows(10));
+    EXPECT_TRUE(shows(10));
+    EXPECT_FALSE(shows(11));
+    EXPECT_TRUE(shows(11));
+    scene.DrawFullScreen(1, {}); // something in the scene, which may move
+    EXPECT_FALSE(shows(11));
+    EXPECT_FALSE(shows(11));
+    scene.Clear();
+    int frames = 0; // a window may lose what it showed
+    while (shows(11) && frames < 100) ++frames;
+    EXPECT_GT(frames, 5);
+    EXPECT_LT(frames, 100);
+}
+
+} // namespace engine
