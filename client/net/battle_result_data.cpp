@@ -6,6 +6,7 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
+#include "client/net/player_results.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "lockstep/session/runner.h"
@@ -24,40 +25,6 @@ Hook<std::string(int32_t)> GetNickName;
 Hook<StarWeights()> GetStarWeights;
 Hook<FruitWeights()> GetFruitWeights;
 
-static BattlePlayerResult ResultOf(sim::Frame& f, sim::EntityHandle entity, const sim::Avatar& avatar,
-                                   const sim::KdaRecordData& data, int32_t flag) {
-    const sim::AIAgent* agent = f.TryGet<sim::AIAgent>(entity);
-    bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
-    BattlePlayerResult result;
-    result.Id = avatar.UserId;
-    result.Name = GetNickName(avatar.UserId);
-    result.AvatarId = avatar.AvatarId;
-    result.SkinId = avatar.SkinId;
-    result.Art = agent && agent->AIType == sim::AvatarAIType::GOAP;
-    result.TeamId = flag;
-    result.SelfRank = data.PersonalRank;
-    result.TeamRank = data.Rank;
-    result.KillNum = data.KillNum;
-    result.SkillHarm = data.AbilityHarmVal;
-    result.TacHarm = data.TacHarmVal;
-    result.Cure = data.TreatVal;
-    result.Bear = data.BearVal;
-    result.SkillKillNum = data.AbilityKillNum;
-    result.TacKillNum = data.TacKillNum;
-    result.SurviveTime = data.SurvivalTime;
-    result.UseTacNum = data.TacUseNum;
-    result.PickNum = isVersus ? data.VersusScore : data.PickCount;
-    result.KillNpcNum = data.NpcKillCount;
-    result.KillEliteNpcNum = data.EliteNpcKillCount;
-    result.TotalHarmVal = data.TotalHarmVal;
-    result.NpcHarmVal = data.NpcHarmVal;
-    result.WeaponHarm = {data.Weapon1HarmVal, data.Weapon2HarmVal, data.Weapon3HarmVal, data.Weapon4HarmVal,
-                         data.Weapon5HarmVal, data.Weapon6HarmVal, data.Weapon7HarmVal};
-    result.WeaponKill = {data.Weapon1KillVal, data.Weapon2KillVal, data.Weapon3KillVal, data.Weapon4KillVal,
-                         data.Weapon5KillVal, data.Weapon6KillVal, data.Weapon7KillVal};
-    return result;
-}
-
 void UpdateResult(int32_t endType) {
     sim::Frame* f = GetFrameVerified();
     if (!f) return;
@@ -74,7 +41,8 @@ void UpdateResult(int32_t endType) {
         if (!record || !squad) continue;
         bool isOwn = avatar->UserId == Host().UserId();
         HeadShotDict[avatar->UserId] = {avatar->HeadIcon, avatar->HeadFrame};
-        players.push_back(ResultOf(*f, entity, *avatar, record->ResultData, squad->Flag));
+        players.push_back(PlayerResultOf(*f, entity));
+        players.back().Name = GetNickName(avatar->UserId);
         if (!isOwn) continue;
         SelfFlag = squad->Flag;
         Rank = record->ResultData.PersonalRank;

@@ -4,9 +4,10 @@
 
 namespace lockstep {
 
-void Replay(FrameCore& frame, std::span<const std::vector<std::byte>> history) {
+uint64_t Replay(FrameCore& frame, std::span<const std::vector<std::byte>> history) {
     const int interval = frame.Context().Config().Session.ChecksumInterval;
     TickInputs inputs;
+    uint64_t checksum = 0;
     for (const auto& bytes : history) {
         TicksMessage message = DecodeMessage<TicksMessage>(bytes);
         if (message.First != frame.Number() + 1 || message.Ticks.size() != 1)
@@ -15,12 +16,13 @@ void Replay(FrameCore& frame, std::span<const std::vector<std::byte>> history) {
         inputs.Players = std::move(message.Ticks[0]);
         inputs.Decode(frame.Context().Commands());
         frame.Simulate(inputs, false);
-        if (interval > 0 && inputs.Tick % interval == 0) frame.CalculateChecksum(); // which the frame keeps
+        if (interval > 0 && inputs.Tick % interval == 0) checksum = frame.CalculateChecksum(); // which the frame keeps
         for (SimEventBase *event = frame.Context().Events().TakeAll(), *next; event; event = next) {
             next = event->Next;
             frame.Context().Events().Release(event);
         }
     }
+    return checksum;
 }
 
 } // namespace lockstep

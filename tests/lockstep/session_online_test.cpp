@@ -397,8 +397,8 @@ TEST_F(SessionOnline, AFrameThatWentWrongIsReplaced) {
             auto context = MakeGameContext();
             GameFrame frame(*context);
             frame.Start();
-            Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - 1)));
-            const JudgedState state{frame.CalculateChecksum(), frame.Serialize()};
+            const uint64_t checksum = Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - 1)));
+            const JudgedState state{checksum, frame.Serialize()};
             Room->Relay.Judged(&state);
             return true;
         };

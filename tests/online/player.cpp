@@ -57,6 +57,7 @@ class Battle {
         tools::BattleOptions options;
         options.Map = client::MapAssetPath(client::BattleMatchData::MapName).substr(5);
         options.Players = std::max(2, client::BattleMatchData::PlayerCount);
+        options.Seed = Room.Seed;
         m_setUp = std::make_unique<tools::LocalBattle>(options);
         std::unique_ptr<FrameContextUser> context = m_setUp->MakeContext(1);
         context->IsLocal = false;

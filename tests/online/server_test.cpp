@@ -85,7 +85,7 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     EXPECT_FALSE(joins({7, 0, 2, 21}, 1) || joins({8, 0, 2, 21}, 0) || joins({7, 7, 2, 21}, 0));
 }
 
-TEST(Settlement, BelievesWhatMostReport) {
+TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     auto report = [](int kills, int tick) {
         BattleResult result{true, "r", tick, {}};
         BattlePlayerResult& player = result.Players.emplace_back();
@@ -96,8 +96,15 @@ TEST(Settlement, BelievesWhatMostReport) {
     // The player himself claims 99; the others agree on 2, one is a tick ahead.
     EXPECT_EQ(AgreeOnResults({{1, report(99, 5)}, {2, report(2, 5)}, {3, report(2, 5)}, {4, report(7, 6)}})[1].KillNum,
               2);
-    EXPECT_EQ(AgreeOnResults({{1, report(99, 5)}, {2, report(3, 5)}})[1].KillNum, 3) << "not his own";
+    EXPECT_EQ(AgreeOnResults({{1, report(4, 5)}, {2, report(0, 5)}})[1].KillNum, 4) << "one alone takes him nothing";
+    EXPECT_EQ(AgreeOnResults({{1, report(4, 5)}, {2, report(0, 6)}})[1].KillNum, 4) << "nor does the newest";
     EXPECT_TRUE(AgreeOnResults({}).empty());
+
+    Claims claims;
+    claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));
+    EXPECT_FALSE(claims.IsDisputed(1, 5));
+    EXPECT_TRUE(claims.IsDisputed(1, 6));
+    EXPECT_FALSE(CanBe(report(-1, 5)) || CanBe(report(1000, 1)));
 }
 
 TEST(Settlement, FillsChestsAndTasks) {

@@ -2,6 +2,7 @@
 
 #include <httplib.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -99,30 +100,34 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
     return false;
 }
 
+void Stranger::Search(int version, const std::string& queue) {
+    m_ticket =
+        Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[{"id":)" + std::to_string(Id) +
+                                               R"(}],"Param":{"version":)" + std::to_string(version) + "}}"),
+              "TicketId");
+}
+
+bool Stranger::Follow(const std::string& map) {
+    if (!Until([&] { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; })) return false;
+    m_map = map;
+    m_endpoint.Connect("127.0.0.1", m_port + 3, Token);
+    if (!Until([&] { return Peer != 0; })) return false;
+    Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+    if (!Until([&] { return Room.Seed != 0; })) return false;
+    Join();
+    return Until([&] { return Slot >= 0; });
+}
+
 bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& queue, const std::string& map) {
     static int s_version = 5000; // nobody else looks with it
-    const std::string version = std::to_string(++s_version);
-    std::vector<std::string> tickets;
+    ++s_version;
+    for (Stranger* each : people) each->Search(s_version, queue);
+    people[0]->Post("/match/ticket/" + people[0]->m_ticket + "/complete", "");
     for (Stranger* each : people)
-        tickets.push_back(Field(each->Post("/match/ticket/create",
-                                           R"({"QueueName":")" + queue + R"(","Players":[{"id":)" +
-                                               std::to_string(each->Id) + R"(}],"Param":{"version":)" + version + "}}"),
-                                "TicketId"));
-    people[0]->Post("/match/ticket/" + tickets[0] + "/complete", "");
-    for (size_t i = 0; i < people.size(); ++i) {
-        Stranger& each = *people[i];
-        if (!each.Until([&] { return Field(each.Post("/match/ticket/" + tickets[i] + "/get", ""), "State") == "5"; }))
-            return false;
-        each.m_map = map;
-        each.m_endpoint.Connect("127.0.0.1", each.m_port + 3, each.Token);
-        if (!each.Until([&] { return each.Peer != 0; })) return false;
-        each.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
-        if (!each.Until([&] { return each.Room.Seed != 0; })) return false;
-    }
-    for (Stranger* each : people) each->Join();
-    for (Stranger* each : people)
-        if (!each->Until([&] { return each->Slot >= 0 && each->Room.State == MatchRoomState::Playing; })) return false;
-    return true;
+        if (!each->Follow(map)) return false;
+    return std::ranges::all_of(people, [](Stranger* each) {
+        return each->Until([&] { return each->Room.State == MatchRoomState::Playing; });
+    });
 }
 
 void Stranger::Join(int32_t tick) {

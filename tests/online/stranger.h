@@ -19,6 +19,9 @@ class Stranger {
     void Serve(); // reads what has come
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000);
 
+    // Only those of one version meet.
+    void Search(int version, const std::string& queue = "battle_royale_single");
+    bool Follow(const std::string& map = "Harbour"); // into the battle that was found
     // These come into one battle of theirs, and into its session.
     static bool Enter(const std::vector<Stranger*>& people, const std::string& queue = "battle_royale_single",
                       const std::string& map = "Harbour");
@@ -58,6 +61,7 @@ class Stranger {
     void TakeSession(const client::GameEventPacket& packet);
 
     int m_port; // of HTTP
+    std::string m_ticket;
     std::string m_map;
     engine::UdpEndpoint m_endpoint;
 };

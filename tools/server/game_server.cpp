@@ -63,6 +63,7 @@ struct GameServer::Parts {
                     Shared.Teams->Advance();
                     Shared.Tickets->Advance();
                     Shared.Matches->Advance();
+                    Shared.Referee.Advance();
                     if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
                     if (Kept) Kept->Keep();
                 } catch (const std::exception& error) {

@@ -23,7 +23,9 @@ constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", 
                                     "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
 constexpr int32_t FirstBot = 900000001;
-constexpr size_t MaxResults = 22;
+constexpr int64_t OthersTell = 1500;     // ms that a reward waits for what others say,
+constexpr int64_t RefereeTells = 10'000; // and what the referee does: games show the lobby after 15 s
+constexpr int64_t DoubtsAgain = 10'000;
 constexpr int MaxErrors = 100; // end a room
 constexpr int TickRate = 30;
 // The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
@@ -36,18 +38,6 @@ std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {
     config.Seed = seed;
     config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(client::MapAssetPath(mode.MapName)));
     return sim::RuntimeConfig::ToByteArray(config);
-}
-
-template <class R>
-bool HasNegative(const R& record) {
-    bool found = false;
-    common::ForEachField(record, [&](std::string_view, const auto& field) {
-        if constexpr (common::IsRecord<std::remove_cvref_t<decltype(field)>>)
-            found |= HasNegative(field);
-        else if constexpr (std::is_same_v<std::remove_cvref_t<decltype(field)>, int32_t>)
-            found |= field < 0;
-    });
-    return found;
 }
 
 } // namespace
@@ -70,6 +60,14 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
+                   },
+               .Judge =
+                   [this](int tick) {
+                       return AskReferee(tick, [this](const Referee::Verdict* verdict) {
+                           if (!verdict) return m_relay.Judged(nullptr);
+                           const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
+                           m_relay.Judged(&state);
+                       });
                    }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
@@ -108,6 +106,8 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         m_members[seat.User];
     }
 }
+
+MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }
 
 void MatchRoom::MakeBot(MatchPlayerPacket& player) {
     std::vector<int32_t> weights = ParseInts(BotWeights);
@@ -151,7 +151,8 @@ int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
 bool MatchRoom::IsOver() const {
-    if (Present() > 0) return false;
+    if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
+        return false;
     return std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
            m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
 }
@@ -181,8 +182,8 @@ bool MatchRoom::Join(int32_t user) {
 
 void MatchRoom::OnClosed(int32_t user) {
     Member& member = m_members[user];
-    if (m_packet.State == MatchRoomState::Finished) SettleFor(user, member);
     member.Number = -1;
+    if (m_packet.State == MatchRoomState::Finished) Owe(user, member);
     member.AsksSince = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
@@ -215,20 +216,36 @@ void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
     for (auto& [user, member] : m_members)
-        if (member.Number < 0) SettleFor(user, member); // who is gone gets his reward all the same
+        if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
     Tell();
 }
 
 void MatchRoom::OnResult(int32_t user, BattleResult result) {
-    if (result.RoomId != m_packet.RoomId || result.Players.size() > MaxResults || result.Tick > m_relay.Tick() ||
-        HasNegative(result) || std::ranges::any_of(result.Players, HasNegative<BattlePlayerResult>))
-        throw common::DataError("no battle ends so");
+    if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
+        throw common::DataError("a result of another battle");
     Member& member = m_members[user];
+    if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    m_claims.Add(user, result);
     member.Result = std::move(result);
-    int ended = 0;
-    for (const auto& [id, other] : m_members) ended += other.Number >= 0 && other.Result && other.Result->IsEnd;
-    if (m_packet.State == MatchRoomState::Playing && ended * 2 > Present()) Finish();
+    CheckEnd();
     if (member.AsksSince != 0) TryLeave(user, member, false);
+}
+
+// All say so, or some do and it is true.
+void MatchRoom::CheckEnd() {
+    if (m_packet.State != MatchRoomState::Playing) return;
+    int ended = 0, others = 0;
+    for (const auto& [user, member] : m_members) {
+        if (member.Left) continue;
+        ++(member.Result && member.Result->IsEnd ? ended : others);
+    }
+    if (ended == 0) return;
+    const bool isTrue = m_verdict && m_verdict->Result.IsEnd, isKnowable = m_services.Referee.IsThere();
+    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish();
+    const int64_t now = m_services.Clock.Now();
+    if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
+    m_doubted = std::max<int64_t>(1, now);
+    AskForResult();
 }
 
 void MatchRoom::OnLeave(int32_t user) {
@@ -249,7 +266,7 @@ void MatchRoom::GiveUp(int32_t user) {
         MakeBot(*Player(user));
         return Change();
     }
-    SettleFor(user, member);
+    Owe(user, member);
     Player(user)->IsLeft = true;
     Tell();
 }
@@ -266,31 +283,100 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
     Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
     m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
     if (!mayGo) return;
-    SettleFor(user, member);
     if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
     member.Left = true;
-    m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
+    if (member.Settlement) return m_port.Send(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+    Owe(user, member);
 }
 
-void MatchRoom::SettleFor(int32_t user, Member& member) {
-    Account* account = m_services.Accounts.Find(user);
-    if (member.Settlement || !account) return;
-    // Those who are here know best: who has left, or is cut off, tells what once was.
-    std::vector<std::pair<int32_t, BattleResult>> here, all;
-    bool hasEnded = false;
-    for (const auto& [id, other] : m_members) {
-        if (!other.Result) continue;
-        all.emplace_back(id, *other.Result);
-        if (other.Number >= 0) here.push_back(all.back());
-        hasEnded |= other.Result->IsEnd;
+void MatchRoom::Owe(int32_t user, Member& member) {
+    if (member.Settlement || member.OwedSince != 0) return;
+    member.OwedSince = std::max<int64_t>(1, m_services.Clock.Now());
+    member.OwedTick = m_relay.Tick();
+    TryPay(user, member);
+}
+
+bool MatchRoom::IsAlone(int32_t user) const {
+    return std::ranges::none_of(m_members,
+                                [user](const auto& entry) { return entry.first != user && entry.second.Result; });
+}
+
+bool MatchRoom::IsWaitedFor(int32_t user, int32_t tick) const {
+    return std::ranges::any_of(m_members, [&](const auto& entry) {
+        const Member& other = entry.second;
+        return entry.first != user && other.Number >= 0 && !other.Left && other.Plays &&
+               !m_claims.HasTold(entry.first, tick);
+    });
+}
+
+// His own last word counts when nobody else says something else of him. Who was cut off in the middle has none.
+bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
+    if (!member.Result || m_claims.IsDisputed(user, member.Result->Tick)) return false;
+    const Results told = ByPlayer(*member.Result);
+    auto own = told.find(user);
+    const bool isLast =
+        member.Left || member.Result->IsEnd || (own != told.end() && own->second.TeamRank + own->second.SelfRank != 0);
+    return isLast || IsAlone(user);
+}
+
+void MatchRoom::TryPay(int32_t user, Member& member) {
+    const int64_t waited = m_services.Clock.Now() - member.OwedSince;
+    if (IsBelieved(user, member)) {
+        if (!IsWaitedFor(user, member.Result->Tick)) return Pay(user, member, ByPlayer(*member.Result));
+        if (waited < OthersTell) return;
     }
-    auto results = AgreeOnResults(here.empty() ? all : here);
+    if (m_verdict && m_verdict->Tick >= member.OwedTick) return Pay(user, member, ByPlayer(m_verdict->Result));
+    const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
+    if (isKnowable && waited < RefereeTells) return AskForResult();
+    std::vector<std::pair<int32_t, BattleResult>> reports;
+    for (const auto& [id, other] : m_members)
+        if (other.Result) reports.emplace_back(id, *other.Result);
+    Pay(user, member, AgreeOnResults(reports));
+}
+
+void MatchRoom::Pay(int32_t user, Member& member, Results results) {
+    member.OwedSince = 0;
+    Account* account = m_services.Accounts.Find(user);
+    if (!account) return;
     auto own = results.find(user);
-    if (member.Number < 0 && !hasEnded && own != results.end() && own->second.TeamRank + own->second.SelfRank == 0)
-        own->second.TeamRank = std::max(3, int32_t(results.size())); // he gave up: the last place
+    // Who has no place yet gave up, and gets the last one; unless the server has ended the battle.
+    const bool gaveUp = member.Number < 0 || m_packet.State != MatchRoomState::Finished;
+    if (gaveUp && own != results.end() && own->second.TeamRank + own->second.SelfRank == 0)
+        own->second.TeamRank = std::max(3, int32_t(results.size()));
     member.Settlement = Settle(m_services, m_mode, *account, results);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
+    if (member.Left && member.Number >= 0) m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
+}
+
+bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell) {
+    if (tick < 2) return false; // nothing has happened
+    auto keep = [this, tell = std::move(tell)](const Referee::Verdict* verdict) {
+        if (verdict && (!m_verdict || m_verdict->Tick < verdict->Tick)) m_verdict = *verdict;
+        tell(verdict);
+    };
+    return m_services.Referee.Ask({this, tick, [this, tick] { return HistoryTo(tick); }, std::move(keep)});
+}
+
+void MatchRoom::AskForResult() {
+    if (m_isAsking) return;
+    m_isAsking = AskReferee(m_relay.Tick(), [this](const Referee::Verdict* verdict) {
+        m_isAsking = false;
+        m_isUnknown = !verdict;
+        CheckEnd();
+    });
+}
+
+Block MatchRoom::HistoryTo(int32_t tick) const {
+    const bool goesOn = m_verdict && m_verdict->Tick < tick; // from what he has found before
+    Block battle;
+    AddBlock(battle, BytesOf(m_mode.MapName));
+    AddBlock(battle, SetupOf(m_mode, m_packet.Seed));
+    AddBlock(battle, goesOn ? m_verdict->Snapshot : Block());
+    const auto& history = m_relay.History(); // from tick 2 on
+    for (int32_t each = goesOn ? m_verdict->Tick + 1 : 2; each <= tick; ++each)
+        AddBlock(battle, history[size_t(each - 2)]);
+    return battle;
 }
 
 void MatchRoom::Advance() {
@@ -307,8 +393,10 @@ void MatchRoom::Advance() {
         if (allPlay || now - m_opened > options.StartAfter) Begin();
     }
     if (now - m_opened > options.Longest) Finish();
-    for (auto& [user, member] : m_members)
+    for (auto& [user, member] : m_members) {
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+        if (member.OwedSince != 0) TryPay(user, member);
+    }
     if (IsRunning() && IsOver()) Finish();
 }
 

@@ -6,6 +6,7 @@
 
 #include "client/net/packets/match_packets.h"
 #include "lockstep/session/relay.h"
+#include "tools/server/claims.h"
 #include "tools/server/matchmaking.h"
 #include "tools/server/session_check.h"
 #include "tools/server/settlement.h"
@@ -16,10 +17,11 @@ namespace tools {
 class MatchRooms;
 
 // One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
-// messages and believes what most of the clients report.
+// messages and believes what the clients report, as long as they agree. Else it asks the referee.
 class MatchRoom {
   public:
     MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
+    ~MatchRoom();
 
     const client::MatchRoomPacket& Packet() const { return m_packet; }
     const lockstep::SessionRelay& Relay() const { return m_relay; }
@@ -46,6 +48,8 @@ class MatchRoom {
         bool Left = false;
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
+        int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
+        int32_t OwedTick = 0;  // the battle's, then
         std::optional<client::SettlePlayerPacket> Settlement;
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
@@ -54,7 +58,19 @@ class MatchRoom {
     client::MatchPlayerPacket* Player(int32_t user);
     void MakeBot(client::MatchPlayerPacket& player);
     void TryLeave(int32_t user, Member& member, bool isLastTry);
-    void SettleFor(int32_t user, Member& member);
+    void CheckEnd();
+    bool IsAlone(int32_t user) const; // with bots, all the time
+
+    // Rewards: who is owed one gets it as soon as it is known what he has done.
+    void Owe(int32_t user, Member& member);
+    void TryPay(int32_t user, Member& member);
+    void Pay(int32_t user, Member& member, Results results);
+    bool IsBelieved(int32_t user, const Member& member) const;
+    bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
+
+    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
+    void AskForResult();
+    Block HistoryTo(int32_t tick) const; // as the referee reads it
 
     Services& m_services;
     MatchRooms& m_port;
@@ -64,7 +80,11 @@ class MatchRoom {
     std::map<int32_t, Member> m_members;
     std::vector<int32_t> m_users; // by the relay's number
     lockstep::SessionRelay m_relay;
-    int64_t m_begun; // microseconds
+    Claims m_claims;
+    std::optional<Referee::Verdict> m_verdict;    // the last one, of the newest tick that he was asked about
+    bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
+    int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
+    int64_t m_begun;                              // microseconds
     int64_t m_opened, m_empty;
     int32_t m_bots = 0, m_strongestBot = INT32_MAX;
 };

@@ -8,6 +8,7 @@
 #include "tools/server/clock.h"
 #include "tools/server/faults.h"
 #include "tools/server/options.h"
+#include "tools/server/referee.h"
 #include "tools/server/tables.h"
 
 namespace tools {
@@ -26,6 +27,7 @@ struct Services {
     ServerClock Clock;
     tools::Faults Faults;
     tools::Accounts Accounts{Clock, Tables};
+    tools::Referee Referee{Options.Referee};
     std::shared_ptr<TeamRooms> Teams;
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;

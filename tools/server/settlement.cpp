@@ -9,44 +9,10 @@
 namespace tools {
 
 using client::BattlePlayerResult;
-using client::BattleResult;
 
 static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
-std::map<int32_t, BattlePlayerResult> AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& reports) {
-    std::map<int32_t, int> tellers; // by tick
-    for (const auto& [user, report] : reports) ++tellers[report.Tick];
-    int32_t tick = tellers.empty() ? 0 : tellers.rbegin()->first;
-    for (const auto& [each, count] : tellers)
-        if (count * 2 > int(reports.size())) tick = each;
-
-    struct Version {
-        int Votes = 0;
-        bool IsOwnOnly = true;
-        BattlePlayerResult Result;
-    };
-    std::map<int32_t, std::map<std::string, Version>> versions; // by player, then by all figures
-    for (const auto& [user, report] : reports) {
-        if (report.Tick != tick) continue;
-        for (const BattlePlayerResult& player : report.Players) {
-            BattlePlayerResult figures = player;
-            figures.Name.clear();
-            Version& version = versions[player.Id][common::ToJson(figures)];
-            ++version.Votes;
-            version.Result = player;
-            if (user != player.Id) version.IsOwnOnly = false;
-        }
-    }
-    std::map<int32_t, BattlePlayerResult> agreed;
-    for (auto& [id, told] : versions)
-        agreed[id] = std::ranges::max_element(told, {}, [](const auto& entry) {
-                         return std::pair(entry.second.Votes, !entry.second.IsOwnOnly);
-                     })->second.Result;
-    return agreed;
-}
-
-client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account,
-                                  const std::map<int32_t, BattlePlayerResult>& results) {
+client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
     Profile& profile = account.Data;
     BeginDay(services, account);
     client::SettlePlayerPacket packet;

@@ -1,0 +1,63 @@
+// Simulates an online battle as far as it has come, for the server: its players' games say different things of it. The
+// server starts this program beside itself and hands it the battle; see tools/server/referee.h.
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+
+#include "client/bridge/battle_session.h"
+#include "client/net/player_results.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "lockstep/session/replay.h"
+#include "sim/model/frame.h"
+#include "tools/server/blocks.h"
+
+namespace {
+
+using namespace lockstep;
+
+constexpr rlim_t MostSeconds = 30; // of a processor
+
+// In: the map's name, the runtime config, a snapshot to go on from or nothing, the ticks after it. Out: the checksum,
+// the frame, the result.
+tools::Block Judge(const std::vector<tools::Block>& battle) {
+    if (battle.size() < 3) throw common::DataError("no battle");
+    SessionStartParameters parameters;
+    parameters.MapName.assign(reinterpret_cast<const char*>(battle[0].data()), battle[0].size());
+    parameters.RuntimeConfig = battle[1];
+    client::UseBattleRules(parameters);
+    const auto context = parameters.MakeContext(parameters);
+    const auto made = parameters.MakeFrame(*context);
+    auto& frame = static_cast<sim::Frame&>(*made);
+    frame.Start();
+    if (!battle[2].empty()) {
+        frame.Deserialize(battle[2]);
+        frame.OnResync();
+    }
+    const uint64_t checksum = Replay(frame, std::span(battle).subspan(3));
+    tools::Block answer;
+    tools::AddBlock(answer, std::as_bytes(std::span(&checksum, 1)));
+    tools::AddBlock(answer, frame.Serialize());
+    tools::AddBlock(answer, tools::BytesOf(common::ToJson(client::BattleResultOf(frame))));
+    return answer;
+}
+
+} // namespace
+
+int main() {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    const rlimit limit{MostSeconds, MostSeconds};
+    setrlimit(RLIMIT_CPU, &limit);
+    (void)!nice(19); // battles come first
+    common::SimLog::Init({}, {}, {}, {});
+    try {
+        const tools::Block answer = Judge(tools::ReadBlocks(STDIN_FILENO));
+        return write(STDOUT_FILENO, answer.data(), answer.size()) == ssize_t(answer.size()) ? 0 : 1;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "referee: %s\n", error.what());
+        return 1;
+    }
+}

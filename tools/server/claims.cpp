@@ -1,0 +1,105 @@
+#include "tools/server/claims.h"
+
+#include <algorithm>
+
+#include "common/record.h"
+
+namespace tools {
+
+using client::BattlePlayerResult;
+using client::BattleResult;
+
+namespace {
+
+constexpr size_t TicksKept = 8, MaxPlayers = 22;
+constexpr int32_t QuickestReturn = 60; // ticks from one death to the next
+
+// All numbers of a record; the name isn't one, and each game has it in its own language.
+template <class R, class Take>
+void ForEachFigure(const R& record, Take&& take) {
+    common::ForEachField(record, [&](std::string_view, const auto& field) {
+        using Field = std::remove_cvref_t<decltype(field)>;
+        if constexpr (common::IsRecord<Field>)
+            ForEachFigure(field, take);
+        else if constexpr (std::is_same_v<Field, int32_t> || std::is_same_v<Field, bool>)
+            take(int32_t(field));
+    });
+}
+template <class R>
+bool HasNegative(const R& record) {
+    bool found = false;
+    ForEachFigure(record, [&found](int32_t figure) { found |= figure < 0; });
+    return found;
+}
+uint64_t Hash(const BattlePlayerResult& player) {
+    uint64_t hash = 0;
+    ForEachFigure(player,
+                  [&hash](int32_t figure) { hash = (hash ^ uint32_t(figure)) * 0x9E3779B97F4A7C15u + (hash >> 29); });
+    return hash;
+}
+
+} // namespace
+
+Results ByPlayer(const BattleResult& result) {
+    Results players;
+    for (const BattlePlayerResult& player : result.Players) players[player.Id] = player;
+    return players;
+}
+
+bool CanBe(const BattleResult& result) {
+    const int64_t most = int64_t(MaxPlayers) * (1 + result.Tick / QuickestReturn);
+    return !HasNegative(result) && result.Players.size() <= MaxPlayers &&
+           std::ranges::all_of(result.Players, [most](const BattlePlayerResult& player) {
+               return !HasNegative(player) && player.KillNum <= most;
+           });
+}
+
+void Claims::Add(int32_t teller, const BattleResult& report) {
+    if (m_ticks.size() >= TicksKept && report.Tick < m_ticks.begin()->first) return;
+    Tick& tick = m_ticks[report.Tick];
+    tick.Tellers.insert(teller);
+    for (const BattlePlayerResult& player : report.Players) {
+        const uint64_t figures = Hash(player);
+        auto [told, isNew] = tick.Players.try_emplace(player.Id, Told{figures, false});
+        if (!isNew && told->second.Figures != figures) told->second.IsDisputed = true;
+    }
+    if (m_ticks.size() > TicksKept) m_ticks.erase(m_ticks.begin());
+}
+
+bool Claims::HasTold(int32_t teller, int32_t tick) const {
+    auto found = m_ticks.find(tick);
+    return found != m_ticks.end() && found->second.Tellers.contains(teller);
+}
+
+bool Claims::IsDisputed(int32_t player, int32_t tick) const {
+    auto found = m_ticks.find(tick);
+    if (found == m_ticks.end()) return false;
+    auto told = found->second.Players.find(player);
+    return told != found->second.Players.end() && told->second.IsDisputed;
+}
+
+Results AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& reports) {
+    std::map<int32_t, size_t> tellers; // by tick
+    for (const auto& [user, report] : reports) ++tellers[report.Tick];
+    struct Version {
+        size_t Votes = 0, Voters = 0;
+        BattlePlayerResult Result;
+    };
+    std::map<int32_t, std::map<uint64_t, Version>> versions; // by player, then by all figures
+    Results agreed;
+    for (const auto& [user, report] : reports)
+        for (const BattlePlayerResult& player : report.Players) {
+            if (user == player.Id || !agreed.contains(player.Id)) agreed[player.Id] = player;
+            if (tellers[report.Tick] * 2 <= reports.size()) continue;
+            Version& version = versions[player.Id][Hash(player)];
+            ++version.Votes;
+            version.Voters = tellers[report.Tick];
+            version.Result = player;
+        }
+    for (const auto& [id, told] : versions)
+        for (const auto& [figures, version] : told)
+            if (version.Votes >= 2 && version.Votes * 2 > version.Voters) agreed[id] = version.Result;
+    return agreed;
+}
+
+} // namespace tools

@@ -1,0 +1,41 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+
+namespace tools {
+
+// Players by id, with what they have done.
+using Results = std::map<int32_t, client::BattlePlayerResult>;
+Results ByPlayer(const client::BattleResult& result);
+
+// What the players' games say about a battle. They all report the same ticks of it, and all say the same of one, unless
+// somebody lies or has lost his way. Nobody wins by votes: whoever is told differently is looked up by the referee.
+class Claims {
+  public:
+    void Add(int32_t teller, const client::BattleResult& report);
+    bool HasTold(int32_t teller, int32_t tick) const;
+    bool IsDisputed(int32_t player, int32_t tick) const;
+
+  private:
+    struct Told {
+        uint64_t Figures = 0; // as the first one said
+        bool IsDisputed = false;
+    };
+    struct Tick {
+        std::set<int32_t> Tellers;
+        std::map<int32_t, Told> Players;
+    };
+    std::map<int32_t, Tick> m_ticks; // the last ones
+};
+
+// Without a referee: his own word, unless most of at least three say something else of him.
+Results AgreeOnResults(const std::vector<std::pair<int32_t, client::BattleResult>>& reports);
+
+// No battle ends with figures below 0, or so many kills that all others together can't have died so often.
+bool CanBe(const client::BattleResult& result);
+
+} // namespace tools

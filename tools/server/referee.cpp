@@ -1,0 +1,113 @@
+#include "tools/server/referee.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "common/content.h"
+#include "common/json_record.h"
+#include "common/log.h"
+#include "tools/server/clock.h"
+
+namespace tools {
+
+static constexpr size_t MostQuestions = 16;
+static constexpr int64_t Longest = 30'000'000; // microseconds
+
+// Beside the program that runs, or where its folder lies.
+static std::string FindProgram() {
+    std::error_code none;
+    const auto folder = std::filesystem::read_symlink("/proc/self/exe", none).parent_path();
+    for (const auto& place : {folder, folder.parent_path()})
+        if (access((place / "referee").c_str(), X_OK) == 0) return place / "referee";
+    return {};
+}
+
+Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {}
+Referee::~Referee() { Stop(); }
+
+bool Referee::Ask(Question question) {
+    if (m_program.empty() || m_questions.size() >= MostQuestions) return false;
+    m_questions.push_back(std::move(question));
+    return true;
+}
+
+void Referee::Forget(const void* asks) {
+    if (m_process != 0 && m_questions.front().Asks == asks) Stop();
+    std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
+}
+
+void Referee::Advance() {
+    if (m_questions.empty()) return;
+    if (m_process == 0) return Begin();
+    int status = 0;
+    if (waitpid(m_process, &status, WNOHANG) == m_process) {
+        m_process = 0;
+        return End(WIFEXITED(status) && WEXITSTATUS(status) == 0);
+    }
+    if (ServerClock::Steady() - m_begun < Longest) return;
+    Stop();
+    End(false);
+}
+
+void Referee::Begin() {
+    m_begun = ServerClock::Steady();
+    const Block battle = m_questions.front().Battle();
+    const int question = memfd_create("battle", MFD_CLOEXEC);
+    m_answer = memfd_create("verdict", MFD_CLOEXEC);
+    bool isGiven =
+        question >= 0 && m_answer >= 0 && write(question, battle.data(), battle.size()) == ssize_t(battle.size());
+    if (isGiven) {
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, question, STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&files, m_answer, STDOUT_FILENO);
+        const std::string content = "CONTENT_DIR=" + common::ContentFolder();
+        const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
+        isGiven = posix_spawn(&m_process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
+                              const_cast<char**>(variables)) == 0;
+        posix_spawn_file_actions_destroy(&files);
+    }
+    if (question >= 0) close(question);
+    if (isGiven) return;
+    m_process = 0;
+    End(false);
+}
+
+void Referee::End(bool isAnswered) {
+    const Question question = std::move(m_questions.front());
+    m_questions.pop_front();
+    Verdict verdict;
+    try {
+        const std::vector<Block> blocks = isAnswered ? ReadBlocks(m_answer) : std::vector<Block>();
+        isAnswered = blocks.size() == 3 && blocks[0].size() == sizeof verdict.Checksum;
+        if (isAnswered) {
+            verdict.Tick = question.Tick;
+            std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
+            verdict.Snapshot = blocks[1];
+            verdict.Result = common::FromJson<client::BattleResult>(
+                std::string(reinterpret_cast<const char*>(blocks[2].data()), blocks[2].size()));
+        }
+    } catch (const common::Error& error) {
+        common::SimLog::Exception(error);
+        isAnswered = false;
+    }
+    if (m_answer >= 0) close(std::exchange(m_answer, -1));
+    question.Tell(isAnswered ? &verdict : nullptr);
+}
+
+void Referee::Stop() {
+    if (m_process == 0) return;
+    kill(m_process, SIGKILL);
+    waitpid(std::exchange(m_process, 0), nullptr, 0);
+    if (m_answer >= 0) close(std::exchange(m_answer, -1));
+}
+
+} // namespace tools

@@ -1,0 +1,49 @@
+#pragma once
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "client/net/packets/match_packets.h"
+#include "tools/server/blocks.h"
+
+namespace tools {
+
+// Knows what has really happened in a battle when its players' games say different things: he simulates it. He is a
+// program of his own (tools/referee.cpp), since a process has the tables of one map only. One battle at a time, in time
+// that nobody else needs, and not for ever.
+class Referee {
+  public:
+    struct Verdict {
+        int Tick = 0;
+        uint64_t Checksum = 0;
+        Block Snapshot;
+        client::BattleResult Result;
+    };
+    struct Question {
+        const void* Asks = nullptr; // for Forget
+        int Tick = 0;
+        std::function<Block()> Battle;            // as the program reads it; asked when its turn comes
+        std::function<void(const Verdict*)> Tell; // null: he can't say
+    };
+
+    explicit Referee(std::string program);
+    ~Referee();
+
+    bool IsThere() const { return !m_program.empty(); }
+    bool Ask(Question question); // false: he isn't, or has too much to do
+    void Forget(const void* asks);
+    void Advance(); // often
+
+  private:
+    void Begin();
+    void End(bool isAnswered);
+    void Stop();
+
+    std::string m_program;            // empty: none
+    std::deque<Question> m_questions; // the first one is being looked at when there is a process
+    int m_process = 0, m_answer = -1;
+    int64_t m_begun = 0;
+};
+
+} // namespace tools
