@@ -106,15 +106,20 @@ bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
 
 // A box ahead of the shooter; the candidate nearest to its middle line counts.
 struct AimBox {
-    glm::vec2 Origin, Forward;
-    float Width, Length;
+    glm::vec2 Shooter, Muzzle, Forward;
+    float Width, Length; // from the muzzle on
     float Best = std::numeric_limits<float>::max();
 
     float OffLine(glm::vec2 point) const { // below 0: outside
-        const glm::vec2 way = point - Origin;
+        const glm::vec2 way = point - Muzzle;
         const float along = glm::dot(way, Forward);
         const float off = glm::length(way - Forward * along);
-        return along >= 0 && along <= Length && off <= Width / 2 ? off : -1;
+        const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // he may stand closer than the muzzle
+        return isAhead && along <= Length && off <= Width / 2 ? off : -1;
+    }
+    glm::vec2 WayTo(glm::vec2 point) const { // from the muzzle, whose way turns wildly for somebody beside it
+        constexpr float Beside = 1;
+        return engine::Normalized(point - (glm::dot(point - Muzzle, Forward) < Beside ? Shooter : Muzzle));
     }
 };
 
@@ -225,7 +230,8 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
     const Pose3D* pose = frame ? frame->TryGet<Pose3D>(shooter) : nullptr;
     if (!own || !pose) return glm::vec2(0);
     const FixedVector3 offset = GetIndicatorOffset ? GetIndicatorOffset(*frame, shooter) : FixedVector3();
-    AimBox box{ToScene(pose->TransformPoint(offset).XZ()), engine::Normalized(forward), width, length};
+    AimBox box{ToScene(pose->Position.XZ()), ToScene(pose->TransformPoint(offset).XZ()), engine::Normalized(forward),
+               width, length};
     glm::vec2 chosen(0);
 
     // Ghosts only count while there is nobody else.
@@ -250,7 +256,7 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
         const float off = box.OffLine(point);
         if (off >= 0 && off <= box.Best) box.Best = off, target = entity, chosen = point;
     }
-    return target ? engine::Normalized(chosen - box.Origin) : glm::vec2(0);
+    return target ? box.WayTo(chosen) : glm::vec2(0);
 }
 
 glm::vec2 RoomData::GetNearEnemyDirection(sim::Frame& frame) {

@@ -1,10 +1,11 @@
 #pragma once
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "client/hud/battle_panel.h"
-#include "engine/animation/tween.h"
+#include "client/hud/count_down.h"
+#include "client/hud/first_times.h"
+#include "client/hud/step_bar.h"
 #include "lockstep/math/vector.h"
 
 // The lessons of a challenge. Its graphs say which controls there are, what points at them, what is to be done and how
@@ -23,9 +24,6 @@ using engine::Object, engine::Ref;
 class UINewbieControl : public engine::Component, public BattlePanel<UINewbieControl> {
   public:
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/NewbieNode.prefab", *Layer = "UIGame38";
-    static constexpr const char *EdgeGreen = "ProgressEdgeGreen", *EdgeDark = "ProgressEdgeDark",
-                                *NodeGreen = "ProgressNodeGreen", *NodeYellow = "ProgressNodeYellow",
-                                *NodeDark = "ProgressNodeDark";
     static void Show(); // in the challenge mode
     static void Hide();
     static void Init(); // no control and no tip
@@ -58,11 +56,15 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<Object> finishNode;
     std::string newbieLogText; // empty: no log
     float delayTime = 1;       // seconds from the end to the lobby
-    int32_t healTextId = 0;    // said over the heal button at the first wound, while the battle waits; 0: nothing
+    // Said over the button that helps when it is first needed; 0: nothing.
+    int32_t healTextId = 0, reloadTextId = 0;
+
+    bool IsBusy() const; // the player reads something, or it is over
 
     void OnDemoClick();
     void OnMaskClick();
     void EndToMain();
+    void ToLobby();
     void SetLevelInfo(int32_t levelId);
     void LogNewbieLog(const std::string& name);
 
@@ -71,7 +73,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void ShowNextText();
     void OnNewbieTxt2Event(int32_t textId);
     void OnNewbieLogEvent(int32_t val);
-    void ShowProgress(int32_t cur, int32_t total);
+    void ShowProgress(int32_t cur, int32_t total) { m_steps.Show(cur, total); }
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
     void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);
@@ -85,26 +87,18 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
   private:
     void Listen();
-    bool Switch(const std::string& key, bool isOpen);
-    void HideStepsOfTheDead();
-    void ShowTips();
-    void TeachHealing();
     void ShowFinish();
-    void ToLobby();
-    void DrawProgress(int32_t cur, int32_t total);
-    void UpdateProgressWidth();
+    // lesson_controls.cpp
+    bool Switch(const std::string& key, bool isOpen);
+    void ShowTips();
+    // lesson_words.cpp
     void PlayTextFx();
-    void StopCountDown();
 
-    struct Steps {
-        int32_t Cur, Total;
-    };
-    std::optional<Steps> m_nextSteps;  // once the steps that are too many have gone
+    StepBar m_steps;
+    CountDown m_countDown;
+    FirstTimes m_firstTimes;
     std::optional<int32_t> m_nextText; // waits until the player has read what the challenge is about
     float m_delayTime = 0;             // until the lobby; 0: not on the way
-    bool m_hasHealed = false;
-    bool m_hidesSteps = false; // while the player lies dead
-    std::vector<engine::Tween> m_countDownTween;
 };
 
 } // namespace client

@@ -10,6 +10,7 @@
 #include "client/widgets/marks.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/routines.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
@@ -69,6 +70,7 @@ void UINewbieTextControl::OnDestroy() {
 void UINewbieTextControl::OnFrame() {
     if (m_canvas) m_canvas->overrideSorting = targetOverrideSorting;
     m_showTime += engine::Time::Delta();
+    FollowPlace();
     if (m_isContinueShown || !CanClose() || !m_enableMaskClick) return; // else only the right place goes on
     m_isContinueShown = true;
     SetShown(continueTip, true);
@@ -90,7 +92,23 @@ void UINewbieTextControl::Lift(Object& target, Keep keep) {
     m_index = target.SiblingIndex();
     target.SetParent(tmp.Get(), keep);
 }
+void UINewbieTextControl::FollowPlace() {
+    constexpr float Higher = 270; // above the hero, when what is pointed at stands below him
+    if (!m_place) return;
+    const auto point = UIViewTools::WordToViewPoint(m_place());
+    if (!point) return;
+    Object& ring = highLight->Owner();
+    const float inset = engine::SizeOf(ring).x / 2;
+    engine::SetCanvasPosition(ring, UIViewTools::LimitV2(engine::SizeOf(Owner()), *point, inset).Point);
+    Raise(point->y < 0 ? Higher : 0);
+}
+void UINewbieTextControl::Raise(float units) {
+    bg->Rect->Position.y += units - m_raised;
+    m_raised = units;
+}
 void UINewbieTextControl::PutBack() {
+    m_place = {};
+    Raise(0);
     mask->onClick.Handlers.RemoveOwner(this);
     highLight->onClick.Handlers.RemoveOwner(this);
     highLight->onPointerDownAction = {};
@@ -105,7 +123,7 @@ static glm::vec2 MiddleOf(const Object& target) {
     return engine::CanvasPosition(target) + (glm::vec2(0.5f) - target.Rect->Pivot) * engine::SizeOf(target);
 }
 
-void UINewbieTextControl::ShowAt(glm::vec3 position, int32_t id) {
+void UINewbieTextControl::ShowAt(std::function<glm::vec3()> place, int32_t id) {
     if (!Instance) return;
     UINewbieTextControl& box = *Instance;
     box.Begin(true, false, false);
@@ -116,9 +134,9 @@ void UINewbieTextControl::ShowAt(glm::vec3 position, int32_t id) {
             box.PutBack();
         },
         &box);
-    if (const auto point = UIViewTools::WordToViewPoint(position))
-        engine::SetCanvasPosition(box.highLight->Owner(), *point);
-    box.UpdateNewBieTxt(id, false);
+    box.m_place = std::move(place);
+    box.FollowPlace();
+    box.UpdateNewBieTxt(id, true);
 }
 void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight) {
     if (!Instance) return;
@@ -148,11 +166,11 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
         [&box, button = Ref<engine::Button>(&target)] {
             if (!box.CanClose()) return;
             const Ref<engine::Button> pressed = button;
-            if (pressed) pressed->Click();
             box.Close();
+            if (pressed) engine::CallLater(*pressed, 0, [pressed] { pressed->Click(); }); // when the battle goes on
         },
         &box);
-    box.UpdateNewBieTxt(id, false);
+    box.UpdateNewBieTxt(id, true);
 }
 void UINewbieTextControl::ShowAt(Object& target, int32_t id, std::function<void()> callback) {
     if (!Instance) return;

@@ -37,8 +37,9 @@ class UINewbieTextControl : public engine::Component {
     void Close();
     void OnMaskClick();
 
-    // Over a place in the world; over a part of the display; over a button, which a press then presses.
-    static void ShowAt(glm::vec3 position, int32_t id);
+    // Over something in the world, wherever it goes; over a part of the display; over a button, which a press then
+    // presses. The battle waits, but at the second.
+    static void ShowAt(std::function<glm::vec3()> place, int32_t id);
     static void ShowAt(Object& target, int32_t id, std::function<void()> callback, bool highlight);
     static void ShowAt(engine::Button& target, int32_t id, bool maskClick);
     static void ShowAt(Object& target, int32_t id, std::function<void()> callback); // the battle waits
@@ -52,11 +53,15 @@ class UINewbieTextControl : public engine::Component {
   private:
     void Begin(bool hasHighlight, bool hasHand, bool blocks);
     void Lift(Object& target, engine::Keep keep);
+    void FollowPlace();
+    void Raise(float units);
     void PutBack(); // what was lifted, and nobody listens to presses any more
     bool CanClose() const { return m_showTime >= delayTime; }
 
     float m_showTime = 0;
     bool m_enableMaskClick = false, m_isContinueShown = false;
+    std::function<glm::vec3()> m_place; // in the world; empty: it points at nothing there
+    float m_raised = 0; // the box, over its usual place
     Ref<Object> m_target, m_parent;
     int m_index = 0;
     Ref<engine::Canvas> m_canvas;

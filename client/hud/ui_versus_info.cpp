@@ -57,8 +57,9 @@ void UIVersusInfo::OnEnable() {
         slot->Destroy();
     }
     m_updatePrice = true;
-    Subscribe<sim::EventChallengeCountDown>(
-        this, [this](sim::EventChallengeCountDown& event) { CountDown(event.Time, event.Animation); });
+    Subscribe<sim::EventChallengeCountDown>(this, [this](sim::EventChallengeCountDown& event) {
+        m_countDown.Start(*countDown, event.Time, event.Animation);
+    });
     Subscribe<sim::EventFruitBanChange>(this, [this](sim::EventFruitBanChange& event) {
         if (event.isBan) RollPrices(FrameOf(event));
     });
@@ -69,13 +70,14 @@ void UIVersusInfo::OnEnable() {
 void UIVersusInfo::OnDisable() {
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     GameEvent::UnRegAllEvent(this);
-    StopCountDown();
+    m_countDown.Stop();
 }
 
 void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const bool isVersus = sim::BirthConfig::GameModel1 == sim::GameModel::Versus;
     SetShown(&Owner(), isVersus);
     if (!isVersus) return;
+    m_countDown.Update();
     if (m_updatePrice) UpdatePrice(frame);
     const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
     const int32_t target = sim::VersusGameConfig::TargetScore;
@@ -144,27 +146,6 @@ void UIVersusInfo::RollPrices(sim::Frame& frame) {
             SetShown(it->container, false);
         });
     }
-}
-
-// --- The countdown
-
-void UIVersusInfo::StopCountDown() {
-    for (Tween& tween : m_countDownTween) tween.Kill();
-    m_countDownTween.clear();
-    countDown->Owner().Scale = vec3(1);
-    SetShown(countDown, false);
-}
-void UIVersusInfo::CountDown(int32_t ticks, bool pulses) {
-    StopCountDown();
-    const float seconds = float(ticks) / float(sim::PrototypeConfig::UpdateFPS());
-    auto count = [this](float value) { countDown->text = GetNumStr(int32_t(std::ceil(value))); };
-    SetShown(countDown, true);
-    if (pulses)
-        m_countDownTween.push_back(TweenScale(countDown->Owner(), vec3(1.5f), 1).From().Ease(Ease::OutCubic).Loops(-1));
-    m_countDownTween.push_back(
-        TweenValue(seconds, 0, seconds, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
-            StopCountDown();
-        }));
 }
 
 // --- Fruit that comes in

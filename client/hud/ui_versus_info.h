@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "client/hud/count_down.h"
 #include "engine/animation/tween.h"
 #include "engine/scene/component.h"
 #include "engine/scene/object.h"
@@ -49,13 +50,11 @@ class UIVersusInfo : public Component {
     };
     static Side SideOf(sim::Frame& frame, lockstep::EntityHandle entity);
     void RollPrices(sim::Frame& frame);
-    void CountDown(int32_t ticks, bool pulses);
-    void StopCountDown();
     void OnSettle(sim::Frame& frame, lockstep::EntityHandle entity);
     void OnFruitReach();
     void Celebrate(bool isRed, bool isFull);
 
-    std::vector<Tween> m_countDownTween;
+    CountDown m_countDown;
     bool m_updatePrice = true;
     int32_t m_blue = -1, m_red = -1, m_target = -1;
 };

@@ -96,6 +96,7 @@ EntityHandle NpcConfig::CreateNpc(Frame& f, int32_t spawnId, int32_t npcId, int3
     f.Set(entity, random);
     if (*pos == FixedVector3()) *pos = NpcSpawnConfig::GetSpawnNpcPoint(f, entity, &idx);
     f.Get<Pose3D>(entity).Position = *pos;
+    if (auto* body = f.TryGet<PhysicsCollider3D>(entity); body && data.BodyRadius > 0) body->Radius = data.BodyRadius;
 
     f.Set(entity, CreateNpcData(data, spawnId, *pos, live));
     if (data.IsElite) {

@@ -32,6 +32,7 @@ struct NpcData {
     int32_t Health = 0;
     int32_t ReplyHealth = 0;
     int32_t Mass = 0;
+    FixedNum BodyRadius;  // what shots meet; 0: as its template has it
     FixedNum PatrolSpeed; // 0: the move speed
     FixedNum MoveSpeed;
     FixedNum RotateSpeed;
@@ -53,10 +54,10 @@ struct NpcData {
     int32_t FallingBoxId = 0;
     std::vector<AssetId> GOAPRootGUID;
     std::vector<AssetId> GOAPBbiGUID;
-    RECORD(NpcData, 0, Id, Name, Level, IsElite, BirthFrame, Health, ReplyHealth, Mass, PatrolSpeed, MoveSpeed,
-           RotateSpeed, ViewRange, PursuitRange, AttackRange, AttackInterval, LaunchPoint, BulletId, BulletSpeed,
-           BulletWidth, BulletDamage, BulletSize, ReloadTime, SdGraphId, NpcSpells, TriggerId, FallingPropId,
-           FallingBoxId, GOAPRootGUID, GOAPBbiGUID)
+    RECORD(NpcData, 0, Id, Name, Level, IsElite, BirthFrame, Health, ReplyHealth, Mass, BodyRadius, PatrolSpeed,
+           MoveSpeed, RotateSpeed, ViewRange, PursuitRange, AttackRange, AttackInterval, LaunchPoint, BulletId,
+           BulletSpeed, BulletWidth, BulletDamage, BulletSize, ReloadTime, SdGraphId, NpcSpells, TriggerId,
+           FallingPropId, FallingBoxId, GOAPRootGUID, GOAPBbiGUID)
 
     // The bot planner's assets.
     const std::vector<AssetId>& RootGUIDs() const { return GOAPRootGUID; }

@@ -8,6 +8,7 @@
 #include "client/widgets/button_ex.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
+#include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
@@ -109,13 +110,16 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     Object* parent = target.Parent();
     const int index = target.SiblingIndex();
     bool isDone = false;
+    lessons->OnNewBieCountDownEvent(300, false);
     UINewbieTextControl::ShowAt(target, 1, [&] { isDone = true; });
     UINewbieTextControl& box = *UINewbieTextControl::Instance;
     EXPECT_EQ(target.Parent(), box.tmp.Get());
     app.Frame(0.1);
     const int32_t tick = VorlanTools::GetFrame()->Number();
+    const std::string left = lessons->countDown->text;
     for (int i = 0; i < 20; ++i) app.Frame(0.1);
     EXPECT_EQ(VorlanTools::GetFrame()->Number(), tick);
+    EXPECT_EQ(lessons->countDown->text, left); // nor does its clock run on
     box.mask->Click();
     EXPECT_TRUE(box.Owner().IsActive());
     engine::Pointer finger;
@@ -124,8 +128,9 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     EXPECT_FALSE(box.Owner().IsActive());
     EXPECT_EQ(target.Parent(), parent);
     EXPECT_EQ(target.SiblingIndex(), index);
-    for (int i = 0; i < 5; ++i) app.Frame(0.1);
+    for (int i = 0; i < 12; ++i) app.Frame(0.1);
     EXPECT_GT(VorlanTools::GetFrame()->Number(), tick);
+    EXPECT_NE(lessons->countDown->text, left);
 }
 
 // Who is hurt for the first time is shown what to press, and that heals him.

@@ -1,8 +1,11 @@
 #include <thread>
 
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
@@ -15,6 +18,8 @@
 #include "client/widgets/button_ex.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rectangle.h"
 #include "lockstep/assets/map.h"
 #include "lockstep/nav/navigation.h"
 #include "lockstep/session/dispatcher.h"
@@ -32,7 +37,8 @@ using glm::vec2;
 // Somebody who has never played. He reads what is said, and uses only the controls that show.
 class Beginner {
   public:
-    bool HasReadAll = false; // what the challenge is about
+    bool HasReadAll = false;  // what the challenge is about
+    bool HasSeenRing = false; // on a crab
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
@@ -44,9 +50,9 @@ class Beginner {
         if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->demoNode->IsActive())
             lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
-            engine::Pointer finger;
+            HasSeenRing |= box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner());
             if (box->highLightHand->IsActive())
-                box->highLight->onPointerDownAction(finger);
+                Tap(box->highLight->Owner());
             else if (box->continueTip->IsActive())
                 box->mask->Click();
             return;
@@ -62,6 +68,20 @@ class Beginner {
     vec2 GroundOf(lockstep::EntityHandle entity) const {
         const glm::vec3 at = ToScene(m_frame->Get<lockstep::Pose3D>(entity).Position);
         return {at.x, at.z};
+    }
+    static bool IsOnMonster(const engine::Object& ring) {
+        for (auto [entity, npc] : VorlanTools::GetFrame()->All<sim::Npc>())
+            if (const auto* view = EntityViewUpdaterPool::ViewOf(entity))
+                if (glm::distance(engine::CanvasPosition(ring), *UIViewTools::WordToViewPoint(view->Owner().Position)) <
+                    5)
+                    return true;
+        return false;
+    }
+    static void Tap(const engine::Object& ring) { // whatever lies there
+        constexpr int Thumb = 3;
+        const vec2 at = engine::LocalToScreen(ring, vec2(0));
+        engine::Pointers::Down(Thumb, at);
+        engine::Pointers::Up(Thumb, at);
     }
     static void Push(Joystick& stick, int finger, vec2 way) {
         if (way == vec2(0)) return stick.Release(finger);
@@ -132,6 +152,7 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
         ASSERT_TRUE(result) << states;
         EXPECT_EQ(*result, isEager) << states;
         EXPECT_EQ(beginner.HasReadAll, isEager);
+        EXPECT_EQ(beginner.HasSeenRing, isEager);
         const UINewbieControl* lessons = UINewbieControl::Find();
         ASSERT_TRUE(lessons);
         for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the backend may be asked first

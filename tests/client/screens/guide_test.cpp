@@ -57,7 +57,11 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     EXPECT_EQ(play->SiblingIndex(), index);
     EXPECT_EQ(play->Rect->Position, place);
     for (const char* later : {"Tasks", "Chest", "Slot1"}) EXPECT_TRUE(Shows(later)) << later;
-    EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << "the button does what it always does";
+
+    // He learns to fight first, or says that he can.
+    ASSERT_TRUE(Until([&] { return Any("SkipLesson") != nullptr; }, 20'000)) << Log;
+    Any("SkipLesson")->Get<engine::Button>()->Click();
+    ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "it is the battle that he wanted";
     MatchUtils::CancelMatch({});
     ComeAgain();
     EXPECT_FALSE(SpeaksAtAll());

@@ -394,7 +394,7 @@ TEST(ContentPlay, TheChallengeLeadsToItsEnd) {
         f.Run(40);
     }
     EXPECT_EQ(f.F.ChallengeState(), 3);
-    for (int i = 0; i < 2 * int(f.Heroes.size()); ++i) { // two for each
+    for (int i = 0; i < 3 * int(f.Heroes.size()); ++i) { // three for each
         EXPECT_FALSE(f.IsFinished);
         f.Kill(0, i % 3 + 1);
         f.Run(100); // until it is back

@@ -1,0 +1,16 @@
+#pragma once
+
+namespace client {
+
+class UINewbieControl;
+
+// What a challenge explains when it is first needed, over the button that helps: to drink, and to reload.
+class FirstTimes {
+  public:
+    void Update(UINewbieControl& lessons); // in each frame
+
+  private:
+    bool m_hasHealed = false, m_hasReloaded = false;
+};
+
+} // namespace client

@@ -1,0 +1,56 @@
+#include "client/bridge/room_data.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/input/ui_attack_control.h"
+#include "client/net/battle_newbie_data.h"
+
+// Which controls a challenge has shown by now, and which of them are pointed at.
+namespace client {
+
+bool UINewbieControl::Switch(const std::string& key, bool isOpen) {
+    using namespace BattleNewbieData;
+    using Self = UINewbieControl;
+    static constexpr struct {
+        std::string Self::*Key;
+        BattleNewbieData::Switch Which;
+    } switches[] = {{&Self::moveKey, ShowMove},
+                    {&Self::moveTipKey, ShowMoveTip},
+                    {&Self::reloadKey, ShowReload},
+                    {&Self::reloadTipKey, ShowReloadTip},
+                    {&Self::attackKey, ShowAttack},
+                    {&Self::attackTipKey, ShowAttackTip},
+                    {&Self::switchKey, ShowSwitch},
+                    {&Self::switchTipKey, ShowSwitchTip},
+                    {&Self::abilityKey, ShowAbility},
+                    {&Self::abilityTipKey, ShowAbilityTip},
+                    {&Self::tacKey, ShowTac},
+                    {&Self::tacTipKey, ShowTacTip},
+                    {&Self::healthKey, ShowHealth},
+                    {&Self::healthTipKey, ShowHealthTip},
+                    {&Self::weaponKey, ShowWeapon},
+                    {&Self::bloodBottleKey, ShowBloodBottle},
+                    {&Self::bloodBottleTipKey, ShowBloodBottleTip},
+                    {&Self::pickKey, ShowPick},
+                    {&Self::pickTipKey, ShowPickTip}};
+    for (const auto& each : switches) {
+        if (this->*each.Key != key) continue;
+        Switches[each.Which] = isOpen;
+        return true;
+    }
+    return false;
+}
+void UINewbieControl::ShowTips() {
+    using namespace BattleNewbieData;
+    const bool lives = !RoomData::IsSelfDead();
+    SetShown(moveTipNode, lives && IsShowMoveTip());
+    SetShown(reloadTipNode, lives && IsShowReloadTip());
+    SetShown(attackTipNode, lives && IsShowAttackTip());
+    const UIAttackControl* attack = UIAttackControl::Instance.Get();
+    const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
+    SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
+    SetShown(abilityTipNode, lives && IsShowAbilityTip());
+    SetShown(tacTipNode, lives && IsShowTacTip());
+    SetShown(bloodBottleTipNode, lives && IsShowBloodBottleTip());
+}
+
+} // namespace client

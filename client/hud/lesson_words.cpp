@@ -1,0 +1,111 @@
+#include "client/bridge/entity_view_base.h"
+#include "client/bridge/entity_view_pool.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/res_manager.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
+#include "client/tables/challenge_level_config.h"
+#include "client/tables/newbie_asset_config.h"
+#include "client/widgets/duv_text.h"
+#include "client/widgets/marks.h"
+#include "common/format.h"
+#include "engine/animation/animation.h"
+#include "engine/render/particles.h"
+#include "engine/scene/routines.h"
+#include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+
+// What a challenge tells: what it is about, one text after the other, a film, and the task in a few words.
+namespace client {
+
+// --- The task
+
+void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
+    if (textId == 0) return SetShown(progressRect, false);
+    const NewbieAssetConfig& table = NewbieAssetConfig::Instance();
+    progressText1->SetTextKey(table.GetTargetData(textId).txt2Key);
+    progressText3->SetTextKey(table.GetTargetData(mainId).txt2Key);
+    progressText2->text = param2 > 0 ? common::Format("({0}/{1})", param1, param2) : ""; // some are done at once
+    SetShown(progressRect, true);
+    m_steps.FitWidth();
+}
+void UINewbieControl::PlayTextFx() {
+    const Object& text = progressText2->Owner();
+    engine::LayOut(*progressRect);
+    progressTextFx->Scale.x = progressTextFx->Scale.z =
+        text.Parent()->IsActive() ? (text.Rect->Position.x + 20) * 1.5f : 0;
+    for (auto* animation : progressTextFx->AllBelow<engine::Animation>()) animation->Rewind(), animation->Play();
+    for (auto* sparks : progressTextFx->AllBelow<engine::ParticleSystem>()) sparks->Play();
+}
+
+// --- Texts
+
+void UINewbieControl::OnNewbieTxtEvent(int32_t textId) {
+    m_nextText = textId;
+    ShowNextText();
+}
+void UINewbieControl::ShowNextText() { // one thing after the other
+    const bool isLoading = !tipText->targetOverrideSorting;
+    if (!m_nextText || isLoading || (mask && mask->IsActive())) return;
+    const int32_t text = *std::exchange(m_nextText, {});
+    UINewbieTextControl::ShowAt(Owner(), text, {}, false);
+}
+void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
+    SetShown(tip2Node, textId > 0);
+    if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
+}
+
+// The monster that stands there; none: nobody does.
+static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
+    lockstep::EntityHandle found;
+    float distance = 3;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return found;
+    for (auto [entity, npc] : frame->All<sim::Npc>()) {
+        const float away = glm::distance(ToScene(frame->Get<lockstep::Pose3D>(entity).Position), place);
+        if (away < distance) distance = away, found = entity;
+    }
+    return found;
+}
+void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
+    constexpr float Birth = 0.7f; // seconds until what comes there is seen; then the battle waits
+    engine::CallLater(*this, Birth, [place = ToScene(pos), textKey] {
+        const lockstep::EntityHandle monster = MonsterAt(place);
+        UINewbieTextControl::ShowAt(
+            [place, monster] {
+                const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(monster);
+                return view ? view->Owner().Position : place;
+            },
+            textKey);
+    });
+}
+
+// --- The film, and what the challenge is about
+
+void UINewbieControl::OnDemoClick() {
+    const auto* animation = demoNode->GetBelow<engine::Animation>();
+    if (animation && animation->IsPlaying()) return;
+    SetShown(demoNode, false);
+    LocalCommand::SendGameEventCommand(ShowDemoKey, true);
+}
+void UINewbieControl::SetLevelInfo(int32_t levelId) {
+    const ChallengeLevelData level = ChallengeLevelConfig::Instance().GetChallengeLevelByLevelID(levelId);
+    if (level.levelID != levelId) return;
+    title->text = level.name;
+    desc->text = level.inGameDescription;
+    SetSprite(*img, ResManager::Instance().LoadAssetSync(level.imageInside));
+    win->text = level.winCondition;
+    lose->text = level.loseCondition;
+    SetShown(mask, true);
+}
+void UINewbieControl::OnMaskClick() {
+    SetShown(mask, false);
+    ShowNextText();
+}
+
+} // namespace client
