@@ -1,4 +1,5 @@
 #pragma once
+#include <glm/vec2.hpp>
 #include <string>
 #include <vector>
 
@@ -9,7 +10,7 @@
 namespace engine {
 struct Image;
 struct Text;
-}
+} // namespace engine
 namespace client {
 
 class DragModelControl;
@@ -40,6 +41,7 @@ class UIResultRoleControl : public engine::Component {
     static constexpr const char* ModelPath =
         "Assets/Packages/Prefabs/UI/Lobby/ModelView/LobbyResultHeroModelView.prefab";
     int32_t teamSize = 1;
+    glm::vec2 besideOne{0}, besideTeam{0}; // taken by other things on the left and on the right
     engine::Ref<UIResultRoleItem> leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem, rightRoleItem2;
 
     void InitData(int32_t tempCount); // so many stand-ins when there is no result
@@ -48,6 +50,7 @@ class UIResultRoleControl : public engine::Component {
     void OnDestroy() override;
 
   private:
+    void FitIn();
     engine::Ref<engine::Object> m_modelNode;
     std::vector<BattlePlayerResult> m_roles;
 };
@@ -98,7 +101,7 @@ class UIResultControl : public engine::Component {
     engine::Ref<UIResultAnimationPass> chestControl, passControl;
     engine::Ref<UIResultAnimationMastery> masteryControl;
     engine::Ref<UIResultAnimationTask> taskControl;
-    engine::Ref<UIResultStatisticsItem> ownFigures;
+    engine::Ref<UIResultStatisticsItem> ownFigures, figuresInTeam; // large for who was alone
 
     void InitViewData();
     void LoadRank();

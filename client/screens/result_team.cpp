@@ -19,8 +19,10 @@
 #include "common/enum_names.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
 #include "engine/render/camera.h"
 #include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
 #include "sim/tables/birth_config.h"
 
 namespace client {
@@ -29,8 +31,8 @@ using common::Format, engine::Object;
 
 COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureInst, nameText, podium,
           OnClickAddFriendBtn, OnClickLikeBtn)
-COMPONENT(UIResultRoleControl, engine::Component, teamSize, leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem,
-          rightRoleItem2)
+COMPONENT(UIResultRoleControl, engine::Component, teamSize, besideOne, besideTeam, leftRoleItem2, leftRoleItem,
+          selfRoleItem, rightRoleItem, rightRoleItem2)
 COMPONENT(UIResultStatisticsItem, engine::Component, face, playerText, killText, harmText, liveTimeText, treatText,
           scoreText, fruitScoreText, sufferHarmText, selfColor, otherColor)
 COMPONENT(UIResultStatisticsControl, engine::Component, content, item, statisticsData, header, container, OnClickBgImg)
@@ -108,6 +110,26 @@ void UIResultRoleControl::UpdateTeam(const std::vector<BattlePlayerResult>& item
                                                                         {rightRoleItem2, right2}};
     for (const auto& [slot, index] : places)
         if (slot) slot->InitItem(index < 0 ? BattlePlayerResult() : items[index]);
+    FitIn();
+}
+
+// Those who are there stand in the middle of the room that is left, smaller if need be.
+void UIResultRoleControl::FitIn() {
+    float from = 0, to = 0;
+    int heroes = 0;
+    for (const auto& slot : {leftRoleItem2, leftRoleItem, selfRoleItem, rightRoleItem, rightRoleItem2}) {
+        if (!slot || !slot->podium || !slot->podium->IsActive()) continue;
+        const engine::Rect& rect = *slot->Owner().Rect;
+        from = std::min(from, rect.Position.x - rect.SizeDelta.x / 2);
+        to = std::max(to, rect.Position.x + rect.SizeDelta.x / 2);
+        ++heroes;
+    }
+    if (heroes == 0 || !Owner().Rect || !Owner().Parent()) return;
+    const glm::vec2 beside = heroes == 1 ? besideOne : besideTeam;
+    const float room = engine::SizeOf(*Owner().Parent()).x - beside.x - beside.y;
+    const float scale = std::min(1.f, room / (to - from));
+    Owner().Scale = glm::vec3(scale);
+    Owner().Rect->Position.x = (beside.x - beside.y) / 2 - (from + to) / 2 * scale;
 }
 
 // --- Figures

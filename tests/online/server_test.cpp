@@ -304,15 +304,18 @@ TEST_F(Prizes, MasteryBringsEachGiftOnce) {
 
 TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
     Give(All.Tables, Me, 1, 199);
-    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "You don't have enough coins.");
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1);
-    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "You don't have enough energy.");
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough energy.");
     GiveAll(All.Tables, Me, "3,10");
-    EXPECT_EQ(RaiseLevel(All.Tables, Me), nullptr);
+    EXPECT_EQ(RaiseLevel(All.Tables, Me, 2), nullptr);
     EXPECT_EQ(Me.HeroLevel, 2);
     EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
+    GiveAll(All.Tables, Me, "1,9000,3,900");
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You have this level already.") << "a second tap on the same button";
+    EXPECT_EQ(Me.Gold, 9000);
     Me.HeroLevel = 1000;
-    EXPECT_STREQ(RaiseLevel(All.Tables, Me), "There is no higher level.");
+    EXPECT_STREQ(RaiseLevel(All.Tables, Me, 1001), "There is no higher level.");
 }
 
 TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
@@ -333,13 +336,60 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     EXPECT_EQ(Me.Chests.back(), ChestId);
     EXPECT_TRUE(buy("Resource", 2));
     EXPECT_EQ(Me.Gold, 5300) << "with its bonus";
-    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99));
+    EXPECT_FALSE(buy("Hero", 1) || buy("Pack", 99)) << "the first hero is everybody's";
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, 0);
     All.Clock.Skipped += 24 * 3'600'000;
     BeginDay(All, Who);
     EXPECT_EQ(Me.Gift, All.Tables.SevenList[0]) << "he came back";
     EXPECT_TRUE(buy("Chest", 1));
+}
+
+TEST_F(Prizes, HeroesAreBoughtWithCoins) {
+    constexpr int32_t First = 1001, Marit = 1005, MaritsItem = 100500, Shelf = 5;
+    EXPECT_TRUE(OwnsHero(All.Tables, Me, First, First * 100 + 1));
+    EXPECT_FALSE(OwnsHero(All.Tables, Me, First, First * 100 + 2)) << "a skin";
+    EXPECT_FALSE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 1));
+    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf));
+    Give(All.Tables, Me, 1, 5000);
+    EXPECT_FALSE(Buy(All.Tables, Me, "HeroSkin", Shelf)) << "whom would it fit?";
+    EXPECT_TRUE(Buy(All.Tables, Me, "Hero", Shelf) && Buy(All.Tables, Me, "HeroSkin", Shelf));
+    EXPECT_FALSE(Buy(All.Tables, Me, "Hero", Shelf)) << "he has her";
+    EXPECT_TRUE(OwnsHero(All.Tables, Me, Marit, Marit * 100 + 2));
+    EXPECT_EQ(Me.Gold, 5000 - 1500 - 800);
+
+    Account& old = *All.Accounts.Resume("").Who; // from when all heroes were free
+    old.Data.BuysHeroes = false;
+    const int32_t user = old.Data.UserId;
+    All.Accounts.Read(All.Accounts.ToText());
+    EXPECT_TRUE(Owns(All.Tables, All.Accounts.Find(user)->Data, MaritsItem)) << "nobody loses what he could choose";
+}
+
+// The result screen shows what for; an evening of battles pays a hero.
+TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
+    std::map<int32_t, BattlePlayerResult> results;
+    for (int i = 0; i < 20; ++i) results[i].TeamId = i + 1;
+    BattlePlayerResult& own = results[Me.UserId];
+    own.TeamId = 99, own.AvatarId = 1001, own.SelfRank = 1, own.KillNum = 5, own.SurviveTime = 150 * 30;
+    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
+    const SettlePlayerPacket won = Settle(All, mode, Who, results);
+    std::map<std::string, int> reasons;
+    int32_t coins = 0;
+    for (const Prize& prize : Me.Won) {
+        ++reasons[prize.Why];
+        if (prize.ItemId == 1) coins += prize.Count;
+    }
+    EXPECT_EQ(coins, Me.Gold) << "no coin comes in silence";
+    for (const char* reason : {"Battle", "Task", "Stage", "Achievement", "Stars"})
+        EXPECT_GT(reasons[reason], 0) << reason;
+    EXPECT_FALSE(won.GainedCrateIds.empty()) << "the first victory brings a chest";
+
+    own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
+    const int32_t usual = Settle(All, mode, Who, results).Gold;
+    EXPECT_GT(usual * 20, 1500) << "the next hero";
+    own.SelfRank = 21, own.KillNum = 0, own.SurviveTime = 5 * 30;
+    EXPECT_LT(Settle(All, mode, Who, results).Gold, usual / 10) << "who jumps into the poison";
+    EXPECT_LE(reasons["Battle"], 1);
 }
 
 TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the rest
@@ -357,7 +407,7 @@ TEST_F(Prizes, ChestsInChestsComeToAnEnd) { // also for someone who has all the 
 
 TEST_F(Prizes, AWonSkinGoesToTheBattle) {
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "");
-    EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "a hero";
+    EXPECT_TRUE(Owns(All.Tables, Me, 100300)) << "one of the first heroes";
     EXPECT_FALSE(Owns(All.Tables, Me, GildedPistol));
     Give(All.Tables, Me, GildedPistol, 1);
     EXPECT_EQ(WeaponSkins(All.Tables, Me), "1200,1201");

@@ -69,6 +69,7 @@ Account& Accounts::Create(std::string name) {
     data.SkinId = data.AvatarId * 100 + 1;
     for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
     data.Season = m_tables.Index;
+    data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix();
     return *(m_accounts[data.UserId] = std::move(account));
 }
@@ -245,6 +246,9 @@ void Accounts::Read(const std::string& text) {
             if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
             data.SkinId = data.AvatarId * 100 + 1;
         }
+        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
+            for (const ItemRow& item : m_tables.Items)
+                if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
         accounts[data.UserId] = std::make_unique<Account>(std::move(account));
     }
     auto isNobodys = [&](const auto& entry) { return !accounts.contains(entry.second.User); };

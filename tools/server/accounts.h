@@ -38,6 +38,12 @@ struct OwnedItem {
     RECORD(OwnedItem, 0, ItemId, Count)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
+struct Prize { // and what it was for: "Task" 3, "Season" 2 for a level, "Battle"
+    std::string Why;
+    int32_t Which = 0, ItemId = 0, Count = 0;
+    RECORD(Prize, 0, Why, Which, ItemId, Count)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
 struct Gear {
     int32_t Id = 0, Level = 0;
     RECORD(Gear, 0, Id, Level)
@@ -66,6 +72,8 @@ struct Profile {
     std::vector<int32_t> Friends;
     int32_t SquadId = 0;
     std::vector<OwnedItem> Items;           // all else that he has won
+    std::vector<Prize> Won;                 // by the last battle or deed, to be shown to him
+    bool BuysHeroes = false;                // false: from the time when all heroes and skins were everybody's
     std::vector<Gear> Equipments;           // that he wears
     std::vector<int32_t> WeaponSkins;       // that he has chosen
     int32_t BoxSkinId = 0;                  // of what he leaves behind; 0: the plain one
@@ -76,11 +84,13 @@ struct Profile {
     int32_t Gift = 0;                       // a prize that waits for him: a new day's
     int32_t Season = 0;                     // to which his level belongs
     int32_t SeasonExp = 0;                  // towards the next level
-    bool HasFeedback = false;               // has written what he thinks of the game
+    int32_t SeasonStars = 0;
+    bool HasFeedback = false; // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Equipments, WeaponSkins, BoxSkinId,
-           KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, HasFeedback, Result)
+           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Won, BuysHeroes, Equipments, WeaponSkins,
+           BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars, HasFeedback,
+           Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
     static constexpr size_t MaxChests = 4;
 

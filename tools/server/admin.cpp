@@ -5,6 +5,7 @@
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/prizes.h"
+#include "tools/server/settlement.h"
 #include "tools/server/team_rooms.h"
 
 namespace tools {
@@ -15,10 +16,20 @@ struct Order {
     std::string Act;
     int32_t User = 0;
     std::string Where = "match";
-    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0;
+    int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0, Rank = 0, Kills = 0;
     std::string Room, Dir, Items;
-    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Room, Dir, Items)
+    RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)
 };
+
+// As if he had fought alone against many, for so long.
+void Pay(Services& services, Account& account, const Order& order) {
+    Results results;
+    for (int32_t other = 1; other <= 20; ++other) results[other].TeamId = other;
+    client::BattlePlayerResult& own = results[account.Data.UserId];
+    own.TeamId = 99, own.AvatarId = account.Data.AvatarId;
+    own.SelfRank = order.Rank, own.KillNum = order.Kills, own.SurviveTime = order.Ms * 30 / 1000;
+    Settle(services, services.Tables.Modes.front(), account, results);
+}
 
 } // namespace
 
@@ -101,6 +112,8 @@ void Admin::ApplyOne(const common::JsonValue& order) {
     } else if (act.Act == "stars") {
         if (Account* account = m_services.Accounts.Find(act.User))
             AddStars(m_services.Tables, account->Data, act.Stars);
+    } else if (act.Act == "battle") {
+        if (Account* account = m_services.Accounts.Find(act.User)) Pay(m_services, *account, act);
     } else if (act.Act == "release") {
         m_services.Options.Cdn = act.Dir;
     } else if (act.Act == "clear") {

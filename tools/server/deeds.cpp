@@ -13,7 +13,7 @@ const TaskRow* TaskOf(const ServerTables& tables, int32_t id) {
 }
 
 void PayTask(const ServerTables& tables, Profile& profile, const TaskRow& done) {
-    GiveAll(tables, profile, done.Rewards);
+    GiveAll(tables, profile, done.Rewards, {"Task", done.Id});
     auto isDone = [&](const TaskProgress& task) {
         const TaskRow* row = TaskOf(tables, task.Id);
         return row && row->Type == done.Type && task.Progress >= row->TotalValue;
@@ -21,13 +21,22 @@ void PayTask(const ServerTables& tables, Profile& profile, const TaskRow& done) 
     const auto count = std::ranges::count_if(profile.Result.TaskList, isDone);
     for (const StageRow& stage : tables.Stages)
         if (stage.Type == done.Type && stage.Count == count)
-            Give(tables, profile, stage.RewardItemId, stage.RewardItemCount);
+            Give(tables, profile, stage.RewardItemId, stage.RewardItemCount, {"Stage", stage.Id});
 }
 
 int32_t& ProgressOf(Profile& profile, int32_t achievement) {
     auto found = std::ranges::find(profile.Achievements, achievement, &TaskProgress::Id);
     return found == profile.Achievements.end() ? profile.Achievements.emplace_back(achievement, 0).Progress
                                                : found->Progress;
+}
+void CountAchievement(const ServerTables& tables, Profile& profile, std::string_view what, int32_t count) {
+    auto first = std::ranges::find(tables.AchievementList, what, &AchievementRow::DescKey);
+    if (first == tables.AchievementList.end()) return;
+    int32_t& progress = ProgressOf(profile, first->Type);
+    const int32_t before = std::exchange(progress, progress + count);
+    for (const AchievementRow& row : tables.AchievementList)
+        if (row.Type == first->Type && row.Total > before && row.Total <= progress)
+            profile.Won.push_back({"Achievement", row.Id, 0, row.Point}); // points
 }
 int32_t Points(const ServerTables& tables, Profile& profile) {
     int32_t points = 0;
@@ -75,13 +84,11 @@ std::vector<client::MissionChangePacket> Count(const ServerTables& tables, Profi
             changes.push_back({task.Id, change});
             if (task.Progress == row->TotalValue) PayTask(tables, profile, *row);
         }
-        auto achievement = std::ranges::find(tables.AchievementList, what, &AchievementRow::DescKey);
-        if (achievement != tables.AchievementList.end())
-            ProgressOf(profile, achievement->Type) += std::clamp(count, 0, 100'000);
+        CountAchievement(tables, profile, what, std::clamp(count, 0, 100'000));
     }
     const int32_t now = Points(tables, profile);
     for (const PointsRow& row : tables.AchievementRateList)
-        if (row.Total > before && row.Total <= now) GivePrize(tables, profile, row.PrizeId);
+        if (row.Total > before && row.Total <= now) GivePrize(tables, profile, row.PrizeId, {"Rank", row.Id});
     return changes;
 }
 

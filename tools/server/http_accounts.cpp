@@ -136,6 +136,8 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
     const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
     const int32_t skin = change.SkinId.value_or(hero == profile.AvatarId ? profile.SkinId : hero * 100 + 1);
     if (!tables.HasSkin(hero, skin)) return "There is no such hero.";
+    const bool isNew = hero != profile.AvatarId || skin != profile.SkinId;
+    if (isNew && !OwnsHero(tables, profile, hero, skin)) return "You don't have this hero yet.";
     auto canWear = [&](int32_t id, std::string_view type) {
         const ItemRow* item = tables.ItemOf(id);
         return item && item->Type == type && Owns(tables, profile, id);
@@ -254,7 +256,9 @@ void HttpService::AddProfiles() {
     });
     On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
-        if (const char* problem = RaiseLevel(m_services.Tables, profile)) return Fail(400, problem);
+        const int32_t level = call.Body<LevelRequest>().Level; // a second tap on the same words asks for the same one
+        if (const char* problem = RaiseLevel(m_services.Tables, profile, level)) return Fail(400, problem);
+        profile.Won.clear();
         Count(m_services.Tables, profile, {{"Task_Level", 1}});
         return Ok(profile);
     });

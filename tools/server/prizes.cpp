@@ -36,16 +36,17 @@ bool RiseInSeason(const ServerTables& tables, Profile& profile) { // false: he i
     auto next = LevelOf(tables, level + 1);
     if (next == tables.LevelList.end()) return false;
     ++level;
-    GivePrize(tables, profile, next->FreePrizeId);
-    if (HasPass(tables, profile)) GivePrize(tables, profile, next->PaidPrizeId);
+    GivePrize(tables, profile, next->FreePrizeId, {"Season", level});
+    if (HasPass(tables, profile)) GivePrize(tables, profile, next->PaidPrizeId, {"Pass", level});
     return true;
 }
 
 } // namespace
 
-void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count) {
+void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count, Reason reason) {
     const ItemRow* item = tables.ItemOf(itemId);
     if (!item || count <= 0) return;
+    if (reason.Why) profile.Won.push_back({reason.Why, reason.Which, itemId, count});
     if (item->IsGold())
         profile.Gold += count;
     else if (item->IsChest())
@@ -58,17 +59,24 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
     for (const SeasonRow& row : tables.LevelList) // of the levels that he has reached before
         if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
 }
-void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items) {
+void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items, Reason reason) {
     const std::vector<int32_t> pairs = ParseInts(items);
-    for (size_t i = 0; i + 1 < pairs.size(); i += 2) Give(tables, profile, pairs[i], pairs[i + 1]);
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2) Give(tables, profile, pairs[i], pairs[i + 1], reason);
 }
-void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId) {
+void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Reason reason) {
     auto prize = std::ranges::find(tables.PrizeList, prizeId, &PrizeRow::Id);
-    if (prize != tables.PrizeList.end()) Give(tables, profile, prize->ItemId, prize->Num);
+    if (prize != tables.PrizeList.end()) Give(tables, profile, prize->ItemId, prize->Num, reason);
 }
 bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId) {
     const ItemRow* item = tables.ItemOf(itemId);
-    return (item && item->IsEverybodys()) || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0;
+    if (!item) return false;
+    if (item->IsEverybodys() || std::ranges::count(profile.Items, itemId, &OwnedItem::ItemId) > 0) return true;
+    auto isFree = [&](const GoodRow& row) { return row.ItemId == itemId && row.CostId == 0; };
+    return std::ranges::any_of(tables.HeroTabList, isFree); // the first heroes
+}
+bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin) {
+    const ItemRow *his = tables.ItemOf("HERO", hero), *look = tables.ItemOf("SKIN", skin); // nobody sells what has none
+    return (!his || Owns(tables, profile, his->Id)) && (!look || Owns(tables, profile, look->Id));
 }
 
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
@@ -98,7 +106,7 @@ static void BeginSeason(const ServerTables& tables, Profile& profile) {
     const int32_t before = std::exchange(profile.Season, tables.Index);
     if (before == tables.Index || before == 0) return; // 0: kept by a server that knew only one season
     profile.Result.SeasonLevel = 1;
-    profile.SeasonExp = 0;
+    profile.SeasonExp = profile.SeasonStars = 0;
     std::erase_if(profile.Items, [&](const OwnedItem& owned) {
         const ItemRow* item = tables.ItemOf(owned.ItemId);
         return item && item->IsPass();
@@ -114,16 +122,20 @@ void AddMastery(const ServerTables& tables, Profile& profile, int32_t change) {
         if (row.PrizeStr.empty() || row.Score <= numbers.MasteryMaxScore || row.Score > numbers.MasteryScore) continue;
         const auto prizes = common::FromJson<std::map<int32_t, int32_t>>(row.PrizeStr);
         if (auto prize = prizes.find(profile.AvatarId); prize != prizes.end())
-            GivePrize(tables, profile, prize->second);
+            GivePrize(tables, profile, prize->second, {"Mastery", row.Id});
     }
     numbers.MasteryMaxScore = std::max(numbers.MasteryMaxScore, numbers.MasteryScore);
 }
 
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars) {
-    const int32_t before = std::exchange(profile.TotalStars, profile.TotalStars + stars);
-    for (const MilestoneRow& row : tables.MilestonesList)
-        if (row.ModuleId == 0 && row.TotalNum > before && row.TotalNum <= profile.TotalStars)
-            GivePrize(tables, profile, row.PrizeId);
+    auto add = [&](int32_t& total, const std::vector<MilestoneRow>& milestones, const char* kind) {
+        const int32_t before = std::exchange(total, total + stars);
+        for (const MilestoneRow& row : milestones)
+            if (row.ModuleId == 0 && row.TotalNum > before && row.TotalNum <= total)
+                GivePrize(tables, profile, row.PrizeId, {kind, row.TotalNum});
+    };
+    add(profile.TotalStars, tables.MilestonesList, "Stars");
+    add(profile.SeasonStars, tables.SeasonMilestonesList, "SeasonStars");
 }
 
 void BeginDay(const Services& services, Account& account) {
@@ -144,9 +156,14 @@ void BeginDay(const Services& services, Account& account) {
 
 // Something of which there is one for each player, and he hasn't got it. 0: he has everything.
 static int32_t DrawNews(Services& services, const Profile& profile) {
+    const ServerTables& tables = services.Tables;
+    auto isFound = [&](const ItemRow& item) { // passes and heroes aren't, nor what fits none of his heroes
+        return item.IsOneOfAKind() && !item.IsPass() && item.Type != "HERO" &&
+               (item.Type != "SKIN" || OwnsHero(tables, profile, item.TId / 100, 0)) && !Owns(tables, profile, item.Id);
+    };
     std::vector<int32_t> news;
-    for (const ItemRow& item : services.Tables.Items)
-        if (item.IsOneOfAKind() && !item.IsPass() && !Owns(services.Tables, profile, item.Id)) news.push_back(item.Id);
+    for (const ItemRow& item : tables.Items)
+        if (isFound(item)) news.push_back(item.Id);
     return news.empty() ? 0 : news[size_t(services.Draw(0, int32_t(news.size()) - 1))];
 }
 
@@ -186,8 +203,9 @@ void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
     for (size_t i = 0; i + 1 < row->Reward.size(); i += 2) Give(tables, profile, row->Reward[i], row->Reward[i + 1]);
 }
 
-const char* RaiseLevel(const ServerTables& tables, Profile& profile) {
-    const GrowthRow* next = tables.LevelOf(profile.AvatarId, profile.HeroLevel + 1);
+const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to) {
+    if (to <= profile.HeroLevel) return "You have this level already.";
+    const GrowthRow* next = to == profile.HeroLevel + 1 ? tables.LevelOf(profile.AvatarId, to) : nullptr;
     if (!next) return "There is no higher level.";
     if (profile.Gold < next->Coin) return "You don't have enough coins.";
     if (next->Energy > 0 && (tables.MoneyList.size() < 3 || !Pay(tables, profile, tables.MoneyList[2], next->Energy)))
@@ -230,10 +248,8 @@ std::string WornEquipment(const Profile& profile) {
 
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
     const std::pair<std::string_view, const std::vector<GoodRow>&> shelves[] = {
-        {"WeaponSkin", tables.WeaponSkinTabList},
-        {"Chest", tables.ChestTabList},
-        {"Resource", tables.ResourceTabList},
-        {"Pack", tables.PackTabList}};
+        {"Hero", tables.HeroTabList},   {"HeroSkin", tables.HeroSkinTabList}, {"WeaponSkin", tables.WeaponSkinTabList},
+        {"Chest", tables.ChestTabList}, {"Resource", tables.ResourceTabList}, {"Pack", tables.PackTabList}};
     auto shelf = std::ranges::find(shelves, kind, [](const auto& each) { return each.first; });
     if (shelf == std::end(shelves)) return false;
     auto good = std::ranges::find(shelf->second, id, &GoodRow::Id);
@@ -242,6 +258,7 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     if (now < good->StartTime || (good->EndTime != 0 && now >= good->EndTime)) return false;
     const ItemRow* item = tables.ItemOf(good->ItemId);
     if (good->Attachments.empty() && (!item || (item->IsOneOfAKind() && Owns(tables, profile, item->Id)))) return false;
+    if (item && item->Type == "SKIN" && !OwnsHero(tables, profile, item->TId / 100, 0)) return false;
     const std::string name = std::string(kind) + " " + std::to_string(id);
     if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;
     if (good->CostId != 0) {

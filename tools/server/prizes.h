@@ -8,11 +8,16 @@
 // What a player wins besides a battle's own reward, and what he can do with it.
 namespace tools {
 
+struct Reason { // of a prize that the player is shown
+    const char* Why = nullptr;
+    int32_t Which = 0;
+};
 // Gold and chests have their places in the profile; all else lies among his items.
-void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count);
-void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items); // "1,100,3,10"
-void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId);
+void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count, Reason reason = {});
+void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items, Reason reason = {}); // "1,100,3,10"
+void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Reason reason = {});
 bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); // or everybody has it
+bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin);
 
 // Each level, and each number of stars, brings its prize when it is first reached.
 void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);
@@ -24,8 +29,8 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 void BeginDay(const Services& services, Account& account);
 // What its table says, and with luck another chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
-void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level); // pays once
-const char* RaiseLevel(const ServerTables& tables, Profile& profile);           // why not; null: it is done
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level);   // pays once
+const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
 const char* FoundSquad(Services& services, Account& who, const std::string& name, int32_t icon); // why not

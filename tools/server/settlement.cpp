@@ -12,9 +12,16 @@ using client::BattlePlayerResult;
 
 static constexpr int32_t MostKills = 1000, LongestLife = 30 * 3600; // ticks; nobody gets paid for more
 
+// An evening of battles pays the next hero. Who dies at once gets next to nothing.
+static int32_t CoinsOf(int32_t score, int32_t stars, int32_t ticks) {
+    constexpr int32_t Star = 20, MostForTime = 40;
+    return score + Star * stars + std::min(ticks / 60, MostForTime); // a coin for two seconds
+}
+
 client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
     Profile& profile = account.Data;
     BeginDay(services, account);
+    profile.Won.clear();
     client::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);
@@ -37,7 +44,10 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
     if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
-    packet.Gold = 10 * packet.Stars + 2 * own.KillNum + score / 10;
+    packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
+    if (packet.Gold > 0 && !services.Tables.MoneyList.empty())
+        profile.Won.push_back({"Battle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
+    const size_t chests = profile.Chests.size();
     packet.PassExp = 20 + score / 5;
     packet.CrateExp = packet.Stars;
 
@@ -47,7 +57,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
         numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
         if (!numbers.ChestIsFull) {
             profile.Chests.push_back(services.Tables.BattleChestId);
-            packet.GainedCrateIds.push_back(services.Tables.BattleChestId);
+            profile.Won.push_back({"Chest", 0, services.Tables.BattleChestId, 1});
         }
     }
     Deeds deeds = DeedsOf(mode, own, rank);
@@ -58,6 +68,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     AddStars(services.Tables, profile, packet.Stars);
     AddSeasonExp(services.Tables, profile, packet.PassExp);
     account.PassExp += packet.PassExp;
+    packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
     return packet;
 }
 

@@ -68,11 +68,13 @@ bool ItemRow::IsOneOfAKind() const {
         if (Type == type) return true;
     return false;
 }
-bool ItemRow::IsEverybodys() const {
-    return Type == "HERO" || Type == "SKIN" || (IsOneOfAKind() && (Source.empty() || Source == "None"));
-}
+bool ItemRow::IsEverybodys() const { return IsOneOfAKind() && (Source.empty() || Source == "None"); }
 const ItemRow* ServerTables::ItemOf(int32_t id) const {
     auto found = std::ranges::find(Items, id, &ItemRow::Id);
+    return found == Items.end() ? nullptr : &*found;
+}
+const ItemRow* ServerTables::ItemOf(std::string_view type, int32_t which) const {
+    auto found = std::ranges::find_if(Items, [=](const ItemRow& row) { return row.TId == which && row.Type == type; });
     return found == Items.end() ? nullptr : &*found;
 }
 const GrowthRow* ServerTables::LevelOf(int32_t hero, int32_t level) const {

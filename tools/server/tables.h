@@ -44,18 +44,19 @@ struct TaskRow {
     RECORD(TaskRow, 0, Id, TotalValue, Type, Desc, Rewards)
 };
 struct StageRow { // for having done so many tasks of a type
+    int32_t Id = 0;
     std::string Type;
     int32_t Count = 0, RewardItemId = 0, RewardItemCount = 0;
-    RECORD(StageRow, 0, Type, Count, RewardItemId, RewardItemCount)
+    RECORD(StageRow, 0, Id, Type, Count, RewardItemId, RewardItemCount)
 };
 struct AchievementRow { // those of one type share their progress
-    int32_t Type = 0, Total = 0, Point = 0;
+    int32_t Id = 0, Type = 0, Total = 0, Point = 0;
     std::string DescKey;
-    RECORD(AchievementRow, 0, Type, Total, Point, DescKey)
+    RECORD(AchievementRow, 0, Id, Type, Total, Point, DescKey)
 };
 struct PointsRow { // a prize for the points of all achievements
-    int32_t Total = 0, PrizeId = 0;
-    RECORD(PointsRow, 0, Total, PrizeId)
+    int32_t Id = 0, Total = 0, PrizeId = 0;
+    RECORD(PointsRow, 0, Id, Total, PrizeId)
 };
 struct SeasonRow {
     int32_t Level = 0, TopExp = 0, FreePrizeId = 0, PaidPrizeId = 0;
@@ -135,7 +136,7 @@ struct ItemRow {
     bool IsChest() const { return Type == "CHEST"; }
     bool IsPass() const { return Type == "PASS_PROOF"; } // brings the season's paid prizes
     bool IsOneOfAKind() const;                           // nobody has use for two of them
-    bool IsEverybodys() const;                           // as all heroes and their skins are
+    bool IsEverybodys() const;                           // of those: it comes from nowhere
 };
 
 struct ChestRow {
@@ -167,7 +168,7 @@ struct ServerTables {
     int32_t Index = 0;            // of the season
     std::vector<SeasonRow> LevelList;
     std::vector<MasteryRow> MasteryList;
-    std::vector<MilestoneRow> MilestonesList;
+    std::vector<MilestoneRow> MilestonesList, SeasonMilestonesList;
     std::vector<PrizeRow> PrizeList;
     std::vector<int32_t> SevenList; // the prizes for coming back
     std::vector<int32_t> MoneyList; // the items that are gold, diamonds, energy, …
@@ -183,19 +184,21 @@ struct ServerTables {
     int32_t CostValue = 0;
     std::vector<PriceRow> CostList;
     std::vector<CurrencyRow> CostAssetList;
-    std::vector<GoodRow> WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
+    std::vector<GoodRow> HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
-           MilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, OpenSquad, CostType, CostValue,
-           MatchQueues, Effects, CostList, CostAssetList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
+           MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, OpenSquad,
+           CostType, CostValue, MatchQueues, Effects, CostList, CostAssetList, HeroTabList, HeroSkinTabList,
+           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open
     bool HasHero(int32_t id) const;
     bool HasSkin(int32_t hero, int32_t skin) const; // one of this hero's; the first of each is in no table
     bool HasStrength(int32_t level) const;
-    const ItemRow* ItemOf(int32_t id) const;                     // null: none
-    const GrowthRow* LevelOf(int32_t hero, int32_t level) const; // the same
+    const ItemRow* ItemOf(int32_t id) const;                           // null: none
+    const ItemRow* ItemOf(std::string_view type, int32_t which) const; // the same: "HERO", 1001
+    const GrowthRow* LevelOf(int32_t hero, int32_t level) const;       // the same
     // What a battle brings: score and change of mastery.
     std::pair<int32_t, int32_t> Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks, int32_t rank) const;
 };

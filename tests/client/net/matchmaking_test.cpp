@@ -66,7 +66,7 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.Stars, 3);
     EXPECT_EQ(settlement.Score, 100 + 20 + 2);
-    EXPECT_EQ(settlement.Gold, 30 + 4 + 12);
+    EXPECT_EQ(settlement.Gold, settlement.Score + 3 * 20 + 1) << "a coin for each point, more for stars and time";
     EXPECT_EQ(settlement.MissionChangeData.size(), 2u); // a battle and two kills
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));

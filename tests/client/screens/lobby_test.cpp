@@ -5,10 +5,7 @@
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/setup/manager.h"
-#include "client/tables/emote_asset_config.h"
-#include "client/tables/item_config.h"
 #include "client/widgets/ui_money_view.h"
-#include "client/widgets/ui_scroll_control.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -30,15 +27,6 @@ class LobbyTest : public LobbyClient {
             Draw((std::string("33-chest-") + next + "-later").c_str(), 1000);
         }
         EXPECT_TRUE(Shows("Card2"));
-    }
-    bool Choose(const char* words) { // from an open list; further down, perhaps
-        return Until([&] {
-            UIScrollControl* list = Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr;
-            if (!list) return false;
-            if (Reads(words)) return tests::Press(words);
-            if (list->GetCount() > 5) list->ToIndex(list->GetCount() - 1, 0);
-            return false;
-        });
     }
 };
 
@@ -135,144 +123,6 @@ TEST_F(LobbyTest, AnotherDayBringsAPresent) {
     ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
     Draw("36-present");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
-    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
-}
-
-TEST_F(LobbyTest, TheStoreAsksBeforeItTakesDiamonds) {
-    auto buy = [&](const char* words) {
-        auto row = [&] {
-            for (auto* text :
-                 Node("PickView") ? Node("PickView")->AllBelow<engine::Text>() : std::vector<engine::Text*>())
-                if (text->text.starts_with(words)) return text->Owner().GetAbove<engine::Button>();
-            return static_cast<engine::Button*>(nullptr);
-        };
-        ASSERT_TRUE(Until([&] { return row() != nullptr; })) << words << Log;
-        row()->Click();
-    };
-    Server.Admin(R"({"Act": "give", "Items": "2,100", "User": )" + std::to_string(GameData::UserId()) + "}");
-    Manager::Scene().LoadScene("Lobby", {});
-    Until([] { return false; }, 500);
-    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-    Press("Store");
-    ASSERT_TRUE(Until([&] { return Reads("Sailor's chest"); })) << Log;
-    Draw("35-store");
-    buy("Sailor's chest");
-    ASSERT_TRUE(Until([] { return Reads("It is yours now"); })) << Log;
-    buy("Sailor's kit");
-    ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
-    Draw("35b-buy");
-    ASSERT_TRUE(tests::Press("Buy"));
-    ASSERT_TRUE(Until([] { return Reads("<sprite=Coin> 2000   <sprite=Gem> 10"); })) << Log;
-    Draw("35c-bought");
-    Press("Back");
-    ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr && TextOf("Gold") == "2000"; }))
-        << TextOf("Gold") << Log;
-    EXPECT_EQ(Node("Chest")->FindBelow("Count")->Get<engine::Text>()->text, "2");
-    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
-}
-
-TEST_F(LobbyTest, TellsWhatAPlayerWorksTowards) {
-    auto open = [&](const char* words, const char* picture) {
-        ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(words); })) << words << Log;
-        Draw(picture);
-    };
-    auto back = [&] {
-        Press("Back");
-        ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
-    };
-    Server.Admin(R"({"Act": "give", "Items": "2,200,5,10,1201,1", "User": )" + std::to_string(GameData::UserId()) +
-                 "}");
-    Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
-    Manager::Scene().LoadScene("Lobby", {});
-    Until([] { return false; }, 500);
-    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-
-    Press("Tasks");
-    ASSERT_NO_FATAL_FAILURE(open("Today: 2 done", "37-tasks"));
-    ASSERT_NO_FATAL_FAILURE(back());
-
-    Press("Season");
-    ASSERT_NO_FATAL_FAILURE(open("To level 2 at once", "37b-season"));
-    ASSERT_TRUE(tests::Press("To level 2 at once"));
-    ASSERT_TRUE(Until([&] { return tests::FindText("Buy") != nullptr; })) << Log;
-    ASSERT_TRUE(tests::Press("Buy"));
-    ASSERT_NO_FATAL_FAILURE(open("To level 3 at once", "37c-next-level"));
-    ASSERT_NO_FATAL_FAILURE(back());
-
-    const char* const pages[][4] = {{"What you have done", "Achievements", "Deckhand", "37d-achievements"},
-                                    {"What you have done", "Mastery", "0/50", "37j-mastery"},
-                                    {"What you have done", "Stars", "5 stars", "37e-stars"},
-                                    {"For battles", "Looks of weapons", "Pistol: Gilded", "37f-looks"},
-                                    {"For battles", "What you leave behind", "Sea chest", "37i-boxes"},
-                                    {"For battles", "Equipment", "Health +60", "37g-equipment"}};
-    for (auto [group, row, shows, picture] : pages) {
-        Press("Me");
-        ASSERT_TRUE(Choose(group) && Choose(row)) << row << Log;
-        ASSERT_NO_FATAL_FAILURE(open(shows, picture));
-        if (std::string("Equipment") == row) break;
-        ASSERT_NO_FATAL_FAILURE(back());
-    }
-    tests::Press("Health +60");
-    ASSERT_TRUE(Until([&] { return tests::FindText("Improve") != nullptr; })) << Log;
-    Draw("37h-improve");
-    ASSERT_TRUE(tests::Press("Improve"));
-    ASSERT_TRUE(Until([] { return Reads("Oilskin coat  Level 1"); })) << Log;
-    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
-}
-
-TEST_F(LobbyTest, APlayerFoundsASquadAndLeavesIt) {
-    Server.Admin(R"({"Act": "give", "Items": "1,600", "User": )" + std::to_string(GameData::UserId()) + "}");
-    Manager::Scene().LoadScene("Lobby", {});
-    Until([] { return false; }, 500);
-    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-    Press("Me");
-    ASSERT_TRUE(Choose("Squad") && Choose("Found a squad")) << Log;
-    ASSERT_TRUE(Until([] { return tests::Press("Buy"); })) << Log;
-    ASSERT_TRUE(Choose("Sign 2")) << Log;
-    ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
-    Write("Words", "Night watch");
-    Press("Ok");
-    ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH") && Reads("Leave the squad"); })) << Log;
-    Draw("38-squad");
-    ASSERT_TRUE(Choose("Leave the squad") && Until([] { return Reads("Found a squad"); })) << Log;
-    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
-}
-
-TEST_F(LobbyTest, APlayerChoosesHisPortraitAndEmotes) {
-    auto sayForward = [&] { // instead of the first emote
-        Press("Me");
-        EXPECT_TRUE(Choose("Your six emotes") && Choose("Hello!")) << Log;
-        auto list = [&] { return Node("PickView") ? Node("PickView")->GetBelow<UIScrollControl>() : nullptr; };
-        ASSERT_TRUE(Until([&] { return list() && list()->GetCount() == 8; })) << Log;
-        list()->ToIndex(7, 0);
-        EXPECT_TRUE(Until([] { return Reads("Forward!"); })) << Log;
-        Draw("03i-emotes");
-        EXPECT_TRUE(Choose("Forward!")) << Log;
-    };
-    Press("Me");
-    ASSERT_TRUE(Until([] { return Reads("Portrait"); })) << Log;
-    Draw("03g-me");
-    ASSERT_TRUE(Choose("Your name") && Until([&] { return Node("NameView") != nullptr; })) << Log;
-    Node("Words")->Get<engine::InputField>()->SetText(" Jo ");
-    Press("Ok");
-    EXPECT_TRUE(Until([&] { return !Node("NameView") && TextOf("Name") == "Jo"; })) << TextOf("Name") << Log;
-
-    Press("Me");
-    ASSERT_TRUE(Choose("Portrait") && Until([] { return Reads("As my hero"); })) << Log;
-    Draw("03h-portraits");
-    ASSERT_TRUE(Choose("Corvin")) << Log;
-    EXPECT_TRUE(Until([] { return GameData::AvatarItemId == ItemConfig::GetHeadIconItemId(1); })) << Log;
-
-    sayForward();
-    EXPECT_TRUE(Until([] { return Reads("waits in a chest"); })) << Log;
-    EXPECT_EQ(EmoteAssetConfig::GetEmotes(0)[0], 1);
-    Server.Admin(R"({"Act": "give", "Items": "803007,1,803008,1", "User": )" + std::to_string(GameData::UserId()) +
-                 "}");
-    Manager::Scene().LoadScene("Lobby", {});
-    ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr && IsFree("Play"); })) << Log;
-    sayForward();
-    EXPECT_TRUE(Until([] { return EmoteAssetConfig::GetEmotes(0)[0] == 8; })) << Log;
-    EXPECT_TRUE(Until([&] { return Node("PickView") && Reads("Forward!"); })) << "the wheel shows it";
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 

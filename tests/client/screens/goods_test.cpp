@@ -1,0 +1,263 @@
+#include <SDL.h>
+
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
+#include "client/setup/manager.h"
+#include "client/tables/base_config.h"
+#include "client/tables/emote_asset_config.h"
+#include "client/tables/item_config.h"
+#include "client/widgets/scroll_rect_ex.h"
+#include "client/widgets/ui_scroll_control.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/rectangle.h"
+#include "tests/client/client_pages.h"
+#include "tests/client/screens/lobby_client.h"
+
+// What a player plays for: heroes, prizes of the season, chests and his own things. He presses with a finger.
+namespace client {
+
+class GoodsTest : public LobbyClient {
+  protected:
+    void SetUp() override {
+        LobbyClient::SetUp();
+        if (const char* language = std::getenv("PICTURE_LANGUAGE")) BaseConfig::SetLanguageKey(language);
+    }
+    static glm::vec2 PlaceOf(const Object& object) { // a part of the screen, from its upper left
+        const engine::Box2 box = engine::BoxOf(object);
+        const glm::vec2 at = engine::LocalToScreen(object, (box.Min + box.Max) * 0.5f);
+        return {at.x / float(engine::Screen::Width()), 1 - at.y / float(engine::Screen::Height())};
+    }
+    static void Touch(uint32_t what, glm::vec2 at) {
+        SDL_Event event{};
+        event.type = what;
+        event.tfinger.fingerId = 1;
+        event.tfinger.x = at.x, event.tfinger.y = at.y;
+        SDL_PushEvent(&event);
+    }
+    void Wait(int milliseconds) {
+        Until([] { return false; }, milliseconds);
+    }
+    void Tap(const Object* object) {
+        ASSERT_NE(object, nullptr) << Log;
+        const glm::vec2 at = PlaceOf(*object);
+        Touch(SDL_FINGERDOWN, at);
+        Wait(40);
+        Touch(SDL_FINGERUP, at);
+        Wait(320); // a button takes no second quick tap
+    }
+    void Tap(const char* name) {
+        ASSERT_TRUE(Until([&] { return Shows(name); })) << name << Log;
+        Tap(Node(name));
+    }
+    Object* Around(const std::string& words) { // the button that says so
+        for (auto* text : Any("MainUINode")->AllBelow<engine::Text>())
+            if (text->IsLive() && text->text.starts_with(words))
+                if (auto* button = text->Owner().GetAbove<engine::Button>()) return &button->Owner();
+        return nullptr;
+    }
+    void TapOn(const std::string& words) {
+        ASSERT_TRUE(Until([&] { return Around(words) != nullptr; })) << words << Log;
+        Wait(300);
+        Tap(Around(words));
+    }
+    void Give(const std::string& items) {
+        Server.Admin(R"({"Act": "give", "Items": ")" + items + R"(", "User": )" + std::to_string(GameData::UserId()) +
+                     "}");
+        Return();
+    }
+    void Return() { // to the lobby, as after a battle
+        Manager::Scene().LoadScene("Lobby", {});
+        Wait(500);
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+        Wait(300);
+    }
+    void TearDown() override { EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log; }
+};
+
+TEST_F(GoodsTest, CoinsBuyTheNextHero) {
+    EXPECT_EQ(Node("NextHero")->FindBelow("Count")->Get<engine::Text>()->text, "0/1500");
+    Give("1,1600,2,60");
+    EXPECT_TRUE(Node("Hero")->FindBelow("Badge")->IsActive()) << "he can pay for something there";
+    Draw("50-lobby");
+    Tap("Store");
+    for (const char* page : {"TODAY", "SKINS", "WEAPONS", "SUPPLIES", "HEROES"}) {
+        TapOn(page);
+        Draw((std::string("51-store-") + page).c_str(), 300);
+    }
+    TapOn("Ilmari");
+    ASSERT_TRUE(Until([] { return Reads("Not enough coins: <sprite=Coin> 900 more"); })) << Log;
+    TapOn("Marit");
+    TapOn("Cancel");
+    TapOn("Marit");
+    Draw("51b-offer", 300);
+    TapOn("Buy");
+    ASSERT_TRUE(Until([] { return Reads("It is yours now"); })) << Log;
+    Tap("Back");
+    ASSERT_TRUE(Until([&] { return Node("ShelfView") == nullptr && TextOf("Gold") == "100"; })) << Log;
+
+    // Who isn't his yet can be looked at, not chosen.
+    Tap("NextHero");
+    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("Choose").starts_with("1500"); })) << Log;
+    Draw("52-next-hero", 1000);
+    Tap("Choose");
+    ASSERT_TRUE(Until([] { return Reads("Not enough coins"); })) << Log;
+    Tap("Previous");
+    ASSERT_TRUE(Until([&] { return TextOf("HeroView/Name") != "Osvald" && TextOf("Choose") == "CHOOSE"; })) << Log;
+    Tap("Choose");
+    ASSERT_TRUE(Until([] { return GameData::AvatarId() == 1005; })) << Log;
+}
+
+TEST_F(GoodsTest, APageStaysWhereItWasScrolledTo) {
+    Tap("Me");
+    Tap("Tab3");
+    Wait(500);
+    auto* list = Node("ShelfView")->GetBelow<ScrollRectEx>();
+    for (int i = 0; i <= 10; ++i) {
+        Touch(i == 0 ? SDL_FINGERDOWN : SDL_FINGERMOTION, {0.4f, 0.8f - float(i) * 0.05f});
+        Wait(16);
+    }
+    Wait(200);
+    Touch(SDL_FINGERUP, {0.4f, 0.3f});
+    ASSERT_TRUE(Until([&] { return list->Velocity == glm::vec2(0); }));
+    const float offset = list->Offset();
+    ASSERT_GT(offset, 100);
+    TapOn("Rifle: Gilded");
+    ASSERT_TRUE(Until([] { return Reads("It waits in a chest"); })) << Log;
+    Wait(200);
+    EXPECT_NEAR(list->Offset(), offset, 1);
+}
+
+TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnce) {
+    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}"); // another one waits
+    Return();
+    Tap("Store");
+    TapOn("Sailor's chest");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
+    ASSERT_TRUE(Until([&] { return Shows("Hint"); })) << Log;
+    Draw("51c-free-chest");
+    Tap("Back");
+    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+}
+
+TEST_F(GoodsTest, TheResultTellsWhatEachPrizeWasFor) {
+    Server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 5, "Ms": 150000, "User": )" +
+                 std::to_string(GameData::UserId()) + "}");
+    auto show = [&](int team, const char* picture) {
+        BattleResultData::SelfFlag = 1;
+        BattleResultData::GameResult = {};
+        const int32_t heroes[] = {1002, 1001, 1003, 1004, 1005};
+        for (int i = 0; i < team; ++i) {
+            const bool isMe = i == team / 2;
+            BattlePlayerResult& player = BattleResultData::GameResult.Players.emplace_back();
+            player.Id = isMe ? GameData::UserId() : 50 + i;
+            player.Name = isMe ? GameData::UserName() : "Vega";
+            player.AvatarId = isMe ? 1001 : heroes[i], player.SkinId = player.AvatarId * 100 + 1, player.TeamId = 1;
+            player.TeamRank = player.SelfRank = 1, player.KillNum = 5, player.SurviveTime = 4500;
+            player.TotalHarmVal = 2210;
+        }
+        BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(team > 1 ? 2 : 1);
+        BattleResultData::SettlementPacket = {.UserId = GameData::UserId(),
+                                              .Stars = 3,
+                                              .PassExp = 58,
+                                              .GainedCrateIds = {602202},
+                                              .MissionChangeData = {{1, 1}, {2, 5}, {25, 1}}};
+        auto options = std::make_shared<LobbyOptions>();
+        options->view = "Result";
+        Manager::Scene().LoadScene("Lobby", common::Value(options));
+        ASSERT_TRUE(Until([&] { return Shows("SeasonNumber"); })) << Log;
+        Wait(2500);
+        Draw(picture);
+        EXPECT_TRUE(Reads("The battle")) << Log;
+        Press("ToChest");
+        ASSERT_TRUE(Until([&] { return Node("ChestView") != nullptr; })) << Log;
+        Press("Back");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    };
+    ASSERT_NO_FATAL_FAILURE(show(1, "55-result-alone"));
+    ASSERT_NO_FATAL_FAILURE(show(3, "55b-result-three"));
+    ASSERT_NO_FATAL_FAILURE(show(5, "55c-result-five"));
+}
+
+TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
+    Give("2,60");
+    Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
+    Return();
+    Tap("Season");
+    ASSERT_TRUE(Until([&] { return Reads("9/15"); })) << Log;
+    Draw("53-season", 1000);
+    TapOn("To level 2");
+    TapOn("Buy");
+    ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 2"); })) << Log;
+    Draw("53b-next-level", 1000);
+    Tap("Back");
+    ASSERT_TRUE(Until([&] { return Node("Season")->FindBelow("Count")->Get<engine::Text>()->text == "Level 3"; }))
+        << Log;
+}
+
+TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
+    Give("5,10,1201,1,803007,1,803008,1,1,600");
+    Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
+    Return();
+    Tap("Me");
+    Draw("54-me", 600);
+    Tap(Node("ShelfView")->FindBelow("Item"));
+    ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
+    Write("Words", " Jo ");
+    Press("Ok");
+    ASSERT_TRUE(Until([&] { return !Node("NameView") && Around("Jo"); })) << Log;
+
+    Tap("Tab2");
+    Draw("54b-looks", 300);
+    TapOn("Corvin");
+    EXPECT_TRUE(Until([] { return GameData::AvatarItemId == ItemConfig::GetHeadIconItemId(1); })) << Log;
+    TapOn("Ash");
+    EXPECT_TRUE(Until([] { return Reads("It waits in a chest"); })) << Log;
+
+    Tap("Tab3");
+    Draw("54c-gear", 300);
+    TapOn("Oilskin coat");
+    TapOn("Improve");
+    EXPECT_TRUE(Until([] { return Reads("Level 1"); })) << Log;
+    for (const char* page : {"Tab4", "Tab5", "Tab6"}) {
+        Tap(page);
+        Draw((std::string("54d-") + page).c_str(), 300);
+    }
+    EXPECT_TRUE(Reads("9/12"));
+
+    Tap("Tab1");
+    TapOn("Squad");
+    TapOn("Found a squad");
+    TapOn("Buy");
+    TapOn("Sign 2");
+    ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
+    Write("Words", "Night watch");
+    Press("Ok");
+    ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH"); })) << Log;
+    Draw("54e-squad");
+    TapOn("Leave the squad");
+    EXPECT_TRUE(Until([] { return Reads("Found a squad"); })) << Log;
+}
+
+TEST_F(GoodsTest, AnEmoteTakesAnothersPlaceInTheWheel) {
+    Give("803007,1,803008,1");
+    auto scroll = [&] { // down to the emotes
+        auto* list = Any("MainUINode")->GetBelow<UIScrollControl>();
+        list->ToIndex(list->GetCount() - 1, 0);
+        Wait(1300);
+    };
+    Tap("Me");
+    Tap("Tab2");
+    Wait(300);
+    scroll();
+    TapOn("Hello!");
+    ASSERT_TRUE(Until([&] { return Node("PickView") != nullptr; })) << Log;
+    auto* all = Node("PickView")->GetBelow<UIScrollControl>();
+    ASSERT_TRUE(Until([&] { return all->GetCount() == 8; })) << Log;
+    all->ToIndex(7, 0);
+    Wait(1300);
+    TapOn("Forward!");
+    EXPECT_TRUE(Until([] { return EmoteAssetConfig::GetEmotes(0)[0] == 8; })) << Log;
+}
+
+} // namespace client
