@@ -147,8 +147,8 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 void UINewbieControl::OnFinishChallenge(bool result) {
     if (IsChallenge() && result) // its reward is for everybody, not only for whoever follows the lobby's guide
-        HttpManager::Instance().PostRequest(
-            common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId), "", true);
+        HttpManager::Instance().PostRequest(common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId),
+                                            "", true);
     ShowFinish(); // however long the server takes
 }
 void UINewbieControl::ShowFinish() {

@@ -106,7 +106,7 @@ void MatchManager::OnDestroy() {
     m_matchService->Dispose();
     m_network->Dispose();
     lockstep::SessionRunner::ShutdownAll(true); // it speaks through that connection
-    MatchUtils::InGaming = false;               // of a connection or a search that has gone, nobody will tell the end
+    MatchUtils::ForgetConnection();             // of one that has gone, nobody will tell the end
     MatchUtils::ResetMatchTime();
     GameEvent::UnRegAllEvent(this);
     ServerUtils::Dispose();

@@ -2,6 +2,7 @@
 
 #include "client/framework/game_event.h"
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "common/log.h"
@@ -36,6 +37,22 @@ static std::string Joined(const std::vector<int32_t>& scores) {
     return text;
 }
 
+static common::Task<std::optional<CommonResult<TicketCreateResponse>>> Create(const MatchData& data) {
+    LoggerManager::UInfo(common::Format("StartMatch, IsBot: {0}, Version: {1}", data.IsBot, Host().Version()));
+    const MatchServerData node = ServerUtils::Node();
+    TicketCreateRequest request;
+    request.QueueName = data.QueueName;
+    request.RegionId = node.regionId;
+    request.GroupId = node.groupId;
+    request.Players = data.Players;
+    request.Param = {data.IsBot, data.Version};
+    const std::string url = ServerUtils::Info->MatchUrl;
+    if (LoggerManager::IsOpenUInfo)
+        LoggerManager::UInfo("StartMatch, Url: " + url + " \n " + common::ToJson(data.Players) + "\n");
+    Host().ShowMatchPlayerCount(1);
+    return HttpUtils::PostAsync<TicketCreateResponse>(url + "/match/ticket/create", common::ToJson(request));
+}
+
 void MatchService::End() {
     TicketId.clear();
     m_isMatching = false;
@@ -49,29 +66,30 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
         co_return;
     }
     m_isMatching = true;
-    std::optional<CommonResult<TicketCreateResponse>> envelope;
-    try {
-        LoggerManager::UInfo(common::Format("StartMatch, IsBot: {0}, Version: {1}", data.IsBot, Host().Version()));
-        MatchServerData node = ServerUtils::Node();
-        TicketCreateRequest request;
-        request.QueueName = data.QueueName;
-        request.RegionId = node.regionId;
-        request.GroupId = node.groupId;
-        request.Players = data.Players;
-        request.Param = {data.IsBot, data.Version};
-        std::string url = ServerUtils::Info->MatchUrl;
-        if (LoggerManager::IsOpenUInfo)
-            LoggerManager::UInfo("StartMatch, Url: " + url + " \n " + common::ToJson(data.Players) + "\n");
-        Host().ShowMatchPlayerCount(1);
-        auto post = HttpUtils::PostAsync<TicketCreateResponse>(url + "/match/ticket/create", common::ToJson(request));
-        envelope = co_await post;
-    } catch (...) { // or every later start would be refused
-        End();
-        throw;
+    const int search = ++m_search;
+    if (auto before = m_creation) { // of a search that was cancelled: its ticket must not be the last one
+        common::Task<> answer = before->GetTask();
+        co_await answer;
     }
+    if (search != m_search) co_return;
+    const auto creation = m_creation = std::make_shared<common::TaskSource<>>();
+    std::optional<CommonResult<TicketCreateResponse>> envelope;
+    std::exception_ptr problem;
+    try {
+        envelope = co_await Create(data);
+    } catch (...) {
+        problem = std::current_exception();
+    }
+    m_creation.reset();
+    creation->SetResult();
     Answer<TicketCreateResponse> answer(envelope);
+    if (search != m_search) { // cancelled meanwhile: nobody waits for it any more
+        if (answer.Success && ServerUtils::Info) Withdraw(answer.Data.TicketId, m_isMatching ? 0 : m_search);
+        co_return;
+    }
+    if (!answer.Success) End(); // or every later start would be refused
+    if (problem) std::rethrow_exception(problem);
     if (!answer.Success) {
-        End();
         LoggerManager::UInfo(common::Format("CreateTicket failed: {0} - {1}", answer.Status, answer.Message));
         if (callback) callback(false, answer.Message);
         co_return;
@@ -149,55 +167,57 @@ common::Task<bool> MatchService::CompleteMatchAsync() {
 }
 
 common::Task<bool> MatchService::CancelMatchAsync() {
-    auto self = shared_from_this();
     if (!m_isMatching) co_return false;
-    common::Task<bool> check = CheckTicketStatus();
-    bool isWaiting = co_await check;
-    if (!isWaiting || TicketId.empty()) co_return false;
-    const std::string ticket = TicketId; // the player may search anew before the answer comes
-    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(ticket, "/delete"));
+    const std::string ticket = TicketId;
+    End();
+    const int search = ++m_search;
+    if (!ticket.empty()) Withdraw(ticket, search); // else as soon as there is one
+    co_return true;
+}
+common::Task<> MatchService::Withdraw(std::string id, int search) {
+    auto self = shared_from_this();
+    const std::string remove = TicketUrl(id, "/delete"); // the game may be ending
+    auto get = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
+    auto state = co_await get;
+    Answer<TicketGetResponse> answer(state);
+    if (answer.Success && answer.Data.State == MatchTicketState::MatchFound) {
+        if (search == m_search && !MatchUtils::InGaming)
+            GameEvent::DispatchEvent("Match_Found", {answer.Data.ServerIp, answer.Data.ServerPort});
+        co_return;
+    }
+    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(remove);
     auto envelope = co_await post;
     if (envelope) common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
-    Answer<TicketDeleteResponse> answer(envelope);
-    if (!answer.Success) {
-        LoggerManager::UInfo(common::Format("DeleteTicket failed: {0} - {1}", answer.Status, answer.Message));
-        co_return false;
-    }
-    LoggerManager::UInfo("Ticket is successfully deleted: " + answer.Data.TicketId);
-    if (TicketId == ticket) End();
-    co_return true;
 }
 
 common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
     std::optional<RoomCheckResponse> room;
-    if (!ServerUtils::Info) co_return room;
-    auto post = HttpUtils::PostAsync<RoomCheckResponse>(ServerUtils::Info->MatchUrl + "/match/room/check");
-    auto envelope = co_await post;
-    IsSignedOut = false;
-    if (envelope && envelope->Success) co_return envelope->Data;
-    if (envelope) {
+    for (const bool isRenewed : {false, true}) {
+        IsSignedOut = false;
+        if (!ServerUtils::Info) break;
+        auto post = HttpUtils::PostAsync<RoomCheckResponse>(ServerUtils::Info->MatchUrl + "/match/room/check");
+        auto envelope = co_await post;
+        IsSignedOut = false;
+        if (envelope && envelope->Success) co_return envelope->Data;
+        if (!envelope) break;
         LoggerManager::UError(common::Format("CheckRoom failed: {0} - {1}", envelope->Status, envelope->Message));
         constexpr int32_t SignedOut = 401; // no battle would ever begin
-        IsSignedOut = envelope->Status == SignedOut;
-        if (IsSignedOut) Host().AskToLogInAgain();
+        if (envelope->Status != SignedOut) break;
+        if (!isRenewed && Host().RenewSignIn) { // he may only have slept for long
+            common::Task<bool> renew = Host().RenewSignIn();
+            if (co_await renew) continue;
+        }
+        IsSignedOut = true;
+        Host().AskToLogInAgain();
+        break;
     }
     co_return room;
 }
 
-// Goes on by itself: the game may be ending.
-static common::Task<> Withdraw(std::string id) {
-    auto get = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
-    auto envelope = co_await get;
-    Answer<TicketGetResponse> answer(envelope);
-    bool isWaiting = answer.Success && answer.Data.State != MatchTicketState::Timeout &&
-                     answer.Data.State != MatchTicketState::MatchFound;
-    if (!isWaiting) co_return;
-    auto post = HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(id, "/delete"));
-    co_await post;
-}
 void MatchService::Dispose() {
-    if (m_isMatching && !TicketId.empty()) Withdraw(TicketId);
+    if (m_isMatching && !TicketId.empty()) Withdraw(TicketId, 0);
     m_isMatching = false;
+    ++m_search;
 }
 
 } // namespace client

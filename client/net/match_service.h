@@ -28,13 +28,18 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     common::Task<> PollTicketStatus(std::string ticketId, int32_t matchType);
     common::Task<bool> CheckTicketStatus();  // true: still waiting
     common::Task<bool> CompleteMatchAsync(); // no more waiting for others; polling goes on
-    common::Task<bool> CancelMatchAsync();   // false: the match was found meanwhile, or the service refused
+    // At once, however long the service takes. False: there was nothing to cancel. A match that the service has found
+    // by then is raised all the same: the others count on him.
+    common::Task<bool> CancelMatchAsync();
     static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
     inline static bool IsSignedOut = false;                                 // by the last check
     void Dispose();                                                         // withdraws a ticket that is waiting
 
   private:
     void End(); // of matching
+    common::Task<> Withdraw(std::string id, int search);
+    int m_search = 0;                                 // the newest one
+    std::shared_ptr<common::TaskSource<>> m_creation; // of a ticket, while the service hasn't answered
     bool OnStatus(const TicketGetResponse& ticket);
 
     bool m_isMatching = false;

@@ -8,21 +8,28 @@
 #include "client/net/net_host.h"
 #include "common/lasting.h"
 #include "common/log.h"
+#include "lockstep/session/runner.h"
 
 namespace client::MatchUtils {
 
 bool NetWorkIsError = false;
-int32_t LeaveTimeout = 15'000;
+int32_t LeaveTimeout = 15'000, JoinTimeout = 15'000, BeginTimeout = 45'000;
 
 namespace {
 
 auto& g_queue = common::PerPlayer<client::MatchQueueData>();
 auto& g_mode = common::PerPlayer<GameModeData>();
 bool g_isInit = false;
-bool g_hasLeft = false, g_hasSettle = false; // the server let the player go; his settlement is here
-Callback g_leaveCall;
-int g_leaves = 0;              // calls so far
-bool g_selfDisconnect = false; // the client itself wants the end
+
+// What is known of the connection to a match server, from Connect until it has ended.
+struct Connection {
+    bool HasLeft = false, HasSettle = false; // the server let the player go; his settlement is here
+    bool IsUnwanted = false;                 // the client itself wants the end
+    Callback LeaveCall;
+};
+auto& g_connection = common::PerGame<Connection>();
+int g_connections = 0, g_leaves = 0; // so far
+auto& g_waitForEnd = common::PerGame<std::vector<common::TaskSource<>>>();
 
 int64_t UnixNow() {
     auto now = std::chrono::system_clock::now().time_since_epoch();
@@ -35,25 +42,29 @@ void Choose(GameModeData mode) {
     g_queue = MatchQueueConfig::GetMatchQueueData(QueueName);
 }
 void CallLeave(bool ok) {
-    if (Callback call = std::exchange(g_leaveCall, nullptr)) call(ok);
+    if (Callback call = std::exchange(g_connection.LeaveCall, nullptr)) call(ok);
+}
+void TellEnd() {
+    for (common::TaskSource<>& each : std::exchange(g_waitForEnd, {})) each.SetResult();
 }
 
 void OnMatchDisconnected() {
     if (!InGaming) return;
+    const Connection ended = std::exchange(g_connection, {});
     InGaming = false;
-    CallLeave(g_selfDisconnect);
-    if (!g_selfDisconnect) Host().OnNetWorkError();
-    g_selfDisconnect = false;
+    if (ended.LeaveCall) ended.LeaveCall(ended.IsUnwanted);
+    if (!ended.IsUnwanted) Host().OnNetWorkError();
+    TellEnd();
 }
 void OnMatchLeft(client::Match::LeaveRoomRetCode code) {
     if (!InGaming) return;
     if (code != client::Match::LeaveRoomRetCode::Success) return CallLeave(false);
-    g_hasLeft = true;
-    if (g_hasSettle || BattleMatchData::RoomState == MatchRoomState::Matching) Disconnect();
+    g_connection.HasLeft = true;
+    if (g_connection.HasSettle || BattleMatchData::RoomState == MatchRoomState::Matching) Disconnect();
 }
 void OnSyncSettle() {
-    g_hasSettle = true;
-    if (g_hasLeft) Disconnect();
+    g_connection.HasSettle = true;
+    if (g_connection.HasLeft) Disconnect();
 }
 void OnKick() {
     Disconnect();
@@ -148,6 +159,35 @@ common::Task<> CompleteMatch(Callback callback) {
     return End(MatchManager::Instance().CompleteMatchAsync(), "完成游戏匹配成功", std::move(callback));
 }
 
+common::Task<> ConnectionEnd() {
+    while (InGaming) {
+        common::Task<> end = g_waitForEnd.emplace_back().GetTask();
+        co_await end;
+        co_await common::Delay(1); // others still hear of it
+    }
+}
+void ForgetConnection() {
+    InGaming = false;
+    g_connection = {};
+    TellEnd();
+}
+
+// A server may take the connection and say no more.
+static common::Task<> EndSilence(int number) {
+    auto isOver = [number] { return number != g_connections || !InGaming; };
+    auto hasBegun = [] {
+        lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
+        const lockstep::SimGame* game = runner && !runner->IsLocal() ? runner->Game() : nullptr;
+        return game && game->VerifiedFrame() && game->VerifiedFrame()->Number() > 1;
+    };
+    co_await common::Delay(JoinTimeout);
+    if (!isOver() && BattleData::InGaming) co_await common::Delay(BeginTimeout);
+    if (isOver() || hasBegun() || !MatchManager::Network().IsConnected()) co_return;
+    common::SimLog::Error("The match server is silent.");
+    LeavesSilentRoom = true;
+    MatchManager::Network().Disconnect(0);
+}
+
 bool Connect(const std::string& ip, int32_t port) {
     LoggerManager::UInfo("Reconnect", ip, port);
     if (ip.empty() || port == 0) {
@@ -157,26 +197,27 @@ bool Connect(const std::string& ip, int32_t port) {
     LoggerManager::UInfo("加入匹配房间");
     if (InGaming) return true;
     InGaming = true;
-    g_hasLeft = g_hasSettle = false;
+    g_connection = {};
     MatchManager::Network().Connect(ip, port, Host().Token());
+    EndSilence(++g_connections);
     return true;
 }
 
 static common::Task<> EndLeaveInTime(int number) {
     common::Task<> wait = common::Delay(LeaveTimeout);
     co_await wait;
-    if (number == g_leaves && g_leaveCall && MatchManager::Network().IsConnected())
+    if (number == g_leaves && g_connection.LeaveCall && MatchManager::Network().IsConnected())
         MatchManager::Network().Disconnect(0);
 }
 void LeaveMatch(Callback callback) {
-    g_leaveCall = std::move(callback);
+    g_connection.LeaveCall = std::move(callback);
     EndLeaveInTime(++g_leaves);
     MatchNetwork& network = MatchManager::Network();
     network.OpLeaveRoom(false, false);
     if (!network.IsConnected()) CallLeave(false); // nothing was sent, so nobody will answer
 }
 void RefuseRoom() {
-    if (g_leaveCall) return; // it is under way
+    if (g_connection.LeaveCall) return; // it is under way
     LeaveMatch([](bool hasLeft) {
         if (hasLeft) return GameEvent::DispatchEvent("OnMatchTimeout");
         // The server keeps the place: the player is asked before the lobby tries again.
@@ -187,7 +228,7 @@ void TestStart() { MatchManager::Network().SendGameStart(); }
 void SendResult(const BattleResult& result) { MatchManager::Network().SendResult(result); }
 void Disconnect() {
     MatchManager::Network().Disconnect(0); // throws without a connection
-    g_selfDisconnect = true;
+    g_connection.IsUnwanted = true;
 }
 
 } // namespace client::MatchUtils

@@ -39,7 +39,8 @@ struct NetHost {
     Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
     Hook<void(const std::string& event, const std::string& json)> LogEvent; // for analytics
     Hook<void()> OnNetWorkError;
-    Hook<void()> AskToLogInAgain; // the account is in use elsewhere, or its login has ended
+    std::function<common::Task<bool>()> RenewSignIn; // true: its token is good again; none: nobody can
+    Hook<void()> AskToLogInAgain;                    // the account is in use elsewhere, or its login has ended
 };
 NetHost& Host();
 

@@ -173,6 +173,7 @@ void LoadController::OnFrame() {
     matchView->Show(m_matchIsShow);
     if (m_matchIsShow) ShowLoad(false); // a ticket that runs comes before any battle
     if (m_matchIsShow || m_loadIsShow) {
+        if (DuvNode::InDisabling(node.Get())) node->SetActive(false); // or it would go on to fade
         SetShown(node, true);
         ruleView->Init();
         ShowTitle();

@@ -55,7 +55,6 @@ void UILobbyControl::OnAwake() {
         OnMatchFound();
     });
     GameEvent::RegEvent("OnMatchTimeout", this, [this](const GameEvent::Args& args) { OnMatchTimeout(args); });
-    m_canClickPlayBtn = false;
     Constants::InitLobby();
     FlyController::InitBase();
 }
@@ -75,9 +74,9 @@ void UILobbyControl::OnDestroy() {
 // --- Play
 
 void UILobbyControl::OnClickPlayBtn() {
-    if (m_isAsking) return;
-    m_wantsToPlay = !m_canClickPlayBtn; // whoever presses that early needn't press again
-    if (m_wantsToPlay) return;
+    if (m_way == Way::Arrives) m_way = Way::WantsToPlay; // whoever presses that early needn't press again
+    if (m_way != Way::IsFree) return;
+    MatchUtils::LeavesSilentRoom = false; // he wants to try it again
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
 }
@@ -93,7 +92,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         const bool Shows;
     };
     std::optional<RoomCheckResponse> room;
-    if (!withoutMatch) m_isAsking = true; // on a slow network the player presses again
+    if (!withoutMatch) m_way = Way::Asks; // on a slow network the player presses again
     {
         Waiting waiting(isLoading);
         try {
@@ -103,9 +102,11 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         }
     }
     // A connection that ends can't be used again, and no match begins beside it.
-    while (MatchUtils::InGaming) co_await common::Delay(100);
-    if (!withoutMatch) m_isAsking = false;
-    if (room && !room->ServerIp.empty() && room->ServerPort != 0) {
+    co_await MatchUtils::ConnectionEnd();
+    const bool wantsToPlay = m_way == Way::WantsToPlay;
+    if (!withoutMatch || m_way != Way::Asks) m_way = Way::IsFree;
+    const bool isLeft = withoutMatch && MatchUtils::LeavesSilentRoom;
+    if (room && !room->ServerIp.empty() && room->ServerPort != 0 && !isLeft) {
         BattleMatchData::Ip = room->ServerIp;
         BattleMatchData::Port = room->ServerPort;
         OnMatchFound();
@@ -120,8 +121,7 @@ engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isL
         PreStartMatch();
         co_return;
     }
-    m_canClickPlayBtn = true;
-    if (m_wantsToPlay) OnClickPlayBtn();
+    if (wantsToPlay) OnClickPlayBtn();
 }
 
 void UILobbyControl::PreStartMatch() {
@@ -195,6 +195,8 @@ void UILobbyControl::OnMatchFound() {
     const std::string ip = BattleMatchData::Ip;
     const int32_t port = BattleMatchData::Port;
     MatchUtils::UpdateSuccessMatchTime(false);
+    UISet::Hide(); // what he had opened in the lobby would lie over the battle
+    UIMatchJoinLobby::Hide();
     LoadController::LoadGame(true);
     const int64_t startTime = MatchUtils::StartMatchTime;
     if (!MatchUtils::Connect(ip, port)) return OnMatchTimeout(); // nowhere to go

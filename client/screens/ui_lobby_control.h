@@ -45,9 +45,14 @@ class UILobbyControl : public engine::Component {
     void CheckLobbyVoice();
     void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
-    bool m_canClickPlayBtn = false;
-    bool m_wantsToPlay = false; // as soon as that is true
-    bool m_isAsking = false;    // between a press and the match's beginning
+    // How far a press on Play gets. From the search on, MatchUtils knows where the player stands.
+    enum class Way {
+        Arrives,     // a room that he still holds is looked for
+        WantsToPlay, // so it is, and he has pressed Play already
+        IsFree,
+        Asks // he has pressed: that room is looked for once more, then a match
+    };
+    Way m_way = Way::Arrives;
     float m_checkVoiceTime = 0; // seconds
 };
 

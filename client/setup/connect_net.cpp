@@ -1,4 +1,5 @@
 #include "client/framework/game_data.h"
+#include "client/framework/game_event.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/lua_manager.h"
 #include "client/net/http_manager.h"
@@ -8,6 +9,7 @@
 #include "client/setup/start_up.h"
 #include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
+#include "common/lasting.h"
 
 namespace client {
 
@@ -38,6 +40,17 @@ void StartUp::ConnectNetHost() {
     host.LoadMap = [] { GameLoadUtils::LoadMap(true); };
     host.InitLobby = &Constants::InitLobby;
     host.OnNetWorkError = [] { Constants::OnNetWorkError(); };
+    static auto& s_renewals = common::PerGame<std::vector<common::TaskSource<bool>>>();
+    static const char s_owner = 0; // of what the scripts tell: they have the way to new tokens
+    GameEvent::UnRegAllEvent(&s_owner);
+    GameEvent::RegEvent("Account_Renewed", &s_owner, [](const GameEvent::Args& args) {
+        for (auto& each : std::exchange(s_renewals, {})) each.SetResult(args.at(0).As<bool>());
+    });
+    host.RenewSignIn = [] {
+        common::Task<bool> renewal = s_renewals.emplace_back().GetTask();
+        LuaManager::Instance().DispatchLuaEvent("Account_Renew");
+        return renewal;
+    };
     host.AskToLogInAgain = [] {
         UIMessageController::Instance().ShowMessageBox(
             {.Message = "The account has been logged in elsewhere, please log in again.",

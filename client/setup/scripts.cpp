@@ -135,14 +135,11 @@ SCRIPT_TYPE(ResManager)
     .Function("LoadAssetSync", &LoadTemplate)
     .Function("LoadAssetAsync", &LoadTemplateLater)
     .Function(
-        "InstantiateSync", +[](ResManager& res, const std::string& key, const std::string& owner) {
-            return res.InstantiateSync(key, owner);
-        })
+        "InstantiateSync", +[](ResManager& res, const std::string& key,
+                               const std::string& owner) { return res.InstantiateSync(key, owner); })
     .Function(
-        "InstantiateAsync",
-        +[](ResManager& res, const std::string& key, std::function<void(Object*)> callback, const std::string& owner) {
-            res.InstantiateAsync(key, std::move(callback), owner);
-        })
+        "InstantiateAsync", +[](ResManager& res, const std::string& key, std::function<void(Object*)> callback,
+                                const std::string& owner) { res.InstantiateAsync(key, std::move(callback), owner); })
     .Function(
         "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
 

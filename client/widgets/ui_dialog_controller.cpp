@@ -1,6 +1,7 @@
 #include "client/widgets/ui_dialog_controller.h"
 
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/game_event.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/overlay.h"
@@ -86,7 +87,14 @@ void UIDialogTipTextItem::RemoveThis() { Owner().Destroy(); }
 
 static engine::Ref<UIDialogController> s_dialogs;
 UIDialogController& UIDialogController::Instance() { return OverlayOf(s_dialogs); }
-void UIDialogController::OnAwake() { s_dialogs = this; }
+void UIDialogController::OnAwake() {
+    s_dialogs = this;
+    for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"}) // what the lobby asks ends with it
+        GameEvent::RegEvent(end, this, [this](const GameEvent::Args&) {
+            if (dialogPage->Owner().IsActive()) dialogPage->OnClickCancelBtn();
+        });
+}
+void UIDialogController::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 void UIDialogController::TakeBack(const std::string& content) {
     if (s_dialogs && s_dialogs->dialogPage->Asks(content)) s_dialogs->dialogPage->OnClickCancelBtn();
 }

@@ -84,6 +84,7 @@ class UIDialogController : public engine::Component {
     }
 
     void OnAwake() override;
+    void OnDestroy() override;
 
   private:
     void Show(const std::string& content, Call confirmCb, const std::string& okBtnKey = Confirm,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/http_manager.h"
@@ -33,8 +34,14 @@ UIMessageController& UIMessageController::Instance() {
     s_instance = node->Get<UIMessageController>();
     return *s_instance;
 }
-void UIMessageController::OnAwake() { s_instance = this; }
+void UIMessageController::OnAwake() {
+    s_instance = this;
+    // What the lobby asks can't be answered in a battle, and would take the fingers from it.
+    for (const char* end : {"OnMatchFound", "Lobby_Unloaded_Event"})
+        GameEvent::RegEvent(end, this, [this](const GameEvent::Args&) { AnswerNo(); });
+}
 void UIMessageController::OnDestroy() {
+    GameEvent::UnRegAllEvent(this);
     if (s_instance == this) s_instance = nullptr;
 }
 
@@ -78,6 +85,12 @@ void UIMessageController::CloseAll() {
     Close(m_questionBoxes);
     Close(m_costQuestionBoxes);
     if (m_toastBox && m_toastBox->Node && m_toastBox->Node->IsActive()) m_toastBox->Close();
+}
+void UIMessageController::AnswerNo() {
+    for (size_t i = 0; i < m_questionBoxes.size(); ++i) // who is told may ask something else
+        if (m_questionBoxes[i]->IsOpen()) m_questionBoxes[i]->Cancel();
+    for (size_t i = 0; i < m_costQuestionBoxes.size(); ++i)
+        if (m_costQuestionBoxes[i]->IsOpen()) m_costQuestionBoxes[i]->Cancel();
 }
 void UIMessageController::OnBlockNodeClick() {
     for (size_t i = 0, count = m_messageBoxes.size(); i < count; ++i) // what is called may show others

@@ -21,6 +21,7 @@ class UIMessageController : public engine::Component {
     void ShowToastBox(const std::string& message, float duration, const std::vector<common::Value>& pars = {});
     void CloseAll();                           // without any callback
     void CloseAllMessageBox();                 // those with one button
+    void AnswerNo();                           // to all questions that stand
     void AddBlackMaskShowTimes(int32_t times); // while it is above 0, nothing can be pressed
     void OnBlockNodeClick();                   // a press beside the boxes
 
