@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <map>
 #include <memory>
+#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -46,11 +47,13 @@ static void Play(const std::string& address) {
     app.Run();
 }
 
-// A battle at once, alone against bots. Who leaves it for the lobby gets there by the game's first screen.
-static void Fight(const std::string& map) {
+// A battle at once, alone against bots, and always another one unless its seed is given. Who leaves it for the lobby
+// gets there by the game's first screen.
+static void Fight(const std::string& map, const std::string& seed) {
     std::unique_ptr<tools::GameServer> server;
     engine::Application app({.Title = "Battle"});
-    client::OfflineBattleScene battle({.Map = map, .Players = 0});
+    const int chosen = seed.empty() ? int(std::random_device()() >> 1) : std::atoi(seed.c_str());
+    client::OfflineBattleScene battle({.Map = map, .Players = 0, .Seed = chosen});
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
         if (scene != "Lobby") return;
         left.Disconnect();
@@ -102,7 +105,7 @@ int main(int count, char** arguments) {
         if (what == "pictures") return Draw({arguments + 2, arguments + count});
         client::LoggerManager::OpenConsole();
         if (what == "fight")
-            Fight(count > 2 ? arguments[2] : "Harbour");
+            Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
         else if (what == "train")
             Train(count > 2 ? arguments[2] : "", count > 3 ? arguments[3] : "",
                   count > 4 ? arguments[4] : "AITrainingGame");

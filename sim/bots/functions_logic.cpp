@@ -1,6 +1,8 @@
 #include "sim/bots/functions.h"
+#include "sim/match/avatar_ex.h"
 #include "sim/match/squad_ex.h"
 #include "sim/model/movable.h"
+#include "sim/model/weapon.h"
 
 // The bot itself and its team, single facts, and how conditions are joined.
 namespace sim {
@@ -19,6 +21,22 @@ struct GetNearestTeammate : Asks<AIValueFunction<EntityHandle>> {
 struct GetTeamLeader : Asks<AIValueFunction<EntityHandle>> {
     AI_ASSET(GetTeamLeader, Asks)
     EntityHandle Ask(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
+};
+
+// Not while a person leads who still has no two guns and is near: he chooses first.
+struct CheckMayTakeThings : Asks<AIValueFunction<bool>> {
+    FixedNum LeaderRange = 15;
+    AI_ASSET(CheckMayTakeThings, Asks, LeaderRange)
+
+    bool Ask(const Bot& bot) const override {
+        const EntityHandle leader = SquadEx::GetTeamLeader(bot.View, bot.Self);
+        const AIAgent* agent = bot.View->TryGet<AIAgent>(leader);
+        const WeaponContainer* weapons = bot.View->TryGet<WeaponContainer>(leader);
+        if (leader == bot.Self || !weapons || (agent && agent->AIType == AvatarAIType::GOAP)) return true;
+        const bool isArmed = !weapons->First.IsNull() && !weapons->Second.IsNull();
+        return isArmed ||
+               AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, leader) > LeaderRange * LeaderRange;
+    }
 };
 
 struct CheckTeammateValid : Asks<AIValueFunction<bool>, Board> {

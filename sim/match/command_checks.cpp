@@ -7,6 +7,7 @@
 #include "sim/graphs/sd_events.h"
 #include "sim/match/command_extensions.h"
 #include "sim/match/frame_extensions.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/commands.h"
@@ -360,6 +361,22 @@ bool CommandRebirth::Rebirth(Frame& frame, EntityHandle entity) {
     return true;
 }
 
+// Leaves out where a foe stands near; if that is everywhere, all but the place where the nearest one is farthest away.
+static void AvoidFoes(Frame& frame, EntityHandle entity, std::vector<const BirthGroupData*>& groups) {
+    constexpr int32_t Near = 30;
+    const int32_t flag = SquadUtils::Flag(frame, entity);
+    auto toNearestFoe = [&](const BirthGroupData* group) {
+        FixedNum nearest = FixedNum::Max();
+        for (auto [other, avatar] : frame.All<Avatar>())
+            if (SquadUtils::Flag(frame, other) != flag && !IsDead(frame, other))
+                nearest = Min(nearest, Distance(frame.Get<Pose3D>(other).Position.XZ(), group->Center));
+        return nearest;
+    };
+    if (groups.empty()) return;
+    const BirthGroupData* farthest = *std::ranges::max_element(groups, {}, toNearestFoe);
+    std::erase_if(groups, [&](const BirthGroupData* group) { return group != farthest && toNearestFoe(group) < Near; });
+}
+
 void CommandRebirth::RandomRebirth(Frame& frame, EntityHandle entity) {
     int32_t group = 0, index = -1;
     switch (BirthConfig::RebirthType1) {
@@ -370,6 +387,7 @@ void CommandRebirth::RandomRebirth(Frame& frame, EntityHandle entity) {
     case RebirthType::SafeRandom: {
         PooledList<const BirthGroupData*> groups;
         BirthConfig::GetGroups(frame, groups, BirthConfig::RebirthType1 == RebirthType::SafeRandom);
+        if (BirthConfig::RebirthType1 == RebirthType::SafeRandom) AvoidFoes(frame, entity, groups);
         if (groups.empty()) break;
         PooledList<int32_t> used;
         group = BirthConfig::GetRandomGroupId(frame, used, &groups);

@@ -149,7 +149,8 @@ void Frame::UpdateResultData() {
             const SquadFlag* squad = TryGet<SquadFlag>(entity);
             const bool odd = squad && squad->Flag % 2 != 0;
             int32_t own = odd ? scores.Odd : scores.Even, other = odd ? scores.Even : scores.Odd;
-            data.PersonalRank = data.Rank = own > other ? 1 : own == other ? 2 : 3; // won, drawn, lost
+            const bool hasLost = !isHere || own < other; // who gives up has lost, whatever his side does
+            data.PersonalRank = data.Rank = hasLost ? 3 : own == other ? 2 : 1;
         }
         record->ResultData = data;
         const CombatFsm* fsm = TryGet<CombatFsm>(entity);

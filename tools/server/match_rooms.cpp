@@ -18,7 +18,8 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr const char* BotWeights = "2,1,3,2,4,3,5,3,6,2,7,1"; // level, weight, …
-constexpr int32_t ExperiencePerStrength = 40;                 // what one or two battles bring
+constexpr int32_t FirstExperience = 150;                      // what the first five battles bring
+constexpr int32_t ExperiencePerStrength = 60;                 // what two more bring
 constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", "Finn",  "Greta", "Hugo",
                                     "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
@@ -80,11 +81,11 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
       m_begun(ServerClock::Steady() / TickTime * TickTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
-    // Who is new meets beginners: the bots grow with what their best opponent has played.
+    // Who is new meets beginners, and after some battles the bots grow with what their best opponent has played.
     int32_t experience = -1;
     for (const Seat& seat : seats)
         if (seat.User != 0) experience = std::max(experience, m_services.Accounts.Find(seat.User)->PassExp);
-    if (experience >= 0) m_strongestBot = 1 + experience / ExperiencePerStrength;
+    if (experience >= 0) m_strongestBot = 1 + std::max(0, experience - FirstExperience) / ExperiencePerStrength;
     for (const Seat& seat : seats) {
         MatchPlayerPacket& player = m_packet.Players.emplace_back();
         player.TeamId = seat.Team;
@@ -343,6 +344,9 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results) {
     const bool gaveUp = member.Number < 0 || m_packet.State != MatchRoomState::Finished;
     if (gaveUp && own != results.end() && own->second.TeamRank + own->second.SelfRank == 0)
         own->second.TeamRank = std::max(3, int32_t(results.size()));
+    // Whoever leaves his side before the end has lost, however it stands.
+    const bool leftHisSide = m_mode.HasSides() && member.Left && member.Result && !member.Result->IsEnd;
+    if (leftHisSide && own != results.end()) own->second.TeamRank = own->second.SelfRank = 3;
     member.Settlement = Settle(m_services, m_mode, *account, results);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);

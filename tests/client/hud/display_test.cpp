@@ -33,6 +33,10 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
         for (int i = 0; i < 30 * each.Seconds && !HasFailure(); ++i) {
             app.Frame(1 / 30.);
             if (i % 10 == 0) check.Look();
+            sim::Frame& frame = *VorlanTools::GetFrameVerified();
+            if (i == 15 * each.Seconds) // he falls, and watches others
+                if (auto* own = frame.TryGet<sim::Damageable>(CameraFollow::GetEntity(true)))
+                    own->Health = own->ReplyHealth = 0;
             if (i % 150 == 0 && UIWatchControl::IsShow)
                 engine::Scene::Find("MainUINode")->GetBelow<UIWatchControl>()->OnWatchClick();
         }

@@ -154,9 +154,8 @@ TEST_F(EnvTest, ListsTheNearestOfEachKind) {
 
 TEST_F(EnvTest, NobodyStandsInFrontOfAFoe) {
     const EntityHandle down = Put(2, {2, 0, 0}), foe = Put(2, {6, 0, 0});
-    for (int32_t z : {-1, -2, -3, -4}) Put(3, {3, 0, z}); // in versus on its own side
+    for (int32_t z : {-1, -2, -3, -4}) Put(1, {3, 0, z});
     F.Get<CombatFsm>(down).State = CombatState::Fall;
-    BirthConfig::GameModel1 = GameModel::Versus;
     Nearest();
     B.Run(3);
     EXPECT_EQ(Known(EnvEntityType::Enemy).size(), 2u);
