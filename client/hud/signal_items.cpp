@@ -1,6 +1,7 @@
 #include "client/hud/signal_items.h"
 
-#include <cstdio>
+#include <cmath>
+#include <string>
 #include <utility>
 
 #include "client/bridge/camera_follow.h"
@@ -33,7 +34,7 @@ COMPONENT(UIGunSoundItem, Component, arrowTrans, killAn, v3, correctRadius, corr
           uiCorrectRadius)
 COMPONENT(UITeamFootItem, Component, icon, bgColorItem, fallNode)
 COMPONENT(UIFootItem, SignalItem, arrow1Node, arrow2Node)
-COMPONENT(UIBoxItem, SignalItem)
+COMPONENT(UIBoxItem, SignalItem, numText, icon)
 COMPONENT(UIPoisonItem, SignalItem, numText)
 COMPONENT(UIAirdropItem, SignalItem)
 
@@ -143,11 +144,16 @@ void UITeamFootItem::OnFrame() {
     SetShown(fallNode, data && data->State == sim::CombatState::Fall);
 }
 
+static void ShowNumber(const Ref<DuvText>& text, float distance) {
+    if (text) text->SetText(std::to_string(int(std::round(distance))));
+}
+void UIBoxItem::ShowDistance(float distance) {
+    SetShown(numText, distance > 0);
+    ShowNumber(numText, distance);
+}
 void UIPoisonItem::UpdateData(bool isInit, vec2 target, float distance, float angle) {
     SignalItem::UpdateData(isInit, target, angle);
-    char text[16];
-    std::snprintf(text, sizeof text, "%.0f", double(distance));
-    if (numText) numText->SetArgs({std::string(text)});
+    ShowNumber(numText, distance);
 }
 
 } // namespace client

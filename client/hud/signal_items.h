@@ -102,7 +102,13 @@ class UIFootItem : public SignalItem {
     void OnFrame() override;
 };
 
-class UIBoxItem : public SignalItem {};
+// Something that one wants to get to.
+class UIBoxItem : public SignalItem {
+  public:
+    Ref<DuvText> numText;
+    Ref<engine::Image> icon;
+    void ShowDistance(float distance); // 0: it is in sight
+};
 
 class UIPoisonItem : public SignalItem {
   public:

@@ -1,28 +1,18 @@
-#include <optional>
-
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
-#include "client/effects/path_arrows.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/game_data.h"
-#include "client/hud/map_picture.h"
 #include "client/hud/ui_signal_control.h"
-#include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
-#include "sim/tables/poison_circle_config.h"
 
-// What the signal panel finds anew in every frame: players out of sight, the next loot box, the way out of the poison.
+// Players out of sight, whom the signal panel finds anew in every frame.
 namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
 static vec2 GroundOf(const RoomData& data) { return {ToFloat(data.Point.X), ToFloat(data.Point.Z)}; }
-static bool CanAct(const RoomData* data) {
-    return data && data->State != sim::CombatState::Fall && data->State != sim::CombatState::Death;
-}
 
 // --- Players
 
@@ -132,77 +122,6 @@ void UISignalControl::ClearFeet() {
         Recycle(m_feet.back());
         m_feet.pop_back();
     }
-}
-
-// --- Loot boxes
-
-void UISignalControl::UpdateBox(sim::Frame& frame) {
-    using sim::GameStatus;
-    BoxShowState = 0;
-    int32_t found = 0;
-    float distance = boxMaxDistance;
-    const EntityHandle followed = CameraFollow::GetEntity(false);
-    const GameStatus status = frame.GameStatus();
-    const RoomData* data = RoomData::GetData(followed);
-    if (CameraFollow::OpenNewbieTip() && frame.Exists(followed) && CanAct(data) &&
-        frame.Number() - frame.Global()->GameBanInteractTick < maxGameTick &&
-        (status == GameStatus::BanInteracting || status == GameStatus::Gaming))
-        found = FindBox(frame, GroundOf(*data), distance);
-
-    const bool isPointedAt = found != 0 && distance >= boxMinDistance;
-    if (found != 0) BoxShowState = isPointedAt ? 2 : 1;
-    SetShown(boxItem, isPointedAt);
-    if (isPointedAt) {
-        const vec2 box = GetPos(m_boxV3), own = GetPos(GroundOf(*data)), way = box - own;
-        const vec2 at = glm::length(way) > boxRadius ? own + Marks::Unit(way) * boxRadius : box;
-        boxItem->SetPoint(box);
-        boxItem->UpdateData(found != BoxInstId, Limit(at + boxOffset, boxItem->width), Marks::Angle(Marks::Unit(way)));
-    }
-    BoxInstId = found;
-}
-
-// The nearest closed box that is and stays outside the poison; of equally near ones the last.
-int32_t UISignalControl::FindBox(sim::Frame& frame, vec2 from, float& distance) {
-    const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
-    if (!circle) return 0;
-    const sim::PoisonCircleData* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle->CurrIndex);
-    const lockstep::FixedVector2 middle(circle->EndPosition.X, circle->EndPosition.Z);
-    int32_t found = 0;
-    for (auto [id, box] : sim::FrameExtensions::GetAllPropBox(frame)) {
-        if (box.CanPick) continue;
-        const vec2 at = ToScene(box.Vector2);
-        const float away = glm::distance(at, from);
-        if (away > distance) continue; // the cheap test first: there may be hundreds
-        const lockstep::FixedNum fromMiddle = lockstep::Distance(box.Vector2, middle);
-        if (circle->InShrink ? !stage || fromMiddle >= stage->MinRadius : fromMiddle > circle->CurrRadius) continue;
-        distance = away;
-        found = id;
-        m_boxV3 = {at.x, 0, at.y};
-    }
-    return found;
-}
-
-// --- The way out of the poison
-
-void UISignalControl::UpdatePoison(sim::Frame& frame) {
-    std::optional<lockstep::FixedVector2> target;
-    const EntityHandle followed = CameraFollow::GetEntity(false), entity = frame.Global()->PoisonCircleEntity;
-    const bool isWanted =
-        CameraFollow::OpenNewbieTip() || (CameraFollow::IsFollowSelf() && GameData::BattleOpenPoisonTip);
-    const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
-    const auto* pose = frame.TryGet<lockstep::Pose3D>(entity);
-    const RoomData* data = RoomData::GetData(followed);
-    if (isWanted && frame.Exists(followed) && circle && pose && CanAct(data)) {
-        const lockstep::FixedVector2 at(data->Point.X, data->Point.Z), middle(pose->Position.X, pose->Position.Z);
-        if (lockstep::Distance(at, middle) > circle->CurrRadius) {
-            target = lockstep::FixedVector2(circle->EndPosition.X, circle->EndPosition.Z);
-            const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle->CurrIndex);
-            if (!lineCenter && stage) *target = *target + (at - *target).Normalized() * stage->MinRadius;
-        }
-    }
-    constexpr float OverGround = 0.01f;
-    PathArrowController::SetTargetPoint(target ? vec3(ToFloat(target->X), OverGround, ToFloat(target->Y)) : vec3(0));
-    SetShown(poisonItem, false); // the arrows on the ground do
 }
 
 } // namespace client

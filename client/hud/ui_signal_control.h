@@ -10,7 +10,7 @@
 #include "lockstep/math/vector.h"
 
 // What the player can't see, told at the edge of the battle's picture: shots and steps, team-mates, the next loot box,
-// the way out of the poison.
+// fruit and its basket, the way out of the poison.
 //     UISignalControl::Show();
 namespace sim {
 class Frame;
@@ -42,11 +42,10 @@ class UISignalControl : public Component {
     Ref<Object> footTran, footItem, teamFootTran, teamFootItem;
     float footRadius = 100; // around the own hero, where enemies' steps are shown
     glm::vec2 footOffset{0};
-    Ref<UIBoxItem> boxItem;
+    // signal_goals.cpp
+    Ref<UIBoxItem> boxItem, fruitItem, basketItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
     int32_t maxGameTick = 4200; // then nobody needs to be led to a box any more
-    float boxRadius = 100;
-    glm::vec2 boxOffset{0};
     Ref<UIPoisonItem> poisonItem;
     bool lineCenter = true; // the way out of the poison leads to the next zone's middle, not to its edge
 
@@ -79,9 +78,11 @@ class UISignalControl : public Component {
     void RemoveFoot(lockstep::EntityHandle entity);
     void Recycle(const Foot& foot);
     void ClearFeet();
+    void PointAt(UIBoxItem& sign, bool isNew, glm::vec2 ground, float distance);
     void UpdateBox(sim::Frame& frame);
     int32_t FindBox(sim::Frame& frame, glm::vec2 from, float& distance);
     void UpdatePoison(sim::Frame& frame);
+    void UpdateFruit(sim::Frame& frame);
 
     static inline Ref<Object> s_node;
     std::vector<Ref<UIGunSoundItem>> GunDict; // one for each shooter

@@ -330,7 +330,7 @@ void UISet::UpdateRegion() {
     if (regionNameText) regionNameText->SetTextKey(node.nameKey);
     if (regionNode) regionNode->SetNode(MatchQueueConfig::GetMsLevel(rtt));
     for (const auto& label : msList)
-        if (label) label->text = common::Format("{0}m", rtt);
+        if (label) label->text = common::Format(MultilingualAssetConfig::GetContentByKey("{0}m"), rtt);
 }
 void UISet::OnClickRegionBtn() { GameEvent::DispatchEvent("Open_Region_View", {common::Value("UISet")}); }
 void UISet::OnClickFeedbackBtn() {

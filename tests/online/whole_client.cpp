@@ -89,8 +89,8 @@ class Visitor : HeadlessClient {
                 Click("Slot1");
             } else if (order == "join") { // by the team's code
                 Click("JoinTeam");
-                Expect(10, "field for the code", [&] { // friends stand in a list with it
-                    if (Node("PickView")) tests::Press("By a friend's code");
+                Expect(10, "field for the code", [&] {
+                    if (Node("TogetherView")) tests::Press("By a friend's code");
                     return Find("Code", true);
                 });
                 Find("Code", true)->Get<engine::InputField>()->SetText(rest);

@@ -186,6 +186,12 @@ bool Accounts::BecomeFriends(Account& who, int32_t other) {
     others.push_back(who.Data.UserId);
     return true;
 }
+void Accounts::Meet(Account& who, int32_t other) {
+    std::vector<int32_t>& met = who.Data.Met;
+    std::erase(met, other);
+    met.insert(met.begin(), other);
+    if (met.size() > Profile::MaxMet) met.pop_back();
+}
 void Accounts::PartFriends(Account& who, int32_t other) {
     std::erase(who.Data.Friends, other);
     if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);

@@ -70,6 +70,7 @@ struct Profile {
     std::vector<int32_t> Guide;      // steps done
     std::vector<int32_t> Challenges; // levels done
     std::vector<int32_t> Friends;
+    std::vector<int32_t> Met; // in the last battles, the latest first; bots don't count
     int32_t SquadId = 0;
     std::vector<OwnedItem> Items;           // all else that he has won
     std::vector<Prize> Won;                 // by the last battle or deed, to be shown to him
@@ -88,11 +89,11 @@ struct Profile {
     bool HasFeedback = false; // has written what he thinks of the game
     BattleNumbers Result;
     RECORD(Profile, 0, UserId, UserName, AvatarItemId, FrameItemId, HeroLevel, MasteryLevel, TotalStars, AvatarId,
-           SkinId, Gold, Chests, Guide, Challenges, Friends, SquadId, Items, Won, BuysHeroes, Equipments, WeaponSkins,
-           BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars, HasFeedback,
-           Result)
+           SkinId, Gold, Chests, Guide, Challenges, Friends, Met, SquadId, Items, Won, BuysHeroes, Equipments,
+           WeaponSkins, BoxSkinId, KillEffectId, Heroes, Achievements, Bought, Gift, Season, SeasonExp, SeasonStars,
+           HasFeedback, Result)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
-    static constexpr size_t MaxChests = 4;
+    static constexpr size_t MaxChests = 4, MaxMet = 8;
 
     // What others see: the chosen portrait, or the hero's, whose item is called so.
     int32_t PictureItemId() const { return AvatarItemId != 0 ? AvatarItemId : AvatarId * 100; }
@@ -141,6 +142,7 @@ class Accounts {
     void AskToBeFriends(int32_t user, Account& whom);
     bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
     void PartFriends(Account& who, int32_t other);
+    static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);

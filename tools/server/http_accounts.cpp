@@ -318,6 +318,14 @@ void HttpService::AddPeople() {
             return Fail(400, "You can't become friends now.");
         return Ok(call.Who->Data);
     });
+    On("POST", Client + "friend/find", Access::Backend, [&](Call& call) { // whoever is called so
+        const std::string name = call.Body<NameRequest>().Name;
+        std::vector<Outline> found;
+        for (const auto& [id, account] : accounts.All())
+            if (account->Data.UserName == name && id != call.Who->Data.UserId)
+                found.push_back({id, name, account->Data.PictureItemId(), account->Data.FrameItemId});
+        return Ok(found);
+    });
     On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
         accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
         return Ok(call.Who->Data);

@@ -347,6 +347,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results) {
     // Whoever leaves his side before the end has lost, however it stands.
     const bool leftHisSide = m_mode.HasSides() && member.Left && member.Result && !member.Result->IsEnd;
     if (leftHisSide && own != results.end()) own->second.TeamRank = own->second.SelfRank = 3;
+    for (const auto& [id, other] : m_members)
+        if (id != user) Accounts::Meet(*account, id);
     member.Settlement = Settle(m_services, m_mode, *account, results);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);

@@ -2,6 +2,7 @@
 #include "client/net/match_utils.h"
 #include "client/setup/screen_hooks.h"
 #include "client/setup/ui_common.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "tests/client/running_client.h"
 
 namespace client {
@@ -19,6 +20,7 @@ class LobbyClient : public RunningClient {
         if (SkipsGuide) Press("SkipGuide");
         Problems.clear(); // of a client that ran before in this process
     }
+    static std::string Says(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
     static Object* Any(const char* name) { return engine::Scene::Find(name); }
     bool IsFree(const char* button) { return Node(button) && Node(button)->Get<engine::Button>()->interactable; }
     bool Shows(const char* name) { return Node(name) && Node(name)->IsActiveInScene(); }

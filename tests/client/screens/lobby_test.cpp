@@ -89,7 +89,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     Press("Settings");
     EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "it leads to the first one";
     UISet::Hide();
-    Press("JoinTeam"); // no room is open to all: it asks for a code
+    Press("JoinTeam");
+    ASSERT_TRUE(Until([&] { return Reads(Says("Together_Nobody")); })) << Log;
+    Draw("30-friends");
+    EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();

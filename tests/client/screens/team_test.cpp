@@ -3,7 +3,6 @@
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/tables/base_config.h"
-#include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/net/friend.h"
@@ -21,7 +20,6 @@ class TeamTest : public LobbyClient {
         ASSERT_TRUE(Until([&] { return Team().isConnect; })) << Log;
     }
     static LobbyTeamUtils& Team() { return LobbyTeamUtils::Instance(); }
-    static std::string Says(const char* key) { return MultilingualAssetConfig::GetContentByKey(key); }
     static void Choose(int32_t mode) { LuaManager::Instance().DispatchLuaEvent("OnModeChange", mode, true); }
     bool Await(const std::function<bool()>& test) {
         return Until([&] {
@@ -89,6 +87,50 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
     ASSERT_TRUE(Await(IsSearching)) << Log;
     ASSERT_TRUE(Await([&] { return Friends[0]->Room.State == LobbyRoomState::Matching; })) << Log;
     Draw("29c-team-matching");
+}
+
+// Whoever tried "Invite" and stays alone can play alone again; with others, the list says what to do first.
+TEST_F(TeamTest, ATeamOfOneTakesNoModeAway) {
+    const auto choose = [&](const char* mode) {
+        Press("Mode");
+        EXPECT_TRUE(Await([&] { return Reads(Says(mode)) && Node("PickView"); })) << Log;
+        EXPECT_TRUE(tests::Press(Says(mode)));
+        EXPECT_TRUE(Await([&] { return !Node("PickView"); })) << Log;
+    };
+    choose("Mode_Team");
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    choose("Mode_Single");
+    EXPECT_TRUE(Await([&] { return !Team().IsInRoom() && TextOf("ModeName") == Says("Mode_Single"); })) << Log;
+
+    choose("Mode_Team");
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    Friend& guest = Meet();
+    guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+    ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 2; })) << Log;
+    Press("Mode");
+    ASSERT_TRUE(Await([] { return Reads(Says("Team_LeaveFirst")); })) << Log;
+    Draw("29h-team-modes");
+    EXPECT_TRUE(tests::Press(Says("Mode_Single")));
+    Await([&] { return !Node("PickView"); });
+    EXPECT_EQ(TextOf("ModeName"), Says("Mode_Team"));
+    EXPECT_TRUE(Team().IsInRoom());
+}
+
+// Somebody is asked by his name, without a team, a code or a word in the chat.
+TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
+    Friend& other = Meet();
+    const size_t heard = other.Types.size();
+    Press("JoinTeam");
+    ASSERT_TRUE(Await([&] { return Node("TogetherView") != nullptr; })) << Log;
+    Write("Called", "Nobody at all");
+    Press("Ask");
+    EXPECT_TRUE(Await([] { return Reads(Says("Together_Unknown")); })) << Log;
+    Write("Called", ("Player" + std::to_string(other.User.PlayerId)).c_str());
+    Press("Ask");
+    EXPECT_TRUE(Await([] { return Reads(Says("Friend_Asked")); })) << Log;
+    EXPECT_TRUE(Await([&] { return other.Types.size() > heard; })) << Log;
 }
 
 TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {

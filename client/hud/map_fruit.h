@@ -1,0 +1,32 @@
+#pragma once
+#include <glm/vec2.hpp>
+#include <memory>
+#include <vector>
+
+#include "client/bridge/sim_view_callbacks.h"
+#include "client/widgets/marks.h"
+
+// Where fruit grows and where it is brought, on the maps of the fruit fight.
+namespace client {
+
+class UIMapFruitControl : public SimViewCallbacks {
+  public:
+    Ref<Object> placeRect; // to be copied; its child shows what it is
+
+    void OnAwake() override;
+    void OnUpdateView(SimGame& game) override;
+
+  protected:
+    virtual void Place(Object& mark, glm::vec2 world) const;
+
+  private:
+    std::unique_ptr<Marks::Pool> m_pool;
+    std::vector<Ref<Object>> m_marks;
+};
+
+class UIMiniFruitControl : public UIMapFruitControl {
+  protected:
+    void Place(Object& mark, glm::vec2 world) const override;
+};
+
+} // namespace client
