@@ -28,8 +28,8 @@ namespace client {
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
     if (textId == 0) return SetShown(progressRect, false);
     const NewbieAssetConfig& table = NewbieAssetConfig::Instance();
-    progressText1->SetTextKey(table.GetTargetData(textId).txt2Key);
-    progressText3->SetTextKey(table.GetTargetData(mainId).txt2Key);
+    progressText1->SetTextKey(table.GetTargetData(textId).TextKey());
+    progressText3->SetTextKey(table.GetTargetData(mainId).TextKey());
     progressText2->text = param2 > 0 ? common::Format("({0}/{1})", param1, param2) : ""; // some are done at once
     SetShown(progressRect, true);
     m_steps.FitWidth();
@@ -57,7 +57,7 @@ void UINewbieControl::ShowNextText() { // one thing after the other
 }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
-    if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
+    if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).TextKey());
 }
 
 // The monster that stands there; none: nobody does.

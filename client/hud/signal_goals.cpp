@@ -1,3 +1,4 @@
+#include <cmath>
 #include <optional>
 
 #include "client/bridge/camera_follow.h"
@@ -13,6 +14,7 @@
 #include "client/tables/fruit_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "engine/ui/image.h"
+#include "engine/ui/rectangle.h"
 #include "sim/match/common_ex_fruit.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
@@ -31,12 +33,26 @@ static bool CanAct(const RoomData* data) {
     return data && data->State != sim::CombatState::Fall && data->State != sim::CombatState::Death;
 }
 
+// A place at the edge that nothing covers: along the edge from there, on the side where the sign is already.
+static vec2 BesideWhatIsRead(const Object& panel, vec2 edge, float inset, vec2 before) {
+    constexpr float Step = 24;
+    const vec2 half = engine::SizeOf(panel) / 2.f;
+    const vec2 along = half.y - std::abs(edge.y) < half.x - std::abs(edge.x) ? vec2(1, 0) : vec2(0, 1);
+    const float side = glm::dot(before - edge, along) < 0 ? -1 : 1;
+    for (int i = 0; i < 24; ++i) {
+        const vec2 place = edge + along * (Step * float(i / 2) * (i % 2 ? -side : side));
+        if (glm::distance(UIViewTools::LimitV2(panel, place, inset).Point, place) < 1) return place;
+    }
+    return UIViewTools::LimitV2(panel, edge, inset).Point;
+}
+
 // While it is out of sight, its sign stands at the screen's edge and tells how far it is; else over it.
 void UISignalControl::PointAt(UIBoxItem& sign, bool isNew, vec2 ground, float distance) {
     constexpr vec2 Over(0, 62);
     constexpr float Down = -90;
     const vec2 place = GetPos(ground);
-    const auto [edge, isOutside] = UIViewTools::LimitV2(Owner(), place, sign.width);
+    auto [edge, isOutside] = UIViewTools::LimitV2(engine::SizeOf(Owner()), place, sign.width);
+    if (isOutside) edge = BesideWhatIsRead(Owner(), edge, sign.width, isNew ? edge : sign.Target());
     sign.SetPoint(ground);
     sign.UpdateData(isNew, isOutside ? edge : place + Over, isOutside ? Marks::Angle(place - edge) : Down);
     sign.ShowDistance(isOutside ? distance : 0);

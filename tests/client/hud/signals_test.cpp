@@ -14,8 +14,11 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/model/knapsack.h"
+#include "sim/model/versus.h"
 #include "sim/runtime/transform_utils.h"
 #include "tests/client/hud/hud_test.h"
 
@@ -84,6 +87,31 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     EXPECT_GT(shots, 0);
     EXPECT_GT(guns, 0);
     EXPECT_GT(boxes, 0);
+}
+
+// One is led to fruit, and whoever carries some to his own basket; both maps show all five places.
+TEST_F(HudTest, SignsLeadToFruitAndHome) {
+    app.Frame(0);
+    OfflineBattleScene battle({.Map = "Orchard", .Players = 10});
+    for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
+    app.Frame(0.1);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
+    EXPECT_TRUE(panel->fruitItem->Owner().IsActive());
+    EXPECT_FALSE(panel->basketItem->Owner().IsActive());
+    EXPECT_EQ(Shown(engine::Scene::Find("Goals")), 5);
+
+    auto& bag = frame.Get<sim::Knapsack>(self);
+    if (!bag.Fruits) frame.Allocate(bag.Fruits);
+    frame.Resolve(bag.Fruits).Add(1, 2);
+    app.Frame(0.1);
+    ASSERT_TRUE(panel->basketItem->Owner().IsActive());
+    for (auto [entity, basket] : frame.All<sim::VersusSettle>()) {
+        const glm::vec2 at = ToScene(frame.Get<lockstep::Pose3D>(entity).Position.XZ());
+        const bool isOwn = basket->AreaId == sim::SquadUtils::Flag(frame, self) % 2;
+        EXPECT_EQ(panel->basketItem->ePoint == at, isOwn);
+    }
 }
 
 struct HudSignalTest : BattleTest {};

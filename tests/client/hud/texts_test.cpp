@@ -44,7 +44,10 @@ TEST_F(HudTextsTest, AllFitInEveryLanguage) {
     for (const AssetPropData& prop : PropAssetConfig::Instance().props)
         if (prop.triggerShot) weapons.push_back(prop.nameKey);
     for (const AssetTipData& tip : BattleAssetConfig::Instance().tipList) tips.push_back(tip.key);
-    for (const AssetNewbieData& each : NewbieAssetConfig::Instance().targets) lessons.push_back(each.txt2Key);
+    for (const AssetNewbieData& each : NewbieAssetConfig::Instance().targets) {
+        lessons.push_back(each.txt2Key);
+        if (!each.keysKey.empty()) lessons.push_back(each.keysKey);
+    }
     ASSERT_GT(tips.size(), 5u);
 
     int checked = 0;
