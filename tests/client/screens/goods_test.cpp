@@ -186,7 +186,7 @@ TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
     Tap("Season");
     ASSERT_TRUE(Until([&] { return Reads("9/15"); })) << Log;
     Draw("53-season", 1000);
-    TapOn("To level 2");
+    TapOn("Level 2\n");
     TapOn("Buy");
     ASSERT_TRUE(Until([&] { return Reads("SEASON 1, LEVEL 2"); })) << Log;
     Draw("53b-next-level", 1000);

@@ -114,6 +114,7 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
     Draw("03f-upgrade");
     Press("Upgrade");
     ASSERT_TRUE(Until([&] { return GameData::HeroLevel == 2; })) << Log;
+    EXPECT_TRUE(Until([] { return Reads("Raise a hero to level 2  <sprite=Gem> 10"); })) << "a task's pay";
     Press("Back");
     // 200 are gone, but it was a newcomer's first task.
     EXPECT_TRUE(Until([&] { return Shows("Gold") && TextOf("Gold") == "150"; })) << TextOf("Gold");
