@@ -7,6 +7,7 @@
 #include "client/bridge/duv_fov.h"
 #include "client/effects/graphics_controller.h"
 #include "client/framework/duv_scene_manager.h"
+#include "client/framework/logger_manager.h"
 #include "client/framework/ui_manager.h"
 #include "common/format.h"
 #include "common/log.h"
@@ -167,7 +168,8 @@ void RuntimeInfoView::OnEnter(engine::Object& uiObj) {
         this);
 }
 void RuntimeInfoView::OnUpdate() {
-    const bool isShown = s_running && s_running->IsShowFPS, inGame = DuvSceneManager::InGameScene();
+    const bool isShown = LoggerManager::OpenTest && s_running && s_running->IsShowFPS,
+               inGame = DuvSceneManager::InGameScene();
     for (size_t i = 0; i < m_figures.size(); ++i)
         if (const bool shows = isShown && inGame == (i == 0); m_figures[i].Node->IsActive() != shows)
             m_figures[i].Node->SetActive(shows);

@@ -1,5 +1,4 @@
 #pragma once
-#include <glm/vec2.hpp>
 #include <string>
 #include <vector>
 
@@ -8,14 +7,14 @@
 
 // How long the poison circle waits and shrinks: a bar, the time, and a large number in the last seconds.
 namespace engine {
-struct Group;
 struct Image;
 struct Text;
 class Animation;
 } // namespace engine
 namespace sim {
+struct PoisonCircle;
 class Frame;
-}
+} // namespace sim
 namespace client {
 
 class AudioSourceInfo;
@@ -25,38 +24,43 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     static inline Ref<UIPoisonCircleControl> Instance;
     static inline auto& ProgressTime = common::PerBattle<std::string>("00:00");
 
-    Ref<Object> tipNode; // with the first circle
-    Ref<Object> waitNode, shrinkNode;
+    Ref<Object> sliderNode; // all of the clock
+    Ref<Object> fillNode, waitNode, shrinkNode;
     Ref<engine::Image> waitFillImg, shrinkFill1Img;
     float maxFillValue = 1;
+    Ref<engine::Text> progressText;
+
     Ref<Object> timeNode; // the large number
     Ref<engine::Image> timeImg;
     Ref<engine::Text> timeText;
     Ref<AudioSourceInfo> timeAudio;
     Ref<engine::Animation> timeAn;
     std::vector<int32_t> timeAns; // the seconds at which it plays
+
+    // What is said of it.
+    Ref<Object> tipNode; // with the first circle
     Ref<Object> warnNode;
     Ref<AudioSourceInfo> warnAudio;
     Ref<engine::Animation> warnAn;
-    Ref<Object> sliderNode, fillNode;
-    Ref<engine::Text> progressText;
-    Ref<Object> timeTipNode, sliderTipNode;  // for beginners
-    Ref<engine::Group> said;                 // what is said, one line at a time; who has died hears it no more
+    Ref<Object> timeTipNode, sliderTipNode; // for beginners
+
     int32_t showTimer1 = 10, showTimer2 = 3; // seconds before it shrinks: number, warning
     int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
-    float lessonsHeight = 136;               // a challenge's steps have the place above it
 
-    void OnAwake() override;
-    void OnEnable() override;
-    void OnFrame() override;
+    void OnAwake() override { Instance = this; }
     void OnUpdateView(SimGame& game) override;
 
   private:
-    void UpdateWaiting(int rest, int length);
-    void UpdateTime(int rest);
+    struct Stage { // ticks that are left of waiting, or of shrinking, and how many there were
+        int Left = 0, Whole = 0;
+        bool IsWaiting = false;
+    };
+    static Stage StageOf(const sim::Frame& frame, const sim::PoisonCircle& circle);
+    void ShowClock(Stage stage);
+    void ShowSecond(int second);
+    void ShowNumber(Stage stage);
+    void ShowWarning(Stage stage);
     int m_lastNum = -1, m_lastSecond = -1;
-    bool m_isTest = false;
-    glm::vec2 m_place{0};
 };
 
 } // namespace client

@@ -31,8 +31,8 @@ namespace client {
 using glm::vec2, glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
-COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, RewardInfo,
-          InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
+COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, timePlace,
+          RewardInfo, InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
 
 static const Sprite* RankSprite(int32_t rank) {
     return BattleAssetConfig::Instance().GetSprite(RewardScoreItem::rankKeyPrefix + std::to_string(rank + 1));
@@ -110,6 +110,7 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(&Owner(), isReward);
     SetShown(RewardInfo, isReward);
     SetShown(countDown, isReward);
+    SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
     if (!info) return;
     if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);

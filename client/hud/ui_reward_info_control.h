@@ -52,6 +52,7 @@ class UIRewardInfoControl : public Component {
     Ref<Object> scoreBoard; // a row for each rank
     Ref<Text> targetScore, countDown, endCountingText;
     Ref<Object> RewardTime, RewardInfo, InBountyText;
+    Ref<Object> timePlace; // around the time, in its row; in the overtime others have it
     Ref<Image> currentRank;
     Ref<Text> lastKill;
     float lastKillShowTime = 5, bountyShowTime = 5, tweenTime = 0.5f; // seconds

@@ -29,6 +29,7 @@ namespace client {
 using sim::CombatState, sim::GameModel;
 
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
+static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // who dies
 static auto& s_state = common::PerBattle<CombatState>(CombatState::Death); // the own character's, as last seen
 
 static void HideAll(std::initializer_list<Panels::Panel*> panels) {
@@ -98,7 +99,7 @@ void UICombatControl::OnBegin() {
 
 void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
     if (CameraFollow::IsSelf(victim)) {
-        UISet::ForgetLeaving();
+        if (!ComesBack()) UISet::ForgetLeaving(); // who is out can leave without a question
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;

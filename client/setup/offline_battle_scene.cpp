@@ -41,9 +41,10 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     if (GameData::UserName().empty()) GameData::SetUserName("You");
     engine::Random::SetSeed(uint32_t(options.Seed));
 
-    const std::string scene = options.Map + "Game";
     const auto& modes = GameModeAssetConfig::Instance().modes;
-    const auto mode = std::ranges::find(modes, scene, &GameModeData::mapName); // the first: alone, where one can be
+    const auto mode = options.Mode ? std::ranges::find(modes, options.Mode, &GameModeData::id)
+                                   : std::ranges::find(modes, options.Map + "Game", &GameModeData::mapName);
+    const std::string scene = options.Mode && mode != modes.end() ? mode->mapName : options.Map + "Game";
     const int count = options.Players ? options.Players : mode == modes.end() ? 22 : mode->playerCount;
     std::vector<LocalPlayData> players;
     const std::vector<int32_t> heroes = AvatarAssetConfig::Instance().GetIds();

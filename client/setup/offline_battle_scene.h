@@ -9,6 +9,7 @@ struct OfflineBattleOptions {
     int Players = 22, Seed = 3; // 0 players: as many as the map's mode has
     bool Steered = true;        // by a person; else the own hero plays by itself
     int Hero = 0;               // the own one, in the order of the table; the others follow
+    int Mode = 0;               // as the lobby numbers them, on its own map; 0: the first one of the map above
 };
 
 class OfflineBattleScene {

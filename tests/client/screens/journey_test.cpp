@@ -129,10 +129,8 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
         Panel<UISet>()->OnLeaveRoom();
         EXPECT_TRUE(Until([] { return Panel<UIDialog>() != nullptr; }));
         EXPECT_TRUE(Quickly(isOut));
-        EXPECT_TRUE(Until([] { return Panel<UIDialog>() == nullptr; })) << "the dead can't give up";
-        UISet::Show(); // who gives up now goes as soon as he is back
-        Panel<UISet>()->OnLeaveRoom();
-        Panel<UIDialog>()->OnClickOkBtn();
+        ASSERT_TRUE(Panel<UIDialog>()) << "the question waits for its answer";
+        Panel<UIDialog>()->OnClickOkBtn(); // he goes as soon as he is back
         ASSERT_TRUE(Until([&] { return IsInLobby() && IsFree("Play"); })) << Log;
     }
 }

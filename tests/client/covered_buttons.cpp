@@ -1,0 +1,88 @@
+#include "tests/client/covered_buttons.h"
+
+#include <glm/vector_relational.hpp>
+
+#include "client/input/joystick.h"
+#include "engine/app/application.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/button.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/group.h"
+#include "engine/ui/mask.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rectangle.h"
+
+namespace client {
+
+using engine::Object, glm::vec2;
+
+static vec2 MiddleOf(const Object& object) { // on the canvas
+    const auto corners = engine::CornersOf(object);
+    return (corners[0] + corners[2]) / 2.f;
+}
+static bool FillsScreen(const Object& object) {
+    const auto corners = engine::CornersOf(object);
+    return glm::all(glm::greaterThanEqual(corners[2] - corners[0], engine::Screen::Size() * 0.9f));
+}
+
+static bool IsToBePressed(const Object& object) {
+    float alpha = 1;
+    for (const Object* each = &object; each; each = each->Parent()) {
+        if (const auto* mask = each->Get<engine::Mask>(); mask && !mask->Area().Contains(MiddleOf(object)))
+            return false; // a list hides it
+        const auto* group = each->Get<engine::Group>();
+        if (!group) continue;
+        if (!group->blocksRaycasts || !group->interactable) return false;
+        alpha *= group->alpha;
+    }
+    return alpha > 0.1f;
+}
+
+static bool StopsAll(const Object& panel) { // something in it takes every press on the screen
+    if (!panel.IsActiveInScene()) return false;
+    for (const engine::Component* part : panel.Components()) {
+        const auto* graphic = dynamic_cast<const engine::Graphic*>(part);
+        const bool takes = dynamic_cast<const engine::Pressable*>(part) || (graphic && graphic->raycastTarget);
+        if (takes && FillsScreen(panel)) return true;
+    }
+    for (const Object* child : panel.Children())
+        if (StopsAll(*child)) return true;
+    return false;
+}
+// The cover belongs to a page or a question that lies over everything, also over what it leaves in sight.
+static bool IsPage(const Object& cover, const Object& below) {
+    const Object* page = &cover;
+    while (page->Parent() && !below.IsBelow(*page->Parent())) page = page->Parent();
+    return StopsAll(*page);
+}
+
+static void Check(const Object& object, const char* screen, std::string& found) {
+    if (!IsToBePressed(object)) return;
+    const Object* top = engine::Pointers::At(engine::Screen::FromCanvas(MiddleOf(object)));
+    if (top && (top == &object || top->IsBelow(object) || IsPage(*top, object))) return;
+    found += std::string(screen) + ": " + object.Path() + " lies " +
+             (top ? "below " + top->Path() : std::string("where no touch gets")) + "\n";
+}
+
+std::string CoveredButtons() {
+    const int width = engine::Screen::Width(), height = engine::Screen::Height();
+    const struct {
+        int Width, Height;
+        const char* Name;
+    } screens[] = {{1280, 720, "16:9"}, {1600, 720, "20:9"}, {960, 720, "4:3"}};
+    std::string found;
+    for (const auto& screen : screens) {
+        engine::Screen::Set(screen.Width, screen.Height);
+        for (int i = 0; i < 2; ++i) engine::Application::Current()->Frame(0);
+        const Object* root = engine::Scene::Find("MainUINode");
+        for (const auto* button : root->AllBelow<engine::Button>())
+            if (button->IsLive() && button->IsInteractable()) Check(button->Owner(), screen.Name, found);
+        for (const auto* stick : root->AllBelow<Joystick>())
+            if (stick->IsLive()) Check(stick->Owner(), screen.Name, found);
+    }
+    engine::Screen::Set(width, height);
+    engine::Application::Current()->Frame(0);
+    return found;
+}
+
+} // namespace client

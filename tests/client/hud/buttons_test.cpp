@@ -1,0 +1,78 @@
+#include "client/hud/knapsack_control.h"
+#include "client/hud/ui_map.h"
+#include "client/screens/ui_set.h"
+#include "client/tables/game_mode_asset_config.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/match/frame_extensions_props.h"
+#include "sim/model/components.h"
+#include "tests/client/covered_buttons.h"
+#include "tests/client/hud/hud_test.h"
+
+namespace client {
+
+// From the start to the watching after death, in each mode and on each shape of screen.
+struct EveryMode : HudTest {
+    void Play(float seconds) {
+        for (int i = 0; i < int(seconds * 30); ++i) {
+            if (sim::Frame* frame = VorlanTools::GetFrame(); frame && m_isSafe)
+                if (auto* body = frame->TryGet<sim::Damageable>(CameraFollow::GetEntity(true)))
+                    body->InvincibleTime = 2;
+            app.Frame(1 / 30.);
+        }
+    }
+    void Look(const char* when) {
+        Play(0.7f); // what opens has opened
+        EXPECT_EQ(CoveredButtons(), "") << when;
+    }
+    void PutThingsInReach(sim::Frame& frame) {
+        const auto at = frame.Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position.XZ();
+        const int weapons[] = {13003, 14001, 14002, 16001, 12002, 13001};
+        for (int i = 0; i < int(std::size(weapons)); ++i)
+            sim::FrameExtensions::AddPropNode(frame, at, {.InstId = 9000 + i, .PropId = weapons[i], .Value = 20});
+    }
+    void Fall(sim::Frame& frame) {
+        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        m_isSafe = false;
+        for (int i = 0; i < 2; ++i) { // who has mates is downed first
+            auto& body = frame.Get<sim::Damageable>(self);
+            body.InvincibleTime = 0;
+            for (auto [entity, avatar] : frame.All<sim::Avatar>())
+                if (entity != self)
+                    sim::CombatUtils::ReceiveDamage(frame, self, {sim::HarmSource::Weapon, 99999, false, {}, entity}, 0,
+                                                    0, true);
+            Look("downed or dead");
+        }
+    }
+    bool m_isSafe = true;
+};
+
+TEST_F(EveryMode, AFingerReachesEveryButton) {
+    std::vector<OfflineBattleOptions> battles{{.Map = "Yard", .Players = 1}};
+    for (const GameModeData& mode : GameModeAssetConfig::Instance().modes)
+        battles.push_back({.Players = 0, .Mode = mode.id});
+    for (const OfflineBattleOptions& each : battles) {
+        SCOPED_TRACE("mode " + std::to_string(each.Mode));
+        m_isSafe = true;
+        app.Frame(0);
+        OfflineBattleScene battle(each);
+        Look("the battle loads");
+        for (int i = 0; i < 20 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) {
+            Play(2);
+            if (i % 4 == 0) Look("before it begins");
+        }
+        ASSERT_EQ(VorlanTools::GetFrame()->GameStatus(), sim::GameStatus::Gaming);
+        Play(5);
+        Look("at its start");
+        PutThingsInReach(*VorlanTools::GetFrame());
+        Look("beside things to take");
+        KnapsackControl::Open();
+        Look("with the backpack");
+        UIMap::Show();
+        Look("with the map");
+        UIMap::Hide();
+        Look("with the map closed again");
+        if (each.Mode) Fall(*VorlanTools::GetFrame());
+    }
+}
+
+} // namespace client
