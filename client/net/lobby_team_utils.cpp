@@ -182,6 +182,7 @@ void LobbyTeamUtils::OnDisconnected() {
     isConnect = false;
     m_sentCustomData.reset();
     LoggerManager::UInfo("Lobby Team OnDisconnected");
+    TellOnce(OnTempUpdateRoomCallback, false, NoRoom);
     if (std::exchange(m_isManualDisconnect, false)) return TellOnce(OnTempConnectCallback, false, "Disconnected");
     Tell(OnConnectCallback, false, "Disconnected");
 }
@@ -313,7 +314,7 @@ void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::stri
 }
 void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
                                                 Callback callback) {
-    if (!InRoom()) return Tell(callback, false, "Not in room");
+    if (!InRoom()) return Tell(callback, false, NoRoom);
     Instance().UpdateRoom(Instance().RoomData().Recruiting, state, -1, std::move(callback), customData);
 }
 
@@ -469,6 +470,7 @@ void LobbyTeamUtils::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomC
 
 // Who is in no team any more doesn't wait for its match.
 void LobbyTeamUtils::EndSearch() {
+    TellOnce(OnTempUpdateRoomCallback, false, NoRoom);
     if (!MatchManager::Instance().IsMatching()) MatchUtils::ResetMatchTime();
 }
 

@@ -39,6 +39,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
   public:
     using Callback = std::function<void(bool success, const std::string& message)>;
 
+    static constexpr const char* NoRoom = "Not in room"; // what a callback is told when the room has gone
     static bool InRoom() { return Instance().IsInRoom(); }
     static TeamRoomCustomData RoomCustomData() { return Instance().CustomData(); }
     static void UpdateRoomData(int32_t state, const std::optional<std::string>& customData);

@@ -128,8 +128,9 @@ void UILobbyControl::PreStartMatch() {
     if (!LobbyTeamUtils::InRoom()) return StartMatch(false);
     LobbyTeamUtils::UpdateRoomDataWithCallBack(
         int32_t(LobbyRoomState::Matching), std::nullopt, [](bool success, const std::string& message) {
-            if (success) {
-                if (Instance) Instance->StartMatch(true);
+            const bool isAlone = message == LobbyTeamUtils::NoRoom; // he has just left it
+            if (success || isAlone) {
+                if (Instance) Instance->StartMatch(success);
                 return;
             }
             UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");

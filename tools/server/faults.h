@@ -12,7 +12,7 @@ namespace tools {
 // Changes how something is answered, so that tests can see what the game makes of it.
 struct FaultRule {
     std::string On;    // the beginning of a path; "match 1", "team 5": a packet's type; "match key", "team key", "echo"
-    std::string Do;    // refuse, silence, delay, rubbish, empty, cut
+    std::string Do;    // refuse, silence, delay, rubbish, empty, cut; packets also double
     int32_t User = 0;  // 0: everybody
     int32_t Skip = 0;  // so many are left alone first
     int32_t Times = 1; // 0: until cleared

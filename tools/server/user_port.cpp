@@ -139,6 +139,7 @@ void UserPort::SendAnswer(int32_t user, Bytes message) {
 void UserPort::SendFaulty(int32_t user, Bytes message, const std::string& fault) {
     if (fault == "silence") return;
     if (fault == "cut") return Cut(user);
+    if (fault == "double") Push(user, message, UdpDelivery::ReliableOrdered);
     if (fault == "empty" || fault == "rubbish") message.resize(1);
     if (fault == "rubbish")
         for (int i = 0; i < 40; ++i) message.push_back(std::byte(m_services.Draw(0, 255)));

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "client/net/packets/service_records.h"
 #include "common/content.h"
 #include "common/file.h"
 #include "common/json_record.h"
@@ -19,6 +20,12 @@ struct SignedInAs {
     std::string AccessToken, SessionToken;
     bool IsNew = false;
     RECORD(SignedInAs, 0, PlayerId, AccessToken, SessionToken, IsNew)
+};
+
+struct Tokens {
+    std::string AccessToken, RefreshToken, UserName, UnlockNodes;
+    int32_t UserId = 0;
+    RECORD(Tokens, 0, AccessToken, RefreshToken, UserName, UnlockNodes, UserId)
 };
 
 class KeptAccounts : public testing::Test {
@@ -74,6 +81,24 @@ TEST_F(KeptAccounts, AreThereAfterARestart) {
     std::string state = server->State();
     std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
     EXPECT_NE(state.find("\"challenges\":[7,8]"), std::string::npos) << state;
+}
+
+TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
+    auto server = Start();
+    const SignedInAs ann = ByName(*server, false, "secret1");
+    auto read = [](const std::string& text) {
+        return common::FromJson<client::CommonResult<Tokens>>(text).Data.value_or(Tokens());
+    };
+    auto renew = [&](const std::string& token) {
+        return read(Ask(*server, "/v1/client/account/refresh", R"({"refreshToken": ")" + token + "\"}"));
+    };
+    const std::string first = read(Ask(*server, "/v1/client/account/login", "{}", ann.AccessToken)).RefreshToken;
+    ASSERT_NE(renew(first).AccessToken, ""); // he never hears of it
+    const Tokens second = renew(first);
+    ASSERT_NE(second.AccessToken, "");
+    Ask(*server, "/v1/client/account/feedback", "{}", second.AccessToken);
+    EXPECT_EQ(renew(first).AccessToken, "") << "he has the new ones";
+    EXPECT_NE(renew(second.RefreshToken).AccessToken, "");
 }
 
 TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {

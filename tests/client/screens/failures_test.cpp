@@ -11,6 +11,7 @@
 #include "client/setup/manager.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
+#include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_net_work_loading.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
@@ -26,7 +27,7 @@ class FailureTest : public LobbyClient {
   protected:
     FailureTest() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) {}
     void TearDown() override {
-        MatchUtils::LeaveTimeout = 15'000;
+        MatchUtils::LeaveTimeout = MatchUtils::JoinTimeout = 15'000;
         MatchUtils::SetModeById(1);
         lockstep::SessionRunner::ShutdownAll(true);
     }
@@ -206,6 +207,55 @@ TEST_F(LongWait, EndsWithTheLogin) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     EXPECT_TRUE(Until([] { return !Reads("Start now"); })) << Log;
     Draw("47b-signed-out");
+}
+
+// Whether the server has made the ticket or not, and whether it still answers.
+TEST_F(LongWait, EndsAtOnceWithCancel) {
+    for (const char* rule : {R"({"On": "/match/ticket/create", "Do": "delay", "Ms": 1200, "Times": 1})",
+                             R"({"On": "/match/ticket/", "Do": "delay", "Ms": 1200, "Skip": 1, "Times": 2})"}) {
+        SCOPED_TRACE(rule);
+        Server.Admin(rule);
+        Press("Play");
+        Object& face = LoadController::Instance().matchView->Owner();
+        ASSERT_TRUE(Until([&] { return face.IsActiveInScene(); })) << Log;
+        Until([] { return false; }, 600); // before that it might be a second quick tap
+        Tap(*face.FindBelow("Cancel"));
+        EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
+        EXPECT_FALSE(Until([] { return MatchUtils::StartMatchTime != 0 || Reads("Timed out"); }, 2000)) << Log;
+        EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
+    }
+}
+
+TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {
+    MatchUtils::JoinTimeout = 500;
+    Server.Admin(R"([{"On": "match 1", "Do": "silence", "Times": 0}, {"On": "match 3", "Do": "silence", "Times": 0}])");
+    Press("Play");
+    ASSERT_NO_FATAL_FAILURE(ConfirmError());
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
+    EXPECT_FALSE(Until([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
+    Server.Admin(R"({"Act": "clear"})");
+    MatchUtils::JoinTimeout = 15'000;
+    Press("Play");
+    EXPECT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
+}
+
+TEST_F(FailureTest, NoQuestionOfTheLobbyStandsOverABattle) {
+    std::optional<bool> answer;
+    UIMessageController::Instance().LuaShowQuestionBox(
+        "Settings_Logout", [&](bool isYes) { answer = isYes; }, "", "");
+    UIDialogController::Instance().ShowDialog("Settings_Logout",
+                                              UIDialogController::Call([] { ADD_FAILURE() << "nobody has said so"; }));
+    Press("Play");
+    ASSERT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
+    EXPECT_TRUE(Until([&] { return answer == false; }, 1000));
+    EXPECT_TRUE(Until([] { return !UIDialogController::Instance().dialogPage->Owner().IsActive(); }, 1000));
+}
+
+TEST_F(FailureTest, WhoSleptForLongNeedNotSignInAgain) {
+    Server.Admin(R"({"Act": "skip", "Ms": 10800000})"); // his device doesn't know of it yet
+    Press("Play");
+    EXPECT_TRUE(Until([] { return MatchUtils::InGaming; }, 15'000)) << Log;
+    EXPECT_FALSE(Reads("logged in elsewhere"));
 }
 
 TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {

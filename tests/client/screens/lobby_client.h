@@ -3,7 +3,9 @@
 #include "client/setup/screen_hooks.h"
 #include "client/setup/ui_common.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "engine/ui/canvas.h"
 #include "tests/client/running_client.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 
@@ -35,6 +37,20 @@ class LobbyClient : public RunningClient {
             if (text->Owner().IsActiveInScene() && text->text.find(words) != std::string::npos) return true;
         return false;
     }
+    // A finger on the glass.
+    static glm::vec2 MiddleOf(const Object& object) { // on the screen
+        const engine::Box2 box = engine::BoxOf(object);
+        return engine::LocalToScreen(object, (box.Min + box.Max) * 0.5f);
+    }
+    void TapAt(glm::vec2 screen) {
+        const glm::vec2 size(engine::Screen::Width(), engine::Screen::Height());
+        const glm::vec2 at{screen.x * 1280 / size.x, 720 - screen.y * 720 / size.y};
+        for (const uint32_t what : {SDL_FINGERDOWN, SDL_FINGERUP}) {
+            tools::Touch(what, 1, at);
+            Until([] { return false; }, 15);
+        }
+    }
+    void Tap(const Object& object) { TapAt(MiddleOf(object)); }
     template <class T>
     static T* Panel() {
         return Any("MainUINode")->GetBelow<T>();

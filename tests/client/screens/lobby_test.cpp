@@ -6,6 +6,7 @@
 #include "client/screens/ui_set.h"
 #include "client/setup/manager.h"
 #include "client/widgets/ui_money_view.h"
+#include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -118,6 +119,37 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
     Press("Back");
     // 200 are gone, but it was a newcomer's first task.
     EXPECT_TRUE(Until([&] { return Shows("Gold") && TextOf("Gold") == "150"; })) << TextOf("Gold");
+    EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
+}
+
+TEST_F(LobbyTest, WhatScriptsBeginInALobbyEndsWithIt) {
+    auto& scripts = *LuaManager::Instance().LuaEnv();
+    scripts.Run(R"(
+        local Event = require "Event"
+        Woken, Closed = "", ""
+        local function Begin(name, run)
+            run(function()
+                local over <close> = Event.AtEnd(function() Closed = Closed .. name end)
+                Event.Sleep(300)
+                Woken = Woken .. name
+            end)
+        end
+        Begin("lobby ", function(fn) Event.Run({}, fn) end)
+        Begin("game ", Event.RunOn))");
+    Manager::Scene().LoadScene("Lobby", {});
+    auto told = [&](const char* name) { return scripts.Global(name).As<std::string>(); };
+    EXPECT_TRUE(Until([&] { return told("Closed") == "lobby game "; })) << told("Closed") << Log;
+    EXPECT_EQ(told("Woken"), "game ");
+}
+
+TEST_F(LobbyTest, ABadAnswerIsNone) {
+    for (const char* how : {R"("rubbish")", R"("rubbish", "Text": "null")", R"("rubbish", "Text": "[]")",
+                            R"("rubbish", "Text": "{\"success\": true, \"data\": {}}")", R"("empty")", R"("cut")"}) {
+        Server.Admin(std::string(R"({"On": "/v1/client/lobby/profile", "Do": )") + how + "}");
+        Manager::Scene().LoadScene("Lobby", {});
+        Until([] { return false; }, 400);
+        EXPECT_TRUE(Until([&] { return IsFree("Play") && TextOf("Name") == GameData::UserName(); })) << how << Log;
+    }
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }
 
