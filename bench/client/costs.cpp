@@ -137,7 +137,12 @@ int main() {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;
     };
-    while (status() == sim::GameStatus::UnInit) game.App().Frame(FrameSeconds);
+    double longest = 0;
+    while (status() == sim::GameStatus::UnInit) {
+        const double before = Seconds();
+        game.App().Frame(FrameSeconds);
+        longest = std::max(longest, Seconds() - before);
+    }
     const double toBattle = Seconds() - start;
 
     while (status() != sim::GameStatus::Gaming) game.App().Frame(FrameSeconds);
@@ -183,6 +188,7 @@ int main() {
     print("start to lobby", toLobby, "");
     print("- with all threads, until every sound is ready", all, "");
     print("lobby to battle", toBattle, "");
+    print("- its longest frame", longest, "1500");
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
                 mallinfo2().uordblks >> 20, copy * 1e6);
     std::fflush(stdout);

@@ -6,6 +6,7 @@
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
+#include "client/views/map_preparation.h"
 #include "common/format.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
@@ -36,7 +37,10 @@ static common::Routine Load(int run) {
     int64_t begin = TimeUtils::NowLongTimeStamp();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
-    while (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen)) {
+    constexpr double AtOnce = 0.004; // seconds of each frame
+    MapPreparation::Begin(Map.substr(0, Map.rfind("Game")));
+    while (MapPreparation::Step(AtOnce) ||
+           (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();
         if (run != s_run) break; // another battle: this one must not hold up the scenes
     }

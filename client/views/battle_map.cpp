@@ -4,9 +4,11 @@
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
 #include "client/views/interactables.h"
+#include "client/views/map_preparation.h"
 #include "client/views/map_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/render/pipeline.h"
 #include "engine/scene/template.h"
@@ -33,9 +35,12 @@ void BattleMap::OnAwake() {
     for (const auto& stand : looks.Root().At("Stands")) m_stands.emplace(stand.Name(), stand.AsText());
     engine::Pipeline* pipeline = engine::Pipeline::Main;
     if (!pipeline) return;
-    m_scene = std::make_unique<MapScene>(pipeline->Models(), *m_data, looks.Root());
+    m_scene = MapPreparation::Finish(map);
     pipeline->Show(m_scene.get());
-    engine::Sprites::Add("Map", m_scene->PictureFromAbove(*pipeline, PictureSide));
+    if (const auto* picture = engine::TryLoad<engine::Sprite>("UI/Maps/" + map + ".png"))
+        engine::Sprites::Add("Map", picture->Texture, picture->Uv);
+    else
+        engine::Sprites::Add("Map", m_scene->PictureFromAbove(*pipeline, PictureSide));
     m_scene->MakeHouses(Owner());
     m_scene->MakeGrasslands(Owner());
 }

@@ -21,19 +21,32 @@ static MapSceneBuilder::Cell CellOf(vec3 at, float side) {
 }
 
 MapScene::MapScene(const ModelLibrary& models, const lockstep::SimMap& map, const JsonValue& looks) {
-    MapSceneBuilder(*this, models, map, looks).Build();
+    MapSceneBuilder builder(*this, models, map, looks);
+    for (common::Routine build = builder.Build(); build.Step(0);) {
+    }
 }
 
 MapSceneBuilder::MapSceneBuilder(MapScene& scene, const ModelLibrary& models, const lockstep::SimMap& map,
                                  const JsonValue& looks)
     : m_scene(scene), m_models(models), m_map(map), m_looks(looks) {}
 
-void MapSceneBuilder::Build() {
+common::Routine MapSceneBuilder::Build() {
+    constexpr size_t AtOnce = 16; // colliders
     ReadLook();
-    DressColliders();
-    BuildHouses();
-    BuildGround();
-    Finish();
+    for (size_t i = 0; i < m_map.StaticColliders.size(); ++i) {
+        if (i % AtOnce == 0) co_await common::Frames();
+        DressCollider(m_map.StaticColliders[i]);
+    }
+    for (auto& [name, house] : m_houses) {
+        co_await common::Frames();
+        BuildHouse(house);
+    }
+    for (auto build : {&MapSceneBuilder::BuildLand, &MapSceneBuilder::BuildShore, &MapSceneBuilder::BuildMask,
+                       &MapSceneBuilder::ScatterSmallThings, &MapSceneBuilder::LayThings, &MapSceneBuilder::PlantGrass,
+                       &MapSceneBuilder::Finish}) {
+        co_await common::Frames();
+        (this->*build)();
+    }
 }
 
 // A map without a look of its own takes the first one's.
@@ -64,56 +77,53 @@ std::string MapSceneBuilder::ModelFor(std::string_view collider) const {
     return "Crate";
 }
 
-void MapSceneBuilder::DressColliders() {
-    for (const auto& collider : m_map.StaticColliders) {
-        const vec3 at = ToScene(collider.Position);
-        vec3 half = ToScene(collider.HalfExtents);
-        if (collider.Shape != lockstep::ColliderShape::Box) half = vec3(ToFloat(collider.Radius));
-        if (collider.Shape == lockstep::ColliderShape::Capsule) half.y = ToFloat(collider.Height) / 2;
-        float yaw = glm::radians(ToFloat(collider.Rotation.Y));
-        const bool isTurned = std::abs(std::sin(yaw)) > .7f;
-        const vec2 wide = isTurned ? vec2(half.z, half.x) : vec2(half.x, half.z), middle(at.x, at.z);
-        const Area area{middle - wide, middle + wide};
-        if (collider.Name.starts_with("Basin") || collider.Name.starts_with("Pond")) {
-            m_basins.push_back(area);
-            continue;
-        }
-        if (collider.Name.starts_with("Edge, south") && IsBasin({at.x, area.Low.y - 1})) continue; // the open sea
-        const std::string model = ModelFor(collider.Name);
-        m_solids.push_back(area);
-        if (model == "House wall") {
-            House& house = HouseOf(collider.Name);
-            const size_t comma = collider.Name.find(", ");
-            house.Walls.push_back(
-                {collider.Name.substr(comma + 2, collider.Name.find(' ', comma + 2) - comma - 2), area});
-            house.Place.Add(area);
-            continue;
-        }
-        if (model == "Apple tree" || model == "Tree") {
-            PlantTree(model, at);
-            continue;
-        }
-        // Models lie along X.
-        if (half.z > half.x) {
-            std::swap(half.x, half.z);
-            yaw += QuarterTurn;
-        }
-        Palette colors = m_scene.Colors;
-        const int mix = int(Noise(int(at.x * 3), int(at.z * 3), 5) * 3);
-        if (mix) colors["cargo"] = colors["cargo" + std::to_string(mix + 1)];
-        if (mix == 1) colors["cloth"] = colors["roof2"];
-        if (mix == 2) colors["hull"] = colors["cloth"];
-        // Long ones in pieces, so that what isn't seen of them isn't drawn.
-        const int pieces = model == "Boat" ? 1 : std::max(1, int(half.x * 2 / SquareSide));
-        const float length = half.x * 2 / float(pieces);
-        const vec3 along(std::cos(yaw), 0, -std::sin(yaw));
-        for (int i = 0; i < pieces; ++i) {
-            const vec3 place = at + along * length * (float(i) - float(pieces - 1) / 2);
-            const Vars vars{{"w", length}, {"h", at.y + half.y}, {"d", half.z * 2}, {"seed", place.x + place.z}};
-            const bool isBoat = model == "Boat";
-            Dress(model, vars, colors, {place.x, isBoat ? -.9f : 0, place.z}, yaw);
-            if (isBoat) RaiseSails(vars, colors, {place.x, -.9f, place.z}, yaw);
-        }
+void MapSceneBuilder::DressCollider(const lockstep::StaticCollider3D& collider) {
+    const vec3 at = ToScene(collider.Position);
+    vec3 half = ToScene(collider.HalfExtents);
+    if (collider.Shape != lockstep::ColliderShape::Box) half = vec3(ToFloat(collider.Radius));
+    if (collider.Shape == lockstep::ColliderShape::Capsule) half.y = ToFloat(collider.Height) / 2;
+    float yaw = glm::radians(ToFloat(collider.Rotation.Y));
+    const bool isTurned = std::abs(std::sin(yaw)) > .7f;
+    const vec2 wide = isTurned ? vec2(half.z, half.x) : vec2(half.x, half.z), middle(at.x, at.z);
+    const Area area{middle - wide, middle + wide};
+    if (collider.Name.starts_with("Basin") || collider.Name.starts_with("Pond")) {
+        m_basins.push_back(area);
+        return;
+    }
+    if (collider.Name.starts_with("Edge, south") && IsBasin({at.x, area.Low.y - 1})) return; // the open sea
+    const std::string model = ModelFor(collider.Name);
+    m_solids.push_back(area);
+    if (model == "House wall") {
+        House& house = HouseOf(collider.Name);
+        const size_t comma = collider.Name.find(", ");
+        house.Walls.push_back({collider.Name.substr(comma + 2, collider.Name.find(' ', comma + 2) - comma - 2), area});
+        house.Place.Add(area);
+        return;
+    }
+    if (model == "Apple tree" || model == "Tree") {
+        PlantTree(model, at);
+        return;
+    }
+    // Models lie along X.
+    if (half.z > half.x) {
+        std::swap(half.x, half.z);
+        yaw += QuarterTurn;
+    }
+    Palette colors = m_scene.Colors;
+    const int mix = int(Noise(int(at.x * 3), int(at.z * 3), 5) * 3);
+    if (mix) colors["cargo"] = colors["cargo" + std::to_string(mix + 1)];
+    if (mix == 1) colors["cloth"] = colors["roof2"];
+    if (mix == 2) colors["hull"] = colors["cloth"];
+    // Long ones in pieces, so that what isn't seen of them isn't drawn.
+    const int pieces = model == "Boat" ? 1 : std::max(1, int(half.x * 2 / SquareSide));
+    const float length = half.x * 2 / float(pieces);
+    const vec3 along(std::cos(yaw), 0, -std::sin(yaw));
+    for (int i = 0; i < pieces; ++i) {
+        const vec3 place = at + along * length * (float(i) - float(pieces - 1) / 2);
+        const Vars vars{{"w", length}, {"h", at.y + half.y}, {"d", half.z * 2}, {"seed", place.x + place.z}};
+        const bool isBoat = model == "Boat";
+        Dress(model, vars, colors, {place.x, isBoat ? -.9f : 0, place.z}, yaw);
+        if (isBoat) RaiseSails(vars, colors, {place.x, -.9f, place.z}, yaw);
     }
 }
 

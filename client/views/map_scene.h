@@ -16,6 +16,7 @@ namespace client {
 // and trees, flowers and grass are instances.
 class MapScene : public engine::Surroundings {
   public:
+    MapScene() = default; // bare, for MapSceneBuilder
     MapScene(const engine::ModelLibrary& models, const lockstep::SimMap& map, const common::JsonValue& looks);
 
     // The whole map from above, north up, as the small map shows it.

@@ -2,6 +2,11 @@
 #include <map>
 
 #include "client/views/map_scene.h"
+#include "common/routine.h"
+
+namespace lockstep {
+struct StaticCollider3D;
+}
 
 // How MapScene is put together; only its own source files need this.
 namespace client {
@@ -23,7 +28,7 @@ class MapSceneBuilder {
 
     MapSceneBuilder(MapScene& scene, const engine::ModelLibrary& models, const lockstep::SimMap& map,
                     const common::JsonValue& looks);
-    void Build();
+    common::Routine Build(); // a piece in each step, none of which takes long
 
   private:
     struct Wall {
@@ -47,7 +52,7 @@ class MapSceneBuilder {
 
     // map_scene.cpp
     void ReadLook();
-    void DressColliders();
+    void DressCollider(const lockstep::StaticCollider3D& collider);
     void Dress(std::string_view model, const engine::Vars& vars, const engine::Palette& colors, glm::vec3 at,
                float yaw);
     void PlantTree(const std::string& model, glm::vec3 at);
@@ -58,7 +63,7 @@ class MapSceneBuilder {
     std::string ModelFor(std::string_view collider) const;
 
     // map_scene_houses.cpp
-    void BuildHouses();
+    void BuildHouse(House& house);
     void BuildRoof(const House& house);
     void RaiseSails(const engine::Vars& vars, const engine::Palette& colors, glm::vec3 ship, float yaw);
     void BuildDoors(const House& house);
@@ -69,7 +74,6 @@ class MapSceneBuilder {
     bool IsFree(const House& house, const Area& area) const;
 
     // map_scene_ground.cpp
-    void BuildGround();
     void BuildLand();
     void BuildShore();
     void BuildMask();

@@ -29,15 +29,6 @@ float MapSceneBuilder::Height(vec2 at) const {
     return -3 * glm::smoothstep(0.f, 12.f, glm::length(beyond) - coast);
 }
 
-void MapSceneBuilder::BuildGround() {
-    BuildLand();
-    BuildShore();
-    BuildMask();
-    ScatterSmallThings();
-    LayThings();
-    PlantGrass();
-}
-
 static void AddSquare(MeshData& mesh, vec3 at, vec3 along, vec3 across, vec3 normal) {
     const uint32_t first = uint32_t(mesh.Vertices.size());
     const int8_t x = int8_t(normal.x * 127), y = int8_t(normal.y * 127), z = int8_t(normal.z * 127);

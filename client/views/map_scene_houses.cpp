@@ -36,28 +36,25 @@ Palette MapSceneBuilder::HouseColors(const House& house) const {
     return colors;
 }
 
-void MapSceneBuilder::BuildHouses() {
+void MapSceneBuilder::BuildHouse(House& house) {
     const JsonValue& kinds = m_looks.At("Walls");
-    for (auto& [name, house] : m_houses) {
-        const Palette colors = HouseColors(house);
-        const JsonValue& kind = kinds[size_t(house.Number) % kinds.Count()];
-        for (const Wall& wall : house.Walls) {
-            vec2 size = wall.Place.Size(), at = wall.Place.Middle();
-            const bool isTurned = size.y > size.x;
-            if (isTurned) std::swap(size.x, size.y);
-            const bool isOuter =
-                wall.Side == "north" || wall.Side == "south" || wall.Side == "west" || wall.Side == "east";
-            const Vars vars{{"w", size.x}, {"h", RoofHeight}, {"d", size.y}, {"seed", at.x + at.y}};
-            Dress(isOuter ? kind.At("model").AsText() : "Inner wall", vars, colors, {at.x, 0, at.y},
-                  isTurned ? QuarterTurn : 0);
-        }
-        for (const Area& solid : m_solids)
-            if (house.Place.Holds(solid.Middle())) house.Inside.push_back(solid);
-        BuildDoors(house);
-        LayRugs(house);
-        HangThings(house, kind);
-        BuildRoof(house);
+    const Palette colors = HouseColors(house);
+    const JsonValue& kind = kinds[size_t(house.Number) % kinds.Count()];
+    for (const Wall& wall : house.Walls) {
+        vec2 size = wall.Place.Size(), at = wall.Place.Middle();
+        const bool isTurned = size.y > size.x;
+        if (isTurned) std::swap(size.x, size.y);
+        const bool isOuter = wall.Side == "north" || wall.Side == "south" || wall.Side == "west" || wall.Side == "east";
+        const Vars vars{{"w", size.x}, {"h", RoofHeight}, {"d", size.y}, {"seed", at.x + at.y}};
+        Dress(isOuter ? kind.At("model").AsText() : "Inner wall", vars, colors, {at.x, 0, at.y},
+              isTurned ? QuarterTurn : 0);
     }
+    for (const Area& solid : m_solids)
+        if (house.Place.Holds(solid.Middle())) house.Inside.push_back(solid);
+    BuildDoors(house);
+    LayRugs(house);
+    HangThings(house, kind);
+    BuildRoof(house);
 }
 
 void MapSceneBuilder::BuildRoof(const House& house) {

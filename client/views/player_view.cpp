@@ -24,6 +24,7 @@
 #include "engine/animation/skeleton.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/maths.h"
+#include "engine/scene/routines.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/runner.h"
 #include "sim/actors/transfer_utils.h"
@@ -102,7 +103,8 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
         effects->IsDirty = true;
         effects->SetTransparent(effects->RealAlpha()); // whoever had the model last may have been hidden
         effects->OnUpdateCamera(*frame);
-        effects->FaceOf(entity); // or the battle would halt for it when he falls
+        // His face is drawn now, or the battle would halt for it when he falls; not all in one frame.
+        engine::CallLater(*effects, 0.05f * float(entity.Index % 32), [effects, entity] { effects->FaceOf(entity); });
     }
     ShowSide(*frame);
     TellInstantiated(*frame);

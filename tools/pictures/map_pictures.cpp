@@ -27,7 +27,7 @@ int TakeMapPictures(const std::string& folder) {
         client::MapScene scene(pipeline.Models(), map, looks.Root());
         pipeline.Show(&scene);
         const std::string file = folder + "/" + name + ".png";
-        engine::SavePicture(file, pipeline.Read(*scene.PictureFromAbove(pipeline, 256)));
+        engine::SavePicture(file, pipeline.Read(*scene.PictureFromAbove(pipeline, 512)));
         std::printf("%s\n", file.c_str());
         pipeline.Show(nullptr);
     }
