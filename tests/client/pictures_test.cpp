@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <png.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -6,6 +7,7 @@
 #include <filesystem>
 
 #include "common/json.h"
+#include "tests/content_folder.h"
 
 // The game itself, drawn in software: a whole battle of bots from its start to its end.
 namespace fs = std::filesystem;
@@ -26,5 +28,35 @@ TEST(Pictures, ShowABattleWithinItsLimits) {
     for (auto [name, most] :
          {std::pair("draws", 150), {"hudDraws", 5}, {"triangles", 250000}, {"engineAllocations", 0}})
         EXPECT_LE(figures.Root().At(name).AsDouble(), most) << name;
+    fs::remove_all(folder);
+}
+
+static std::vector<uint8_t> Pixels(const fs::path& file) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_file(&image, file.c_str())) return {};
+    image.format = PNG_FORMAT_RGB;
+    std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
+    png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr);
+    return pixels;
+}
+
+// A battle and the lobby show each map by a picture that comes with the content: who changes a map draws it anew.
+TEST(Pictures, ShowTheMapsAsTheyAre) {
+    const fs::path folder = fs::temp_directory_path() / ("map_pictures_" + std::to_string(getpid()));
+    const std::string command = std::string(GAME_PROGRAM) + " pictures '" + folder.string() + "' maps >/dev/null";
+    ASSERT_EQ(WEXITSTATUS(std::system(command.c_str())), 0);
+    int maps = 0;
+    for (const auto& file : fs::directory_iterator(folder)) {
+        const std::string name = file.path().filename().string();
+        const auto now = Pixels(file.path()), kept = Pixels(std::string(SourceContentFolder) + "/UI/Maps/" + name);
+        ASSERT_FALSE(now.empty());
+        ASSERT_EQ(now.size(), kept.size()) << name;
+        size_t changed = 0;
+        for (size_t i = 0; i < now.size(); ++i) changed += std::abs(int(now[i]) - int(kept[i])) > 40;
+        EXPECT_LT(double(changed) / double(now.size()), 0.002) << name << " has changed: ./play pictures FOLDER maps";
+        ++maps;
+    }
+    EXPECT_GE(maps, 5);
     fs::remove_all(folder);
 }

@@ -163,10 +163,10 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         Until([] { return false; }, std::getenv("PICTURES") ? 20'000 : 3000);
         ASSERT_TRUE(Until(
             [&] {
-                *mode.Duration = 1; // its time is up
+                *mode.Duration = 1; // its time is up; with a tie the next kill decides
                 return Status() == sim::GameStatus::End;
             },
-            20'000))
+            120'000))
             << int(Status());
         *mode.Duration = duration;
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
