@@ -179,7 +179,7 @@ void TicksMessage::Serialize(BitPacker& s) {
     Check(Ticks.empty() || Newest - First >= int(Ticks.size()) - 1);
 }
 
-void TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
+std::vector<PlayerTickInput> TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
     auto write = [&](BitPacker& to, const std::vector<PlayerTickInput>& before) {
         to.Clear();
         for (size_t i = 0; i < players.size(); ++i) SerializeTick(to, players[i], before[i]);
@@ -188,7 +188,8 @@ void TicksWriter::Add(int tick, std::vector<PlayerTickInput> players) {
     if (tick == m_newest + 1) write(m_next.Behind, m_last);
     std::swap(m_ticks[tick % Kept], m_next);
     m_newest = tick;
-    m_last = std::move(players);
+    std::swap(m_last, players);
+    return players;
 }
 
 std::vector<std::byte> TicksWriter::Message(int* first) const {

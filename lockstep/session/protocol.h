@@ -136,7 +136,8 @@ struct TicksMessage {
 class TicksWriter {
   public:
     static constexpr int Kept = 3;                            // ticks
-    void Add(int tick, std::vector<PlayerTickInput> players); // DataError: they can't be written, and all is as before
+    // Returns the tick before, whose memory can be used again. DataError: they can't be written, and all is as it was.
+    std::vector<PlayerTickInput> Add(int tick, std::vector<PlayerTickInput> players);
     const std::vector<PlayerTickInput>& Last() const { return m_last; }
     // From that tick on, with fewer of the first ones when they don't fit into a datagram.
     std::vector<std::byte> Message(int* first) const;

@@ -232,7 +232,8 @@ void SessionRelay::Advance(int64_t now) {
 void SessionRelay::Confirm() {
     // The tick is put together and written first: if that fails, the relay still stands on the one before.
     const int tick = m_tick + 1;
-    TickPlayers players = m_ticks.Last();
+    TickPlayers players = std::move(m_spare);
+    players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
     std::vector<int> stoodIn(m_peers.size());
     size_t room = MaxDataPerTick;
@@ -241,7 +242,7 @@ void SessionRelay::Confirm() {
         stoodIn[i] = m_peers[i]->Fill(tick, room, players);
         for (uint8_t slot : m_peers[i]->Slots) room -= players[slot].Data.size();
     }
-    m_ticks.Add(tick, std::move(players));
+    m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
 

@@ -109,6 +109,7 @@ class SessionRelay {
     std::vector<std::vector<std::byte>> m_history;
     std::vector<Newest> m_newest; // since the last tick
     TicksWriter m_ticks;
+    TickPlayers m_spare; // memory for the next tick
     RelayTransfers m_transfers;
     RelayVotes m_votes;
     std::optional<Dispute> m_dispute; // that is being judged

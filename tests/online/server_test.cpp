@@ -46,8 +46,8 @@ std::string Deal(int teamSize, int count, bool hasSides, std::vector<int> sizes)
 
 TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(1, 4, false, {1, 1}), "0 1");
-    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1"); // who is alone fills up
-    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1"); // as many people on both sides
+    EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");   // who is alone fills up
+    EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");   // as many people on both sides
     EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
 }
 

@@ -57,6 +57,7 @@ void Stranger::Serve() {
 
 void Stranger::Take(const engine::Bytes& data) {
     Received += data.size();
+    if (m_service != Matches) return;
     PacketReader reader(data);
     MatchPacketType type{};
     reader.Get(type);
@@ -100,6 +101,13 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
     return false;
 }
 
+bool Stranger::Connect(Service service) {
+    Peer = 0;
+    m_service = service;
+    m_endpoint.Connect("127.0.0.1", m_port + service, Token);
+    return Until([&] { return Peer != 0; });
+}
+
 void Stranger::Search(int version, const std::string& queue) {
     m_ticket =
         Field(Post("/match/ticket/create", R"({"QueueName":")" + queue + R"(","Players":[{"id":)" + std::to_string(Id) +
@@ -110,8 +118,7 @@ void Stranger::Search(int version, const std::string& queue) {
 bool Stranger::Follow(const std::string& map) {
     if (!Until([&] { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; })) return false;
     m_map = map;
-    m_endpoint.Connect("127.0.0.1", m_port + 3, Token);
-    if (!Until([&] { return Peer != 0; })) return false;
+    if (!Connect(Matches)) return false;
     Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
     if (!Until([&] { return Room.Seed != 0; })) return false;
     Join();

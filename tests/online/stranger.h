@@ -16,6 +16,8 @@ class Stranger {
     explicit Stranger(const tools::GameServer& server); // a new guest
     std::string Post(const std::string& path, const std::string& body) const;
 
+    enum Service { Teams = 2, Matches = 3 }; // by their ports
+    bool Connect(Service service);
     void Serve(); // reads what has come
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000);
 
@@ -61,6 +63,7 @@ class Stranger {
     void TakeSession(const client::GameEventPacket& packet);
 
     int m_port; // of HTTP
+    Service m_service = Matches;
     std::string m_ticket;
     std::string m_map;
     engine::UdpEndpoint m_endpoint;
