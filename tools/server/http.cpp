@@ -4,6 +4,7 @@
 
 #include "common/log.h"
 #include "tools/server/http_call.h"
+#include "tools/server/http_door.h"
 
 namespace tools {
 
@@ -14,9 +15,7 @@ static constexpr int SilenceTime = 60'000;
 static bool IsOwnMachine(const std::string& address) { return address.starts_with("127."); }
 
 HttpService::HttpService(Services& services, Admin& admin)
-    : m_services(services), m_server(std::make_unique<httplib::Server>()) {
-    m_server->new_task_queue = [] { return new httplib::ThreadPool(64); }; // idle connections hold one each
-    m_server->set_keep_alive_timeout(1);
+    : m_services(services), m_server(std::make_unique<HttpDoor>(64)) {
     m_server->set_tcp_nodelay(true);
     m_server->set_payload_max_length(MaxBody);
     m_server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& reply) {
@@ -52,11 +51,13 @@ bool HttpService::Bind(int port) {
 void HttpService::Start() {
     m_thread = std::thread([this] { m_server->listen_after_bind(); });
     while (!m_server->is_running()) std::this_thread::yield();
+    m_server->Widen();
 }
 void HttpService::Stop() {
     m_ends = true;
     m_server->stop();
     if (m_thread.joinable()) m_thread.join();
+    m_server->End();
 }
 void HttpService::Sleep(int64_t ms) const {
     for (int64_t end = ServerClock::Steady() + ms * 1000; ServerClock::Steady() < end && !m_ends;)

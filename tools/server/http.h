@@ -9,7 +9,6 @@
 #include "tools/server/services.h"
 
 namespace httplib {
-class Server;
 struct Request;
 struct Response;
 } // namespace httplib
@@ -17,6 +16,7 @@ struct Response;
 namespace tools {
 
 class Admin;
+class HttpDoor;
 
 // Everything that the game asks over HTTP. Paths of different services don't meet, so one address serves them all.
 class HttpService {
@@ -52,7 +52,7 @@ class HttpService {
     void AddAdmin(Admin& admin);
 
     Services& m_services;
-    std::unique_ptr<httplib::Server> m_server;
+    std::unique_ptr<HttpDoor> m_server;
     std::thread m_thread;
     std::atomic<bool> m_ends = false;
     int m_port = 0;
