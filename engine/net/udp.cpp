@@ -18,6 +18,7 @@ namespace engine {
 namespace {
 
 constexpr uint32_t KeyTime = 3000;    // ms that a caller has for his key
+constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs; they take nobody's place
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
@@ -64,7 +65,8 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     in_addr address{};
     if (started == 0 && FindAddress(m_options.Address, &address)) {
         ENetAddress own{address.s_addr, uint16_t(m_options.Port)};
-        m_host = enet_host_create(&own, m_options.Peers, 2, 0, 0);
+        const size_t more = m_options.Listens ? 2 * MaxKeyless : 0;
+        m_host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
     }
     if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
     m_host->maximumPacketSize = MaxReliable;
@@ -248,6 +250,24 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
     number = ++m_lastPeer;
     SetNumber(enet, number);
     m_peers[number] = {enet, false, Peer::Phase::Opening, {}, enet_time_get()};
+    MakeRoom();
+}
+
+// Of too many without a key, one goes: the one that has waited longest at the address from which most come.
+void UdpEndpoint::MakeRoom() {
+    std::map<uint32_t, std::vector<int>> keyless; // by address, the oldest first
+    size_t count = 0;
+    for (const auto& [number, peer] : m_peers) {
+        if (peer.IsOut || peer.State != Peer::Phase::Opening) continue;
+        keyless[peer.Enet->address.host].push_back(number);
+        ++count;
+    }
+    if (count <= MaxKeyless) return;
+    auto most = std::ranges::max_element(keyless, {}, [](const auto& entry) { return entry.second.size(); });
+    auto found = m_peers.find(most->second.front());
+    SetNumber(found->second.Enet, 0);
+    enet_peer_reset(found->second.Enet);
+    m_peers.erase(found);
 }
 
 void UdpEndpoint::OnReceive(int number, Bytes data, UdpDelivery delivery) {

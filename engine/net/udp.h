@@ -114,6 +114,7 @@ class UdpEndpoint {
     void Apply(Order& order);
     void Open(Order& order);
     void OnConnect(_ENetPeer* enet);
+    void MakeRoom();
     void OnReceive(int number, Bytes data, UdpDelivery delivery);
     void Close(Peer& peer, UdpReason reason);
     void End(int number, UdpReason reason);
