@@ -51,6 +51,21 @@ TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
 }
 
+TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
+    common::SetContentFolder(TestContentFolder);
+    Services services({}, ServerTables::Load());
+    common::SetContentFolder(SourceContentFolder);
+    auto signIn = [&](bool isLogin, const char* hash, const char* from) {
+        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, from).Who != nullptr;
+    };
+    EXPECT_TRUE(signIn(false, "right", "1.1.1.1"));
+    for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
+    EXPECT_FALSE(signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
+    services.Clock.Skipped += 30'000;
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
+}
+
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     using namespace lockstep;
     GameMode mode;

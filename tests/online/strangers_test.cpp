@@ -1,4 +1,8 @@
+#include <arpa/inet.h>
+#include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -71,6 +75,57 @@ TEST_F(Strangers, WhoLiesIsLookedInto) {
                who.Pieces.back().Offset + int(who.Pieces.back().Data.size()) == who.Pieces.back().Total;
     };
     EXPECT_TRUE(live([&] { return isWhole(honest) && isWhole(evil); }, 5000)) << "both get the server's";
+}
+
+// Many who send a request letter by letter take nobody's thread, and many without a key nobody's place.
+TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
+    auto dial = [&](int port, int kind) {
+        sockaddr_in to{};
+        to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        const int caller = socket(AF_INET, kind, 0);
+        EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+        return caller;
+    };
+    std::vector<int> slow;
+    for (int i = 0; i < 90; ++i) {
+        slow.push_back(dial(Server.Port(), SOCK_STREAM));
+        EXPECT_EQ(send(slow.back(), "POST /auth", 10, MSG_NOSIGNAL), 10);
+    }
+    std::atomic<bool> ends = false;
+    std::thread crowd([&] { // goes on for as long as it takes
+        enet_initialize();
+        ENetHost* keyless = enet_host_create(nullptr, 600, 2, 0, 0);
+        const ENetAddress to{htonl(INADDR_LOOPBACK), enet_uint16(Server.Port() + Stranger::Matches)};
+        for (int i = 0; i < 600; ++i) enet_host_connect(keyless, &to, 2, 0);
+        ENetEvent event;
+        for (int turn = 0; !ends; ++turn) {
+            while (enet_host_service(keyless, &event, 10) > 0)
+                if (event.type == ENET_EVENT_TYPE_DISCONNECT) enet_host_connect(keyless, &to, 2, 0);
+            for (int caller : slow)
+                if (turn % 100 == 0) send(caller, "a", 1, MSG_NOSIGNAL);
+        }
+        enet_host_destroy(keyless);
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    Stranger honest(Server); // signs in
+    EXPECT_NE(honest.Id, 0);
+    EXPECT_TRUE(honest.Connect(Stranger::Matches));
+    ends = true;
+    crowd.join();
+    for (int caller : slow) close(caller);
+}
+
+TEST_F(Strangers, ANameBelongsToOne) {
+    const Stranger ann(Server), bob(Server);
+    const std::string signUp = R"({"username":"Ann","password":"secret1","isLogin":false})";
+    EXPECT_NE(ann.Post("/auth/password", signUp).find("playerId"), std::string::npos);
+    const std::string taken = "This name is taken.";
+    EXPECT_NE(bob.Post("/auth/name", R"({"name":"Ann"})").find(taken), std::string::npos);
+    EXPECT_NE(bob.Post("/v1/client/lobby/profile", R"({"userName":"Ann"})").find(taken), std::string::npos);
+    EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos);
+    EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos) << "it is his";
+    EXPECT_NE(ann.Post("/auth/password", R"({"username":"Bob","password":"secret1","isLogin":false})").find(taken),
+              std::string::npos);
 }
 
 // Sends anything: sound messages with wild figures, damaged ones, results and requests that can't be. He comes back

@@ -99,24 +99,35 @@ std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
     return found == m_logins.end() ? RandomToken() : found->second.Salt;
 }
+bool Accounts::IsTaken(const std::string& name, int32_t user) const {
+    auto login = m_logins.find(name);
+    return (login != m_logins.end() && login->second.User != user) ||
+           std::ranges::any_of(m_accounts, [&](const auto& entry) {
+               return entry.first != user && entry.second->Data.UserName == name;
+           });
+}
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
-                                          const std::string& hash) {
+                                          const std::string& hash, const std::string& from) {
     auto found = m_logins.find(name);
     if (!isLogin) {
         if (!IsGoodName(name)) return Refused("A name has 1 to 16 characters, without * | and <.");
-        if (found != m_logins.end()) return Refused("This name is taken.");
+        if (IsTaken(name, 0)) return Refused("This name is taken.");
         Account& account = Create(name);
-        m_logins[name] = {account.Data.UserId, salt, hash, 0, 0};
+        m_logins[name] = {account.Data.UserId, salt, hash};
         return Enter(account, true);
     }
     if (found == m_logins.end()) return Refused("Wrong name or password.");
-    Login& login = found->second;
-    if (m_clock.Now() < login.ClosedUntil) return Refused("Too many wrong passwords. Please wait half a minute.");
+    const Login& login = found->second;
+    const int64_t now = m_clock.Now();
+    std::erase_if(m_tries, [now](const auto& entry) { return now - entry.second.Last >= ClosedFor; });
+    Tries& tries = m_tries[{name, from}];
+    if (tries.Count >= WrongTries) return Refused("Too many wrong passwords. Please wait half a minute.");
     if (hash.size() != login.Hash.size() || CRYPTO_memcmp(hash.data(), login.Hash.data(), hash.size()) != 0) {
-        if (++login.Wrong >= WrongTries) login.Wrong = 0, login.ClosedUntil = m_clock.Now() + ClosedFor;
+        ++tries.Count;
+        tries.Last = now;
         return Refused("Wrong name or password.");
     }
-    login.Wrong = 0;
+    m_tries.erase({name, from});
     return Enter(*Find(login.User), false);
 }
 

@@ -125,7 +125,10 @@ class Accounts {
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash);
+    // Wrong ones are counted for where they come from: nobody else can keep the owner out.
+    SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
+                          const std::string& from = {});
+    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else
     SignedIn WithPlatform(const std::string& kind, const std::string& code);
     void EndSession(const std::string& sessionToken);
 
@@ -158,9 +161,11 @@ class Accounts {
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;
-        int Wrong = 0;
-        int64_t ClosedUntil = 0;
         RECORD(Login, 0, User, Salt, Hash)
+    };
+    struct Tries { // with wrong passwords
+        int Count = 0;
+        int64_t Last = 0;
     };
     struct Token {
         int32_t User = 0;
@@ -188,8 +193,9 @@ class Accounts {
     const ServerTables& m_tables;
     std::map<int32_t, std::unique_ptr<Account>> m_accounts;
     std::map<int32_t, Squad> m_squads;
-    std::map<std::string, Login, std::less<>> m_logins;      // by name
-    std::map<std::string, int32_t, std::less<>> m_platforms; // by kind and code
+    std::map<std::string, Login, std::less<>> m_logins;           // by name
+    std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
+    std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and address
     Tokens m_access, m_refresh, m_sessions;
     int32_t m_lastUser = 100000;
 };

@@ -128,6 +128,7 @@ struct Empty {
 };
 
 const std::string Client = "/v1/client/";
+constexpr const char* TakenName = "This name is taken.";
 constexpr const char* BadName = "A name has 1 to 16 characters, without * | and <.";
 
 // All of it, or nothing: then why not.
@@ -177,16 +178,17 @@ void HttpService::AddSignIn() {
         call.Lock.unlock();
         std::string hash = HashPassword(request.Password, salt);
         call.Lock.lock();
-        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash));
+        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash, call.Request.remote_addr));
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
         if (!m_services.Options.PlatformSignIn) return Plain(Problem{"This server knows no platforms."}, 400);
         return Answered(accounts.WithPlatform(request.Kind, request.Code));
     });
-    On("POST", "/auth/name", Access::Player, [](Call& call) {
+    On("POST", "/auth/name", Access::Player, [&](Call& call) {
         auto request = call.Body<NameRequest>();
         if (!IsGoodName(request.Name)) return Plain(Problem{BadName}, 400);
+        if (accounts.IsTaken(request.Name, call.User())) return Plain(Problem{TakenName}, 400);
         call.Who->Data.UserName = request.Name;
         return Plain(request);
     });
@@ -250,8 +252,9 @@ void HttpService::AddProfiles() {
     });
     On("POST", Client + "lobby/profile", Access::Backend, [&](Call& call) {
         Profile& profile = call.Who->Data;
-        if (const char* problem = Change(m_services.Tables, profile, call.Body<ProfileChange>()))
-            return Fail(400, problem);
+        const auto change = call.Body<ProfileChange>();
+        if (change.UserName && m_services.Accounts.IsTaken(*change.UserName, call.User())) return Fail(400, TakenName);
+        if (const char* problem = Change(m_services.Tables, profile, change)) return Fail(400, problem);
         return Ok(profile);
     });
     On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
