@@ -1,6 +1,13 @@
+#include "client/bridge/vorlan_tools.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/battle_newbie_data.h"
 #include "client/net/match_utils.h"
 #include "client/screens/guide_views.h"
+#include "client/screens/load_controller.h"
 #include "client/setup/manager.h"
+#include "sim/model/frame.h"
 #include "tests/client/screens/lobby_client.h"
 
 namespace client {
@@ -86,6 +93,28 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     Until([] { return false; }, 700);
     EXPECT_FALSE(SpeaksAtAll());
     EXPECT_FALSE(Shows("SkipGuide"));
+}
+
+// What the drill yard does to the battle's display and clock ends with it.
+TEST_F(GuideTest, TheDrillYardLeadsIntoABattleThatRuns) {
+    ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
+    Touch("GuideWelcome");
+    PressLifted("Play");
+    ASSERT_TRUE(Until([] { return UINewbieControl::Find() && UINewbieControl::Find()->mask->IsActive(); }, 30'000))
+        << Log;
+    UINewbieControl::Find()->OnMaskClick();
+    ASSERT_TRUE(Until([] { return UINewbieTextControl::Instance->Owner().IsActive(); })) << Log;
+    Any("SkipLesson")->Get<engine::Button>()->Click(); // while something is said
+    ASSERT_TRUE(Until(
+        [] {
+            const sim::Frame* frame = VorlanTools::GetFrame();
+            return !BattleData::IsLocal && frame && frame->GameStatus() == sim::GameStatus::Gaming &&
+                   !LoadController::Instance().IsLoading();
+        },
+        60'000))
+        << Log;
+    EXPECT_TRUE(BattleNewbieData::IsShowAttack()) << "every control is there";
+    EXPECT_FALSE(UINewbieControl::Find());
 }
 
 TEST_F(GuideTest, IsNeverSeenAgainByWhoSkipsIt) {

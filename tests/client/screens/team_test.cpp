@@ -131,6 +131,18 @@ TEST_F(TeamTest, FriendsAreFoundByTheirNames) {
     Press("Ask");
     EXPECT_TRUE(Await([] { return Reads(Says("Friend_Asked")); })) << Log;
     EXPECT_TRUE(Await([&] { return other.Types.size() > heard; })) << Log;
+    EXPECT_FALSE(Reads(Says("Friend_Online")));
+
+    // He stands in the list as soon as he agrees.
+    engine::SendWeb({.Url = Server.BaseUrl() + "/v1/client/friend/accept",
+                     .Method = "POST",
+                     .Headers = {{"Authorization", "Bearer " + other.User.AccessToken}},
+                     .Body = R"({"userId": )" + std::to_string(GameData::UserId()) + "}"})
+        .Wait();
+    other.Ask(LobbyPacketType::OpChat,
+              ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                            common::ToJson(ChatContent::Create(ChatContentType::FriendApplyResult, ""))});
+    EXPECT_TRUE(Await([] { return Reads(Says("Friend_Online")); })) << Log;
 }
 
 TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
