@@ -52,6 +52,14 @@ TEST_F(BotFunctions, KnowWhoTheBotIsAndHowItFares) {
     Expect({{"CheckInHealth", "", "True"}});
 }
 
+TEST_F(BotFunctions, LetAPersonChooseHisGunsFirst) {
+    F.Get<Avatar>(Bot).Leader = Enemy; // a person, five steps away
+    Expect({{"CheckMayTakeThings", "", "False"}, {"CheckMayTakeThings", R"("LeaderRange": 3)", "True"}});
+    WeaponContainer& guns = F.Get<WeaponContainer>(Enemy);
+    guns.First.WeaponId = guns.Second.WeaponId = 1;
+    Expect({{"CheckMayTakeThings", "", "True"}});
+}
+
 // Matchmaking may take long: what counts is how long the fight has lasted.
 TEST_F(BotFunctions, CountFromTheStartOfTheFight) {
     F.Core().Number = 5000;

@@ -57,7 +57,8 @@ TEST(Match, HoldsItsPlayersOnce) {
 TEST(Match, ResultsTellWhoWon) {
     Match m(GameModel::Versus);
     VersusGameConfig::GameDuration = 1000;
-    KdaRecord& even = m.Frame.Get<KdaRecord>(m.Character(0, 2));
+    const EntityHandle blue = m.Character(0, 2);
+    KdaRecord& even = m.Frame.Get<KdaRecord>(blue);
     KdaRecord& odd = m.Frame.Get<KdaRecord>(m.Character(1, 1));
     m.StartGame();
     for (auto [a, b, rankA, rankB] : {std::array{7, 5, 1, 3}, {6, 6, 2, 2}, {0, 1, 3, 1}}) {
@@ -67,6 +68,11 @@ TEST(Match, ResultsTellWhoWon) {
         EXPECT_EQ(even.ResultData.Rank, rankA);
         EXPECT_EQ(odd.ResultData.PersonalRank, rankB);
     }
+    even.CurrData.VersusScore = 9;
+    m.Frame.Get<InputLink>(blue).IsLeave = true;
+    m.Frame.UpdateResultData();
+    EXPECT_EQ(even.ResultData.Rank, 3) << "he has given up, though his side leads";
+    m.Frame.Get<InputLink>(blue).IsLeave = false;
     BirthConfig::GameModel1 = GameModel::Battle;
     even.CurrData.SurvivalTime = odd.CurrData.SurvivalTime = 0;
     even.DeadTic = m.Frame.Number() + 300;
