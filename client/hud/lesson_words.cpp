@@ -13,6 +13,7 @@
 #include "client/widgets/marks.h"
 #include "common/format.h"
 #include "engine/animation/animation.h"
+#include "engine/app/device.h"
 #include "engine/render/particles.h"
 #include "engine/scene/routines.h"
 #include "engine/ui/image.h"
@@ -87,6 +88,10 @@ void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t te
 
 // --- The film, and what the challenge is about
 
+void UINewbieControl::ShowFilm(bool isOpen) { // of a thumb: who has a mouse needs none
+    if (isOpen && !engine::Device::IsMobile()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
+    SetShown(demoNode, isOpen);
+}
 void UINewbieControl::OnDemoClick() {
     const auto* animation = demoNode->GetBelow<engine::Animation>();
     if (animation && animation->IsPlaying()) return;

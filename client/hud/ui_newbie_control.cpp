@@ -128,7 +128,7 @@ void UINewbieControl::OnNewbieEvent(int32_t keyIndex, bool isOpen) {
         SetShown(birthNode, isOpen);
         isOpen ? Panels::Signal.Hide() : Panels::Signal.Show();
     } else if (key == ShowDemoKey) {
-        SetShown(demoNode, isOpen);
+        ShowFilm(isOpen);
     } else if (key == progressUpdateKey) {
         SetShown(check, isOpen);
     } else {

@@ -93,6 +93,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void ShowTips();
     // lesson_words.cpp
     void PlayTextFx();
+    void ShowFilm(bool isOpen);
 
     StepBar m_steps;
     CountDown m_countDown;
