@@ -402,7 +402,9 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     own.SelfRank = 11, own.KillNum = 1, own.SurviveTime = 60 * 30;
     const int32_t usual = Settle(All, mode, Who, results).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
-    own.SelfRank = 21, own.KillNum = 0, own.SurviveTime = 5 * 30;
+    own.KillNum = 0;
+    EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
+    own.SelfRank = 21, own.TotalHarmVal = 20, own.SurviveTime = 5 * 30;
     EXPECT_LT(Settle(All, mode, Who, results).Gold, usual / 10) << "who jumps into the poison";
     EXPECT_LE(reasons["Battle"], 1);
 }

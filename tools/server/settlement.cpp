@@ -44,7 +44,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
     if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
-    packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
+    const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
+    if (hasTakenPart) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime); // nobody is paid for standing by
     if (packet.Gold > 0 && !services.Tables.MoneyList.empty())
         profile.Won.push_back({"Battle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
