@@ -5,6 +5,7 @@
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/collections.h"
 #include "lockstep/frame/component.h"
+#include "lockstep/frame/every_field.h"
 
 // How a component stands in an entity template: its bytes, and beside them what differs from frame to frame: entities
 // of the map and collections. Only the files that register components include this.
@@ -86,6 +87,7 @@ void ReadValue(const JsonValue& json, FrameDictionaryRef<K, V>& ref) {
 
 template <class T>
 void ReadComponent(const JsonValue& json, void* component) {
+    static_assert(NamesEveryField<T>());
     ReadValue(json, *static_cast<T*>(component));
 }
 

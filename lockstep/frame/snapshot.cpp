@@ -4,6 +4,7 @@
 
 #include "common/format.h"
 #include "lockstep/assets/map.h"
+#include "lockstep/frame/every_field.h"
 #include "lockstep/frame/frame.h"
 #include "lockstep/physics/physics.h"
 
@@ -54,6 +55,7 @@ std::vector<std::byte> Unpack(std::span<const std::byte> data) {
 } // namespace
 
 void FrameCore::SerializeState(StateSerializer& s) {
+    static_assert(NamesEveryField<CoreGlobals>());
     lockstep::Serialize(s, Core());
     SerializeGlobals(s);
     m_store.Serialize(s);

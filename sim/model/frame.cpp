@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "lockstep/frame/every_field.h"
+
 #include "sim/model/casting.h"
 #include "sim/model/commands.h"
 #include "sim/model/components.h"
@@ -78,6 +80,7 @@ int32_t Frame::SortPoolInsts(const FramePool& a, const FramePool& b) { return a.
 uint64_t Frame::CalculateChecksum() { return Global()->HashCode = Checksum(); }
 
 void Frame::SerializeGlobals(StateSerializer& s) {
+    static_assert(lockstep::NamesEveryField<_globals_>() && lockstep::NamesEveryField<Input>());
     auto& globals = *reinterpret_cast<Globals*>(GameGlobals());
     lockstep::Serialize(s, globals.Record);
     lockstep::Serialize(s, globals.Inputs);
