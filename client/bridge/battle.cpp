@@ -8,7 +8,7 @@
 
 namespace client::Battle {
 
-sim::Frame& Frame() { return *VorlanTools::GetFrameVerified(); }
+sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
 lockstep::EntityHandle Own() { return CameraFollow::GetEntity(true); }
 lockstep::EntityHandle Followed() { return CameraFollow::GetEntity(false); }
 

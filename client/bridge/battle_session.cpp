@@ -66,6 +66,7 @@ std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
 } // namespace
 
 void UseBattleRules(SessionStartParameters& parameters) {
+    parameters.SessionConfig.RollbackWindow = 0; // nothing that is shown asks a guess: see VorlanTools::GetFrame
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;
 }

@@ -86,7 +86,7 @@ void CameraFollow::OnFrame() {
 
 // The view that the camera stands over. Null: there is none to follow.
 static EntityViewBase* FollowedView() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const EntityHandle followed = CameraFollow::GetEntity(false);
     if (!frame || frame->Global()->GameInitTick == 0 || !frame->Exists(followed)) return nullptr;
     return EntityViewUpdaterPool::ViewOf(followed);
@@ -106,7 +106,7 @@ void CameraFollow::UpdateCamera() {
     const EntityViewBase* view = FollowedView();
     if (!view) return;
     m_playerPosition = view->Owner().WorldPosition();
-    const glm::vec3 base = HeightOffset(*VorlanTools::GetFrameVerified());
+    const glm::vec3 base = HeightOffset(*VorlanTools::GetFrame());
     m_targetFilterOffset = m_currFilterOffset = base - baseOffset;
     m_tempOffset = base + m_currExtraOffset;
     if (BattleResultData::IsEnd) m_tempOffset += gameEndExtraOffset;
@@ -145,7 +145,7 @@ bool CameraFollow::IsFlag(int flag, bool isSelf) {
 }
 bool CameraFollow::IsWatching() const {
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) return BattleResultData::Rank != 0;
-    const auto* link = VorlanTools::GetFrameVerified()->TryGet<sim::InputLink>(s_entity);
+    const auto* link = VorlanTools::GetFrame()->TryGet<sim::InputLink>(s_entity);
     return link && link->IsLeave;
 }
 

@@ -41,27 +41,27 @@ static bool IsAlive(sim::Frame& frame, EntityHandle entity) {
 static bool IsReward() { return sim::BirthConfig::GameModel1 == sim::GameModel::Reward; }
 
 bool CameraFollow::IsSelf(EntityHandle entity, sim::Frame* frame) {
-    if (!frame) frame = VorlanTools::GetFrameVerified();
+    if (!frame) frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(entity)) return false;
     if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // it may be known by now
     return entity == s_selfEntity && frame->Exists(s_selfEntity);
 }
 
 bool CameraFollow::IsFollow(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     return entity == s_entity && frame && frame->Exists(entity);
 }
 
 bool CameraFollow::IsFollowSelf() { return s_entity == s_selfEntity && IsFollow(s_entity); }
 
 int CameraFollow::GetEntityInput(bool isSelf) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const auto* link = frame ? frame->TryGet<sim::InputLink>(GetEntity(isSelf)) : nullptr;
     return link ? link->Player.Index() : -1;
 }
 
 bool CameraFollow::OpenNewbieTip() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return false;
     const sim::GameStatus status = frame->GameStatus();
     return (status == sim::GameStatus::BanInteracting || status == sim::GameStatus::Gaming) && IsFollowSelf() &&
@@ -81,7 +81,7 @@ void CameraFollow::UpdatePlayerFov(sim::Frame&, EntityHandle entity) {
 }
 
 void CameraFollow::OnSelfEntityChange(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     s_selfEntity = s_entity = entity;
     s_selfFlag = sim::SquadUtils::Flag(*frame, entity);
@@ -194,7 +194,7 @@ EntityHandle CameraFollow::GetNextFollowEntity() {
 
 void CameraFollow::FindNextFollow(EntityHandle killer) {
     s_delayFindNext = 0;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!Instance || !frame || !frame->Exists(s_selfEntity)) return;
     s_inWatching = true;
     Instance->UpdateCanWatch();
@@ -207,7 +207,7 @@ void CameraFollow::FindNextFollow(EntityHandle killer) {
 }
 
 bool CameraFollow::HasNext(bool watchesOthers) {
-    if (!Instance || !VorlanTools::GetFrameVerified()) return false; // the battle has ended
+    if (!Instance || !VorlanTools::GetFrame()) return false; // the battle has ended
     const bool before = std::exchange(IsWatchOther, IsWatchOther || watchesOthers);
     Instance->UpdateCanWatch();
     IsWatchOther = before;

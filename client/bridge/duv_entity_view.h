@@ -1,13 +1,12 @@
 #pragma once
+#include "client/bridge/eased_correction.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/smooth_util.h"
+#include "client/bridge/walk_ahead.h"
 #include "engine/reflect/class_info.h"
 
 // The view of an entity that moves: goes evenly through the poses that the simulation notes for each tick. The own
 // character doesn't wait for them: its next ticks are walked ahead here, so that it answers at once.
-namespace sim {
-struct Movable;
-}
 namespace client {
 
 class DUVEntityView : public EntityViewBase {
@@ -19,7 +18,7 @@ class DUVEntityView : public EntityViewBase {
     float threshold = 2;          // poses beyond the window before it hurries,
     float acceleration = 50;      // by so many thousandths for each
     float translateThreshold = 2; // a longer step is a jump
-    int localSimulateFrame = 0;   // ticks that the own character is walked ahead: 0, or as far as inputs were polled
+    int localSimulateFrame = 0;   // ticks that the own character is walked ahead at most, as far as inputs were polled
     bool turnsWithStick = true;   // the own character faces where it goes at once, not when the simulation says so
 
     static constexpr int CacheMinFrame = 2, SIMULATE_FRAME_COUNT = 20;
@@ -28,8 +27,8 @@ class DUVEntityView : public EntityViewBase {
     bool NeedDeactive = false; // was dropped and will be switched off soon
     int SmoothFrameCount() const { return cacheFrameCount + CacheMinFrame; }
     void SyncSmoothParam(SmoothParam& param) const;
-    glm::vec3 Eased() const { return m_eased; } // what a correction still has to take back
-    double ShownTime() const;                   // in ticks
+    glm::vec3 Eased() const { return m_eased.Left; } // what a correction still has to take back
+    double ShownTime() const;                        // in ticks
 
     void Place(SimGame& game, bool interpolatePosition, bool interpolateRotation) override;
     void Apply(glm::vec3 position, glm::quat rotation, glm::vec3 error, glm::quat errorRotation) override;
@@ -44,20 +43,18 @@ class DUVEntityView : public EntityViewBase {
     void BeginAnew();
     void JumpTo(lockstep::FixedVector3 point);
     void ShowOriginal(const lockstep::Pose3D& pose);
-    void NoteCorrection(sim::SimpleFrameBuffer& ring);
-    void FadeCorrection(float seconds);
+    bool IsWalkedAhead() const;
+    static bool WaitsForPoses(sim::SimpleFrameBuffer& ring, int tick);
     bool KeepWindow(sim::SimpleFrameBuffer& ring, int frameCount);
-    lockstep::FixedNum SpeedAhead(sim::ThreadFrameView frame, const sim::Movable& movable);
 
     float m_interpolationFactor = 0;
     int m_lastDataNumber = 0, m_lastSmoothCount = 0;
     float m_tickSeconds = 1 / 30.f;
     lockstep::EntityHandle m_placed; // whom it shows from the ring; none: the ring has too few poses yet
     SmoothUtil::ShownBetween m_between;
-    glm::vec3 m_eased{0};
-    bool m_stands = false;                   // the ring holds a window of equal poses
-    lockstep::FixedNum m_speed, m_lastSpeed; // that it walks with, after the last two verified ticks
-    int m_speedTick = 0;
+    EasedCorrection m_eased;
+    WalkAhead m_ahead;
+    bool m_stands = false; // the ring holds a window of equal poses
     Ref<Object> m_entityReal;
 };
 

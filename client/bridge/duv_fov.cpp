@@ -72,7 +72,7 @@ void DuvFov::OnDisable() {
 }
 
 void DuvFov::InitInput() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     EntityViewUpdaterPool* pool = EntityViewUpdaterPool::Instance();
     if (!frame || !frame->Exists(Entity())) return;
     if (const auto* link = frame->TryGet<sim::InputLink>(Entity())) m_inputIndex = link->Player.Index();
@@ -101,7 +101,7 @@ void DuvFov::UpdateMainFov(SimGame& game) {
 
 // Only reads the frame: what is missing is asked for by command, like all that a player does.
 void DuvFov::UpdateFovObstacleList(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     if (!frame.Exists(Entity())) return;
     m_obstacles.clear();
     if (!sim::EnvInfoSystem::GetFovObstacles(frame, Entity(), Range, m_obstacles, false)) {
@@ -122,7 +122,7 @@ void DuvFov::UpdateFovObstacleList(SimGame& game) {
 }
 
 void DuvFov::SendFovObstacleQuery(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     if (m_inputIndex < 0 || m_lastSendFrame == frame.Number()) return;
     m_lastSendFrame = frame.Number();
     sim::CommandFovObstacle query;
@@ -217,7 +217,7 @@ bool DuvFov::IsPropInFov(int nodeId) const {
     if (!IsOn) return true;
     if (auto found = m_propLookup.find(nodeId); found != m_propLookup.end()) return found->second;
     if (!IsCameraFollow()) return false;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(Entity())) return true;
     const auto* node = frame->Resolve(frame->Global()->PropNodeDict).TryGet(nodeId);
     return node && !InBlindSpot(ToFloat(node->Vector2.X), ToFloat(node->Vector2.Y), 0);

@@ -55,7 +55,7 @@ static void TakeNames(RoomData& data, sim::Frame& frame) {
 }
 
 RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(entity) || frame->Has<sim::Npc>(entity)) return nullptr;
     const auto* avatar = frame->TryGet<sim::Avatar>(entity);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
@@ -111,7 +111,7 @@ bool RoomData::IsSeen() const {
 }
 
 void RoomData::UpdatePlayerData() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     BeFoundList.clear();
     static Entities gone;
@@ -135,7 +135,7 @@ void RoomData::UpdatePlayerData() {
 void RoomData::UpdatePlayerPoints() {
     Teams.clear();
     Enemies.clear();
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const Pose3D* center = frame ? frame->TryGet<Pose3D>(CameraFollow::GetEntity(false)) : nullptr;
     if (!center) return;
     const glm::vec2 origin = ToScene(center->Position.XZ());
@@ -195,7 +195,7 @@ bool RoomData::IsSelfDead() {
     return data && data->State == sim::CombatState::Death;
 }
 bool RoomData::SelfIsInit() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return false;
     if (s_hasSelf) return true;
     return frame->Global() && frame->Resolve(frame->Global()->LinkDict).TryGet(GameData::UserId());
@@ -333,7 +333,7 @@ void RoomData::UpdateVisibility(sim::Frame& frame) {
     teams.clear();
     others.clear();
     for (auto [entity, data] : PlayerDict)
-        if (frame.Has<sim::Avatar>(entity)) (squad && data->Flag == squad->Flag ? teams : others).push_back(entity);
+        if (frame.Has<sim::Avatar>(entity)) (squad && sim::SquadUtils::AreAllies(data->Flag, squad->Flag) ? teams : others).push_back(entity);
 
     Sight sight{frame, *avatar, *MainData, teams, others};
     sight.FindWhoIsFound();

@@ -128,7 +128,7 @@ struct AimBox {
 void RoomData::UpdateAimTarget() {
     AimTargets.clear();
     AimTarget = {};
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const int slot = CameraFollow::GetEntityInput(true);
     if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return;
     const EntityHandle shooter = CameraFollow::GetEntity(false);
@@ -201,7 +201,7 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
 }
 
 glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const EntityHandle shooter = CameraFollow::GetEntity(true);
     const RoomData* own = GetData(shooter);
     glm::vec2 result(0);
@@ -224,7 +224,7 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
 
 glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
     target = {};
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const EntityHandle shooter = CameraFollow::GetEntity(true);
     const RoomData* own = GetData(shooter);
     const Pose3D* pose = frame ? frame->TryGet<Pose3D>(shooter) : nullptr;

@@ -87,12 +87,13 @@ void StartLocalVorlanGame(int playerCount) {
     LoggerManager::InitVorlanLog();
     common::SimLog::Info("### Starting Vorlan in local debug mode ###");
     SessionStartParameters parameters = ParametersOf(engine::Random::Range(0, 99999));
-    parameters.GameMode = SessionGameMode::Local;
+    std::unique_ptr<SessionCommunicator> wire = LocalWire ? LocalWire() : nullptr;
+    parameters.GameMode = wire ? SessionGameMode::Multiplayer : SessionGameMode::Local;
     parameters.LocalPlayerCount = playerCount;
     parameters.ReplaySettings = ReplaySnapshotSettings::Default();
     LoggerManager::UInfo("Starting Local VorlanRunner with Map Name->", BattleMatchData::MapName, ", Map guid->",
                          BattleMatchData::MapGuid.Value);
-    SessionRunner::Start(parameters.RunnerId, std::move(parameters));
+    SessionRunner::Start(parameters.RunnerId, std::move(parameters), std::move(wire));
 }
 
 void SyncInput(SimGame& game, std::string_view key) {

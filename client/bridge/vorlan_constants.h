@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <functional>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -9,12 +10,16 @@
 // The one way into and out of a battle's session. A start stays pending while the battle's scene loads; the scene's
 // root then runs it.
 namespace lockstep {
+class SessionCommunicator;
 class SimGame;
-}
+} // namespace lockstep
 namespace client::VorlanConstants {
 
 inline auto& InGame =
     common::PerBattle<bool>(); // in an online room, from the moment it is entered until the lobby opens
+
+// Set by tools that want to see what a network makes of a battle: offline ones run over it.
+inline auto& LocalWire = common::PerGame<std::function<std::unique_ptr<lockstep::SessionCommunicator>()>>();
 
 void EnterRoom(std::function<void()> joinBack = {}); // online: loads the map and shows the loading screen
 void SetEnterLocalRoomCall(int playerCount);         // offline: only the pending start, in place of any other

@@ -12,17 +12,10 @@ lockstep::SimGame* GetVorlanGame() {
 }
 
 sim::Frame* GetFrame() {
-    lockstep::SimGame* game = GetVorlanGame();
-    if (!game) return nullptr;
-    lockstep::FrameCore *predicted = game->PredictedFrame(), *verified = game->VerifiedFrame();
-    // While the events of new ticks are told, the last prediction may lie behind them.
-    const bool isAhead = predicted && (!verified || predicted->Number() >= verified->Number());
-    return static_cast<sim::Frame*>(isAhead ? predicted : verified);
+    const lockstep::SimGame* game = GetVorlanGame();
+    return game ? &FrameOf(*game) : nullptr;
 }
-sim::Frame* GetFrameVerified() {
-    lockstep::SimGame* game = GetVorlanGame();
-    return game ? static_cast<sim::Frame*>(game->VerifiedFrame()) : nullptr;
-}
+sim::Frame& FrameOf(const lockstep::SimGame& game) { return static_cast<sim::Frame&>(*game.VerifiedFrame()); }
 
 std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {
     sim::Frame* frame = GetFrame();

@@ -14,8 +14,11 @@ class Frame;
 namespace client::VorlanTools {
 
 lockstep::SimGame* GetVorlanGame(); // null: none runs
-sim::Frame* GetFrame();             // the predicted frame, else the verified one; null: none
-sim::Frame* GetFrameVerified();     // null: none
+// The last tick that all agree on. Poses stand in it, so whatever is shown asks it, too, and nothing that is ahead of
+// it: what hangs on a pose would come too early, or never.
+sim::Frame* GetFrame(); // null: none
+inline sim::Frame* GetFrameVerified() { return GetFrame(); }
+sim::Frame& FrameOf(const lockstep::SimGame& game); // of the game that updates its views or raised an event
 std::optional<std::vector<lockstep::EntityHandle>> GetAvatars(); // nothing without a frame
 
 } // namespace client::VorlanTools

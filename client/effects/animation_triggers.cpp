@@ -133,7 +133,7 @@ void AnimatorTrigger::OnEnable() {
         if (event.ParamIndex < 64)
             TriggerAnimator(event);
         else
-            TriggerPresetAnimator(VorlanTools::GetFrameVerified(), event);
+            TriggerPresetAnimator(VorlanTools::GetFrame(), event);
     });
 }
 void AnimatorTrigger::OnDisable() {

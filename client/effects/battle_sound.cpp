@@ -119,7 +119,7 @@ static void HearKill(const sim::EventAvatarKill& event) {
     if (event.Victim == own) return Sound::Killed.Play();
     PlayAt(Sound::Death, event.Victim);
     if (event.Killer == own) {
-        const sim::Frame* frame = VorlanTools::GetFrameVerified();
+        const sim::Frame* frame = VorlanTools::GetFrame();
         const auto* record = frame ? frame->TryGet<sim::KdaRecord>(own) : nullptr;
         return Sound::Kills[std::clamp(record ? record->killNum : 1, 1, 4) - 1].Play();
     }

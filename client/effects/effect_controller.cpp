@@ -12,6 +12,7 @@
 #include "client/tables/effect_asset_config.h"
 #include "engine/reflect/register.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/match/squad_utils.h"
@@ -35,6 +36,8 @@ void EffectController::InitView() {
     m_entityView = Owner().GetAbove<EntityViewBase>();
     if (!m_entityView) m_entityView = Owner().GetBelow<EntityViewBase>();
     ShowPlayerModel(1);
+    m_ExpectAlpha = 1; // whoever had the model last may have been hidden
+    m_SmoothLeftTime = 0;
     OnLeaveDissolve();
     OnLeaveBlink();
 }
@@ -72,6 +75,7 @@ void EffectController::OnFrame() {
     UpdateAlpha();
     CheckBlink();
     CheckDissolve();
+    m_fading.Step(engine::Time::Delta());
 }
 
 void EffectController::PlayEnableEffect() {
@@ -117,7 +121,7 @@ static bool IsShownTo(sim::EffectVisibleType who, EntityHandle entity) {
 }
 
 static void SetLinkTarget(const sim::EventSetLinkTarget& event) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(event.target)) return;
     const EntityViewBase* source = EntityViewUpdaterPool::ViewOf(event.source);
     EntityViewBase* target = EntityViewUpdaterPool::ViewOf(event.target);

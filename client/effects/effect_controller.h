@@ -7,6 +7,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/effects/effect_instances.h"
+#include "client/effects/fading_effects.h"
 #include "client/tables/effect_types.h"
 #include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
@@ -157,6 +158,7 @@ class EffectController : public SimViewCallbacks {
     Ref<Group> m_playerCanvasGroup;
     bool m_isInitEvent = false;
     common::OrderedMap<int32_t, EffectInstRefArray> m_DictEffectInstRefs; // by the effect's id
+    FadingEffects m_fading;                                               // that are over
 
     std::vector<Ref<Renderer>> m_renderers;
     engine::PropertyBlock m_Properties;

@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include "client/bridge/camera_shake.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
 #include "client/effects/effect_controller.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/log.h"
@@ -75,6 +78,7 @@ Object* EffectController::GetEffectObj(const EffectInst& inst) const {
 }
 
 void EffectController::ResetEffects() {
+    m_fading.Clear();
     for (auto [id, all] : m_DictEffectInstRefs) {
         std::vector<EffectInstRef> ended;
         for (int i = 0; i < all.Count(); ++i) ended.push_back(all[i]);
@@ -161,7 +165,7 @@ void EffectController::End(const Showing& showing) {
     EffectInstRefArray& all = m_DictEffectInstRefs[record.Id];
     all.RemoveAt(all.IndexOf(showing.Number));
     LeaveSpecialEffect(record, showing.Entity, showing.Target, ended.Obj.Get());
-    EffectInstPools::RecycleEffectInstRef(record, ended);
+    m_fading.Take(record, ended);
 }
 
 void EffectController::AddEffectAsync(EntityHandle entity, const EffectInst& inst, int followType,
@@ -181,13 +185,20 @@ void EffectController::AutoEffectAsync(EntityHandle entity, const EffectInst& in
                                        EntityHandle target) {
     AutoEffectObjAsync({inst, followType, entity, target, NextNumber()});
 }
+// Some are felt wherever they are seen.
+static void Shake(const EffectAssetData& record, const Object* effect) {
+    if (record.CameraShake && effect && RoomData::CheckInCamera2(effect->WorldPosition()))
+        CameraShake::MainCameraShake();
+}
+
 Task<> EffectController::AutoEffectObjAsync(Showing showing) {
     const Ref<EffectController> self(this);
     const EffectInstRef ref = co_await LoadEffectPoolItemRefAsync(showing);
     if (!self || ref.State == EffectInstState::Invalid) co_return;
     if (Begin(showing, ref, true) == EffectPlayResult::PLAY_INVALID) co_return;
-    const float seconds = RecordOf(showing.Inst).VaildTime;
-    CallLater(*this, seconds > 0 ? seconds : DefaultAutoRemoveTime, [this, showing] { End(showing); });
+    Shake(RecordOf(showing.Inst), ref.Obj.Get());
+    const float given = RecordOf(showing.Inst).VaildTime, seconds = given > 0 ? given : DefaultAutoRemoveTime;
+    CallLater(*this, std::max(seconds - FadingEffects::TimeFor(ref.Obj.Get()), 0.f), [this, showing] { End(showing); });
 }
 
 Object* EffectController::AddEffectSync(EntityHandle entity, const EffectInst& inst, int followType,
@@ -201,7 +212,7 @@ Object* EffectController::AutoEffectSync(EntityHandle entity, const EffectInst& 
     Showing showing{inst, followType, entity, target, NextNumber()};
     const EffectInstRef ref = LoadEffectInstRefSync(showing);
     const bool isShown = Begin(showing, ref, true) != EffectPlayResult::PLAY_INVALID;
-    if (RecordOf(inst).CameraShake) CameraShake::MainCameraShake();
+    Shake(RecordOf(inst), ref.Obj.Get());
     return isShown ? ref.Obj.Get() : nullptr;
 }
 

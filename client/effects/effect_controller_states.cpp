@@ -143,12 +143,9 @@ void EffectController::UpdateAlpha() {
         alpha = m_ExpectAlpha;
         m_SmoothLeftTime = 0;
     }
-    if (alpha <= 0)
-        HidePlayerModel(); // with all that shows on it
-    else if (m_RealAlpha <= 0)
-        ShowPlayerModel(alpha);
-    else
-        SetTransparent(alpha);
+    if (alpha <= 0) return HidePlayerModel(); // with all that shows on it
+    m_RealAlpha <= 0 ? ShowPlayerModel(alpha) : SetTransparent(alpha);
+    SetMountPointVisible(m_ExpectAlpha > 0 || alpha > 0.5f); // what shines on him would stay the last to be seen
 }
 
 // --- Flashes

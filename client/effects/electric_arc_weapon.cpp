@@ -7,6 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/render/particles.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/random.h"
 #include "engine/scene/time.h"
@@ -27,8 +28,11 @@ EntityHandle ElectricArcWeapon::Holder() const {
 }
 
 void ElectricArcWeapon::OnStart() {
-    for (const auto& each : m_ElectricArcs)
-        if (each) m_arcs.push_back({each, each->Scale, each->GetBelow<ParticleController>(Which::All)});
+    for (const auto& each : m_ElectricArcs) {
+        if (!each) continue;
+        Arc& arc = m_arcs.emplace_back(Arc{each, each->Scale, each->GetBelow<ParticleController>(Which::All), {}});
+        for (auto* sparks : each->AllBelow<engine::ParticleSystem>(Which::All)) arc.Sparks.push_back(sparks);
+    }
     lockstep::SimEventDispatcher::Subscribe<sim::EventOtherAttackEvent>(this, [this](sim::EventOtherAttackEvent& e) {
         if (e.Source && e.Source == Holder()) Fire(e.Target);
     });
@@ -100,7 +104,10 @@ void ElectricArcWeapon::OnLateFrame() {
         if (!arc.Place) continue;
         arc.Place->SetWorldPosition(origin + way * Clamp01(m_PosCorrect));
         arc.Place->SetWorldRotation(LookAlong(way) * along);
-        arc.Place->Scale = {glm::length(way) * m_ScaleCorrect, arc.Scale.y, arc.Scale.z};
+        const float length = glm::length(way) * m_ScaleCorrect;
+        arc.Place->Scale = {length, arc.Scale.y, arc.Scale.z};
+        for (const auto& sparks : arc.Sparks)
+            if (sparks) sparks->lengthScale = length;
     }
 }
 

@@ -6,6 +6,9 @@
 
 // Below the model of a weapon in somebody's hand: lightning from there to whom a graph says that he strikes, and sparks
 // where it ends.
+namespace engine {
+struct ParticleSystem;
+}
 namespace client {
 
 class AudioSourceInfo;
@@ -39,6 +42,7 @@ class ElectricArcWeapon : public Component {
         Ref<Object> Place;
         glm::vec3 Scale;
         Ref<ParticleController> Particles;
+        std::vector<Ref<engine::ParticleSystem>> Sparks; // as long as the arc
     };
     lockstep::EntityHandle Holder() const;
     glm::vec3 TargetPos(lockstep::EntityHandle target) const; // zero: there is none

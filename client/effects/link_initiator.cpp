@@ -21,7 +21,7 @@ void LinkInitiator::SetInitiatorTarget(EntityViewBase* view) {
     m_firstTime = false;
 }
 void LinkInitiator::InitInitiator() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const auto* turret = frame && m_EntityView ? frame->TryGet<sim::Turret>(m_EntityView->EntityHandle) : nullptr;
     if (!turret || !turret->Initiator) return;
     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(turret->Initiator)) SetInitiatorTarget(view);

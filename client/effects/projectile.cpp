@@ -167,7 +167,7 @@ void Projectile::CheckEntity() {
     if (!_mEntityView || _mEntityView->EntityHandle == m_entity) return;
     LetGo();
     m_entity = _mEntityView->EntityHandle;
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const sim::Frame* frame = VorlanTools::GetFrame();
     if (const auto* bullet = frame ? frame->TryGet<sim::Bullet>(m_entity) : nullptr) OnEntityAdd(*bullet);
 }
 
@@ -237,7 +237,7 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
     if (!m_BulletView) return;
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * TicksPerSecond;
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(m_entity)) LetGo(); // else it was only foreseen
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/duv_fov.h"
@@ -30,9 +31,7 @@ void RuntimeInfo::SetShowsFrameRate(bool isShown) {
 void RuntimeInfo::SetIsInGame(bool isInGame) {
     if (!s_running || s_running->_isInGame == isInGame) return;
     s_running->_isInGame = isInGame;
-    // The other scale counts at once: nobody waits for the next change of the level.
-    if (!GraphicsController::Instance().AutoOptimize || s_running->OptimizeLevelLast != OptimizeLevelMax)
-        s_running->DynamicRenderScale(-1);
+    s_running->DynamicRenderScale(-1); // the other scale counts at once: nobody waits for the next change of the level
 }
 
 void RuntimeInfo::Init() {
@@ -74,12 +73,23 @@ void RuntimeInfo::Optimize() {
     DynamicRenderScale(level);
 }
 
+// The levels' bounds are those of 60 frames a second. Who asks for fewer, or rests in the lobby, isn't slow for that.
+static float WantedPart() {
+    constexpr int Usual = 60;
+    const auto* application = engine::Application::Current();
+    int wanted = application ? application->TargetFrameRate : 0;
+    if (application && application->RestFrameRate > 0) wanted = std::min(wanted, application->RestFrameRate);
+    return wanted > 0 ? std::min(1.f, float(wanted) / Usual) : 1;
+}
+
 int RuntimeInfo::CalcDynamicOptimizeLevel() {
     const DynamicOptimizeRange& range = DynamicOptimizeRanges[size_t(OptimizeLevel)];
-    if (m_Average > float(range.Max)) {
+    const float wanted = WantedPart();
+    if (std::exchange(m_WantedPart, wanted) != wanted) m_DynamicIgnoreCount = DynamicIgnoreThreshold; // measure anew
+    if (m_Average > float(range.Max) * wanted) {
         m_DynamicIncreaseCount = std::max(m_DynamicIncreaseCount - 1, 0);
         m_DynamicReduceCount = DynamicReduceThreshold;
-    } else if (m_Average < float(range.Min)) {
+    } else if (m_Average < float(range.Min) * wanted) {
         m_DynamicReduceCount = std::max(m_DynamicReduceCount - 1, 0);
         m_DynamicIncreaseCount = DynamicIncreaseThreshold;
     }

@@ -1,6 +1,7 @@
 #include "client/hud/map_airdrops.h"
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map.h"
 #include "common/format.h"
@@ -18,10 +19,6 @@ using glm::vec2;
 COMPONENT(UIMapAirdropControl, SimViewCallbacks, airdropRect)
 COMPONENT(UIMiniAirdropControl, UIMapAirdropControl, forecastTime)
 
-static sim::Frame& FrameOf(SimGame& game) {
-    return static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
-}
-
 void UIMapAirdropControl::OnAwake() { m_airdropPool = std::make_unique<Marks::Pool>(airdropRect, &Owner(), 21); }
 void UIMapAirdropControl::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -38,7 +35,7 @@ void UIMapAirdropControl::Clear() {
 }
 
 void UIMapAirdropControl::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = FrameOf(game);
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     if (frame.GameStatus() != sim::GameStatus::Gaming) return;
     for (lockstep::EntityHandle elite : frame.Resolve(frame.Global()->NpcEliteList)) {
         const auto* pose = frame.TryGet<lockstep::Pose3D>(elite);
@@ -72,7 +69,7 @@ void UIMiniAirdropControl::Place(const AirDropInfo& drop) const {
 
 void UIMiniAirdropControl::OnUpdateView(SimGame& game) {
     UIMapAirdropControl::OnUpdateView(game);
-    if (sim::Frame& frame = FrameOf(game); frame.GameStatus() == sim::GameStatus::Gaming) Forecast(frame);
+    if (sim::Frame& frame = VorlanTools::FrameOf(game); frame.GameStatus() == sim::GameStatus::Gaming) Forecast(frame);
 }
 
 void UIMiniAirdropControl::Forecast(sim::Frame& frame) {

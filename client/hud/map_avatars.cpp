@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/map_picture.h"
 #include "client/hud/ui_map.h"
@@ -41,7 +42,7 @@ void UIMapAvatarControl::ClearEnemies() {
 }
 
 void UIMapAvatarControl::OnUpdateView(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     if (!frame.Exists(CameraFollow::GetEntity(false))) return;
     TeamList.clear();
     OtherList.clear();

@@ -82,11 +82,6 @@ void UISignalControl::OnFrame() {
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }
 vec2 UISignalControl::Limit(vec2 point, float inset) const { return UIViewTools::LimitV2(Owner(), point, inset).Point; }
 
-static sim::Frame& FrameOf(const lockstep::SimEventBase& event) {
-    const SimGame& game = event.Game();
-    return static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
-}
-
 // --- Shots
 
 void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
@@ -94,7 +89,7 @@ void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
     RoomData* data = RoomData::GetData(event.Entity);
     if (!data || !data->InShotRange || data->InSelfScoutRange) return;
     const BattleAssetConfig& table = BattleAssetConfig::Instance();
-    const int now = FrameOf(event).Number();
+    const int now = VorlanTools::FrameOf(event.Game()).Number();
     if (now - data->LastShotTick < table.shotInterval || int(m_shotList.size()) >= showNum) return;
     const vec2 at(ToFloat(data->Point.X), ToFloat(data->Point.Z));
     for (const Ref<UIShotItem>& other : m_shotList)
@@ -126,7 +121,7 @@ void UISignalControl::RemoveShot(UIShotItem& item) {
 void UISignalControl::OnGunSound(sim::EventGunSound& event) {
     const lockstep::EntityHandle shooter = event.Entity;
     if (CameraFollow::IsFollow(shooter)) return;
-    sim::Frame& frame = FrameOf(event);
+    sim::Frame& frame = VorlanTools::FrameOf(event.Game());
     lockstep::FixedVector3 sound;
     if (!frame.Exists(shooter) || !sim::WeaponUtils::GetGunSoundPoint(frame, shooter, sound)) return;
     if (CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, shooter), false)) return;

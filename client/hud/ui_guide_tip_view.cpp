@@ -194,8 +194,8 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
 }
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {
-    auto* frame = static_cast<sim::Frame*>(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame());
-    if (!frame || sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // elsewhere nobody is out for good
+    sim::Frame* frame = &VorlanTools::FrameOf(game);
+    if (sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // elsewhere nobody is out for good
     // Counting also stores the number, which is for the simulation alone to do.
     const int32_t stored = frame->Global()->SurvivalTeamCount;
     const int32_t count = sim::SquadFlagSystem::UpdateSurvivalTeamCount(*frame);

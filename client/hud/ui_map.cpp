@@ -57,7 +57,7 @@ void UIMap::OnEnable() {
 }
 
 void UIMap::OnUpdateView(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     const float length = ToFloat(sim::BirthConfig::Length1);
     if (length <= 0) return;
     MapLength = LimitLength;

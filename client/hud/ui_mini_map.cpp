@@ -55,7 +55,7 @@ void UIMiniMap::OnEnable() {
 }
 
 void UIMiniMap::OnUpdateView(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     const MapAssetData& map = BattleMatchData::MapData();
     if (const float length = ToFloat(sim::BirthConfig::Length1); map.HasMin() && length > 0) {
         if (mapScale == 0) mapScale = 1;

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
@@ -41,8 +42,7 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
         for (const auto* node : {&timeNode, &tipNode, &warnNode, &timeTipNode, &sliderTipNode}) SetShown(*node, false);
         return;
     }
-    const auto& frame =
-        static_cast<const sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
+    const sim::Frame& frame = VorlanTools::FrameOf(game);
     const auto* circle = frame.TryGet<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
     if (!circle) return;
     const Stage stage = StageOf(frame, *circle);

@@ -44,11 +44,6 @@ COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, BlueSco
 
 constexpr engine::Color BestPrice{255, 243, 54, 255};
 
-static sim::Frame& FrameOf(const lockstep::SimEventBase& event) {
-    const lockstep::SimGame& game = event.Game();
-    return static_cast<sim::Frame&>(*(game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame()));
-}
-
 void UIVersusInfo::OnEnable() {
     using lockstep::SimEventDispatcher::Subscribe;
     for (Object* slot : std::vector<Object*>(priceboard->Children().begin(), priceboard->Children().end())) {
@@ -61,10 +56,10 @@ void UIVersusInfo::OnEnable() {
         m_countDown.Start(*countDown, event.Time, event.Animation);
     });
     Subscribe<sim::EventFruitBanChange>(this, [this](sim::EventFruitBanChange& event) {
-        if (event.isBan) RollPrices(FrameOf(event));
+        if (event.isBan) RollPrices(VorlanTools::FrameOf(event.Game()));
     });
     Subscribe<sim::EventSettleFruits>(
-        this, [this](sim::EventSettleFruits& event) { OnSettle(FrameOf(event), event.Entity); });
+        this, [this](sim::EventSettleFruits& event) { OnSettle(VorlanTools::FrameOf(event.Game()), event.Entity); });
     GameEvent::RegEvent("FruitSettleFxReach", this, [this](const GameEvent::Args&) { OnFruitReach(); });
 }
 void UIVersusInfo::OnDisable() {

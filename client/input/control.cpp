@@ -113,7 +113,7 @@ static void Show() {
     UIInputControl::Show();
     s_advance.Disconnect();
     s_advance = engine::Application::Current()->OnAdvance.Add([](double) {
-        if (VorlanTools::GetFrameVerified()) Update();
+        if (VorlanTools::GetFrame()) Update();
     });
 }
 static void Hide() {

@@ -39,6 +39,7 @@ static GameModeData OnlineMode() {
 
 void UIMatchView::Show(bool isShow) {
     if (Owner().IsActive() == isShow) return;
+    m_showTime = TimeUtils::NowLongTimeStamp(); // the screen around it may open only later
     Owner().SetActive(isShow);
     if (isShow) Refresh();
 }

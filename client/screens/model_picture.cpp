@@ -1,24 +1,47 @@
-#include <map>
+#include <algorithm>
 
+#include "client/framework/game_data.h"
+#include "client/tables/avatar_asset_config.h"
+#include "client/tables/skin_asset_config.h"
+#include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"
+#include "engine/render/renderer.h"
 #include "engine/ui/image.h"
 
 namespace client {
 
+// The model of the player's own hero in the skin that he wears, with a gun; or of one of those after him in the table.
+static std::string ArmedHero(int after) {
+    const auto& heroes = AvatarAssetConfig::Instance().avatars;
+    const auto own = std::ranges::find(heroes, GameData::AvatarId(), &AssetAvatarData::id);
+    const size_t place = (own == heroes.end() ? 0 : size_t(own - heroes.begin())) + size_t(after);
+    const int32_t hero = heroes[place % heroes.size()].id;
+    const int32_t skin = after == 0 && GameData::SkinId / 100 == hero ? int32_t(GameData::SkinId) : hero * 100 + 1;
+    const engine::Object& shown = engine::Load<engine::Object>(SkinAssetConfig::GetSkinData(skin).modelReference);
+    const auto* body = shown.GetBelow<engine::CharacterModel>(engine::Which::All);
+    return body ? body->model + ", armed" : std::string();
+}
+
 // A model drawn as a still picture, for screens where nothing moves it.
 struct ModelPicture : engine::RawImage {
     std::string model;
+    int hero = -1;   // instead of the model: 0 the player's own, 1 and on those after him in the table
     float yaw = 200; // degrees; 180 looks at the player
 
     void OnEnable() override {
         engine::Pipeline* pipeline = engine::Pipeline::Main;
-        if (Texture || model.empty() || !pipeline) return;
+        const std::string wanted = hero < 0 ? model : ArmedHero(hero);
+        if (wanted.empty() || !pipeline || (Texture && wanted == m_drawn)) return;
+        m_drawn = wanted;
         constexpr int width = 768, height = 1024;
-        Texture = pipeline->DrawModel(model, engine::Pipeline::Portrait::Whole, width, height, yaw);
+        Texture = pipeline->DrawModel(wanted, engine::Pipeline::Portrait::Whole, width, height, yaw);
     }
+
+  private:
+    std::string m_drawn;
 };
-COMPONENT(ModelPicture, engine::RawImage, model, yaw)
+COMPONENT(ModelPicture, engine::RawImage, model, hero, yaw)
 
 } // namespace client

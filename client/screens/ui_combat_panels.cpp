@@ -103,7 +103,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     BattleResultData::UpdateResult(0);
     if (CameraFollow::IsSelf(victim)) {
         if (frame && Mode() != GameModel::Reward) BattleResultData::UpdateLogData(*frame, victim);
@@ -132,7 +132,7 @@ void UICombatControl::OnGameEnd() {
         UIVersusWatchControl::ShowEnd();
     else
         UIWatchControl::ShowEnd();
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     if (fsm && fsm->State != CombatState::Death) BattleResultData::UpdateLogData(*frame, self);

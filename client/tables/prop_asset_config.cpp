@@ -68,12 +68,15 @@ engine::Object* PropAssetConfig::GetGuiseModel(const std::string& key, engine::O
                                              : GetAssetBloodBottleVolumeData(guise.level).model;
     engine::Object& node = engine::NewObject("GuiseNode");
     node.SetParent(transform, engine::Keep::World);
-    if (engine::Object* model = GetModel(look, &node, false)) {
-        if (guise.type == 1 && ShowSkinLevel) ShowSkinLevel(*model, guise.level);
-        model->Position = glm::vec3(0);
-        model->Rotation = glm::quat(1, 0, 0, 0);
-        model->Scale = glm::vec3(1);
+    engine::Object* model = GetModel(look, &node, false);
+    if (!model) { // a light alone is no disguise
+        node.Destroy();
+        return nullptr;
     }
+    if (guise.type == 1 && ShowSkinLevel) ShowSkinLevel(*model, guise.level);
+    model->Position = glm::vec3(0);
+    model->Rotation = glm::quat(1, 0, 0, 0);
+    model->Scale = glm::vec3(1);
     PropSkinAssetConfig::GetLight(guise.level, &node);
     return &node;
 }

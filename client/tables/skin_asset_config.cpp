@@ -56,10 +56,11 @@ const std::vector<const AssetSkinData*>* SkinAssetConfig::GetHeroSkinList(int32_
     auto found = heroes.find(heroId);
     return found == heroes.end() ? nullptr : &found->second;
 }
-std::vector<int32_t> SkinAssetConfig::GetHeroSkinIds(int32_t heroId) {
+std::optional<std::vector<int32_t>> SkinAssetConfig::GetHeroSkinIds(int32_t heroId) {
+    const auto* list = GetHeroSkinList(heroId);
+    if (!list) return {};
     std::vector<int32_t> ids;
-    if (const auto* list = GetHeroSkinList(heroId))
-        for (const AssetSkinData* skin : *list) ids.push_back(skin->id);
+    for (const AssetSkinData* skin : *list) ids.push_back(skin->id);
     return ids;
 }
 const engine::Sprite* SkinAssetConfig::GetSkinSprite(int32_t id) const {

@@ -28,6 +28,12 @@ COMPONENT(UIBoosterInfo, InfoWidget)
 COMPONENT(UICastingInfo, InfoWidget)
 COMPONENT(UIPropBoxInfo, InfoWidget)
 
+engine::Object& InfoWidget::StandIn(engine::Object* made) {
+    if (!made) made = &engine::NewObject("Missing sign", ObjectTools::FindTransform(nullptr, "UIGameInfo50"));
+    if (!made->Rect) made->Rect = std::make_unique<engine::Rect>();
+    return *made;
+}
+
 void InfoWidget::InitData(int32_t id, int32_t time) {
     m_id = id;
     m_totalTick = std::max(time, 1);

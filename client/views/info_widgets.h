@@ -32,6 +32,7 @@ class InfoWidget : public engine::Component {
     virtual float Fill(sim::Frame& frame) const = 0; // below 0: nothing runs
     void ShowFill(float part);
     float PartOf(const sim::Frame& frame, int32_t endTick) const;
+    static engine::Object& StandIn(engine::Object* made); // an empty sign, when the template is missing or another one
     int32_t m_id = 0, m_totalTick = 1;
     glm::vec3 m_pos{0}, m_v3{0};
 };
@@ -48,12 +49,12 @@ class PooledInfo : public InfoWidget {
     }
     static Item CreateInfo() {
         engine::Object* made = ObjectTools::AddUIGameObject(T::Path, "UIGame/UIGameInfo50");
-        return made ? made->Get<T>() : nullptr;
+        T* info = made ? made->Get<T>() : nullptr;
+        return info ? info : &StandIn(made).template Add<T>();
     }
     static Item GetInfo() {
         Item info = InfoPool().Get(0);
-        while (info == nullptr) info = CreateInfo(); // the scene of a parked one has gone
-        return info;
+        return info ? info : CreateInfo(); // the scene of a parked one has gone
     }
     static void RecycleInfo(Item& info) { // forgets it, too
         Item old = std::exchange(info, nullptr);

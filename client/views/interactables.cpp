@@ -22,15 +22,20 @@ namespace client {
 using lockstep::SimEventDispatcher::Subscribe;
 namespace FrameExtensions = sim::FrameExtensions;
 
-COMPONENT(InteractableView, Component, id, model, startParticle, blastParticle, startAudio, blastAudio, countDown)
+COMPONENT(InteractableView, Component, id, modelKey, model, startParticle, blastParticle, startAudio, blastAudio,
+          countDown)
 COMPONENT(BoosterView, InteractableView, interval)
-COMPONENT(MachineView, InteractableView, time, cd, circleNum, modelKey, offset)
+COMPONENT(MachineView, InteractableView, time, cd, circleNum, offset)
 COMPONENT(PropSpawnerView, InteractableView, interval)
 COMPONENT(TeleportView, InteractableView, time, isEternal, offset, canUseNode, startAn, StartAnEnd)
 
 // A slow phone doesn't draw every tick: what began this many ticks ago still counts as new.
 static constexpr int JustNow = 2;
 
+void InteractableView::OnStart() {
+    if (modelKey.empty()) return;
+    m_body = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(modelKey), BodyParent(), false);
+}
 void InteractableView::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
@@ -81,6 +86,8 @@ void BoosterView::Update(sim::Frame& frame, bool isOnScreen) {
 
 void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
     const sim::MachineC* state = FrameExtensions::TryGetMachine(frame, id);
+    const bool isUsedUp = !state && frame.GameStatus() == sim::GameStatus::Gaming; // for good
+    if (m_body && m_body->IsActive() == isUsedUp) m_body->SetActive(!isUsedUp);
     const bool isSeen = state && isOnScreen;
     const int left = isSeen ? state->CanUseTick - frame.Number() : 0;
     if (ShowModel(isSeen && left <= 0) && isSeen && -left <= JustNow) Start();
@@ -89,9 +96,6 @@ void MachineView::Update(sim::Frame& frame, bool isOnScreen) {
     ShowInfo(m_uiInfo, isCharging, *this);
 }
 
-void MachineView::OnStart() {
-    if (!modelKey.empty()) BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(modelKey), &Owner(), false);
-}
 void MachineView::OnEnable() {
     Subscribe<sim::EventOnMachineTrigger>(this, [this](auto& event) {
         if (event.MachineId == id) Blast();

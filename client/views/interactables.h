@@ -17,19 +17,23 @@ using namespace engine;
 class InteractableView : public Component {
   public:
     int id = 0;
+    std::string modelKey;                             // what it looks like, in the battle's table; empty: as it is
     Ref<Object> model;                                // shown while it can be used
     Ref<ParticleSystem> startParticle, blastParticle; // it can be used again; it was used
     Ref<AudioSourceInfo> startAudio, blastAudio;
     Ref<GroundMark> countDown; // runs down until it can be used again
 
+    void OnStart() override;
     void OnLateFrame() override;
 
   protected:
+    virtual Object* BodyParent() { return model.Get(); }
     virtual void Update(sim::Frame& frame, bool isOnScreen) = 0;
     bool ShowModel(bool isShown);           // true: it came or went
     void ShowClock(float part, int pieces); // 0 or less: none
     void Start();
     void Blast();
+    Ref<Object> m_body; // of the table
 };
 
 // Steps onto it, and something happens to him at once.
@@ -44,14 +48,13 @@ class MachineView : public InteractableView {
   public:
     int time = 30, cd = 300;      // ticks
     int circleNum = 9;            // pieces of its clock
-    std::string modelKey;         // in the battle's table
     glm::vec3 offset{0, 1.6f, 0}; // of the sign over it
     void Update(sim::Frame& frame, bool isOnScreen) override;
-    void OnStart() override;
     void OnEnable() override;
     void OnDisable() override;
 
   private:
+    Object* BodyParent() override { return &Owner(); } // it stands there while it cools down
     UIMachineInfo::Item m_uiInfo;
 };
 

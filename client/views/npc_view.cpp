@@ -110,7 +110,7 @@ CameraVisibility* NpcView::Visible() {
 // --- In step with the simulation
 
 void NpcView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+    sim::Frame* frame = VorlanTools::GetFrame();
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
     const sim::Npc* npc = frame && frame->Exists(entity) ? frame->TryGet<sim::Npc>(entity) : nullptr;
     if (!npc) {

@@ -42,11 +42,6 @@ constexpr int32_t Confetti = 6001;                    // an effect
 constexpr int ArmsLayer = 1;                          // of the controllers: what arms do while legs go on
 consteval ParameterId operator""_id(const char* name, size_t length) { return IdOfParameter({name, length}); }
 
-sim::Frame* FrameOf(SimGame& game) {
-    lockstep::FrameCore* frame = game.PredictedFrame() ? game.PredictedFrame() : game.VerifiedFrame();
-    return static_cast<sim::Frame*>(frame);
-}
-
 } // namespace
 
 void PlayerAcUpdater::OnAwake() {
@@ -125,8 +120,8 @@ void PlayerAcUpdater::UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle e
 // --- Once a frame
 
 void PlayerAcUpdater::OnUpdateView(SimGame& game) {
-    sim::Frame* frame = FrameOf(game);
-    if (!frame || !animator || !frame->Exists(Entity) || frame->Global()->GameInitTick == 0) return;
+    sim::Frame* frame = &VorlanTools::FrameOf(game);
+    if (!animator || !frame->Exists(Entity) || frame->Global()->GameInitTick == 0) return;
     const auto* fsm = frame->TryGet<sim::CombatFsm>(Entity);
     if (!fsm) return;
     const CombatState state = fsm->State;
@@ -289,8 +284,8 @@ void PlayerAcUpdater::ShowConsumables(sim::Frame& frame, CombatState state) {
 // --- Events
 
 void PlayerAcUpdater::AttackEvent(sim::EventTriggerAttack& event) {
-    const sim::Frame* frame = FrameOf(event.Game());
-    const auto* hands = frame && frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
+    const sim::Frame* frame = &VorlanTools::FrameOf(event.Game());
+    const auto* hands = frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
     if (!hands) return;
     animator->Set("AtkMode"_id, hands->AttackIndex % 2);
     animator->Trigger("Attack"_id);
@@ -318,14 +313,14 @@ void PlayerAcUpdater::SwitchEvent(sim::EventTriggerSwitch& event) {
     if (weapon.WeaponType != WeaponType::Fist) animator->Play("SwitchIn", ArmsLayer);
 }
 void PlayerAcUpdater::AbilityEndEvent(sim::EventAbilityEnd& event) {
-    const sim::Frame* frame = FrameOf(event.Game());
-    const auto* ability = frame && frame->Exists(Entity) ? frame->TryGet<sim::AbilityContainer>(Entity) : nullptr;
+    const sim::Frame* frame = &VorlanTools::FrameOf(event.Game());
+    const auto* ability = frame->Exists(Entity) ? frame->TryGet<sim::AbilityContainer>(Entity) : nullptr;
     if (ability && ability->Id != 0 &&
         sim::AbilityConfig::GetAbilityDataById(ability->Id).AbilityAnimationType % 10 == 1)
         animator->Trigger("AbilityEnd"_id);
 }
 void PlayerAcUpdater::GameEndEvent() {
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const sim::Frame* frame = VorlanTools::GetFrame();
     const auto* record = frame && frame->Exists(Entity) ? frame->TryGet<sim::KdaRecord>(Entity) : nullptr;
     const auto* fsm = record ? frame->TryGet<sim::CombatFsm>(Entity) : nullptr;
     if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)

@@ -1,6 +1,9 @@
 #include "client/views/tactical_prop_view.h"
 
+#include <algorithm>
+
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/duv_entity_view.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -69,9 +72,7 @@ void UIGeneralModelView::InitModel(sim::Frame& frame, EntityHandle entity) {
 
 void TacticalPropView::OnEnable() {
     SimViewCallbacks::OnEnable();
-    m_lastNum = -1;
     m_ground = Ground::Flying;
-    m_tempPoint = glm::vec3(0);
     m_angle = m_groundTime = 0;
     m_isThrow = true;
     if (rotationNode) rotationNode->Rotation = glm::quat(1, 0, 0, 0);
@@ -79,11 +80,11 @@ void TacticalPropView::OnEnable() {
 }
 
 glm::vec3 TacticalPropView::FlightPoint(const sim::TacticalProp& prop, const sim::TacticalPropData& data,
-                                        glm::vec3 start, int32_t tick) {
+                                        glm::vec3 start, float tick) {
     const int32_t total = prop.LandingTime2 - prop.CreateTime;
-    const float gone = float(tick - prop.CreateTime - 1);
+    const float gone = tick - float(prop.CreateTime + 1);
     if (gone <= 0) return start;
-    if (tick >= prop.LandingTime2 || tick > prop.LandingTime || total <= 0) return glm::vec3(0);
+    if (tick >= float(std::min(prop.LandingTime2, prop.LandingTime + 1)) || total <= 0) return glm::vec3(0);
     glm::vec3 point = start * (1 - gone / float(total));
     const float high = ToFloat(prop.MaxHeight), half = float(total / 2);
     if (data.CurveType == sim::CurveType::Parabola && start.y < high && half > 0) {
@@ -94,49 +95,46 @@ glm::vec3 TacticalPropView::FlightPoint(const sim::TacticalProp& prop, const sim
     return point;
 }
 
-void TacticalPropView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+// Of the moment in which its place on the map is shown: height and place belong together.
+float TacticalPropView::ShownTick(const sim::TacticalProp& prop) const {
+    const auto* view = Owner().GetAbove<DUVEntityView>();
+    return std::max(view ? float(view->ShownTime()) : 0, float(prop.CreateTime));
+}
+
+void TacticalPropView::OnUpdateView(SimGame& game) {
+    sim::Frame& frame = VorlanTools::FrameOf(game);
     const EntityHandle entity = EntityOf(*this);
-    const auto* prop = frame && frame->Exists(entity) ? frame->TryGet<sim::TacticalProp>(entity) : nullptr;
+    const auto* prop = frame.Exists(entity) ? frame.TryGet<sim::TacticalProp>(entity) : nullptr;
     if (!prop) m_isThrow = false; // it was fired, and flies by itself
     if (!prop || !invisibleObj) return;
     const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop->Id);
-    const int32_t tick = frame->Number();
-    m_ground = tick > prop->LandingTime ? Ground::Lying : tick > prop->LandingTime2 ? Ground::Landed : Ground::Flying;
     m_isThrow = data.IsThrow;
-    if (!m_isThrow)
-        invisibleObj->Position = glm::vec3(0);
-    else if (std::exchange(m_lastNum, tick) != tick)
-        UpdateFlight(*frame, *prop, data);
+    const float tick = m_isThrow ? ShownTick(*prop) : float(frame.Number());
+    m_ground = tick > float(prop->LandingTime)    ? Ground::Lying
+               : tick > float(prop->LandingTime2) ? Ground::Landed
+                                                  : Ground::Flying;
+    invisibleObj->Position = m_isThrow ? FlightPoint(*prop, data, HandOf(frame, *prop), tick) : glm::vec3(0);
 
     const bool isHidden = m_ground == Ground::Lying && !data.LandingVisible &&
-                          !frame->Has<sim::AvatarInvisible>(entity) &&
-                          !CameraFollow::IsFlag(sim::SquadUtils::Flag(*frame, prop->Initiator), false);
+                          !frame.Has<sim::AvatarInvisible>(entity) &&
+                          !CameraFollow::IsFlag(sim::SquadUtils::Flag(frame, prop->Initiator), false);
     if (invisibleObj->IsActive() == isHidden) invisibleObj->SetActive(!isHidden);
-    if (!isHidden)
-        UpdateConsumableIndicator(data);
-    else if (indicatorRender)
-        indicatorRender->SetActive(false);
+    ShowReach(data, !isHidden && m_ground == Ground::Lying);
 }
 
-void TacticalPropView::UpdateFlight(sim::Frame& frame, const sim::TacticalProp& prop,
-                                    const sim::TacticalPropData& data) {
+glm::vec3 TacticalPropView::HandOf(sim::Frame& frame, const sim::TacticalProp& prop) {
     const auto* thrower = frame.TryGet<sim::Avatar>(prop.Initiator);
-    glm::vec3 start = thrower ? AvatarAssetConfig::GetData(thrower->AvatarId).tacticalPoint : glm::vec3(0, 1, 0);
-    start -= glm::vec3(ToFloat(prop.Direction.X), 0, ToFloat(prop.Direction.Y));
-    m_tempPoint = FlightPoint(prop, data, start, frame.Number());
-    if (frame.Number() <= prop.CreateTime + 1) invisibleObj->Position = m_tempPoint;
+    const glm::vec3 hand = thrower ? AvatarAssetConfig::GetData(thrower->AvatarId).tacticalPoint : glm::vec3(0, 1, 0);
+    return hand - glm::vec3(ToFloat(prop.Direction.X), 0, ToFloat(prop.Direction.Y));
 }
 
-void TacticalPropView::UpdateConsumableIndicator(const sim::TacticalPropData& data) {
+void TacticalPropView::ShowReach(const sim::TacticalPropData& data, bool isShown) {
     if (!indicatorRender) return;
-    const bool isShown = m_ground == Ground::Lying;
     if (indicatorRender->IsActive() != isShown) indicatorRender->SetActive(isShown);
     indicatorRender->Scale = glm::vec3(2 * ToFloat(data.DamageRange));
 }
 
 void TacticalPropView::OnFrame() {
-    if (!invisibleObj) return;
     const float seconds = Time::Delta();
     if (m_ground == Ground::Lying) {
         m_groundTime += seconds;
@@ -144,10 +142,6 @@ void TacticalPropView::OnFrame() {
     } else {
         m_angle += (m_ground == Ground::Landed ? rotationAngle2 : rotationAngle) * seconds;
     }
-    if (m_ground == Ground::Lying || !m_isThrow)
-        invisibleObj->Position = glm::vec3(0);
-    else
-        invisibleObj->Position += (m_tempPoint - invisibleObj->Position) * std::min(1.f, seconds * 30);
     if (rotationNode) rotationNode->Rotation = FromAngles({m_isThrow ? m_angle : 0, 0, 0});
 }
 

@@ -24,8 +24,9 @@ class UIGeneralModelView : public SimViewCallbacks {
     sim::ModelType m_type{};
 };
 
-// Below the entity view of a thrown thing, which stands where that will land. It flies there from the hand, rolls, and
-// lies; then others than the thrower's team don't see it unless it is a kind that shows.
+// Below the entity view of a thrown thing, which goes along the ground from the thrower to where it lands. It flies
+// over that from the hand, rolls, and lies; then others than the thrower's team don't see it unless it is a kind that
+// shows.
 class TacticalPropView : public SimViewCallbacks {
   public:
     Ref<Object> invisibleObj, rotationNode;
@@ -33,9 +34,9 @@ class TacticalPropView : public SimViewCallbacks {
     float rotationAngle = 300, rotationAngle2 = 300, groundAngle = 600; // degrees a second: flying, rolling, lying
     float groundTime = 0.5f;                                            // s that it still turns when it lies
 
-    // Where it is at a tick, as seen from where it lands; start: the hand.
+    // Where it is over its entity's place at a tick; start: the hand.
     static glm::vec3 FlightPoint(const sim::TacticalProp& prop, const sim::TacticalPropData& data, glm::vec3 start,
-                                 int32_t tick);
+                                 float tick);
 
     void OnEnable() override;
     void OnUpdateView(SimGame& game) override;
@@ -43,11 +44,10 @@ class TacticalPropView : public SimViewCallbacks {
 
   private:
     enum class Ground { Flying, Landed, Lying };
-    void UpdateFlight(sim::Frame& frame, const sim::TacticalProp& prop, const sim::TacticalPropData& data);
-    void UpdateConsumableIndicator(const sim::TacticalPropData& data);
+    float ShownTick(const sim::TacticalProp& prop) const;
+    static glm::vec3 HandOf(sim::Frame& frame, const sim::TacticalProp& prop);
+    void ShowReach(const sim::TacticalPropData& data, bool isShown);
 
-    int32_t m_lastNum = -1;
-    glm::vec3 m_tempPoint{0};
     Ground m_ground = Ground::Flying;
     float m_angle = 0, m_groundTime = 0;
     bool m_isThrow = true;

@@ -207,10 +207,11 @@ void ParticleSystem::OnFrame() { Step(Time::Delta()); }
 Bounds ParticleSystem::WorldBounds() const {
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
     vec3 low(1e9f), high(-1e9f);
+    const float scale = glm::length(vec3(place[0]));
     for (const Particle& each : Particles) {
         const vec3 at(place * vec4(each.Place, 1));
-        low = glm::min(low, at - each.Size);
-        high = glm::max(high, at + each.Size);
+        low = glm::min(low, at - each.Size * scale);
+        high = glm::max(high, at + each.Size * scale);
     }
     if (Particles.empty()) return {Owner().WorldPosition(), 0};
     return {(low + high) / 2.f, glm::length(high - low) / 2};
@@ -235,11 +236,12 @@ void ParticleSystem::Collect(DrawList& list) {
     if (!mesh) return;
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
     const Material& material = SharedMaterial();
+    const float scale = glm::length(vec3(place[0])); // of the object that they live in; in the world they have theirs
     m_instances.clear();
     for (const Particle& each : Particles) {
         const State now = StateOf(each);
         if (!now.Shows()) continue;
-        const float wide = now.Size;
+        const float wide = now.Size * scale;
         const vec3 at(place * vec4(each.Place, 1));
         InstanceData instance;
         if (isModel)
@@ -251,6 +253,7 @@ void ParticleSystem::Collect(DrawList& list) {
             instance.Row[2] = vec4(float(shape), 0, 0, 0);
         }
         instance.Fx.x = paint;
+        instance.Outline = outline;
         instance.Base = now.Tint;
         m_instances.push_back(Pack(instance, material, &GetPropertyBlock()));
     }

@@ -28,7 +28,8 @@ const Material& MaterialOf(Look look) {
         plain.RenderQueue = 2002;
         fading.RenderQueue = 3001;
         decal.RenderQueue = 3000;
-        smoke.RenderQueue = 3100;
+        smoke.RenderQueue = 2002;
+        smoke.SetPassEnabled("ToonShadow", false);
         return materials;
     }();
     return all[size_t(look)];

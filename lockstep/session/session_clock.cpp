@@ -21,7 +21,7 @@ void SessionClock::Advance(int64_t microseconds, int newest) {
     m_time += microseconds + correction;
     m_head += int(std::min<int64_t>(m_time / m_tickMicroseconds, 1 << 20));
     m_time %= m_tickMicroseconds;
-    int limit = newest + std::max(m_config.RollbackWindow, m_config.UpdateRate);
+    int limit = newest + std::max(m_config.RollbackWindow, 2 * m_config.UpdateRate);
     m_isHeld = m_head > limit;
     m_head = std::min(m_head, limit);
     // Inputs for what the relay has confirmed come too late. Long updates lose time, and nobody sees them jump: then

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "client/bridge/battle.h"
@@ -18,6 +19,7 @@
 #include "sim/model/frame.h"
 #include "tools/pictures/fingers.h"
 #include "tools/pictures/pictures.h"
+#include "tools/pictures/slow_wire.h"
 
 namespace tools {
 namespace {
@@ -282,7 +284,10 @@ std::vector<Scene> Scenes() {
         {.Name = "pot", // Marit sets it beside her
          .Seconds = 2,
          .Foe = aside,
-         .Act = [](int i, sim::Frame&) { Push(Ability, {45, -45}, i, 3, 6); },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Ability, {45, -45}, i, 3, 6);
+             },
          .Hero = 4},
         {.Name = "win",
          .Map = "Harbour",
@@ -355,11 +360,16 @@ void FilmScene(Camera& camera, const Scene& scene) {
 
 } // namespace
 
-int TakeFilms(const std::string& folder, const std::string& which) {
+int TakeFilms(const std::string& folder, std::string which) {
     DrawInto(folder);
+    constexpr std::string_view Online = "online-"; // the same, over an ordinary network
+    const bool isOnline = which.starts_with(Online);
+    if (isOnline) which.erase(0, Online.size());
     const std::vector<Scene> scenes = Scenes();
     const bool isScene = which == "scenes" || std::ranges::count(scenes, which, &Scene::Name);
     engine::Application app({.Title = "Films", .Width = isScene ? 800 : 1280, .Height = isScene ? 450 : 720});
+    std::optional<SlowWire> wire;
+    if (isOnline) wire.emplace(120);
     Camera camera{app, folder};
     bool isKnown = isScene || which == "casts";
     for (const auto& [map, players, seconds] :

@@ -1,5 +1,6 @@
 #include <filesystem>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "client/bridge/camera_follow.h"
@@ -127,6 +128,32 @@ void DrawRow(engine::Application& app, glm::vec3 middle, size_t first, const std
     Clear(app, made);
 }
 
+// How heroes show themselves in the lobby.
+void DrawShows(engine::Application& app, glm::vec3 middle, const std::filesystem::path& folder) {
+    constexpr std::tuple<const char*, const char*, float> Shows[] = {
+        {"Hedda", "Show", 0.1f}, {"Nerea", "Show", 0.2f},     {"Corvin", "Show", 0.28f},  {"Soren", "Show", 0.42f},
+        {"Tansy", "Show", 0.6f}, {"Ilmari", "Stretch", 0.4f}, {"Nerea", "Stretch", 0.6f}, {"Marit", "Wonder", 0.3f}};
+    std::vector<Object*> made;
+    for (const auto& [hero, state, time] : Shows) {
+        made.push_back(
+            &engine::Instantiate(engine::Load<Object>(std::string("Packages/Prefabs/Models/Heroes|") + hero)));
+        made.back()->Position = Place(middle, made.size() - 1);
+        made.back()->SetWorldRotation(engine::FromAngles({0, 165, 0}));
+    }
+    LookFrom(middle + glm::vec3(0, 3, -9), middle + glm::vec3(0, 1, 0));
+    for (int frame = 0; frame < 3; ++frame) {
+        app.DrawsPixels = frame > 0;
+        for (size_t i = 0; i < made.size(); ++i) {
+            auto& animator = *made[i]->Get<engine::Animator>();
+            animator.speed = 0;
+            animator.Play(std::get<1>(Shows[i]), 0, std::get<2>(Shows[i]));
+        }
+        app.Frame(1 / 30.);
+    }
+    Save(app, folder / "moves-shows.png");
+    Clear(app, made);
+}
+
 // Running eight ways: aiming at the camera, or where they go.
 void DrawRun(engine::Application& app, glm::vec3 middle, bool isAiming, const std::filesystem::path& folder) {
     std::vector<Object*> made;
@@ -166,6 +193,7 @@ int TakeMovePictures(const std::string& folder) {
         view->Owner().SetActive(false); // only the made ones
     if (auto& screen = client::MainCameraControl::Instance->gameUINode) screen->SetActive(false);
     for (size_t first = 0; first < std::size(Sheet); first += Columns) DrawRow(app, middle, first, folder);
+    DrawShows(app, middle, folder);
     for (const bool isAiming : {true, false}) DrawRun(app, middle, isAiming, folder);
     client::CameraFollow::NeedUpdate = true;
     return 0;

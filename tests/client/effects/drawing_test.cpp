@@ -53,6 +53,16 @@ TEST_F(Drawing, FollowsTheFrameRate) {
     EXPECT_EQ(info.OptimizeLevel, 0);
     EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.6f);
     EXPECT_FALSE(graphics.EnableOutline || graphics.EnableSketch);
+
+    m_app.TargetFrameRate = 30; // who asks for no more gets the best picture, too
+    play(20000, 1 / 30.f);
+    EXPECT_EQ(info.OptimizeLevel, RuntimeInfo::OptimizeLevelMax);
+    RuntimeInfo::SetIsInGame(true);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 0.8f);
+    RuntimeInfo::SetIsInGame(false);
+    EXPECT_FLOAT_EQ(graphics.RenderScale(), 1);
+    play(5000, 1 / 20.f);
+    EXPECT_LT(info.OptimizeLevel, RuntimeInfo::OptimizeLevelMax) << "but not when it is slow even for that";
 }
 
 // The switches choose the passes, and the ring on the ground is the simulation's.

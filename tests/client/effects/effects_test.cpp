@@ -7,6 +7,7 @@
 #include "client/effects/path_arrows.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/tables/effect_asset_config.h"
+#include "engine/render/ground_mark.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
@@ -57,6 +58,21 @@ TEST_F(EffectsTest, OneEndsWhileItsTwinGoesOnAndItsObjectIsUsedAgain) {
     Effects.AddEffectAsync({}, Inst(Blast, 3), 1, {});
     Play(0.1f);
     EXPECT_EQ(Effects.GetEffectObj(Inst(Blast, 3)), first.Get());
+}
+
+TEST_F(EffectsTest, MarksOnTheGroundFadeBeforeTheyGo) {
+    for (const int effect : {Blast, 5003, 4313, 8009}) { // scorch, tar, a crater, a hole
+        Effects.AutoEffectAsync({}, Inst(effect, 1), 1, {});
+        int strongest = 0, last = 0;
+        for (int i = 0; i < 30 * 8; ++i) {
+            app.Frame(1 / 30.);
+            for (const auto* mark : Middle.AllBelow<engine::GroundMark>())
+                if (mark->size.x > 2) strongest = std::max(strongest, last = mark->color.A);
+        }
+        EXPECT_GT(strongest, 100) << effect;
+        EXPECT_LT(last, 30) << effect;
+        EXPECT_EQ(Shown(), 0);
+    }
 }
 
 TEST_F(EffectsTest, WhatIsTakenAwayWhileItLoadsNeverShows) {

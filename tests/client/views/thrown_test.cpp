@@ -15,8 +15,8 @@ TEST(Thrown, FliesInAnArcOrStraight) {
     prop.MaxHeight = 3;
     sim::TacticalPropData data;
     const glm::vec3 hand{-6, 1, 3};
-    auto at = [&](int32_t tick) { return TacticalPropView::FlightPoint(prop, data, hand, tick); };
-    auto isAt = [&](int32_t tick, glm::vec3 point) { EXPECT_LT(glm::distance(at(tick), point), 0.01f) << tick; };
+    auto at = [&](float tick) { return TacticalPropView::FlightPoint(prop, data, hand, tick); };
+    auto isAt = [&](float tick, glm::vec3 point) { EXPECT_LT(glm::distance(at(tick), point), 0.01f) << tick; };
 
     data.CurveType = sim::CurveType::Parabola;
     isAt(101, hand);

@@ -1,0 +1,32 @@
+#include "client/bridge/eased_correction.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "client/bridge/numbers.h"
+#include "client/bridge/smooth_util.h"
+
+namespace client {
+
+using lockstep::FixedNum;
+using sim::SimpleFrame, sim::SimpleFrameBuffer;
+
+// What that moment would look like now: the difference is an error of the guesses.
+void EasedCorrection::Note(SimpleFrameBuffer& ring, const SmoothUtil::ShownBetween& shown) {
+    const SimpleFrame &from = shown.From, &to = shown.To;
+    if (from.Number <= 0) return;
+    const SimpleFrame &fromNow = ring[from.Number % ring.Capacity()], &toNow = ring[to.Number % ring.Capacity()];
+    if (fromNow.Number != from.Number || toNow.Number != to.Number) return;
+    const FixedNum part = FromFloat(shown.Part);
+    Left += ToScene(Lerp(from.Position, to.Position, part) - Lerp(fromNow.Position, toNow.Position, part));
+    if (glm::length(Left) > 5) Left = {}; // too far to run after
+}
+
+// Slowly enough that a small one can't be told from running.
+void EasedCorrection::Fade(float seconds) {
+    constexpr float Least = 1, Rate = 8; // units a second, parts of it a second
+    const float far = glm::length(Left), step = std::max(Least, Rate * far) * seconds;
+    Left = far > step ? Left * (1 - step / far) : glm::vec3(0);
+}
+
+} // namespace client

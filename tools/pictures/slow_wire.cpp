@@ -1,0 +1,72 @@
+#include "tools/pictures/slow_wire.h"
+
+#include "client/bridge/vorlan_constants.h"
+#include "client/net/match_manager.h"
+#include "engine/app/application.h"
+
+namespace tools {
+
+using namespace lockstep;
+
+class SlowWire::Communicator final : public SessionCommunicator {
+  public:
+    explicit Communicator(SlowWire& wire) : m_wire(wire) {}
+    int RoundTripTime() const override { return m_wire.m_roundTrip; }
+    void Service() override {
+        m_wire.Take(m_wire.m_toPlayer, [this](const Message& each) {
+            if (m_listener) m_listener(each.Code, each.Bytes);
+        });
+    }
+    void OnDestroy() override {}
+    void RaiseEvent(uint8_t code, std::span<const std::byte> message, bool, std::span<const int32_t>) override {
+        m_wire.Put(m_wire.m_toRelay, code, message);
+    }
+    void AddEventListener(Listener listener) override { m_listener = std::move(listener); }
+    bool IsConnected() const override { return true; }
+    int LocalPLayerId() const override { return -1; }
+    void RemoveEventListener() override { m_listener = {}; }
+
+  private:
+    SlowWire& m_wire;
+    Listener m_listener;
+};
+
+SlowWire::SlowWire(int roundTrip) : m_roundTrip(roundTrip) {
+    client::MatchManager::Instance(); // it lets online battles go on
+    client::VorlanConstants::LocalWire = [this]() -> std::unique_ptr<SessionCommunicator> {
+        m_toRelay.clear();
+        m_toPlayer.clear();
+        m_relay = std::make_unique<SessionRelay>(
+            RelayOptions{}, [this](int, SessionMessage code, std::span<const std::byte> message, bool) {
+                Put(m_toPlayer, uint8_t(code), message);
+            });
+        m_connection = m_relay->Connect("player");
+        return std::make_unique<Communicator>(*this);
+    };
+    engine::Application::Current()->OnAdvance.Add([this](double seconds) { Advance(seconds); }, this);
+}
+SlowWire::~SlowWire() {
+    client::VorlanConstants::LocalWire = {};
+    if (auto* app = engine::Application::Current()) app->OnAdvance.RemoveOwner(this);
+}
+
+void SlowWire::Put(std::deque<Message>& way, uint8_t code, std::span<const std::byte> message) {
+    way.push_back({m_now + m_roundTrip * 500, code, {message.begin(), message.end()}});
+}
+template <class Fn>
+void SlowWire::Take(std::deque<Message>& way, const Fn& call) {
+    while (!way.empty() && way.front().Due <= m_now) {
+        const Message next = std::move(way.front());
+        way.pop_front();
+        call(next);
+    }
+}
+
+void SlowWire::Advance(double seconds) {
+    m_now += int64_t(seconds * 1e6);
+    if (!m_relay) return;
+    Take(m_toRelay, [this](const Message& each) { m_relay->Receive(m_connection, each.Code, each.Bytes); });
+    m_relay->Advance(m_now);
+}
+
+} // namespace tools
