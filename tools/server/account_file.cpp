@@ -4,8 +4,10 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "common/errors.h"
 #include "common/log.h"
@@ -13,6 +15,8 @@
 namespace tools {
 
 static constexpr int64_t Pause = 3'000'000; // microseconds between two looks
+static constexpr int64_t Share = 10;        // writing takes no more than a tenth of the time
+static constexpr size_t AtOnce = 300;       // accounts or tokens that are copied at each call
 
 // The file itself is replaced with each change, so it can't be the one that is locked. A game that has just been closed
 // may still be writing.
@@ -38,18 +42,33 @@ AccountFile::AccountFile(std::string file, Accounts& accounts)
     }
 }
 AccountFile::~AccountFile() {
-    m_writer.Wait();
+    if (m_writing.valid()) m_writing.wait();
     if (m_lock >= 0) close(m_lock);
 }
 
-void AccountFile::Keep(bool atOnce) {
-    int64_t now = ServerClock::Steady();
-    if (m_lock < 0 || (!atOnce && now < m_due)) return;
-    m_due = now + Pause;
-    std::string text = m_accounts.ToText();
+void AccountFile::Write(const Accounts::Stored& accounts) {
+    std::string text = common::ToJson(accounts);
     if (text == m_written) return;
-    m_written = std::move(text);
-    m_writer.Write(m_file, m_written);
+    if (engine::SafeFile::WriteNow(m_file, text)) m_written = std::move(text);
+}
+
+void AccountFile::Keep(bool atOnce) {
+    if (m_lock < 0) return;
+    if (atOnce) {
+        if (m_writing.valid()) m_writing.wait();
+        m_copy = {};
+        m_accounts.CopyTo(m_copy, SIZE_MAX);
+        return Write(m_copy);
+    }
+    const int64_t now = ServerClock::Steady();
+    if (m_writing.valid()) {
+        if (m_writing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        m_writing.get();
+        m_due = now + std::max(Pause, (now - m_begun) * Share);
+    }
+    if (now < m_due || !m_accounts.CopyTo(m_copy, AtOnce)) return;
+    m_begun = now;
+    m_writing = std::async(std::launch::async, [this, copy = std::exchange(m_copy, {})] { Write(copy); });
 }
 
 } // namespace tools

@@ -244,12 +244,31 @@ void Accounts::Remove(int32_t user) {
     m_accounts.erase(user);
 }
 
-std::string Accounts::ToText() const {
-    Stored stored{m_lastUser, {}, m_logins, m_platforms, m_access, m_refresh, m_sessions, {}};
-    for (const auto& [user, account] : m_accounts) stored.Accounts.push_back(*account);
+template <class Map, class Change>
+static bool CopyNext(const Map& from, Map& to, size_t& most, const Change& change) {
+    auto next = to.empty() ? from.begin() : from.upper_bound(to.rbegin()->first);
+    for (; next != from.end() && most > 0; ++next, --most) change(to.emplace_hint(to.end(), *next)->second);
+    return next == from.end();
+}
+bool Accounts::CopyTo(Stored& stored, size_t most) const {
+    if (stored.Accounts.empty()) stored.Accounts.reserve(m_accounts.size() + 1000);
+    stored.LastUser = m_lastUser;
+    auto next =
+        stored.Accounts.empty() ? m_accounts.begin() : m_accounts.upper_bound(stored.Accounts.back().Data.UserId);
+    for (; next != m_accounts.end() && most > 0; ++next, --most) stored.Accounts.push_back(*next->second);
+    if (next != m_accounts.end()) return false;
+    auto plain = [](const auto&) {};
+    auto byDay = [ahead = ServerClock::Unix() - m_clock.Now()](Token& token) { token.Until += ahead; };
+    if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
+        !CopyNext(m_access, stored.Access, most, byDay) || !CopyNext(m_refresh, stored.Refresh, most, byDay) ||
+        !CopyNext(m_sessions, stored.Sessions, most, byDay))
+        return false;
     for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
-    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Sessions})
-        for (auto& [hash, token] : *tokens) token.Until += ServerClock::Unix() - m_clock.Now();
+    return true;
+}
+std::string Accounts::ToText() const {
+    Stored stored;
+    CopyTo(stored, SIZE_MAX);
     return common::ToJson(stored);
 }
 
@@ -279,6 +298,10 @@ void Accounts::Read(const std::string& text) {
     m_accounts = std::move(accounts);
     m_squads.clear();
     for (Squad& squad : stored.Squads) m_squads[squad.Id] = std::move(squad);
+    for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
+        auto squad = m_squads.find(account->Data.SquadId);
+        if (squad != m_squads.end() && std::ranges::count(squad->second.Members, user) == 0) account->Data.SquadId = 0;
+    }
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);
     m_access = std::move(stored.Access), m_refresh = std::move(stored.Refresh);

@@ -152,20 +152,10 @@ class Accounts {
     bool JoinSquad(Account& who, int32_t id);
     void LeaveSquad(Account& who);
     const std::map<int32_t, Squad>& Squads() const { return m_squads; }
-    // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
-    std::string ToText() const;
-    void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
-    const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
-
-  private:
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;
         RECORD(Login, 0, User, Salt, Hash)
-    };
-    struct Tries { // with wrong passwords
-        int Count = 0;
-        int64_t Last = 0;
     };
     struct Token {
         int32_t User = 0;
@@ -183,6 +173,19 @@ class Accounts {
         Tokens Access, Refresh, Sessions; // with the time of day at which they end
         std::vector<Squad> Squads;
         RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions, Squads)
+    };
+    // Copies what comes behind that which is there already, so many at most: all at once would take long. False: there
+    // is more.
+    bool CopyTo(Stored& stored, size_t most) const;
+    // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
+    std::string ToText() const;
+    void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
+    const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
+
+  private:
+    struct Tries { // with wrong passwords
+        int Count = 0;
+        int64_t Last = 0;
     };
     std::string Give(Tokens& tokens, int32_t user, int64_t life, const std::string& replaces = {});
     void Use(Token& token);
