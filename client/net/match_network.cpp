@@ -52,10 +52,12 @@ void MatchNetwork::Send(T type, const P& packet, UdpDelivery delivery) {
     if (m_serverPeer == 0) throw NotConnected();
     NetworkUtils::SendTo(*m_endpoint, m_serverPeer, type, packet, delivery);
 }
-void MatchNetwork::Disconnect(int) {
-    if (m_serverPeer == 0) throw NotConnected();
+void MatchNetwork::Disconnect(int) { // also from one that hasn't answered yet
+    const int peer = m_serverPeer != 0 ? m_serverPeer : m_pendingPeer;
+    if (peer == 0 || !m_endpoint) throw NotConnected();
     LoggerManager::UInfo("Disconnecting from match server");
-    m_endpoint->Disconnect(m_serverPeer);
+    m_endpoint->Disconnect(peer);
+    m_state = NetClientState::Disconnected;
 }
 void MatchNetwork::OpRttTest() { Send(MatchPacketType::RttTest, RttTestPacket{Ticks()}, UdpDelivery::Unreliable); }
 void MatchNetwork::OpJoinRoom() { Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket()); }
@@ -130,6 +132,7 @@ void MatchNetwork::On(const UdpEvent& event) {
 }
 
 void MatchNetwork::OnPeerConnected(int peer) {
+    if (m_state == NetClientState::Disconnected) return; // nobody waits for it any more
     LoggerManager::UInfo("Match server connected");
     m_serverPeer = peer;
     m_pendingPeer = 0;
@@ -147,6 +150,7 @@ void MatchNetwork::OnPeerDisconnected(int peer) {
 }
 
 void MatchNetwork::OnNetworkReceive(const Bytes& message) {
+    if (m_state == NetClientState::Disconnected) return; // a late word would lead whoever has left back into the room
     PacketReader reader(message);
     MatchPacketType type{};
     reader.Get(type);

@@ -107,10 +107,10 @@ void Logout() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
     ResetGame();
-    if (MatchUtils::InGaming && MatchManager::Network().IsConnected())
+    if (MatchUtils::InGaming && MatchManager::Network().State() != lockstep::NetClientState::Disconnected)
         MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
+    GameLoadUtils::SetMapData(GameLoadUtils::Map); // the battle that was on its way doesn't come any more
     MatchManager::Instance().ForgetMatch();
-    MatchUtils::ResetMatchTime();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
     UIMessageController::Instance().CloseAllMessageBox();
     LuaManager::Instance().DispatchLuaEvent("Fcm_Clear"); // who he was is still known
@@ -118,6 +118,7 @@ void Logout() {
     AuthManager::Leave();
     HttpManager::Instance().SetToken("");
     HttpManager::Instance().SetRequestCount(0);
+    common::End(common::Life::Player);
     DuvSceneManager::Instance().LoadScene("Login");
     VoiceChatControl::UnInit();
     SetIsShowFPS(true);

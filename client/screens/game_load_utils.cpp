@@ -42,10 +42,10 @@ static common::Routine Load(int run) {
     while (MapPreparation::Step(AtOnce) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();
-        if (run != s_run) break; // another battle: this one must not hold up the scenes
+        if (run != s_run) co_return; // another battle, or none: this one never opens
     }
     load->AllowActivation = true;
-    if (run == s_run && !load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::NowLongTimeStamp() - begin);
+    if (!load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::NowLongTimeStamp() - begin);
 }
 
 void LoadMap(bool allowSceneActivation) {

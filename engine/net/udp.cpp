@@ -229,8 +229,9 @@ void UdpEndpoint::Apply(Order& order) {
         if (peer.State == Peer::Phase::Open) SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
         return;
     case Order::Kind::Disconnect:
-        if (peer.State != Peer::Phase::Closing) Close(peer, order.Reason);
-        return;
+        if (peer.State == Peer::Phase::Closing) return;
+        if (peer.Enet->state == ENET_PEER_STATE_CONNECTED) return Close(peer, order.Reason);
+        [[fallthrough]]; // nobody has answered yet, so nobody would confirm the end
     default: {
         ENetPeer* enet = peer.Enet;
         End(order.Peer, UdpReason::None);

@@ -96,6 +96,7 @@ void SceneLoader::Quit() {
 }
 
 bool SceneLoader::Advance() {
+    if (!m_load->AllowActivation && m_load.use_count() == 1) return true; // nobody is left who could let it come
     try {
         auto start = std::chrono::steady_clock::now();
         while (m_built < m_files.size()) {
