@@ -34,8 +34,7 @@ struct CheckMayTakeThings : Asks<AIValueFunction<bool>> {
         const WeaponContainer* weapons = bot.View->TryGet<WeaponContainer>(leader);
         if (leader == bot.Self || !weapons || (agent && agent->AIType == AvatarAIType::GOAP)) return true;
         const bool isArmed = !weapons->First.IsNull() && !weapons->Second.IsNull();
-        return isArmed ||
-               AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, leader) > LeaderRange * LeaderRange;
+        return isArmed || AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, leader) > LeaderRange * LeaderRange;
     }
 };
 

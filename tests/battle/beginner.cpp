@@ -71,9 +71,8 @@ EntityHandle Beginner::NearestInSight() const {
         if (SquadUtils::Flag(m_frame, entity) == SquadUtils::Flag(m_frame, m_self) || !IsUp(m_frame, entity)) continue;
         const FixedVector3 there = m_frame.Get<Pose3D>(entity).Position;
         HitRecord3D hit;
-        if (Apart(here, there) >= nearest ||
-            m_battle.Context().Physics().LineCastFirst(m_frame, here + up, there + up, hit, walls,
-                                                       QueryHitOptions::Statics))
+        if (Apart(here, there) >= nearest || m_battle.Context().Physics().LineCastFirst(
+                                                 m_frame, here + up, there + up, hit, walls, QueryHitOptions::Statics))
             continue;
         nearest = Apart(here, there);
         found = entity;
@@ -83,8 +82,7 @@ EntityHandle Beginner::NearestInSight() const {
 
 // The circle when it closes in; else the nearest gun that lies about, or box.
 FixedVector3 Beginner::Goal() const {
-    const FixedVector3 here = m_frame.Get<Pose3D>(m_self).Position,
-                       middle = PoisonCircleEx::GetSafeAreaCenter(m_frame);
+    const FixedVector3 here = m_frame.Get<Pose3D>(m_self).Position, middle = PoisonCircleEx::GetSafeAreaCenter(m_frame);
     const FixedNum radius = PoisonCircleEx::GetSafeAreaRadius(m_frame);
     const PoisonCircle* circle = PoisonCircleEx::GetPoisonCircle(m_frame);
     if (circle && circle->InShrink && Apart(here, middle) > radius - 3) return middle;

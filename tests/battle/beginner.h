@@ -3,8 +3,8 @@
 
 namespace tests {
 
-// Somebody who plays for the first time, as a battle's first player: he notices a foe late and aims badly, walks to guns
-// and boxes and then into the circle, and knows neither his healing bottle nor his ability.
+// Somebody who plays for the first time, as a battle's first player: he notices a foe late and aims badly, walks to
+// guns and boxes and then into the circle, and knows neither his healing bottle nor his ability.
 class Beginner {
   public:
     Beginner(tools::LocalBattle& battle, uint32_t seed);

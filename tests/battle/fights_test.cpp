@@ -77,8 +77,9 @@ Figures Many(int count, const char* mode, int players, int team, int level, bool
         if (isBeginner) beginner.emplace(battle, uint32_t(options.Seed));
         Play(battle, sum);
     }
-    std::printf("%-8s %2d by %d, level %2d: lasts %3.0f s, a life %3.0f s, %3.0f%% alive when the circle moves",
-                mode, players, team, level, Middle(sum.Seconds), Middle(sum.Lives), 100 * Middle(sum.AtFirstMove));
+    std::printf("%-8s %2d by %d, level %2d: lasts %3.0f s, a life %3.0f s", mode, players, team, level,
+                Middle(sum.Seconds), Middle(sum.Lives));
+    if (!sum.AtFirstMove.empty()) std::printf(", %3.0f%% alive when the circle moves", 100 * Middle(sum.AtFirstMove));
     if (isBeginner) std::printf("; a beginner wins %d of %d, his place is %.0f", sum.Wins, count, Middle(sum.Places));
     std::printf("\n");
     return sum;
