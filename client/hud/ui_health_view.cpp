@@ -104,7 +104,8 @@ bool UIHealthView::UpdateTargetValue() {
     m_target = {float(health->Health), float(health->ReplyHealth), float(health->Armor)};
     m_most = {float(health->MaxHealth), float(health->MaxReplyHealth), float(health->MaxArmor)};
     const float plain = m_most.Health + m_most.Reply;
-    m_total = m_target.Sum() <= plain ? plain : plain + m_most.Armor;
+    const float held = m_target.Sum(), most = frame->Has<sim::Npc>(m_entity) ? held : plain + m_most.Armor;
+    m_total = held <= plain ? plain : most;
     return true;
 }
 

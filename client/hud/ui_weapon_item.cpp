@@ -31,8 +31,8 @@ namespace client {
 using sim::CombatState;
 
 COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulletFillImg, nameText, markImg, bulletNode,
-          scaleRect, upgradeBtnNode, numText, totalNumText, switchAn, tempColor, redBulletRadio, redBulletNum,
-          notMarkAlpha, bulletAmountRadio, upgradeTipId, OnClick, OnClickUpgradeBtn)
+          scaleRect, upgradeBtnNode, upgradePrice, numText, totalNumText, switchAn, tempColor, redBulletRadio,
+          redBulletNum, notMarkAlpha, bulletAmountRadio, upgradeTipId, OnClick, OnClickUpgradeBtn)
 COMPONENT(UIToggleBackup, engine::Component, BackupNode, AnotherToggle, isOn, OnClick)
 
 void UIWeaponItem::OnAwake() { m_button = Owner().Get<engine::Button>(); }
@@ -53,6 +53,7 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
     if (canUpgrade && upgradeBtnNode && !upgradeBtnNode->IsActive()) // what the new button is for
         GameEvent::DispatchEvent("GuideTip", {upgradeTipId});
     SetShown(upgradeBtnNode, canUpgrade);
+    if (canUpgrade && upgradePrice) upgradePrice->text = std::to_string(sim::WeaponConfig::UpgradeWeaponCost1);
 }
 
 void UIWeaponItem::SetMark(bool isInHand, float alpha) {

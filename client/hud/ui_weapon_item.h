@@ -21,7 +21,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     Ref<engine::Image> iconImg, bulletFillImg;
     Ref<DuvText> nameText;
     Ref<Object> markImg, bulletNode, scaleRect, upgradeBtnNode;
-    Ref<engine::Text> numText, totalNumText;
+    Ref<engine::Text> numText, totalNumText, upgradePrice;
     Ref<ImageEffect> switchAn;
     engine::Color tempColor{255, 0, 0, 255}; // of the icon when few bullets are left:
     float redBulletRadio = 0.1f;             // this part of the clip

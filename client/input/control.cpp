@@ -1,11 +1,13 @@
-// Mouse and keys of a desk, as other hands on the controls of the touch screen.
+// Mouse and keys of a desk, as other hands on the controls of the touch screen: the mouse fires, keys change the weapon
+// and pick up. What else has a key says so itself (DeskKey).
+#include <glm/geometric.hpp>
+
 #include "client/bridge/battle.h"
-#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
-#include "client/bridge/numbers.h"
 #include "client/bridge/panels.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/input/desk_key.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
@@ -13,60 +15,32 @@
 #include "engine/app/input.h"
 #include "engine/render/camera.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/pointer.h"
-#include "sim/actors/prop_node_utils.h"
-#include "sim/combat/combat_fsm_pick.h"
+#include "sim/actors/prop_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
-#include "sim/tables/prop_config.h"
 
-namespace client::Control {
-using namespace lockstep;
+namespace client {
 
-static glm::vec2 s_pointer{0.5f};
+glm::vec2 PointedWay() {
+    constexpr float GunHeight = 0.95f;
+    const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(Battle::Own());
+    if (!own || !engine::Camera::Main) return glm::vec2(0);
+    const glm::vec2 mouse = engine::Input::Mouse();
+    const glm::vec2 seen(mouse.x * 2 - 1, 1 - mouse.y * 2);
+    const glm::mat4 toWorld = glm::inverse(engine::Camera::Main->ViewProjection());
+    const glm::vec4 near = toWorld * glm::vec4(seen, -1, 1), far = toWorld * glm::vec4(seen, 1, 1);
+    const glm::vec3 from = glm::vec3(near) / near.w, to = glm::vec3(far) / far.w;
+    const glm::vec3 hit = glm::mix(from, to, (from.y - GunHeight) / (from.y - to.y));
+    return {hit.x - own->Owner().Position.x, hit.z - own->Owner().Position.z};
+}
+
+namespace Control {
+
 constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have it
 
-// From the character to where the mouse points, at the height of its gun.
-static glm::vec2 AimWay() {
-    auto* me = EntityViewUpdaterPool::ViewOf(Battle::Own());
-    if (!me || !engine::Camera::Main) return glm::vec2(0);
-    glm::mat4 back = glm::inverse(engine::Camera::Main->ViewProjection());
-    glm::vec2 p{s_pointer.x * 2 - 1, 1 - s_pointer.y * 2};
-    glm::vec4 a = back * glm::vec4(p, -1, 1), b = back * glm::vec4(p, 1, 1);
-    glm::vec3 from = glm::vec3(a) / a.w, to = glm::vec3(b) / b.w;
-    glm::vec3 hit = glm::mix(from, to, (from.y - .95f) / (from.y - to.y));
-    glm::vec2 way{hit.x - me->Owner().Position.x, hit.z - me->Owner().Position.z};
-    return glm::length(way) < .05f ? glm::vec2(0) : glm::normalize(way);
-}
-
-struct Prop {
-    int Node = 0, Inst = 0, Id = 0;
-};
-static Prop Nearest() {
-    sim::Frame& f = Battle::Frame();
-    const Pose3D* pose = f.TryGet<Pose3D>(Battle::Own());
-    Prop best;
-    const auto* fsm = f.TryGet<sim::CombatFsm>(Battle::Own());
-    if (!pose || !fsm || fsm->State == sim::CombatState::Death || f.GameStatus() != sim::GameStatus::Gaming)
-        return best;
-    FixedNum reach = sim::PropNodeUtils::PickReach(f, Battle::Own());
-    for (auto&& [id, node] : f.Resolve(f.Global()->PropNodeDict)) {
-        FixedNum distance = Distance(pose->Position.XZ(), node.Vector2);
-        if (distance > reach) continue;
-        for (const sim::PropInst& prop : f.Resolve(node.Props))
-            if (sim::CombatFsmPick::CheckCanPickThisProp(f, Battle::Own(), node.NodeId, prop.InstId))
-                reach = distance, best = {node.NodeId, prop.InstId, prop.PropId};
-    }
-    return best;
-}
-static void Switch(int slot) {
-    // The simulation takes a second press as "put it away", and fists have no slot in the display.
-    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
-    if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
-}
-static void PickUp() {
-    if (Prop prop = Nearest(); prop.Node) LocalCommand::SendQuickPickCommand(prop.Node, prop.Inst);
-}
+// --- The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
 
 // The move stick takes fingers far around it, where the mouse may still fire.
 static bool IsFree(const engine::Press& press) {
@@ -76,38 +50,59 @@ static bool IsFree(const engine::Press& press) {
     return move && !move->joystick->IsHeldBy(engine::Pointer::Mouse) && engine::Pointers::At(at) == &move->Owner();
 }
 
-// The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
+static void PushToMouse(Joystick& stick) {
+    constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // beyond its radius the stick's base would follow
+    const glm::vec2 way = PointedWay();
+    if (!stick.IsHeldBy(MouseOutside)) return;
+    const glm::vec2 push = glm::length(way) < OnHimself ? glm::vec2(0) : glm::normalize(way);
+    stick.DragTo(MouseOutside, stick.downPos + push * stick.movableRadius * NearlyAll);
+}
+
 static void Aim() {
     UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->joystick || !control->joystick->IsLive()) return;
     Joystick& stick = *control->joystick;
-    auto push = [&stick] {
-        if (stick.IsHeldBy(MouseOutside))
-            stick.DragTo(MouseOutside, stick.downPos + AimWay() * stick.movableRadius * .99f);
-    };
     for (const engine::Press& press : engine::Input::Presses()) {
         if (press.Finger != engine::MouseFinger) continue;
         if (press.Phase == engine::PressPhase::Began && IsFree(press)) {
             stick.Press(MouseOutside, stick.originPosition);
-            push(); // a click may be over within the frame
+            PushToMouse(stick); // a click may be over within the frame
         }
         if (press.Phase == engine::PressPhase::Ended) stick.Release(MouseOutside);
         if (press.Phase == engine::PressPhase::Cancelled && stick.IsHeldBy(MouseOutside)) stick.LetGo();
     }
-    push();
+    PushToMouse(stick);
+}
+
+// --- Keys
+
+static void Switch(int slot) {
+    // The simulation takes a second press as "put it away", and fists have no slot in the display.
+    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+    if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
+}
+
+// What the list of things within reach shows first, also while he runs and the list is hidden.
+static void PickUp() {
+    sim::Frame& frame = Battle::Frame();
+    std::vector<sim::AutoPickPropData> inReach;
+    if (frame.GameStatus() != sim::GameStatus::Gaming || !frame.Exists(Battle::Own())) return;
+    sim::PropUtils::CheckPickProp(frame, Battle::Own(), inReach, nullptr);
+    if (!inReach.empty()) LocalCommand::SendQuickPickCommand(inReach[0].NodeId, inReach[0].InstId);
 }
 
 static void Update() {
-    s_pointer = engine::Input::Mouse();
+    using engine::Input::WasPressed, engine::Key;
     Aim();
-    if (engine::Input::WasPressed(engine::Key::Digit1)) Switch(1);
-    if (engine::Input::WasPressed(engine::Key::Digit2)) Switch(2);
-    if (engine::Input::WasPressed(engine::Key::E)) PickUp();
-    if (engine::Input::WasPressed(engine::Key::R) && UIAttackControl::Instance)
-        UIAttackControl::Instance->OnClickReloadBullet();
+    DeskKey::Step();
+    if (engine::Keyboard::Focus()) return; // he writes
+    if (WasPressed(Key::Digit1)) Switch(1);
+    if (WasPressed(Key::Digit2)) Switch(2);
+    if (WasPressed(Key::E)) PickUp();
 }
 
-// The controls of the touch screen, and a desk's beside them.
+// --- The controls of the touch screen, and a desk's beside them
+
 static common::Connection s_advance;
 static void Show() {
     UIInputControl::Show();
@@ -121,4 +116,6 @@ static void Hide() {
     s_advance.Disconnect();
 }
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Input, &Show, &Hide);
-} // namespace client::Control
+
+} // namespace Control
+} // namespace client

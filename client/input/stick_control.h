@@ -23,6 +23,7 @@ class StickControl : public SimViewCallbacks {
 
     lockstep::EntityHandle BindEntity, Entity; // to be driven when it is there; driven now
     void SetBindEntity(lockstep::EntityHandle entity) { BindEntity = entity; }
+    virtual float Reach() const { return 0; } // units to where a full push aims; 0: only its direction counts
 
     void OnDestroy() override;
 

@@ -168,6 +168,9 @@ void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(backgroundImg, isAiming && !joystick->limitDrag);
 }
 
+float UIAbilityControl::Reach() const {
+    return m_abilityId == 0 || m_abilityData.Directional ? 0 : ToFloat(m_abilityData.Range);
+}
 vec2 UIAbilityControl::Axis() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);

@@ -35,6 +35,7 @@ class UIAbilityControl : public StickControl {
     vec2 Axis() const; // of a cast now
     void SetJoystickRadius(float radius);
     void Spell();
+    float Reach() const override;
 
     void OnAwake() override;
     void OnEnable() override;

@@ -13,21 +13,14 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/framework/time_utils.h"
 #include "client/input/refusal.h"
 #include "client/net/battle_newbie_data.h"
-#include "client/tables/prop_asset_config.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
-#include "engine/ui/button.h"
-#include "engine/ui/group.h"
-#include "engine/ui/image.h"
-#include "lockstep/session/dispatcher.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
-#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/weapon_config.h"
@@ -36,9 +29,8 @@ namespace client {
 using glm::vec2;
 using sim::CombatState;
 
-COMPONENT(UIAttackControl, StickControl, cancelNode, back2Node, reloadBtn, tipReloadNode, textTipReloadNode,
-          reloadBlackImg, switchBtn, switchWeaponImg, an, canvasGroup, switchCanvasGroups, canvasAlpha, switchTime,
-          singleDownInAim, singleCorrectNum, singleCorrectAngle, OnClickReloadBullet, OnSwitchWeapon)
+COMPONENT(UIAttackControl, WeaponButtons, cancelNode, back2Node, an, singleDownInAim, singleCorrectNum,
+          singleCorrectAngle)
 
 static float DegreesBetween(vec2 from, vec2 to) { // signed, counter-clockwise; 0 when either has no length
     const float both = glm::dot(from, from) * glm::dot(to, to);
@@ -58,6 +50,7 @@ bool UIAttackControl::IsSingle(sim::Frame& frame) const {
 }
 
 void UIAttackControl::OnAwake() {
+    WeaponButtons::OnAwake();
     Instance = this;
     Listen();
     joystick->onTouchBegin.Add([this](vec2 at, vec2 axis) { OnTouchBegin(at, axis); }, this);
@@ -65,16 +58,9 @@ void UIAttackControl::OnAwake() {
     joystick->onTouchEnd.Add([this](vec2 origin, vec2, bool off) { OnTouchEnd(origin, off); }, this);
     joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnClickJoystick(origin, axis, off); }, this);
     joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
-    lockstep::SimEventDispatcher::Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& e) {
-        sim::Frame* frame = VorlanTools::GetFrame();
-        if (frame && CameraFollow::IsSelf(e.Entity) && e.State != CombatState::Switch &&
-            e.PreviousState == CombatState::Switch)
-            UpdateSwitchIcon(*frame, e.Entity);
-    });
 }
 void UIAttackControl::OnDestroy() {
-    StickControl::OnDestroy();
-    lockstep::SimEventDispatcher::UnsubscribeAll(this);
+    WeaponButtons::OnDestroy();
     if (Instance == this) Instance = nullptr;
 }
 
@@ -118,7 +104,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     ShowCancel(true);
     m_singleCorrects.clear();
     m_isCorrectSingle = false;
-    if (m_needsBullets) Tell(Refusal::NoBullets);
+    if (NeedsBullets()) Tell(Refusal::NoBullets);
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
@@ -294,89 +280,6 @@ void UIAttackControl::WriteInput(sim::Frame& frame) {
         if (m_toldTick < 0) m_toldTick = LocalInput::InputFrame;
     }
     LocalInput::SetAttackIsDown(slot, m_isDown || m_isTap);
-}
-
-void UIAttackControl::UpdateButtons(sim::Frame& frame) {
-    const RoomData* data = frame.Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
-    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
-    if (const bool dims = isAiming || (data && data->State == CombatState::Throwing); dims != m_isTm) {
-        m_isTm = dims;
-        for (const Ref<engine::Group>& group : switchCanvasGroups) SetAlpha(group, dims ? canvasAlpha : 1);
-    }
-    const auto* hands = frame.Exists(Entity) ? frame.TryGet<sim::WeaponContainer>(Entity) : nullptr;
-    if (!hands) {
-        m_switchWeaponId = 0;
-        return;
-    }
-    const auto* bag = frame.TryGet<sim::Knapsack>(Entity);
-    const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-    const bool hasSpare = (bag ? bag->BulletBagVal : 0) >= sim::WeaponConfig::GetData(gun.WeaponId).ConsumeBulletBag;
-    m_canReload = gun.ConsumeBulletNum >= 1 && gun.BulletNum < gun.ClipSize && hasSpare;
-    m_needsBullets = gun.BulletNum < gun.ConsumeBulletNum && !hasSpare;
-    m_canSwitch = sim::WeaponUtils::WeaponCount(frame, Entity) > 2;
-    const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(Entity);
-    const bool hasExtra = extra && extra->IsExtra;
-    if (hasExtra) m_canReload = m_canSwitch = m_needsBullets = false;
-    if (reloadBtn) {
-        const bool isShown = !hasExtra && gun.ConsumeBulletNum >= 1 && BattleNewbieData::IsShowReload();
-        if (reloadBtn->Owner().IsActive() != isShown) reloadBtn->Owner().SetActive(isShown);
-    }
-    const bool needsTip = m_canReload && IsShortOfBullets;
-    SetShown(tipReloadNode, needsTip);
-    if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
-    SetShown(reloadBlackImg, !m_canReload);
-    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f);
-    m_canSwitch = m_canSwitch && BattleNewbieData::IsShowSwitch();
-    SetShown(switchBtn, m_canSwitch);
-    if (m_canSwitch) UpdateSwitchIcon(frame, Entity);
-}
-
-void UIAttackControl::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
-    if (!hands) return;
-    int id = 0;
-    const int count = sim::WeaponUtils::WeaponCount(frame, entity);
-    if (count == 3)
-        id = (hands->CurIndex == 1 || (hands->CurIndex == 0 && hands->LastIndex == 1) ? hands->Second : hands->First)
-                 .WeaponId;
-    else if (count == 2)
-        id = (hands->CurIndex != 0 ? hands->Default : hands->First.IsNull() ? hands->Second : hands->First).WeaponId;
-    if (id == m_switchWeaponId) return;
-    m_switchWeaponId = id;
-    if (id != 0 && switchWeaponImg)
-        switchWeaponImg->sprite = PropAssetConfig::GetAssetPropData(id).equipmentIconSprite.Path;
-}
-
-void UIAttackControl::OnClickReloadBullet() {
-    sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* hands = frame && frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
-    if (!hands || !IsAlive(*frame)) return;
-    if (!m_canReload) {
-        const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-        if (gun.ConsumeBulletNum >= 1) Tell(gun.BulletNum < gun.ClipSize ? Refusal::NoBullets : Refusal::FullMagazine);
-        return;
-    }
-    if (IsTraining(*frame))
-        LocalInput::SetReload(Slot(*frame), true);
-    else
-        LocalCommand::SendReloadCommand();
-}
-
-void UIAttackControl::OnSwitchWeapon() {
-    if (m_canSwitch) SwitchTo(-1);
-}
-void UIAttackControl::SwitchTo(int index) {
-    sim::Frame* frame = VorlanTools::GetFrame();
-    const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
-    if (!data || data->State == CombatState::Switch) return;
-    const int64_t now = TimeUtils::LocalNowLongTimeStamp();
-    if (switchTime * 1000 > float(now - m_lastSwitchTime)) return;
-    m_lastSwitchTime = now;
-    const int slot = index < 0 ? sim::WeaponUtils::GetSwitchIndex(*frame, Entity, -1) : index;
-    if (IsTraining(*frame))
-        LocalInput::SetSwitch(Slot(*frame), slot);
-    else
-        LocalCommand::SendSwitchCommand(slot);
 }
 
 } // namespace client

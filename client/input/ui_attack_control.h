@@ -2,31 +2,21 @@
 #include <string>
 #include <vector>
 
-#include "client/input/stick_control.h"
+#include "client/input/weapon_buttons.h"
 #include "lockstep/math/vector.h"
 
 namespace engine {
-struct Button;
-struct Image;
 class Animation;
 } // namespace engine
 namespace client {
 
-// The attack stick, which aims and fires the weapon in hand, with the buttons that reload and switch it.
-class UIAttackControl : public StickControl {
+// The attack stick, which aims and fires the weapon in hand.
+class UIAttackControl : public WeaponButtons {
   public:
     static inline Ref<UIAttackControl> Instance;
-    static inline bool IsShortOfBullets = false; // the panel over the hero tells; then the reload button stands out
 
     Ref<Object> cancelNode, back2Node;
-    Ref<engine::Button> reloadBtn;
-    Ref<Object> tipReloadNode, textTipReloadNode, reloadBlackImg, switchBtn;
-    Ref<engine::Image> switchWeaponImg;
     Ref<engine::Animation> an;
-    Ref<engine::Group> canvasGroup;
-    std::vector<Ref<engine::Group>> switchCanvasGroups;
-    float canvasAlpha = 0.7f;
-    float switchTime = 1;         // seconds between two switches
     bool singleDownInAim = true;  // held without a drag, a single-shot weapon aims where the character looks
     int singleCorrectNum = 2;     // samples kept, beside the newest, against a slip while the finger lifts
     float singleCorrectAngle = 5; // degrees; more is a turn that was meant
@@ -37,9 +27,6 @@ class UIAttackControl : public StickControl {
     vec2 IndicatorDirection() const;
     static bool IsPenetrateWall();
     lockstep::EntityHandle LastAutoAimTarget() const { return m_lastAutoAimTarget; }
-    void OnClickReloadBullet();
-    void OnSwitchWeapon();
-    void SwitchTo(int index); // of the weapon slot; -1: the next
 
     void OnAwake() override;
     void OnEnable() override;
@@ -61,8 +48,6 @@ class UIAttackControl : public StickControl {
     void SingleAttack(sim::Frame& frame);
     bool IsSingle(sim::Frame& frame) const;
     void ShowCancel(bool isOn);
-    void UpdateButtons(sim::Frame& frame);
-    void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
     void ClearInput();
 
     vec2 m_joystickAxis{0}, m_lastPos{0}, m_lastAxis{0};
@@ -71,10 +56,7 @@ class UIAttackControl : public StickControl {
     bool m_isTap = false; // let go, but no tick has heard of the press yet
     lockstep::EntityHandle m_lastAutoAimTarget;
     std::vector<vec2> m_singleCorrects;
-    bool m_isCorrectSingle = false, m_isDown = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false,
-         m_isTm = false;
-    int m_switchWeaponId = 0;
-    int64_t m_lastSwitchTime = 0;
+    bool m_isCorrectSingle = false, m_isDown = false;
 };
 
 } // namespace client

@@ -32,6 +32,7 @@ COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, 
           progressImg, numText, an, canvasGroup, canvasAlpha)
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
+float UIPropControl::Reach() const { return propId < 1 ? 0 : ToFloat(Data().ThrowDistance); }
 vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normalized(axis) : axis; }
 
 void UIPropControl::OnAwake() {

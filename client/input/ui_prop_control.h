@@ -32,6 +32,7 @@ class UIPropControl : public StickControl {
     bool IsDown = false;
     vec2 Axis(); // of a use now; checks the aim anew
     void ThrowingProp();
+    float Reach() const override;
 
     void OnAwake() override;
     void OnEnable() override;

@@ -1,12 +1,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "client/widgets/press_by_key.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
-#include "engine/ui/canvas.h"
-#include "engine/ui/pointer.h"
-#include "engine/ui/rectangle.h"
 
 namespace client {
 
@@ -18,7 +16,6 @@ struct BackKey : engine::Component {
     void OnFrame() override;
 
   private:
-    bool Press();
     static inline std::vector<BackKey*> s_shown;
     static inline int s_frame = -1; // of the last press: what it uncovers waits for the next one
 };
@@ -32,19 +29,7 @@ void BackKey::OnFrame() {
     s_frame = engine::Time::Frame();
     const std::vector<BackKey*> shown = s_shown;
     for (size_t i = shown.size(); i-- > 0;)
-        if (shown[i]->Press()) return;
-}
-
-bool BackKey::Press() {
-    constexpr int Finger = 1000; // no real one
-    const auto corners = engine::CornersOf(Owner());
-    const glm::vec2 at = engine::Screen::FromCanvas((corners[0] + corners[2]) / 2.f);
-    const engine::Object* top = engine::Pointers::At(at);
-    while (top && top != &Owner()) top = top->Parent();
-    if (!top) return false;
-    engine::Pointers::Down(Finger, at);
-    engine::Pointers::Up(Finger, at);
-    return true;
+        if (PressByKey(shown[i]->Owner())) return;
 }
 
 } // namespace client

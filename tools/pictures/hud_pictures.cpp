@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include <cmath>
 #include <cstdio>
 
@@ -15,10 +17,13 @@
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/combat/combat_utils_harm.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/tables/reward_game_config.h"
 #include "tools/pictures/pictures.h"
 
 namespace tools {
@@ -29,26 +34,66 @@ struct Screen {
     int Width, Height;
     const char* Name;
 };
-enum class Opens { Nothing, Map, Bag, Sparks, Film };
+enum class Opens { Nothing, Map, Bag, Sparks, Film, Fall, Overtime, Keys };
 struct View {
     const char* Map;
     int Players;
     double From; // seconds since the start
     Opens What;
     const char* Name;
+    int Mode = 0; // of the lobby's table; 0: the map's first
 };
 constexpr Screen Screens[] = {{1280, 720, "16x9"}, {1600, 720, "20x9"}, {1024, 768, "4x3"}};
-constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"}, {"Harbour", 22, 40, Opens::Map, "map"},
-                          {"Harbour", 22, 78, Opens::Nothing, "poison"},  {"Harbour", 12, 24, Opens::Bag, "bag"},
-                          {"Quarry", 12, 30, Opens::Nothing, "reward"},   {"Orchard", 10, 40, Opens::Sparks, "versus"},
-                          {"Orchard", 10, 16, Opens::Nothing, "prices"},  {"Yard", 1, 4, Opens::Nothing, "challenge"},
-                          {"Yard", 1, 8, Opens::Film, "lessons"}};
+constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
+                          {"Harbour", 22, 40, Opens::Map, "map"},
+                          {"Harbour", 22, 78, Opens::Nothing, "poison"},
+                          {"Harbour", 12, 24, Opens::Bag, "bag"},
+                          {"Quarry", 12, 30, Opens::Nothing, "reward"},
+                          {"Orchard", 10, 40, Opens::Sparks, "versus"},
+                          {"Orchard", 10, 16, Opens::Nothing, "prices"},
+                          {"Yard", 1, 4, Opens::Nothing, "challenge"},
+                          {"Yard", 1, 8, Opens::Film, "lessons"},
+                          {"Harbour", 0, 24, Opens::Keys, "crew-desk", 2},
+                          {"Harbour", 0, 24, Opens::Fall, "rescue", 2},
+                          {"Quarry", 0, 52, Opens::Overtime, "overtime", 3},
+                          {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4}};
 
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
     auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::GetEntity(true)) : nullptr;
     if (health && health->Health > 0) health->InvincibleTime = 2;
+}
+
+// The own hero goes down beside a mate, who helps him up.
+void Fall() {
+    sim::Frame* frame = client::VorlanTools::GetFrame();
+    const lockstep::EntityHandle self = client::CameraFollow::GetEntity(true);
+    const auto place = frame->Get<lockstep::Pose3D>(self).Position;
+    lockstep::EntityHandle foe;
+    for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
+        const bool isMate = client::CameraFollow::IsFlag(sim::SquadUtils::Flag(*frame, entity), true);
+        if (!isMate) foe = entity;
+        if (isMate && entity != self)
+            frame->Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(-2, 0, 1);
+    }
+    frame->Get<sim::Damageable>(self).InvincibleTime = 0;
+    sim::CombatUtils::ReceiveDamage(*frame, self, {sim::HarmSource::Weapon, 9999, false, {}, foe}, 0, 0, true);
+}
+void Type(SDL_Scancode key) { // a desk shows its keys from then on
+    for (const uint32_t what : {SDL_KEYDOWN, SDL_KEYUP}) {
+        SDL_Event event{};
+        event.type = what;
+        event.key.keysym.scancode = key;
+        SDL_PushEvent(&event);
+    }
+}
+// Nobody is ahead when the time is up.
+void Tie() {
+    sim::RewardGameConfig::GameDuration = 30 * 30;
+    sim::Frame* frame = client::VorlanTools::GetFrame();
+    if (!frame) return;
+    for (auto [entity, kda] : frame->All<sim::KdaRecord>()) kda->CurrData.RewardScore = 3;
 }
 
 // The moment at which the followed hero is hit by somebody who stands beyond the screen, while he burns in the mist.
@@ -82,8 +127,9 @@ void Take(const std::string& folder, const Screen& screen) {
     engine::Application app({.Title = "Display", .Width = screen.Width, .Height = screen.Height});
     for (const View& view : Views) {
         app.Frame(0); // what the last battle has left goes
-        const bool isPlayed = view.Players > 1;
-        client::OfflineBattleScene battle({.Map = view.Map, .Players = view.Players, .Steered = !isPlayed});
+        const bool isPlayed = view.Players != 1;
+        client::OfflineBattleScene battle(
+            {.Map = view.Map, .Players = view.Players, .Steered = !isPlayed, .Mode = view.Mode});
         constexpr double Step = 1.0 / 30;
         for (double now = 0; now < view.From; now += Step) {
             app.DrawsPixels = now > view.From - 4 * Step;
@@ -100,8 +146,11 @@ void Take(const std::string& folder, const Screen& screen) {
             }
             if (view.What == Opens::Sparks && std::abs(now - view.From + 0.3) < Step / 2)
                 client::GameEvent::DispatchEvent("FruitSettleFxReach");
+            if (view.What == Opens::Overtime) Tie();
+            if (view.What == Opens::Keys && std::abs(now - view.From + 0.5) < Step / 2) Type(SDL_SCANCODE_W);
+            if (view.What == Opens::Fall && std::abs(now - view.From + 3) < Step / 2) Fall();
             app.Frame(Step);
-            KeepAlive();
+            if (view.What != Opens::Fall || now < view.From - 4) KeepAlive();
         }
         Save(app, folder + "/hud-" + view.Name + "-" + screen.Name + ".png");
         client::UIMap::Hide();

@@ -5,6 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/logger_manager.h"
+#include "client/hud/ui_map.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
@@ -221,6 +222,43 @@ TEST_F(Touches, ATapOnFireAimsAtTheNearestFoe) {
     lockstep::FixedVector3 beside = own + ToSim(glm::vec3(-2, 0, 0));
     ASSERT_TRUE(sim::NpcConfig::CreateNpc(Frame(), 1, 4, 900, -1, &beside, {}, -1, 0));
     EXPECT_LT(aim({4, 0}, vec2(0)).x, -0.8f) << "a monster is nearer";
+}
+
+// On a desk every control has a key, which works it as a finger does and shows on it.
+TEST_F(Touches, KeysWorkTheControlsOnWhichTheyStand) {
+    const auto turn = [](uint32_t what, SDL_Scancode key) {
+        SDL_Event event{};
+        event.type = what;
+        event.key.keysym.scancode = key;
+        SDL_PushEvent(&event);
+    };
+    const auto press = [&](SDL_Scancode key) {
+        turn(SDL_KEYDOWN, key);
+        Play(4);
+        turn(SDL_KEYUP, key);
+        Play(4);
+        return Sent();
+    };
+    const auto sign = [](const char* control) { return engine::Scene::Find(control)->Find("KeySign"); };
+    EXPECT_FALSE(sign("Bottle"));
+    auto& health = Frame().Get<sim::Damageable>(self);
+    health.Health = health.MaxHealth / 3;
+    Frame().Get<sim::ReplenishBlood>(self).BloodVolume = 400;
+    EXPECT_EQ(press(SDL_SCANCODE_F), "Send ReplenishBlood command\n");
+    ASSERT_TRUE(sign("Bottle"));
+    EXPECT_TRUE(sign("Bottle")->IsActive());
+    Play(200);
+    EXPECT_EQ(press(SDL_SCANCODE_G), "Send tacticalPropUse command\n");
+    Play(40);
+    EXPECT_EQ(press(SDL_SCANCODE_Q), "Send ability command\n");
+    Play(40);
+    for (const bool isOpen : {true, false}) {
+        press(SDL_SCANCODE_M);
+        Play(30);
+        EXPECT_EQ(UIMap::Instance && UIMap::Instance->IsLive(), isOpen);
+    }
+    Replay({{0, Down, 1, "Move"}, {2, Up, 1, "Move"}});
+    EXPECT_FALSE(sign("Bottle")->IsActive()) << "fingers need no keys";
 }
 
 // A shot while the rifle is still on its way up is fired when it is there.

@@ -1,0 +1,69 @@
+#include "client/input/desk_key.h"
+
+#include <algorithm>
+#include <glm/geometric.hpp>
+
+#include "client/framework/engine_object_extend.h"
+#include "client/input/joystick.h"
+#include "client/input/stick_control.h"
+#include "client/widgets/press_by_key.h"
+#include "engine/reflect/register.h"
+#include "engine/reflect/vectors.h"
+#include "engine/scene/template.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/text.h"
+
+namespace client {
+using engine::Input::WasPressed, engine::Key;
+
+COMPONENT(DeskKey, engine::Component, key, isHeard, place)
+
+constexpr int KeyFinger = -100; // and below: none that the glass or the mouse has
+
+Key DeskKey::Code() const {
+    const char letter = key.empty() ? 'A' : key[0];
+    if (letter == '0') return Key::Digit0;
+    return letter < 'A' ? Key(int(Key::Digit1) + letter - '1') : Key(int(Key::A) + letter - 'A');
+}
+
+void DeskKey::Step() {
+    for (const engine::Press& press : engine::Input::Presses()) s_isDesk = press.Finger == engine::MouseFinger;
+    for (const Key walks : {Key::W, Key::A, Key::S, Key::D}) s_isDesk |= WasPressed(walks);
+    if (engine::Keyboard::Focus()) return;       // he writes
+    const std::vector<DeskKey*> shown = s_shown; // a press may open and close others
+    for (DeskKey* each : shown) {
+        if (!each->isHeard || !std::ranges::count(s_shown, each) || !WasPressed(each->Code())) continue;
+        s_isDesk = true;
+        if (!each->Owner().Get<Joystick>()) PressByKey(each->Owner());
+    }
+}
+
+void DeskKey::OnDisable() { std::erase(s_shown, this); }
+
+void DeskKey::OnFrame() {
+    if (s_isDesk && !m_sign) {
+        m_sign = &engine::Instantiate(engine::Template("Prefabs/Battle/KeySign"), &Owner());
+        m_sign->Rect->Position = place;
+        m_sign->GetBelow<engine::Text>()->text = key;
+    }
+    SetShown(m_sign, s_isDesk);
+    if (isHeard) Hold();
+}
+
+void DeskKey::Hold() {
+    auto* stick = Owner().Get<Joystick>();
+    if (!stick) return;
+    const int finger = KeyFinger - int(Code());
+    if (WasPressed(Code()) && !engine::Keyboard::Focus() && IsReached(Owner()))
+        stick->Press(finger, stick->originPosition);
+    if (!stick->IsHeldBy(finger)) return;
+    const auto* control = Owner().GetAbove<StickControl>();
+    const float reach = control ? control->Reach() : 0;
+    glm::vec2 way = PointedWay();
+    way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
+    stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
+    if (engine::Input::WasReleased(Code())) return stick->Release(finger);
+    if (!engine::Input::IsHeld(Code())) stick->LetGo(); // the window has lost the keys
+}
+
+} // namespace client

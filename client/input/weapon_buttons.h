@@ -1,0 +1,51 @@
+#pragma once
+#include <vector>
+
+#include "client/input/stick_control.h"
+
+// The buttons beside the attack stick: one reloads the weapon in hand, the other brings out the next one and shows
+// which that is.
+namespace engine {
+struct Button;
+struct Image;
+} // namespace engine
+namespace sim {
+struct WeaponContainer;
+}
+namespace client {
+
+class WeaponButtons : public StickControl {
+  public:
+    static inline bool IsShortOfBullets = false; // the panel over the hero tells; then the reload button stands out
+
+    Ref<engine::Button> reloadBtn;
+    Ref<Object> tipReloadNode, textTipReloadNode, reloadBlackImg, switchBtn;
+    Ref<engine::Image> switchWeaponImg;
+    Ref<engine::Group> canvasGroup;
+    std::vector<Ref<engine::Group>> switchCanvasGroups; // dimmed while the player aims
+    float canvasAlpha = 0.7f;
+    float switchTime = 1; // seconds between two switches
+
+    void OnClickReloadBullet();
+    void OnSwitchWeapon();
+    void SwitchTo(int index); // of the weapon slot; -1: the next
+
+    void OnAwake() override;
+    void OnDestroy() override;
+
+  protected:
+    void UpdateButtons(sim::Frame& frame);
+    bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
+
+  private:
+    void Dim(bool isDimmed);
+    void CheckWeapon(sim::Frame& frame, const sim::WeaponContainer& hands);
+    void UpdateReload(bool isAiming);
+    void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
+
+    bool m_hasClip = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false, m_isDimmed = false;
+    int m_switchWeaponId = 0; // shown
+    int64_t m_lastSwitchTime = 0;
+};
+
+} // namespace client
