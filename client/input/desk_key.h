@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "common/lasting.h"
 #include "engine/app/input.h"
 #include "engine/scene/object.h"
 
@@ -27,7 +28,7 @@ class DeskKey : public engine::Component {
     engine::Key Code() const;
     void Hold();
     static inline std::vector<DeskKey*> s_shown;
-    static inline bool s_isDesk = false; // who plays has no glass below his fingers
+    static inline auto& s_isDesk = common::PerGame<bool>(); // who plays has no glass below his fingers
     engine::Ref<engine::Object> m_sign;
 };
 

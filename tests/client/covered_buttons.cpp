@@ -57,7 +57,7 @@ static bool IsPage(const Object& cover, const Object& below) {
 }
 
 static void Check(const Object& object, const char* screen, std::string& found) {
-    if (!IsToBePressed(object)) return;
+    if (!IsToBePressed(object) || FillsScreen(object)) return; // around a page, a press closes it
     const Object* top = engine::Pointers::At(engine::Screen::FromCanvas(MiddleOf(object)));
     if (top && (top == &object || top->IsBelow(object) || IsPage(*top, object))) return;
     found += std::string(screen) + ": " + object.Path() + " lies " +

@@ -53,10 +53,11 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Orchard", 10, 16, Opens::Nothing, "prices"},
                           {"Yard", 1, 4, Opens::Nothing, "challenge"},
                           {"Yard", 1, 8, Opens::Film, "lessons"},
-                          {"Harbour", 0, 24, Opens::Keys, "crew-desk", 2},
+                          {"Harbour", 0, 24, Opens::Nothing, "crew", 2},
                           {"Harbour", 0, 24, Opens::Fall, "rescue", 2},
                           {"Quarry", 0, 52, Opens::Overtime, "overtime", 3},
-                          {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4}};
+                          {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4},
+                          {"Harbour", 0, 24, Opens::Keys, "desk", 2}}; // the last: keys show from then on
 
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
@@ -94,6 +95,8 @@ void Tie() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
     if (!frame) return;
     for (auto [entity, kda] : frame->All<sim::KdaRecord>()) kda->CurrData.RewardScore = 3;
+    if (auto* info = frame->TryGet<sim::RewardInfo>(frame->Global()->PoisonCircleEntity))
+        info->FirstScore = info->SecondScore = 3;
 }
 
 // The moment at which the followed hero is hit by somebody who stands beyond the screen, while he burns in the mist.
