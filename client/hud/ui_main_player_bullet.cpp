@@ -125,8 +125,7 @@ bool UIMainPlayerInfo::UpdateBullet() {
     point -= CameraFollow::Moffset;
     point.x += way.x * bulletExtraOffset.x + way.y * bulletExtraOffset.y;
     point.y += way.y * bulletExtraOffset.x - way.x * bulletExtraOffset.y;
-    constexpr glm::vec2 Beside{78, -45}; // whom he aims at stays in sight
-    PutBullet(point + Beside);
+    PutBullet(point + bulletBeside);
     return true;
 }
 

@@ -33,8 +33,8 @@ using sim::CombatState;
 
 COMPONENT(UIMainPlayerInfo, UIPlayerInfo, armorTipShowTime, fruitMaxDuration, fruitMaxInterval, reloadAn, battleNode,
           armorTipNode, bulletAmountRadio, bulletRangeRatio, showReloadTipRatioWithBattle,
-          showReloadTipRatioWithOutBattle, bulletPosRadio, bulletPosY, bulletBasePos, bulletExtraOffset, bulletUseRay,
-          bulletNode, bulletValNode, bulletTipNode, bulletValText, bulletValImg)
+          showReloadTipRatioWithOutBattle, bulletPosRadio, bulletPosY, bulletBasePos, bulletBeside, bulletExtraOffset,
+          bulletUseRay, bulletNode, bulletValNode, bulletTipNode, bulletValText, bulletValImg)
 
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::MainPlayer, &UIMainPlayerInfo::Show, &UIMainPlayerInfo::Hide);

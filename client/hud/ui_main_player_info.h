@@ -30,6 +30,7 @@ class UIMainPlayerInfo : public UIPlayerInfo {
     float bulletPosRadio = 0.5f;                                                       // of the range
     float bulletPosY = 1.5f;
     glm::vec3 bulletBasePos{85, -85, 0};
+    glm::vec2 bulletBeside{0}; // from there on the screen, so that whom he aims at stays in sight
     glm::vec2 bulletExtraOffset{0};
     bool bulletUseRay = true; // not beyond the first enemy
     Ref<Object> bulletNode, bulletValNode, bulletTipNode;
