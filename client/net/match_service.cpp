@@ -215,7 +215,8 @@ common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
 }
 
 void MatchService::Dispose() {
-    if (m_isMatching && !TicketId.empty()) Withdraw(TicketId, 0);
+    // In one request, as the game may be ending; whoever else is on the ticket stays on it.
+    if (m_isMatching && !TicketId.empty()) HttpUtils::PostAsync<TicketDeleteResponse>(TicketUrl(TicketId, "/leave"));
     m_isMatching = false;
     ++m_search;
 }

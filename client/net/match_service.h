@@ -33,7 +33,7 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     common::Task<bool> CancelMatchAsync();
     static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
     inline static bool IsSignedOut = false;                                 // by the last check
-    void Dispose();                                                         // withdraws a ticket that is waiting
+    void Dispose(); // takes the player off a ticket that is waiting
 
   private:
     void End(); // of matching

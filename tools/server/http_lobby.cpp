@@ -108,6 +108,10 @@ void HttpService::AddMatchmaking() {
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });
+    On("POST", "/match/ticket/([0-9a-f]+)/leave", Access::Player, [&](Call& call) { // the others of his team go on
+        m_services.Tickets->Leave(call.User());
+        return Ok(TicketDeleteResponse{call.Match(1)});
+    });
     On("POST", "/match/ticket/([0-9a-f]+)/(delete|complete)", Access::Player, [&](Call& call) {
         std::string id = call.Match(1);
         bool isDone = call.Match(2) == "delete" ? m_services.Tickets->Delete(call.User(), id)
