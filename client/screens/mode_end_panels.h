@@ -26,6 +26,7 @@ class ModeEndPanel : public engine::Component {
     void OnLobbyClick();
     void OnNextClick() { OnLobbyClick(); }
     void OnFrame() override;
+    void OnDisable() override { m_left = 0; } // nothing follows on what was put away
 
   protected:
     void ShowMessage(const engine::Ref<engine::Object>& message);

@@ -4,7 +4,11 @@
 #include "client/bridge/panels.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/hud/ui_info_control.h"
+#include "client/hud/ui_main_player_info.h"
 #include "client/input/battle_indicator.h"
+#include "client/input/ui_attack_control.h"
+#include "client/input/ui_input_control.h"
 #include "client/net/battle_result_data.h"
 #include "client/screens/birth_map.h"
 #include "client/screens/mode_end_panels.h"
@@ -31,6 +35,22 @@ using sim::CombatState, sim::GameModel;
 static GameModel Mode() { return sim::BirthConfig::GameModel1; }
 static bool ComesBack() { return Mode() == GameModel::Reward || Mode() == GameModel::Versus; } // who dies
 static auto& s_state = common::PerBattle<CombatState>(CombatState::Death); // the own character's, as last seen
+
+// The next battle makes its own, whose first frame shows nothing of this one's gun, bullets and skill.
+struct ShownPanels {
+    template <class Panel>
+    static void Remove(engine::Ref<Panel>& panel) {
+        if (panel) panel->Owner().Destroy();
+        panel = nullptr;
+    }
+    ~ShownPanels() {
+        Remove(UIInfoControl::Instance);
+        Remove(UIInputControl::Instance);
+        Remove(UIMainPlayerInfo::Instance);
+        UIAttackControl::IsShortOfBullets = false;
+    }
+};
+[[maybe_unused]] static auto& s_shown = common::PerBattle<ShownPanels>();
 
 static void HideAll(std::initializer_list<Panels::Panel*> panels) {
     for (Panels::Panel* panel : panels) panel->Hide();

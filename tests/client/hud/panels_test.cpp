@@ -15,6 +15,7 @@
 #include "client/hud/ui_main_player_info.h"
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
+#include "client/input/ui_input_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
 #include "engine/scene/scene.h"
@@ -44,6 +45,14 @@ struct PanelTest : BattleTest {
 };
 
 static bool IsShown(const Ref<Object>& object) { return object && object->IsActive(); }
+
+TEST_F(PanelTest, TheNextBattleBeginsWithPanelsOfItsOwn) { // else its first frame shows the last one's gun and bullets
+    const std::vector<Ref<Object>> panels = {&UIInfoControl::Instance->Owner(), &UIMainPlayerInfo::Instance->Owner(),
+                                             &UIInputControl::Instance->Owner()};
+    battle.reset();
+    Look();
+    for (size_t i = 0; i < panels.size(); ++i) EXPECT_FALSE(panels[i]) << i;
+}
 
 TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
     UIHealthView& bar = *UIMainPlayerInfo::Instance->healthView;
