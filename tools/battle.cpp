@@ -6,6 +6,7 @@
 #include "common/text.h"
 #include "sim/model/frame.h"
 #include "tools/battle/battle_report.h"
+#include "tools/battle/effect_names.h"
 #include "tools/battle/narrator.h"
 #include "tools/battle/rollback_check.h"
 #include "tools/command_line.h"
@@ -80,6 +81,8 @@ std::unique_ptr<tools::LocalBattle> Prepare(const tools::BattleOptions& options)
         battle = std::make_unique<tools::LocalBattle>(options);
     }
     if (!error.empty()) throw common::Error(error);
+    const auto unknown = tools::FindUnknownEffects({"DB", "Graphs", "Planners"});
+    if (!unknown.empty()) throw common::Error(unknown[0]);
     std::fputs(warnings.c_str(), stderr);
     return battle;
 }

@@ -78,6 +78,7 @@ TEST(BattleProgram, BrokenContentGetsOneLine) {
         {"DB/Combat/Variable/Harbour/BirthConfig.json", "\"GameModel\": \"Battle\"", "\"GameModel\": \"Peace\"",
          "BirthConfig"},
         {"DB/Combat/Variable/Harbour/PoisonCircleConfig.json", nullptr, nullptr, "PoisonCircleConfig"},
+        {"Graphs/Burning.json", "\"EffectId\": 5006", "\"EffectId\": 5999", "EffectId: there is no effect 5999"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(c.File) + ": " + (c.To ? c.To : "gone"));

@@ -12,6 +12,14 @@ static constexpr size_t MaxBody = 64 * 1024;
 static constexpr int CallsPerSecond = 30; // of one user
 static constexpr int SilenceTime = 60'000;
 
+// What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
+static std::string Reason(const common::DataError& error) {
+    std::string reason = error.what();
+    reason.resize(std::min({reason.size(), reason.find(" before '"), size_t(200)}));
+    std::erase_if(reason, [](unsigned char letter) { return letter < 32 || letter == 127; });
+    return reason;
+}
+
 static bool IsOwnMachine(const std::string& address) { return address.starts_with("127."); }
 
 HttpService::HttpService(Services& services, Admin& admin)
@@ -100,7 +108,8 @@ void HttpService::Serve(const httplib::Request& request, httplib::Response& repl
         try {
             Call call{request, lock, who, m_services.Options};
             answer = handler(call);
-        } catch (const common::DataError&) {
+        } catch (const common::DataError& error) {
+            common::SimLog::Warn("{0} {1}: {2}", request.method, request.path, Reason(error));
             answer = Fail(400, "The request can't be read.", 400);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);

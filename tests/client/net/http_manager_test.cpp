@@ -8,6 +8,8 @@
 #include "client/screens/constants.h"
 #include "client/widgets/widget_tools.h"
 #include "common/content.h"
+#include "engine/net/web.h"
+#include "tests/common/log_capture.h"
 #include "tests/content_folder.h"
 #include "tools/server/game_server.h"
 
@@ -58,6 +60,19 @@ TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
     EXPECT_EQ(Http.RequestCount(), 0);
     Http.SetRequestCount(-3);
     EXPECT_EQ(Http.RequestCount(), 0);
+}
+
+// Whoever writes a call finds in the server's log what is wrong with it, but no password.
+TEST_F(HttpManagerTest, AWrongRequestsReasonIsLogged) {
+    auto logged = [&](const std::string& body) {
+        LogCapture log;
+        engine::SendWeb({.Url = Server->BaseUrl() + "/auth/password", .Method = "POST", .Body = body}).Wait();
+        std::string lines;
+        for (const std::string& line : log.Errors) lines += line.substr(std::min(line.size(), line.find("POST")));
+        return lines;
+    };
+    EXPECT_EQ(logged(R"({"username": 5})"), "POST /auth/password: message:1: username: a text is wanted");
+    EXPECT_EQ(logged(R"({"password": secret1})"), "POST /auth/password: message:1: a value is missing");
 }
 
 TEST(HttpQueries, FollowTheirObject) {

@@ -69,6 +69,7 @@
 #include "sim/tables/fruit_config.h"
 #include "sim/tables/npc_config.h"
 #include "sim/tables/prop_config.h"
+#include "tools/battle/effect_names.h"
 
 using namespace client;
 
@@ -223,16 +224,21 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     };
     auto& modes = GameModeAssetConfig::Instance().modes;
     for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
+        SCOPED_TRACE("hero " + std::to_string(hero.Id));
         Try([&] { AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6); });
         Try([&] { EXPECT_GT(AvatarAssetConfig::GetDamageableData(hero.Id).Health, 0); });
         Try([&] { EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id); });
         Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6); });
         Try([&] { EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0); });
+        Try([&] { BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000)); });
+        EXPECT_FALSE(ChallengeLevelConfig::Instance().GetChallengeLevelData(hero.Id).empty())
+            << "ChallengeLevelConfig.levels.heroID: there is no " << hero.Id;
     }
     for (const auto& ability : table((sim::AbilityConfig*)nullptr, "AbilityConfig").Abilitys)
         Try([&] { AbilityAssetConfig::GetData(ability.Id); });
     for (const auto& buff : table((sim::BuffConfig*)nullptr, "BuffConfig").Buffs)
-        Try([&] { EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(buff.Id).id, buff.Id); });
+        EXPECT_EQ(BuffAssetConfig::Instance().GetBuffData(buff.Id).id, buff.Id)
+            << "BuffAssetConfig.buffs.id: there is no " << buff.Id;
     for (const auto& npc : table((sim::NpcConfig*)nullptr, "NpcConfig").NpcDatas)
         Try([&] { BattleAssetConfig::Instance().GetNpcModel(npc.Id); });
     for (const auto& fruit : table((sim::FruitConfig*)nullptr, "FruitAssetConfig").Fruits)
@@ -257,18 +263,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
 
 // Graphs, tables and templates name effects by number.
 TEST_F(GameContent, HasEachEffectThatIsRaised) {
-    std::map<int32_t, std::string> raised;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(common::ContentFolder())) {
-        if (file.path().extension() != ".json") continue;
-        const std::string text = common::ReadFile(file.path());
-        for (const char* name : {"ffectId\": ", "ffectID\": ", "\"NoticeEffect\": ", "\"RunningEffect\": "})
-            for (size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
-                if (const int effect = std::atoi(&text[at + std::strlen(name)]); effect > 0)
-                    raised.emplace(effect, file.path().filename().string() + ", " + name);
-    }
-    EXPECT_TRUE(raised.contains(5001) && raised.contains(4312)) << "the search has lost its way";
-    for (const auto& [effect, where] : raised)
-        EXPECT_NO_THROW(EffectAssetConfig::Instance().GetEffectData(effect)) << effect << " in " << where;
+    for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
 }
 
 TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
