@@ -42,9 +42,11 @@ void DemonstrationWriter::Flush() {
     m_reward = 0, m_end = 0;
 }
 
-void DemonstrationWriter::Close() {
+bool DemonstrationWriter::Close() {
     Flush();
+    const bool isWhole = !m_stream || m_stream->flush().good();
     m_stream.reset();
+    return isWhole;
 }
 
 } // namespace learning

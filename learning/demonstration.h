@@ -22,7 +22,7 @@ class DemonstrationWriter {
     void Decision(std::span<const float> seen, const Actions& actions);
     void Reward(float reward); // earned since the last decision
     void End(float reward, Ending ending);
-    void Close();
+    bool Close(); // false: not all of it could be written
     int Steps() const { return m_steps; }
 
   private:

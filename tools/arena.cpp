@@ -91,12 +91,20 @@ int Play(const std::string& file, const Options& options) {
     return 0;
 }
 
+std::unique_ptr<std::ostream> Create(const std::string& file) {
+    auto out = std::make_unique<std::ofstream>(file, std::ios::binary);
+    if (!*out) throw common::DataError("can't write " + file);
+    return out;
+}
+void Close(learning::DemonstrationWriter& writer, const std::string& file) {
+    if (!writer.Close()) throw common::DataError("can't write all of " + file);
+}
+
 int Record(const std::string& file, const Options& options) {
     ArenaOptions arena = options.Arena;
     arena.Watches = true;
     Hall hall(arena, 1);
-    learning::DemonstrationWriter writer(std::make_unique<std::ofstream>(file, std::ios::binary),
-                                         hall.Behaviour.Name());
+    learning::DemonstrationWriter writer(Create(file), hall.Behaviour.Name());
     DUVAgent& agent = hall.Arenas[0]->Agent(0);
     writer.Initialize(agent.ObservationCount(), agent.Spec());
     agent.DemonstrationWriters.insert(&writer);
@@ -106,6 +114,7 @@ int Record(const std::string& file, const Options& options) {
         hall.Advance();
         hall.Behaviour.Step();
     }
+    Close(writer, file);
     std::printf("%d decisions of %d episodes\n", writer.Steps(), episodes);
     return 0;
 }
@@ -122,8 +131,7 @@ int Tell(const std::string& file, const std::string& out, const Options& options
     if (int(seen.size()) != agent.ObservationCount() || spec != agent.Spec())
         in.Fail("is of an agent that sees or does other things");
     Perspective perspective(agent, nullptr);
-    learning::DemonstrationWriter writer(std::make_unique<std::ofstream>(out, std::ios::binary),
-                                         Perspective::NameOf(name));
+    learning::DemonstrationWriter writer(Create(out), Perspective::NameOf(name));
     writer.Initialize(perspective.Observations(), Perspective::Spec());
     std::vector<float> continuous(size_t(spec.Continuous)), told(size_t(perspective.Observations()));
     std::vector<int32_t> discrete(spec.Branches.size()), answer(Perspective::Spec().Branches.size());
@@ -136,6 +144,7 @@ int Tell(const std::string& file, const std::string& out, const Options& options
         const auto end = learning::Ending(in.Take<int32_t>());
         end == learning::Ending::None ? writer.Reward(reward) : writer.End(reward, end);
     }
+    Close(writer, out);
     std::printf("%d decisions\n", writer.Steps());
     return 0;
 }

@@ -267,6 +267,10 @@ TEST(Learning, ADemonstrationTellsWhatWasSeenDoneAndEarned) {
         EXPECT_EQ(in.Take<int32_t>(), i);          // it ended
     }
     EXPECT_TRUE(in.IsAtEnd());
+
+    DemonstrationWriter tooMuch(std::make_unique<std::ofstream>("/dev/full"), "Left");
+    tooMuch.Initialize(agent.ObservationCount(), agent.Spec());
+    EXPECT_FALSE(tooMuch.Close());
 }
 
 // Plays a trainer that answers each message as told.

@@ -188,6 +188,7 @@ void BattleDemoRecorder::OnFrame() {
 void BattleDemoRecorder::Close() {
     const auto* component = Owner().Get<DUVAgentComponent>();
     if (DUVAgent* agent = component ? component->Agent() : nullptr) agent->DemonstrationWriters.erase(m_writer.get());
+    if (m_writer && !m_writer->Close()) common::SimLog::Error("Not all of {0} could be recorded", DemonstrationName);
     m_writer.reset();
 }
 
