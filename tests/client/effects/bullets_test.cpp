@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/projectile.h"
@@ -53,22 +55,27 @@ static bool IsShown(glm::vec3 at) {
 TEST_F(BulletsTest, EveryShotIsSeenAndItsObjectComesBack) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
-    int shots = 0, seen = 0;
+    struct Flight {
+        int Ticks = 0, Seen = 0;
+    };
+    std::map<uint64_t, Flight> flights;
     {
         OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
         for (int i = 0; i < 30 * 60; ++i) {
             app.Frame(1 / 30.);
             for (auto [entity, bullet] : VorlanTools::GetFrameVerified()->All<sim::Bullet>()) {
                 if (bullet->IsBeingDeleted || bullet->Speed <= 0) continue;
-                ++shots;
-                seen += IsShown(ToScene(VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(entity).Position));
+                Flight& flight = flights[entity.Raw()];
+                ++flight.Ticks;
+                flight.Seen += IsShown(ToScene(VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(entity).Position));
             }
         }
         EXPECT_LT(Flying(), 5 * 16);
     }
     app.Frame(1 / 30.);
-    EXPECT_GT(shots, 300);
-    EXPECT_GT(seen, shots * 9 / 10);
+    constexpr int Late = 2; // ticks: the first of its kind has to be loaded
+    EXPECT_GT(flights.size(), 300u);
+    for (const auto& [entity, flight] : flights) EXPECT_GE(flight.Seen, flight.Ticks - Late) << entity;
     EXPECT_EQ(Flying(), 0);
 }
 

@@ -71,9 +71,9 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
     const struct {
         const char *Rule, *Picture, *Says;
     } cases[] = {
-        {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "Timed out"},
+        {R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no", "Times": 1})", "43-no-match", "took too long"},
         {R"({"On": "match key", "Do": "refuse", "Times": 1})", "43c-no-match-server", Lost},
-        {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "Timed out"}};
+        {R"({"On": "match 1", "Do": "refuse", "Code": 2, "Times": 1})", "43b-join-refused", "took too long"}};
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Rule);
         ASSERT_TRUE(Until([&] { return !Reads(each.Says); })); // of the one before
@@ -98,7 +98,7 @@ TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
     queue = "of tomorrow";
-    const bool isTold = Until([] { return Reads("Timed out"); }, 20'000);
+    const bool isTold = Until([] { return Reads("took too long"); }, 20'000);
     queue = known;
     EXPECT_TRUE(isTold) << Log;
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace() && !MatchUtils::InGaming; }, 15'000)) << Log;
@@ -111,8 +111,8 @@ TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
 TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 300, "Times": 2})");
     for (int i = 0; i < 2; ++i) GameEvent::DispatchEvent("LobbyControl_On_Play_Click");
-    Until([] { return Reads("Timed out") || MatchUtils::InGaming; }, 1000);
-    EXPECT_FALSE(Reads("Timed out")) << Log;
+    Until([] { return Reads("took too long") || MatchUtils::InGaming; }, 1000);
+    EXPECT_FALSE(Reads("took too long")) << Log;
     EXPECT_NE(MatchUtils::StartMatchTime, 0);
 }
 
@@ -202,7 +202,7 @@ TEST_F(LongWait, EndsWithTheLogin) {
     Press("Play");
     ASSERT_TRUE(Until([] { return Reads("Start now") && LobbyTeamUtils::Instance().isConnect; })) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
     ASSERT_TRUE(tests::Press("OK"));
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     EXPECT_TRUE(Until([] { return !Reads("Start now"); })) << Log;
@@ -221,7 +221,7 @@ TEST_F(LongWait, EndsAtOnceWithCancel) {
         Until([] { return false; }, 600); // before that it might be a second quick tap
         Tap(*face.FindBelow("Cancel"));
         EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
-        EXPECT_FALSE(Until([] { return MatchUtils::StartMatchTime != 0 || Reads("Timed out"); }, 2000)) << Log;
+        EXPECT_FALSE(Until([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
         EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
     }
 }
@@ -255,14 +255,14 @@ TEST_F(FailureTest, WhoSleptForLongNeedNotSignInAgain) {
     Server.Admin(R"({"Act": "skip", "Ms": 10800000})"); // his device doesn't know of it yet
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::InGaming; }, 15'000)) << Log;
-    EXPECT_FALSE(Reads("logged in elsewhere"));
+    EXPECT_FALSE(Reads("opened on another device"));
 }
 
 TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
-    ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
-    EXPECT_FALSE(Until([] { return Reads("Timed out"); }, 700));
+    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
+    EXPECT_FALSE(Until([] { return Reads("took too long"); }, 700));
 }
 
 // Somebody signs in elsewhere while the player is on his way into a battle: nothing of it stays.
@@ -270,7 +270,7 @@ TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
     Server.Admin(R"({"Act": "kick", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ASSERT_TRUE(Until([] { return Reads("logged in elsewhere"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
     Draw("47-elsewhere");
     ASSERT_TRUE(tests::Press("OK"));
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;

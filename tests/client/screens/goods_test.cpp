@@ -227,7 +227,7 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
 
     Tap("Tab1");
     TapOn("Squad");
-    TapOn("Found a squad");
+    TapOn("Create a squad");
     TapOn("Buy");
     TapOn("Sign 2");
     ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
@@ -236,7 +236,7 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH"); })) << Log;
     Draw("54e-squad");
     TapOn("Leave the squad");
-    EXPECT_TRUE(Until([] { return Reads("Found a squad"); })) << Log;
+    EXPECT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
 }
 
 TEST_F(GoodsTest, AnEmoteTakesAnothersPlaceInTheWheel) {

@@ -50,9 +50,9 @@ TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
 TEST_F(HotUpdateTest, AVersionThatIsRubbishCanBeMendedAndTriedAgain) {
     Server->Admin(R"({"On": "/cdn/version.txt", "Do": "rubbish", "Times": 0})");
     Start();
-    ASSERT_TRUE(Shows("Check Version Exception!"));
+    ASSERT_TRUE(Shows("The version can't be checked. Please try again."));
     Press("Retry");
-    ASSERT_TRUE(Shows("Check Version Exception!"));
+    ASSERT_TRUE(Shows("The version can't be checked. Please try again."));
     Server->Admin(R"({"Act": "clear"})");
     Press("Retry");
     Press("Update");
@@ -65,7 +65,7 @@ TEST_F(HotUpdateTest, WhoGetsNoVersionIsAskedWhatToDo) {
     for (const char* how : {R"("silence")", R"("refuse", "Http": 404)"}) {
         Server->Admin(std::string(R"({"On": "/cdn/version.txt", "Times": 0, "Do": )") + how + "}");
         Start();
-        ASSERT_TRUE(Shows("Check Version Exception!")) << how;
+        ASSERT_TRUE(Shows("The version can't be checked. Please try again.")) << how;
         Server->Admin(R"({"Act": "clear"})");
         Press("Retry");
         ASSERT_TRUE(Shows("Update")) << how;
@@ -95,13 +95,13 @@ TEST_F(HotUpdateTest, ADownloadThatBreaksOffGoesOnWhereItWas) {
     Server->Admin(R"({"On": "/cdn/sounds.bundle", "Do": "cut", "Times": 0})");
     Start();
     Press("Update");
-    ASSERT_TRUE(Shows("Download failed, please try again later!"));
+    ASSERT_TRUE(Shows("The download failed. Please try again later!"));
     EXPECT_EQ(StoredVersion(), "1.0.0.1");
     EXPECT_EQ(News("Sounds/"), "old");
 
     Start(); // the game was closed there
     Press("Update");
-    ASSERT_TRUE(Shows("Download failed, please try again later!"));
+    ASSERT_TRUE(Shows("The download failed. Please try again later!"));
     Server->Admin(R"({"Act": "clear"})");
     Press("Retry");
     ASSERT_TRUE(IsDone());

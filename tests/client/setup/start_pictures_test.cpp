@@ -56,7 +56,7 @@ TEST_F(StartPictures, OfTheLaunch) {
 
     Server->Admin(R"([{"Act": "clear"}, {"On": "/cdn/version.txt", "Do": "rubbish", "Times": 0}])");
     Launch();
-    ASSERT_TRUE(Shows("Check Version Exception!"));
+    ASSERT_TRUE(Shows("The version can't be checked. Please try again."));
     Save("41-update-error");
 }
 

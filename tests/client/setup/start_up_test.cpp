@@ -43,7 +43,7 @@ TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {
     EXPECT_TRUE(Until([&] { return passed == 1; }));
     EXPECT_EQ(GameSetting::ASSETS_CDN_URL, "https://a");
     check("1.2.4");
-    EXPECT_TRUE(Shows("New version available, please update!"));
+    EXPECT_TRUE(Shows("There is a new version. Please update!"));
     EXPECT_EQ(passed, 1);
     GameSetting::IsSkipHardUpdate = true;
     check("1.2.4");
@@ -52,7 +52,7 @@ TEST_F(StartUpTest, APhoneWhoseGameIsTooOldGoesNoFurther) {
 
     Server->Admin(R"([{"Act": "clear"}, {"On": "/.well-known", "Do": "empty", "Times": 2}])");
     UpdateManager::Instance().CheckHardUpdate([&] { ++passed; });
-    ASSERT_TRUE(Shows("Get Game Config Failed!"));
+    ASSERT_TRUE(Shows("The game's settings can't be loaded. Please try again."));
     EXPECT_TRUE(Until([&] { // as often as it takes
         tests::Press("Retry");
         return passed == 3;
