@@ -26,61 +26,6 @@ void TellOnce(LobbyTeamUtils::Callback& callback, bool success, const std::strin
     Tell(std::exchange(callback, nullptr), success, message);
 }
 
-// What others have written, or nothing where it can't be read: nobody is held up by them.
-common::JsonDocument ParseShared(const std::string& text) {
-    try {
-        common::JsonDocument data = common::JsonDocument::Parse(text, "custom data");
-        if (data.Root().IsObject()) return data;
-    } catch (const common::DataError&) {
-    }
-    return common::JsonDocument::Parse("{}", "custom data");
-}
-
-// The members of one JSON object over those of another, in their order.
-std::string Merge(const std::string& target, const std::string& changes) {
-    common::JsonDocument old = ParseShared(target),
-                         news = common::JsonDocument::Parse(changes.empty() ? "{}" : changes, "custom data");
-    common::JsonWriter out(true);
-    auto write = [&out](const common::JsonValue& member) {
-        out.Name(member.Name());
-        out.Literal(common::ToCompactText(member));
-    };
-    out.Object();
-    for (const common::JsonValue& member : old.Root().AsObject()) {
-        const common::JsonValue* change = news.Root().Find(member.Name());
-        write(change ? *change : member);
-    }
-    for (const common::JsonValue& member : news.Root().AsObject())
-        if (!old.Root().Find(member.Name())) write(member);
-    return out.End().Text();
-}
-
-std::string ToJson(const common::Value& value) {
-    common::JsonWriter out(true);
-    if (value.IsEmpty())
-        out.Null();
-    else if (value.Is<bool>())
-        out.Value(value.As<bool>());
-    else if (value.Is<int64_t>())
-        out.Value(value.As<int64_t>());
-    else if (value.Is<double>())
-        out.Value(value.As<double>());
-    else
-        out.Value(value.As<std::string>());
-    return out.Text();
-}
-
-template <class T>
-T Parse(const std::string& json) {
-    T data;
-    try {
-        if (!json.empty()) data = common::FromJson<T>(json);
-    } catch (const common::DataError&) {
-        return {}; // as ParseShared
-    }
-    return data;
-}
-
 } // namespace
 
 void LobbyTeamUtils::OnStart() {
@@ -228,8 +173,7 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     if (code == Code::Success) {
         // A host whose game was closed while he looked for a match looks for none any more.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
-            UpdateRoomData(int32_t(LobbyRoomState::Waiting),
-                           SetRoomCustomData(R"({"startMatchTime":0,"matchTicketId":"","matchSenderId":0})", false));
+            UpdateRoomData(int32_t(LobbyRoomState::Waiting), SetRoomCustomData(common::ToJson(SharedSearch{}), false));
         return Tell(OnJoinRoomCallback, true, "Successfully");
     }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
@@ -334,9 +278,7 @@ void LobbyTeamUtils::QuickUpdateRoomMode() {
     GameModeData mode = MatchUtils::ModeData();
     if (mode.roomSize < 2) return common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
     MatchQueueData queue = MatchUtils::MatchQueueData();
-    common::JsonWriter json(true);
-    json.Object().Name("matchQueueKey").Value(queue.queueName).Name("isReward").Value(queue.isReward).End();
-    SetRoomCustomData(json.Text(), true);
+    SetRoomCustomData(common::ToJson(SharedMode{queue.queueName, queue.isReward}), true);
 }
 
 void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId) {
@@ -351,14 +293,12 @@ const std::string& LobbyTeamUtils::LatestCustomData() const {
 }
 std::string LobbyTeamUtils::SetRoomCustomData(const std::string& keyValueJson, bool isSync) {
     if (!IsInRoom()) return {};
-    std::string merged = Merge(LatestCustomData(), keyValueJson);
+    std::string merged = TeamSharedData::Merge(LatestCustomData(), keyValueJson);
     if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
     return merged;
 }
 std::string LobbyTeamUtils::SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync) {
-    common::JsonWriter change(true);
-    change.Object().Name(key).Literal(ToJson(value)).End();
-    std::string merged = Merge(LatestCustomData(), change.Text());
+    std::string merged = TeamSharedData::Merge(LatestCustomData(), key, value);
     if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
     return merged;
 }
@@ -366,17 +306,10 @@ std::string LobbyTeamUtils::SetCustomData(const std::string& json, bool isSync) 
     return Instance().SetRoomCustomData(json, isSync);
 }
 common::Value LobbyTeamUtils::GetRoomCustomDataByKey(const std::string& key) const {
-    common::JsonDocument data = ParseShared(RoomData().CustomData);
-    const common::JsonValue* member = data.Root().Find(key);
-    if (!member || member->IsNull()) return {};
-    if (member->IsText()) return member->Text();
-    if (member->GetKind() == common::JsonValue::Kind::Bool) return member->AsBool();
-    if (!member->IsNumber()) return common::ToCompactText(*member);
-    double number = member->AsDouble();
-    return number == double(int64_t(number)) ? common::Value(int64_t(number)) : common::Value(number);
+    return TeamSharedData::ReadMember(RoomData().CustomData, key);
 }
 TeamRoomCustomData LobbyTeamUtils::CustomData() const {
-    return IsInRoom() ? Parse<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
+    return IsInRoom() ? TeamSharedData::Read<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
 }
 std::string LobbyTeamUtils::PlayerCustomData() const {
     return common::ToJson(TeamPlayerCustomData{Host().AvatarItemId(), Host().HeroLevel(), Host().MasteryLevel(), {}});
@@ -388,7 +321,7 @@ LobbyPlayerPacket LobbyTeamUtils::GetPlayerById(int32_t userId) const {
     return found == players.end() ? LobbyPlayerPacket() : *found;
 }
 TeamPlayerCustomData LobbyTeamUtils::GetPlayerCustomData(int32_t userId) const {
-    return Parse<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
+    return TeamSharedData::Read<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
 }
 bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
     return RoomData().HostId == (userId != 0 ? userId : Host().UserId());
@@ -396,8 +329,7 @@ bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
 
 void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {
     if (!InRoom()) return Host().ShowMatchPlayerCount(count);
-    std::string merged = Instance().SetRoomCustomData("playerCount", count, false);
-    UpdateRoomDataWithCallBack(-1, merged, nullptr);
+    Instance().SetRoomCustomData("playerCount", count, true);
 }
 
 // What the server tells.
@@ -416,56 +348,12 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
         LoggerManager::UInfo("LobbyTeamUtils", "OnRoomUpdatedEvent", common::ToJson(room));
     }
     if (m_sentCustomData == room.CustomData) m_sentCustomData.reset();
-    auto data = Parse<TeamRoomCustomData>(room.CustomData);
-    std::string queue = data.matchQueueKey.value_or("");
+    const auto data = TeamSharedData::Read<TeamRoomCustomData>(room.CustomData);
+    const std::string queue = data.matchQueueKey.value_or("");
     if (MatchUtils::ModeData().queueName != queue)
         Host().TellScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
-    if (room.State == LobbyRoomState::Matching)
-        MatchUtils::UpdateStartMatchTime(data.startMatchTime);
-    else if (room.State <= LobbyRoomState::Playing)
-        MatchUtils::ResetMatchTime();
-    Host().ShowMatchPlayerCount(data.playerCount);
-    TakeTicketOver(room, data);
-
-    // Only when the room turns to playing: who is back early must not be pulled into the old battle.
-    bool wasWaiting = m_shownRoom == room.Id && m_shownState != LobbyRoomState::Playing;
-    m_shownRoom = room.Id;
-    m_shownState = room.State;
-    if (room.State != LobbyRoomState::Playing || !wasWaiting || IsHostByUserId(0)) return;
-    FollowTeam(room.Id);
-}
-
-// Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
-// key would be shown.
-engine::ComponentTask<> LobbyTeamUtils::FollowTeam(int32_t roomId) {
-    constexpr int Tries = 5; // an answer may get lost
-    for (int i = 0; i < Tries; ++i) {
-        std::optional<RoomCheckResponse> match;
-        try {
-            match = co_await MatchUtils::CheckRoomAsync();
-        } catch (const common::Error& error) {
-            common::SimLog::Info("{0}", error.what());
-        }
-        if (!IsInRoom() || RoomData().Id != roomId || !IsGameing(RoomData().State) || MatchUtils::InGaming) co_return;
-        if (match && !match->ServerIp.empty()) {
-            BattleMatchData::Ip = match->ServerIp;
-            BattleMatchData::Port = match->ServerPort;
-            GameEvent::DispatchEvent("OnMatchFound");
-            co_return;
-        }
-        co_await common::Delay(1000);
-    }
-    GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // they play without him
-}
-
-// The member who held the ticket is no longer host: the new one looks after it.
-void LobbyTeamUtils::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
-    std::string ticket = data.matchTicketId.value_or("");
-    if (!IsHostByUserId(0) || data.matchSenderId == 0 || ticket.empty() || data.matchSenderId == room.HostId) return;
-    std::string merged = SetRoomCustomData("matchSenderId", room.HostId, false);
-    UpdateRoomData(-1, merged);
-    GameEvent::DispatchEvent("Match_UpdateTicket", {ticket});
+    m_match.Follow(room, data);
 }
 
 // Who is in no team any more doesn't wait for its match.

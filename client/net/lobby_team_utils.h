@@ -3,38 +3,15 @@
 #include <optional>
 
 #include "client/framework/singleton.h"
-#include "client/net/battle_match_data.h"
 #include "client/net/lobby_network.h"
 #include "client/net/lobby_service.h"
-#include "common/value.h"
-#include "engine/scene/component_task.h"
+#include "client/net/team_match.h"
+#include "client/net/team_shared_data.h"
 
 namespace client {
 
-// What a team room's members share while they queue: written by the host, read by all.
-struct TeamRoomCustomData {
-    std::optional<std::string> matchQueueKey; // the queue
-    bool isReward = false;
-    std::optional<std::string> ip; // of the host's match server; members ask their own where it is
-    int32_t port = 0;
-    int64_t startMatchTime = 0; // ms
-    std::optional<std::string> matchTicketId;
-    int32_t matchSenderId = 0; // who holds the ticket
-    int32_t playerCount = 0;   // found so far
-    RECORD(TeamRoomCustomData, 0, matchQueueKey, isReward, ip, port, startMatchTime, matchTicketId, matchSenderId,
-           playerCount)
-};
-struct TeamPlayerCustomData {
-    int32_t headId = 0;
-    int32_t growthLevel = 0;
-    int32_t masteryLevel = 0;
-    PlayerCustomData battleData; // this client leaves it empty
-    RECORD(TeamPlayerCustomData, 0, headId, growthLevel, masteryLevel, battleData)
-};
-
-// Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks,
-// and while the room queues for a match, its custom data tell every member how far that is. One component for the whole
-// run of the game.
+// Team rooms for the lobby's screens and scripts: connecting, rooms, members, chat. Outcomes arrive through callbacks.
+// One component for the whole run of the game.
 class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
   public:
     using Callback = std::function<void(bool success, const std::string& message)>;
@@ -106,8 +83,6 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnDisconnected();
     void OnKickOut(Lobby::KickOutReason reason);
     void OnRoomUpdated(const LobbyRoomPacket& room);
-    void TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data);
-    engine::ComponentTask<> FollowTeam(int32_t roomId);
     void EndSearch();
     void OnPlayerUpdated();
     void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
@@ -121,8 +96,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     std::optional<CheckRoomResponse> m_roomToConnect; // to join as soon as the connection stands
     bool m_isManualDisconnect = false;
     std::optional<std::string> m_sentCustomData; // until the room comes back with it
-    int32_t m_shownRoom = 0;                     // of the last room update, and its state
-    LobbyRoomState m_shownState{};
+    TeamMatch m_match{*this};
 };
 
 } // namespace client

@@ -31,19 +31,6 @@ namespace SimLog = common::SimLog;
 
 static const engine::NamedSound Matched("Matched");
 
-// What a team room shares of its match.
-struct SharedAddress {
-    std::string ip;
-    int32_t port = 0;
-    RECORD(SharedAddress, 0, ip, port)
-};
-struct SharedMatch {
-    int64_t startMatchTime = 0;
-    std::string matchTicketId;
-    int32_t matchSenderId = 0, playerCount = 0;
-    RECORD(SharedMatch, 0, startMatchTime, matchTicketId, matchSenderId, playerCount)
-};
-
 COMPONENT(UILobbyControl, engine::Component, OnClickPlayBtn, OnClickMoreBtn, OnClickJoinTeamBtn, OnClickTestChestOpen,
           OnClickTestChestOpen2, OnClickTestEnterResult, OnClickTestBtn, OnClickTestBtn2)
 
@@ -185,8 +172,8 @@ std::vector<MatchPlayer> UILobbyControl::TeamPlayersToMatchPlayers(const std::ve
 
 // Tells the team how far the match is. Of all members only the host's word is sent.
 void UILobbyControl::ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime) {
-    const SharedMatch match{startTime, ticket, sender, 0};
-    LobbyTeamUtils::UpdateRoomData(int32_t(state), LobbyTeamUtils::SetCustomData(common::ToJson(match), false));
+    const SharedSearch search{startTime, ticket, sender, 0};
+    LobbyTeamUtils::UpdateRoomData(int32_t(state), LobbyTeamUtils::SetCustomData(common::ToJson(search), false));
 }
 
 void UILobbyControl::OnMatchFound() {

@@ -1,0 +1,61 @@
+#include "client/net/team_match.h"
+
+#include "client/framework/game_event.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/net/net_host.h"
+#include "common/log.h"
+#include "engine/scene/component_task.h"
+
+namespace client {
+
+// Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
+// key would be shown.
+static engine::ComponentTask<> Join(LobbyTeamUtils& team, int32_t roomId) {
+    constexpr int Tries = 5; // an answer may get lost
+    for (int i = 0; i < Tries; ++i) {
+        std::optional<RoomCheckResponse> match;
+        try {
+            match = co_await MatchUtils::CheckRoomAsync();
+        } catch (const common::Error& error) {
+            common::SimLog::Info("{0}", error.what());
+        }
+        const LobbyRoomPacket& room = team.RoomData();
+        const bool stillPlays = team.IsInRoom() && room.Id == roomId && LobbyTeamUtils::IsGameing(room.State);
+        if (!stillPlays || MatchUtils::InGaming) co_return;
+        if (match && !match->ServerIp.empty()) {
+            BattleMatchData::Ip = match->ServerIp;
+            BattleMatchData::Port = match->ServerPort;
+            GameEvent::DispatchEvent("OnMatchFound");
+            co_return;
+        }
+        co_await common::Delay(1000);
+    }
+    GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // they play without him
+}
+
+void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
+    if (room.State == LobbyRoomState::Matching)
+        MatchUtils::UpdateStartMatchTime(data.startMatchTime);
+    else if (room.State <= LobbyRoomState::Playing)
+        MatchUtils::ResetMatchTime();
+    Host().ShowMatchPlayerCount(data.playerCount);
+    TakeTicketOver(room, data);
+
+    // Only when the room turns to playing: who is back early must not be pulled into the old battle.
+    const bool wasWaiting = m_lastRoom == room.Id && m_lastState != LobbyRoomState::Playing;
+    m_lastRoom = room.Id;
+    m_lastState = room.State;
+    if (room.State == LobbyRoomState::Playing && wasWaiting && !m_team.IsHostByUserId(0)) Join(m_team, room.Id);
+}
+
+// The member who held the ticket is no longer host: the new one looks after it.
+void TeamMatch::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
+    const std::string ticket = data.matchTicketId.value_or("");
+    if (!m_team.IsHostByUserId(0) || data.matchSenderId == 0 || ticket.empty() || data.matchSenderId == room.HostId)
+        return;
+    m_team.SetRoomCustomData("matchSenderId", room.HostId, true);
+    GameEvent::DispatchEvent("Match_UpdateTicket", {ticket});
+}
+
+} // namespace client
