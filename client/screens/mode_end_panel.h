@@ -1,0 +1,54 @@
+#pragma once
+#include "client/hud/battle_panel.h"
+#include "common/value.h"
+
+// The end of a mode with scores: first whether one has won, then everybody's figures, then the lobby.
+namespace client {
+
+class ModeEndPanel : public engine::Component {
+  public:
+    engine::Ref<engine::Object> winNode, loseNode;
+    float finishShowTime = 5; // seconds of the message
+    void OnLobbyClick();
+    void OnNextClick() { OnLobbyClick(); }
+    void OnFrame() override;
+    void OnDisable() override { m_left = 0; } // nothing follows on what was put away
+
+  protected:
+    void ComeForward(); // and the fight's own panels go
+    void ShowMessage(const engine::Ref<engine::Object>& message);
+    virtual void ShowResults() = 0; // when the message has had its time
+    virtual common::Value LobbyOptionsAfter() const = 0;
+
+  private:
+    engine::Ref<engine::Object> m_message;
+    float m_left = 0;
+};
+
+// Of one mode:
+//     class UIVersusWatchControl : public ModeEnd<UIVersusWatchControl> {
+//         static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusWatchNode.prefab";
+//         void UpdateEnd(); // shows whether one has won
+//     };
+template <class Panel>
+class ModeEnd : public ModeEndPanel, public BattlePanel<Panel> {
+  public:
+    static constexpr const char* Layer = "UIGame30";
+    static inline auto& IsShow = common::PerBattle<bool>();
+    static void Show() {
+        if (IsShow) return;
+        BattlePanel<Panel>::Show();
+        if (Panel* panel = BattlePanel<Panel>::Find()) panel->ComeForward();
+    }
+    static void ShowEnd() {
+        Show();
+        if (Panel* panel = BattlePanel<Panel>::Find()) panel->UpdateEnd();
+    }
+    void OnEnable() override { IsShow = true; }
+    void OnDisable() override {
+        IsShow = false;
+        ModeEndPanel::OnDisable();
+    }
+};
+
+} // namespace client

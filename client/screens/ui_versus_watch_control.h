@@ -1,0 +1,23 @@
+#pragma once
+#include "client/screens/mode_end_panel.h"
+
+// The end of the fruit fight: which side has won, then both sides' points.
+namespace client {
+
+class UIVersusResult;
+
+class UIVersusWatchControl : public ModeEnd<UIVersusWatchControl> {
+  public:
+    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusWatchNode.prefab";
+
+    engine::Ref<engine::Object> drawNode, lobbyBtn;
+    engine::Ref<UIVersusResult> versusResult;
+    void UpdateEnd();
+    void OnEnable() override;
+
+  protected:
+    void ShowResults() override;
+    common::Value LobbyOptionsAfter() const override;
+};
+
+} // namespace client
