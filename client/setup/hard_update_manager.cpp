@@ -13,7 +13,7 @@ namespace client {
 
 using engine::Platform;
 
-std::string HardUpdateManager::ConfigHost;
+std::string HardUpdateManager::ConfigHost = CONFIG_HOST; // of this build
 
 bool HardUpdateManager::IsNeedUpdate(const std::string& minNativeVersion) {
     const std::string& installed = engine::Device::AppVersion();
