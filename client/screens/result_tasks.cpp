@@ -40,7 +40,6 @@ engine::ComponentTask<> UIResultTaskItem::Show(ResultTaskData taskData, int32_t 
 }
 
 void UIResultTaskItem::ShowProgress(float progress) {
-    progress = std::min(progress, float(m_taskMaxProgress));
     taskProgressText->text = common::Format("{0}/{1}", int32_t(progress), m_taskMaxProgress);
     engine::SetWidth(*taskProgressImage, progress * FullWidth / float(m_taskMaxProgress));
 }
