@@ -33,12 +33,15 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/buff_asset_config.h"
 #include "client/tables/chest_asset_config.h"
+#include "client/tables/effect_asset_config.h"
 #include "client/tables/game_asset_config.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/head_asset_config.h"
 #include "client/tables/icon_asset_config.h"
 #include "client/tables/item_display_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
+#include "client/tables/newbie_asset_config.h"
+#include "client/tables/prize_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/tables/task_asset_config.h"
@@ -188,7 +191,6 @@ SCRIPT_TYPE(UIManager)
 SCRIPT_NAMESPACE(BaseConfig)
     .Properties(SCRIPT_MEMBERS(BaseConfig, OpenLanguages))
     .Property("languageKey", &BaseConfig::languageKey, &BaseConfig::SetLanguageKey);
-SCRIPT_NAMESPACE(MultilingualAssetConfig).Functions(SCRIPT_MEMBERS(MultilingualAssetConfig, GetContentByKey));
 
 // --- Scene objects
 
@@ -327,27 +329,16 @@ SCRIPT_TYPE(HttpManager)
     .Function("PostRequest", &PostRequest);
 
 SCRIPT_TYPE(ConfigManager)
-    .Properties(SCRIPT_MEMBERS(ConfigManager, Game, Avatar, Head, Skin, Ability, Buff, Prop, Battle, Chest, ItemDisplay,
-                               Icon, Task, Team))
+    .Properties(SCRIPT_MEMBERS(ConfigManager, Game, Multilingual, Avatar, Head, Skin, Ability, Buff, Prop, Battle,
+                               Effect, Chest, ItemDisplay, Icon, Task, Newbie, Team, Prize))
     .Functions(SCRIPT_MEMBERS(ConfigManager, EnterLobbyConfigInit));
-// By user id, what the backend tells of each.
-static common::Task<ScriptValue> GetPlayerData(std::vector<int32_t> userIds) {
-    auto players = co_await Constants::GetPlayerData(std::move(userIds));
-    engine::Script& script = *LuaManager::Instance().LuaEnv();
-    ScriptValue all = script.NewTable();
-    ScriptValue put =
-        script.Run("return function(all, id, name, value) all[id] = all[id] or {} all[id][name] = value end")[0];
-    for (const auto& [id, values] : players)
-        for (auto [name, value] : values) put(all, id, name, value);
-    co_return all;
-}
 SCRIPT_NAMESPACE(Constants)
     .Properties(SCRIPT_MEMBERS(Constants, MaxCount))
     .Property("InGameScene", &DuvSceneManager::InGameScene)
     .Function("GetNumStr", &GetNumStr)
-    .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout, GetAccountPrivacy))
-    .Function("GetPlayerData", &GetPlayerData);
-SCRIPT_NAMESPACE(Settings) // what is kept on this device
+    .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout, GetAccountPrivacy,
+                              GetPlayerData)); // by user id, what the backend tells of each
+SCRIPT_NAMESPACE(Settings)                     // what is kept on this device
     .Function("SetInt", &engine::Settings::SetInt)
     .Function("GetInt", &engine::Settings::GetInt);
 SCRIPT_NAMESPACE(StartUp).Functions(SCRIPT_MEMBERS(StartUp, CloseView));

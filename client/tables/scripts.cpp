@@ -6,6 +6,7 @@
 #include "client/tables/buff_asset_config.h"
 #include "client/tables/challenge_level_config.h"
 #include "client/tables/chest_asset_config.h"
+#include "client/tables/effect_asset_config.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/tables/equipment_asset_config.h"
 #include "client/tables/game_asset_config.h"
@@ -17,6 +18,8 @@
 #include "client/tables/item_display_asset_config.h"
 #include "client/tables/lobby_asset_config.h"
 #include "client/tables/match_queue_config.h"
+#include "client/tables/multilingual_asset_config.h"
+#include "client/tables/newbie_asset_config.h"
 #include "client/tables/prize_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
@@ -113,6 +116,9 @@ SCRIPT_TYPE(PropSkinAssetConfig)
 SCRIPT_TYPE(BuffAssetConfig)
     .Properties(SCRIPT_MEMBERS(BuffAssetConfig, Instance))
     .Functions(SCRIPT_MEMBERS(BuffAssetConfig, GetBuffData));
+SCRIPT_TYPE(EffectAssetConfig)
+    .Properties(SCRIPT_MEMBERS(EffectAssetConfig, Instance))
+    .Functions(SCRIPT_MEMBERS(EffectAssetConfig, GetEffectData, GetEffect));
 SCRIPT_TYPE(BattleAssetConfig)
     .Properties(SCRIPT_MEMBERS(BattleAssetConfig, Instance))
     .Functions(SCRIPT_MEMBERS(BattleAssetConfig, GetSprite, GetIntegralSprite, GetIntegralSpriteByRank));
@@ -158,7 +164,7 @@ SCRIPT_TYPE(LobbyAssetConfig)
                               GetNextMilestonesTotalNum, GetStarList, GetModuleData, GetMilestonesSeasonMCoin,
                               CheckModuleIsOpen, GetFirstModuleData, GetAchievementData, GetSameAchievementList,
                               GetAchievementRateData, GetLastAchievementRateData, GetNextAchievementRateData,
-                              IsEndAchievementRateData, GetSevenPrizeId));
+                              IsEndAchievementRateData, GetSameTypeAchievementDict, GetSevenPrizeId));
 SCRIPT_TYPE(TaskAssetConfig)
     .Properties(SCRIPT_MEMBERS(TaskAssetConfig, StaminaTopValue, StaminaRecoverValue, DailyRefreshTime,
                                DailyRefreshTime2, NewbieTotalStage, DailyCanRefresh))
@@ -180,6 +186,14 @@ SCRIPT_NAMESPACE(GuideAssetConfig)
     .Functions(SCRIPT_MEMBERS(GuideAssetConfig, SetCompleteIds, GetData, SetIndex, IsCompleted, IsBefore))
     .Property("LastStep", &LastStep)
     .Function("IndexOf", &StepId);
+
+// Texts, and the lessons of the first battles
+SCRIPT_TYPE(MultilingualAssetConfig)
+    .Properties(SCRIPT_MEMBERS(MultilingualAssetConfig, Instance))
+    .Functions(SCRIPT_MEMBERS(MultilingualAssetConfig, GetContentByKey, GetSpriteByKey));
+SCRIPT_TYPE(NewbieAssetConfig)
+    .Properties(SCRIPT_MEMBERS(NewbieAssetConfig, Instance, targets))
+    .Functions(SCRIPT_MEMBERS(NewbieAssetConfig, GetTargetData));
 
 // Matches and the game itself
 static const MatchQueueData& QueueOf(const std::string& name) { return MatchQueueConfig::GetMatchQueueData(name); }

@@ -2,6 +2,7 @@
 #include <map>
 #include <optional>
 
+#include "common/ordered_map.h"
 #include "common/task.h"
 #include "engine/reflect/register.h"
 #include "engine/script/convert.h"
@@ -16,9 +17,10 @@
 //     SCRIPT_NAMESPACE(ServerUtils).Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes));
 //     SCRIPT_ENUM(RoomState);                                                    // RoomState.Playing
 //     SCRIPT_RECORD(RoomPacket);  // for records that events carry: boxed in a common::Value as a shared_ptr
-// Methods are called object:Method(...). Numbers, texts, vectors, lists and records cross as copies, also those that a
-// function points to; sprites by their names; components, scene objects and everything with a SCRIPT_TYPE as handles;
-// functions of scripts as std::function; tasks as objects with GetAwaiter(). Arguments at the end may be left out.
+// Methods are called object:Method(...). Numbers, texts, vectors, lists, records and maps (these only to scripts) cross
+// as copies, also those that a function points to; sprites by their names; components, scene objects and everything
+// with a SCRIPT_TYPE as handles; functions of scripts as std::function; tasks as objects with GetAwaiter(). Arguments
+// at the end may be left out.
 namespace engine {
 
 template <class T>
@@ -74,6 +76,13 @@ struct Shape<std::vector<T>> {
     static constexpr bool IsHandled = false;
     using Item = T;
 };
+template <class K, class V>
+struct Shape<std::map<K, V>> {
+    static constexpr bool IsHandled = false;
+    using Key = K;
+};
+template <class K, class V>
+struct Shape<common::OrderedMap<K, V>> : Shape<std::map<K, V>> {};
 template <class T>
 struct Shape<std::optional<T>> {
     static constexpr bool IsHandled = false;
@@ -139,6 +148,13 @@ void PushAs(lua_State* lua, const T& value) {
         for (size_t i = 0; i < value.size(); ++i) {
             PushAs<typename S::Item>(lua, value[i]);
             lua_rawseti(lua, -2, int(i) + 1);
+        }
+    } else if constexpr (requires { typename S::Key; }) {
+        lua_newtable(lua);
+        for (const auto& [key, item] : value) {
+            PushAs(lua, key);
+            PushAs(lua, item);
+            lua_rawset(lua, -3);
         }
     } else if constexpr (requires { typename S::Maybe; }) {
         if (value)

@@ -11,10 +11,12 @@
 #include <fstream>
 #include <map>
 #include <set>
+#include <thread>
 
 #include "client/framework/game_data.h"
 #include "client/framework/lua_manager.h"
 #include "client/net/battle_match_data.h"
+#include "client/setup/config_manager.h"
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/avatar_level_asset_config.h"
@@ -50,6 +52,7 @@
 #include "client/tables/task_asset_config.h"
 #include "client/tables/team_asset_config.h"
 #include "common/file.h"
+#include "common/task.h"
 #include "engine/animation/clip.h"
 #include "engine/app/settings.h"
 #include "engine/assets/assets.h"
@@ -304,6 +307,12 @@ TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
 }
 
 TEST_F(GameContent, IsReadByScripts) {
+    bool isThere = false;
+    ConfigManager::Instance().EnterLoginConfigInit([&] { isThere = true; });
+    for (int i = 0; i < 10'000 && !isThere; ++i) {
+        common::MainThread::Pump();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     LuaManager::Instance().InitLuaEnv();
     auto answers = LuaManager::Instance().LuaEnv()->Run(R"(
         local hero = AvatarAssetConfig.Instance:GetIds()[1]
@@ -326,6 +335,12 @@ TEST_F(GameContent, IsReadByScripts) {
         check("thing", PropSkinAssetConfig.SkinList[1].id > 0 and PropSkinAssetConfig.TypeList[1] == "PropType_All")
         check("head", HeadAssetConfig.Instance:GetHeadDataSprite(1) and #TeamAssetConfig.Instance.starNums > 0)
         check("game", GameAssetConfig.LuaLogLevel ~= nil and not GameAssetConfig.Instance.isReview)
+        check("by type", LobbyAssetConfig.GetSameTypeAchievementDict()[2][1].type == 2)
+        local tables = Manager.Config
+        check("text", tables.Multilingual.GetContentByKey "Common_Back" ~= "Common_Back")
+        check("lesson", tables.Newbie:GetTargetData(NewbieAssetConfig.Instance.targets[1].id).txt2Key ~= "")
+        check("effect", tables.Effect:GetEffectData(1001).Id == 1001)
+        check("money", tables.Prize.GetMoneyId(1) == PrizeConfig.GetMoneyId(1))
         return table.concat(wrong, ", ")
     )");
     EXPECT_EQ(answers.at(0).As<std::string>(), "");
