@@ -33,8 +33,10 @@ struct ScanController : EffectCtrl { // a band of light runs over it
     void Write(float colorAt, float place);
 };
 
-struct DissolveController : EffectCtrl { // falls to pieces
-    float DissolveClip = 0;
+// Falls to pieces along a way: by itself from the top of a model that is one unit high. "DissolveDir" is shorter for
+// higher ones. The rim of what is left shines, and what is about to go may fly off.
+struct DissolveController : EffectCtrl {
+    float DissolveClip = 0; // 2 is whole, 0 is gone
     glm::vec3 DissolveDir{0, -1, 0};
     float DissolveOffset = 0, DissolveSmoothness = 0.006f;
     Color DissolveEdgeColor{255, 255, 255};

@@ -78,7 +78,8 @@ void VisibleList::Add(const DrawItem& item, const DrawList& list, const Settings
     const float depth = (view.ViewProjection * vec4(item.Center, 1)).w;
     if (item.Count == 1 && item.Radius < depth * .004f) return; // a dot
     const bool low = item.Geometry->Low && (view.IsShadow || depth > item.Geometry->LowFrom);
-    static const KeywordBits variants = Keywords::Dissolve | Keyword("ENABLE_SCAN"); // that have programs of their own
+    static const KeywordBits variants = // that have programs of their own
+        Keywords::Dissolve | Keyword("ENABLE_DISLOVE_VERTEX") | Keyword("ENABLE_SCAN");
     Entry entry{0, &item, &list, low ? item.Geometry->Low.get() : item.Geometry, look.KeywordMask & variants, depth};
     if (!view.IsShadow && Hides(item, view)) entry.Variant |= Keywords::Cut;
 

@@ -16,6 +16,13 @@ uniform highp sampler2D _Joints;
 #ifdef SHELLS
 uniform float _VertOffset[8], _AlphaClip[8]; uniform vec4 _StepColors[8];
 #endif
+#ifdef DISSOLVE
+uniform vec4 _DissolveDir; // the way on which it goes, its length one over the model's; and where it begins
+out vec2 vGoes; // 0 goes first, 1 last, -1 anywhere; how far it has drifted off
+#endif
+#ifdef DRIFT
+uniform vec4 _DissolveVertexScale; uniform float _DissolveVertexAmount, _DissolveVertexPower, _DissolveVertexOffset;
+#endif
 out vec3 vPos, vNormal, vLocal; out vec4 vColor, vTint, vFx, vBlink, vGlow;
 vec4 Joint(int number, int row) { return texelFetch(_Joints, ivec2(number % 256 * 3 + row, number / 256), 0); }
 void main() {
@@ -60,6 +67,16 @@ void main() {
         at = vec4(dot(x, at), dot(y, at), dot(z, at), 1);
         normal = vec3(dot(x.xyz, normal), dot(y.xyz, normal), dot(z.xyz, normal));
     }
+#ifdef DISSOLVE
+    bool hasWay = dot(_DissolveDir.xyz, _DissolveDir.xyz) > 0.;
+    vGoes = vec2(hasWay ? clamp(1. + dot(at.xyz, _DissolveDir.xyz) + _DissolveDir.w, 0., 1.) : -1., 0);
+#endif
+#ifdef DRIFT
+    if (hasWay) { // what is about to go flies back where the way came from
+        vGoes.y = pow(clamp(1. + (iFx.y - vGoes.x) * _DissolveVertexOffset, 0., 1.), max(_DissolveVertexPower, .1)) * step(.01, iFx.y);
+        at.xyz -= normalize(_DissolveDir.xyz) * _DissolveVertexScale.xyz * _DissolveVertexAmount * vGoes.y;
+    }
+#endif
     vec3 world = vec3(dot(iX, at), dot(iY, at), dot(iZ, at));
     normal = normalize(vec3(dot(iX.xyz, normal), dot(iY.xyz, normal), dot(iZ.xyz, normal)));
     world.xz += sin(_Time.x * 2. + world.x * .6 + world.z * .9) * .05 * iFx.z * max(aPos.y, 0.);
@@ -143,13 +160,25 @@ const char* const Lit = R"(
 #ifdef SCAN
 uniform vec4 _ScanColor, _ScanParams1, _ScanParams2, _Scan_ST; // way, sharpness, strength; where it is
 #endif
+#ifdef DISSOLVE
+in vec2 vGoes;
+uniform vec4 _DissolveEdgeColor, _DissolveLightColor;
+uniform float _DissolveEdgeWidth, _DissolveLightWidth, _DissolveSmoothness;
+#endif
+#ifdef DRIFT
+uniform vec4 _DissolveVertexScale; // w: who has drifted further is gone
+#endif
 void main() {
 #ifdef CUT
     CutOpen(vPos);
 #endif
 #ifdef DISSOLVE
     float grain = fract(sin(dot(floor(vLocal * 14.), vec3(12.9, 78.2, 37.7))) * 43758.5);
+    if (vGoes.x >= 0.) grain = mix(vGoes.x, grain, .35);
     if (grain < vFx.y) discard;
+#endif
+#ifdef DRIFT
+    if (vGoes.y > _DissolveVertexScale.w) discard;
 #endif
 #ifdef SPARSE
     if (vTint.a <= Pattern()) discard;
@@ -159,7 +188,11 @@ void main() {
     o = mix(o, vBlink.rgb, min(vBlink.a * 1.4, .85));
     o += vGlow.rgb * vGlow.a * smoothstep(.25, .9, 1. - dot(normalize(vNormal), normalize(_Eye.xyz - vPos))) * 1.5;
 #ifdef DISSOLVE
-    o = mix(o, vec3(1., .78, .35), smoothstep(vFx.y + .12, vFx.y + .04, grain) * step(.01, vFx.y)); // embers
+    bool hasLight = _DissolveLightWidth > 0.; // else embers
+    float left = grain - vFx.y, bright = hasLight ? _DissolveLightWidth : .12, begun = step(.01, vFx.y);
+    o = mix(o, hasLight ? _DissolveLightColor.rgb : vec3(1., .78, .35), smoothstep(bright, bright * .33, left) * begun);
+    if (_DissolveEdgeWidth > 0.)
+        o = mix(o, _DissolveEdgeColor.rgb, smoothstep(_DissolveEdgeWidth + max(_DissolveSmoothness, .001), _DissolveEdgeWidth, left) * begun);
 #endif
 #ifdef SCAN
     float along = dot(vPos.xy * _Scan_ST.xy + _Scan_ST.zw, _ScanParams1.xy) * .4 - _ScanParams2.x;
@@ -297,7 +330,8 @@ void AddOwnShaders() {
     AddProgram("lit, cut", Lit, "#define CUT\n");
     AddProgram("lit, scanned", Lit, "#define SCAN\n");
     AddProgram("lit, dissolving", Lit, "#define DISSOLVE\n"); // costs early depth tests: only what dissolves has it
-    AddProgram("lit, sparse", Lit, "#define SPARSE\n");       // fades without what lies behind having been drawn
+    AddProgram("lit, drifting", Lit, "#define DISSOLVE\n#define DRIFT\n");
+    AddProgram("lit, sparse", Lit, "#define SPARSE\n"); // fades without what lies behind having been drawn
     AddProgram("outline", Outline, "#define OUTLINE\n");
     AddProgram("outline, cut", Outline, "#define OUTLINE\n#define CUT\n");
     AddProgram("occlusion", Occlusion);
@@ -320,7 +354,8 @@ void AddOwnShaders() {
                .Passes = {{"ToonRender",
                            "lit",
                            {},
-                           {{Keywords::Dissolve, "lit, dissolving"},
+                           {{Keyword("ENABLE_DISLOVE_VERTEX"), "lit, drifting"},
+                            {Keywords::Dissolve, "lit, dissolving"},
                             {Keywords::Cut, "lit, cut"},
                             {Keyword("ENABLE_SCAN"), "lit, scanned"}}},
                           {"ToonShadow", "depth"},

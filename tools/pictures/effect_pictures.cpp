@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "client/effects/effect_controller.h"
+#include "client/effects/effect_trigger.h"
 #include "client/effects/effect_warn.h"
 #include "client/effects/electric_arc_weapon.h"
 #include "client/effects/hit_effect.h"
@@ -121,10 +122,12 @@ static void DrawShots(Stage& stage, const std::string& folder) {
 static void DrawMonsters(Stage& stage, const std::string& folder) {
     engine::Application& app = stage.App;
     const char* const states[] = {"Idle", "Attack", "Alarm", "Spell", "Death"};
+    std::vector<Object*> made;
     float z = 3.2f;
     for (const client::AssetGameModel& kind : client::BattleAssetConfig::Instance().NpcModels) {
         for (int i = 0; i < 5; ++i) {
             Object& monster = engine::Instantiate(engine::Load<Object>(kind.model));
+            made.push_back(&monster);
             monster.Position = stage.Middle + glm::vec3((float(i) - 2) * 3.1f, 0, z);
             monster.SetAngles({0, 150, 0});
             app.Frame(0);
@@ -135,6 +138,30 @@ static void DrawMonsters(Stage& stage, const std::string& folder) {
     app.DrawsPixels = true;
     app.Frame(0.001);
     Save(app, std::filesystem::path(folder) / "monsters.png");
+    for (Object* each : made) each->Destroy();
+}
+
+// How each kind of monster goes, from left to right.
+static void DrawDeaths(Stage& stage, const std::string& folder) {
+    engine::Application& app = stage.App;
+    constexpr int Moments = 5, Frames = 5;
+    for (int i = 0; i < Moments; ++i) {
+        float z = 3;
+        for (const client::AssetGameModel& kind : client::BattleAssetConfig::Instance().NpcModels) {
+            Object& monster = engine::Instantiate(engine::Load<Object>(kind.model));
+            monster.Position = stage.Middle + glm::vec3((2 - float(i)) * 2.6f, 0, z);
+            monster.SetAngles({0, 150, 0});
+            app.Frame(0);
+            monster.GetBelow<engine::Animator>(engine::Which::All)->Play("Death", 0, 0);
+            monster.Get<client::EffectTrigger>()->PlayEffect();
+            z -= 3;
+        }
+        for (int frame = 0; frame < (i + 1 < Moments ? Frames : 8); ++frame) {
+            app.DrawsPixels = i + 1 == Moments && frame == 7;
+            app.Frame(1 / 30.);
+        }
+    }
+    Save(app, std::filesystem::path(folder) / "monsters-go.png");
 }
 
 int TakeEffectPictures(const std::string& folder) {
@@ -144,6 +171,7 @@ int TakeEffectPictures(const std::string& folder) {
     DrawFlashes(stage, folder);
     DrawShots(stage, folder);
     DrawMonsters(stage, folder);
+    DrawDeaths(stage, folder);
     return 0;
 }
 

@@ -32,6 +32,14 @@ TEST_F(PipelineTest, DrawsApartWhatItCannotJoin) {
          [](ModelRenderer& it) { it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE"); }, "moving",
          "use lit depth less write\ndraw 44 triangles x 1\nuse lit, dissolving depth less write\ndraw 44 triangles x "
          "1\n"},
+        {"dissolving while its pieces fly off",
+         [](ModelRenderer& it) {
+             it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE");
+             it.OwnMaterial().EnableKeyword("ENABLE_DISLOVE_VERTEX");
+         },
+         "moving",
+         "use lit depth less write\ndraw 44 triangles x 1\nuse lit, drifting depth less write\ndraw 44 triangles x "
+         "1\n"},
         {"with a value that no instance can carry",
          [](ModelRenderer& it) { it.OwnMaterial().Values.Set(Property("_Wobble"), 2.f); }, "moving",
          "use lit depth less write\ndraw 44 triangles x 1\nvalues _Wobble\ndraw 44 triangles x 1\n"},
