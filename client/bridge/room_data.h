@@ -108,11 +108,7 @@ struct RoomData {
                                                           lockstep::EntityHandle entity, bool hasData);
 
     // room_data_aim.cpp: whom the player would hit.
-    static inline auto& AimTargets =
-        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // on the weapon's lines, the nearest first
-    static inline auto& AimTarget = common::PerBattle<lockstep::EntityHandle>();
-    static void UpdateAimTarget();
-    static bool IsAimTarget(lockstep::EntityHandle entity) { return entity == AimTarget; }
+    static std::vector<lockstep::EntityHandle> AimTargets(); // on the weapon's lines now, the nearest first
     // How far a shot gets before it meets an enemy.
     static lockstep::FixedNum GetNearDistanceByWeapon(sim::Frame& frame, lockstep::EntityHandle entity,
                                                       lockstep::FixedVector2 direction, lockstep::FixedNum range);

@@ -72,24 +72,23 @@ float SquareDistance(sim::Frame& frame, EntityHandle entity, FixedVector3 start)
     return glm::dot(way, way);
 }
 
-void PushAimTarget(sim::Frame& frame, FixedVector3 start, EntityHandle entity) {
+void PushAimTarget(sim::Frame& frame, std::vector<EntityHandle>& list, FixedVector3 start, EntityHandle entity) {
     const float key = SquareDistance(frame, entity, start);
     if (key < 0) return;
-    auto& list = RoomData::AimTargets;
     list.insert(std::find_if(list.begin(), list.end(),
                              [&](EntityHandle each) { return SquareDistance(frame, each, start) >= key; }),
                 entity);
 }
 
-void CheckPushAimTarget(sim::Frame& frame, EntityHandle shooter, HitList3D& hits, FixedVector3 start, int flag) {
+void CheckPushAimTarget(sim::Frame& frame, std::vector<EntityHandle>& list, EntityHandle shooter, HitList3D& hits,
+                        FixedVector3 start, int flag) {
     hits.SortByDistanceTo(start);
-    const auto& list = RoomData::AimTargets;
     for (const HitRecord3D& hit : hits) {
         if (!hit.Entity || hit.Entity == shooter || std::find(list.begin(), list.end(), hit.Entity) != list.end())
             continue;
         if (!IsAlive(frame, hit.Entity) || AreAllies(sim::SquadUtils::Flag(frame, hit.Entity), flag)) continue;
         const RoomData* data = RoomData::GetData(hit.Entity);
-        if (!data || data->InvisibleType != InvisibleType::Absolutely) PushAimTarget(frame, start, hit.Entity);
+        if (!data || data->InvisibleType != InvisibleType::Absolutely) PushAimTarget(frame, list, start, hit.Entity);
     }
 }
 
@@ -125,18 +124,17 @@ struct AimBox {
 
 } // namespace
 
-void RoomData::UpdateAimTarget() {
-    AimTargets.clear();
-    AimTarget = {};
+std::vector<EntityHandle> RoomData::AimTargets() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const int slot = CameraFollow::GetEntityInput(true);
-    if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return;
+    if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return {};
     const EntityHandle shooter = CameraFollow::GetEntity(false);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(shooter);
-    if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return;
+    if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return {};
     const Shots shots(*frame, shooter);
-    if (!shots.Data || shots.Data->AttackType == sim::AttackType::Other) return;
+    if (!shots.Data || shots.Data->AttackType == sim::AttackType::Other) return {};
 
+    std::vector<EntityHandle> list;
     const FixedNum range = sim::WeaponConfig::GetRange(*frame, shooter);
     const FixedNum spread = sim::WeaponConfig::GetAngle(*frame, shooter);
     const FixedVector2 axis = ToSim(LocalInput::GetAttackAxis(slot));
@@ -150,10 +148,10 @@ void RoomData::UpdateAimTarget() {
         for (FixedVector3 aside : {FixedVector3(), left, -left}) {
             sim::HitListLease hits(*frame);
             frame->Context().Physics().LineCast(*frame, shots.Start + aside, end + aside, *hits);
-            CheckPushAimTarget(*frame, shooter, *hits, shots.Start + aside, shots.Flag);
+            CheckPushAimTarget(*frame, list, shooter, *hits, shots.Start + aside, shots.Flag);
         }
     }
-    if (!AimTargets.empty()) AimTarget = AimTargets[0];
+    return list;
 }
 
 FixedNum RoomData::GetNearDistanceByWeapon(sim::Frame& frame, EntityHandle shooter, FixedVector2 direction,

@@ -96,7 +96,6 @@ void UICombatControl::OnUpdateView(SimGame& game) {
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
     auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
     if (!frame || sim::FrameExtensions::InEnd(*frame)) return;
-    RoomData::UpdateAimTarget();
     if (const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(true))) {
         if (data->State == s_state) return;
         s_state = data->State;

@@ -191,6 +191,7 @@ TEST_P(AimPictures, OfWeapons) {
             const int health = HealthOf(foe);
             isShot = false;
             Play(4);
+            EXPECT_TRUE(!isLine || !isNamed || std::ranges::count(RoomData::AimTargets(), foe)) << data.Name;
             stick.Release(7);
             Play(16);
             Hold(common::Format("{0} {1}", data.Name, id), said, id == 11001 ? HealthOf(foe) < health : isShot);
@@ -311,7 +312,6 @@ TEST_P(AimPictures, OfAbilities) {
     EXPECT_EQ(wrong, "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::ValuesIn(MapNames()),
-                         [](const auto& info) { return info.param; });
+INSTANTIATE_TEST_SUITE_P(Maps, AimPictures, testing::ValuesIn(MapNames()), [](const auto& info) { return info.param; });
 
 } // namespace client
