@@ -30,8 +30,12 @@ struct ToonRenderData { // the content's
     DamageCircleSetting damageCircle;
     ToonRenderSetting mirror{Stage::AfterTransparents, 0, 5000, DrawOrder::BackToFront},
         effect{Stage::AfterTransparents, TransparentFrom, 5000, DrawOrder::BackToFront},
-        outline{Stage::AfterOpaques, 0, TransparentFrom};
-    RECORD(ToonRenderData, 0, fog, fov, damageCircle, mirror, effect, outline)
+        outline{Stage::AfterOpaques, 0, TransparentFrom},
+        still{Stage::BeforeOpaques, 0, SceneFeature::StillTo}, // what never moves
+        moving{Stage::BeforeOpaques, SceneFeature::StillTo, TransparentFrom},
+        occlusion{Stage::BeforeOpaques, 0, TransparentFrom}, // strokes for whom something hides
+        transparent{Stage::BeforeTransparents, TransparentFrom};
+    RECORD(ToonRenderData, 0, fog, fov, damageCircle, mirror, effect, outline, still, moving, occlusion, transparent)
 };
 
 void Apply(DrawPass& pass, const ToonRenderSetting& setting) {
@@ -142,7 +146,11 @@ void ToonRenderFeature::Create() {
     S_FovSetting = data.fov;
     DuvFov::IsOn = data.fov.Enable;
     S_DamageCircleSetting = data.damageCircle;
+    Apply(Still, data.still);
+    Apply(Moving, data.moving);
+    Apply(Strokes, data.occlusion);
     Apply(Outlines, data.outline);
+    Apply(Transparent, data.transparent);
     Apply(m_ToonMirrorPass, data.mirror);
     Apply(m_ToonEffectPass, data.effect);
 }
