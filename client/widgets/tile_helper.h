@@ -1,11 +1,8 @@
 #pragma once
 #include <glm/vec4.hpp>
 
-#include "engine/ui/graphic.h"
+#include "client/widgets/image_material.h"
 
-namespace engine {
-struct Image;
-}
 namespace client {
 
 // The picture of the image beside it repeats itself instead of stretching: the material is told how often it fits into
@@ -21,7 +18,8 @@ class TileHelper : public engine::Component {
 
   private:
     engine::Ref<engine::Image> m_image;
-    engine::MaterialPtr m_material;
+    ImageMaterial m_own;            // used where the image has none
+    engine::MaterialPtr m_material; // the image's
     glm::vec4 m_imageSize{0};
 };
 

@@ -1,11 +1,8 @@
 #pragma once
 #include <string>
 
-#include "engine/ui/graphic.h"
+#include "client/widgets/image_material.h"
 
-namespace engine {
-struct Image;
-}
 namespace client {
 
 // Blends a second picture into the image beside it, through a mask that repeats along its fill: the marks of a bar.
@@ -19,15 +16,13 @@ class UIAlphaBlend : public engine::Component {
     float ScaleAmount() const { return m_scaleAmount; }
     void SetScaleAmount(float amount);
     void SyncScaleOffset();
-    const engine::MaterialPtr& Material() const { return m_material; }
+    const engine::MaterialPtr& Material() const { return m_material.Get(); }
 
-    void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
 
   private:
-    const engine::Material* m_template = nullptr;
-    engine::MaterialPtr m_material;
+    ImageMaterial m_material;
 };
 
 } // namespace client
