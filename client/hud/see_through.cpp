@@ -15,8 +15,9 @@
 
 namespace client {
 
-// Where the enemies stand that the player sees, from the pivot of that part of the interface. Found once a frame.
-static const std::vector<glm::vec2>& SeenFoes(const engine::Object& root) {
+// Where those stand on whom a fight depends, from the pivot of that part of the interface: the enemies that the player
+// sees, and himself, whom the camera leaves at its edge while he aims far. Found once a frame.
+static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
     static std::vector<glm::vec2> places;
     static const engine::Object* known = nullptr;
     static int frame = -1;
@@ -24,12 +25,13 @@ static const std::vector<glm::vec2>& SeenFoes(const engine::Object& root) {
     known = &root, frame = engine::Time::Frame();
     places.clear();
     for (const auto& [entity, data] : RoomData::PlayerDict)
-        if (data->State != sim::CombatState::Death && !CameraFollow::IsFlag(data->Flag, false) && data->IsSeen())
+        if (data->State != sim::CombatState::Death && data->IsSeen() &&
+            (entity == CameraFollow::GetEntity(false) || !CameraFollow::IsFlag(data->Flag, false)))
             places.push_back(UIViewTools::GetViewPoint(root, ToScene(data->Point) + glm::vec3(0, 1, 0)));
     return places;
 }
 
-// Beside a group: while an enemy stands behind it, he shows through.
+// Beside a group: while an enemy or the own hero stands behind it, he shows through.
 class SeeThrough : public engine::Component {
   public:
     float alpha = 0.25f;
@@ -41,9 +43,9 @@ class SeeThrough : public engine::Component {
         const auto corners = engine::CornersOf(Owner());
         const glm::vec2 low = engine::ToLocal(*root, corners[0]) - Body,
                         high = engine::ToLocal(*root, corners[2]) + Body;
-        const bool hidesFoe = std::ranges::any_of(
-            SeenFoes(*root), [&](glm::vec2 place) { return place == glm::clamp(place, low, high); });
-        Marks::FadeTo(Owner().Get<engine::Group>(), hidesFoe ? alpha : 1);
+        const bool hidesAny = std::ranges::any_of(
+            Fighters(*root), [&](glm::vec2 place) { return place == glm::clamp(place, low, high); });
+        Marks::FadeTo(Owner().Get<engine::Group>(), hidesAny ? alpha : 1);
     }
 };
 COMPONENT(SeeThrough, engine::Component, alpha)

@@ -11,8 +11,11 @@
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/http_manager.h"
+#include "client/net/packets/service_records.h"
 #include "client/widgets/duv_text.h"
+#include "common/errors.h"
 #include "common/format.h"
+#include "common/json_record.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
@@ -32,8 +35,8 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           jumpMapShowKey, jumpMapClickKey, ShowDemoKey, progressUpdateKey, tip2Node, tip2TextNode, demoNode, tipText,
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
           lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
-          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, newbieLogText, delayTime, healTextId,
-          reloadTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
+          abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, prizeNode, prizeText, newbieLogText,
+          delayTime, healTextId, reloadTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
@@ -145,10 +148,25 @@ void UINewbieControl::LogNewbieLog(const std::string& name) { BattleLogData::Sen
 
 // --- The end
 
+struct ChallengePrize {
+    int32_t Gold = 0;
+    SERVICE_RECORD(ChallengePrize, Gold)
+};
+// For everybody, not only for whoever follows the lobby's guide.
+static common::Task<> CollectPrize(Ref<UINewbieControl> panel) {
+    const std::string path = common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId);
+    const std::string text = co_await HttpManager::Instance().PostRequest(path, "", true);
+    try {
+        const auto answer = common::FromJson<CommonResult<ChallengePrize>>(text);
+        if (!panel || !answer.Data || answer.Data->Gold <= 0) co_return;
+        panel->prizeText->text = "+" + std::to_string(answer.Data->Gold);
+        SetShown(panel->prizeNode, true);
+    } catch (const common::Error&) { // no answer that one could read: the lobby will tell
+    }
+}
 void UINewbieControl::OnFinishChallenge(bool result) {
-    if (IsChallenge() && result) // its reward is for everybody, not only for whoever follows the lobby's guide
-        HttpManager::Instance().PostRequest(common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId),
-                                            "", true);
+    if (result) finishText->SetTextKey("Newbie_Won");
+    if (IsChallenge() && result) CollectPrize(this);
     ShowFinish(); // however long the server takes
 }
 void UINewbieControl::ShowFinish() {

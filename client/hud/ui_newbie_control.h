@@ -53,9 +53,11 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<Object> birthNode; // the map with the starting places
     Ref<Object> moveTipNode, reloadTipNode, attackTipNode, switchTipNode, abilityTipNode, tacTipNode,
         bloodBottleTipNode;
-    Ref<Object> finishNode;
+    Ref<Object> finishNode, prizeNode;
+    Ref<DuvText> finishText;
+    Ref<engine::Text> prizeText;
     std::string newbieLogText; // empty: no log
-    float delayTime = 1;       // seconds from the end to the lobby
+    float delayTime = 3;       // seconds from the end to the lobby
     // Said over the button that helps when it is first needed; 0: nothing.
     int32_t healTextId = 0, reloadTextId = 0;
 

@@ -38,6 +38,11 @@ void DeskKey::Step() {
     }
 }
 
+bool DeskKey::WasPressedFor(const engine::Object& control) {
+    const auto* own = control.Get<DeskKey>();
+    return own && !engine::Keyboard::Focus() && WasPressed(own->Code());
+}
+
 void DeskKey::OnDisable() { std::erase(s_shown, this); }
 
 void DeskKey::OnFrame() {

@@ -1,5 +1,7 @@
 #include "client/screens/game_load_utils.h"
 
+#include <algorithm>
+
 #include "client/effects/preload_controller.h"
 #include "client/framework/http_requests.h"
 #include "client/framework/time_utils.h"
@@ -10,6 +12,7 @@
 #include "common/format.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/time.h"
 
 namespace client::GameLoadUtils {
 
@@ -37,9 +40,10 @@ static common::Routine Load(int run) {
     int64_t begin = TimeUtils::NowLongTimeStamp();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
-    constexpr double AtOnce = 0.004; // seconds of each frame
+    // A part of each frame, so that a device whose frames are long doesn't need the longer for it.
+    const auto atOnce = [] { return std::clamp(engine::Time::UnscaledDelta() / 4.0, 0.004, 0.025); };
     MapPreparation::Begin(Map.substr(0, Map.rfind("Game")));
-    while (MapPreparation::Step(AtOnce) ||
+    while (MapPreparation::Step(atOnce()) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();
         if (run != s_run) co_return; // another battle, or none: this one never opens

@@ -123,6 +123,10 @@ struct ChestAnswer {
     tools::Profile Profile;
     MESSAGE(ChestAnswer, Items, Profile)
 };
+struct ChallengePrize {
+    int32_t Gold = 0; // nothing the second time
+    MESSAGE(ChallengePrize, Gold)
+};
 struct Empty {
     RECORD(Empty, 0)
 };
@@ -349,8 +353,9 @@ void HttpService::AddPeople() {
 
 void HttpService::AddPrizes() {
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
+        const auto had = call.Who->Data.Gold;
         WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)));
-        return Ok();
+        return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
     });
     On("POST", Client + "season/level", Access::Backend, [&](Call& call) {
         if (!BuySeasonLevels(m_services.Tables, call.Who->Data, call.Body<LevelRequest>().Level))

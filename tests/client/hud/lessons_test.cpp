@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
@@ -148,9 +150,13 @@ TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
     for (int i = 0; i < 20 && !box.highLightHand->IsActive(); ++i) app.Frame(0.1);
     ASSERT_TRUE(box.Owner().IsActive());
     for (int i = 0; i < 15; ++i) app.Frame(0.1);
-    EXPECT_FALSE(box.continueTip->IsActive()); // a tap elsewhere doesn't help
-    engine::Pointer finger;
-    box.highLight->onPointerDownAction(finger);
+    EXPECT_FALSE(box.continueTip->IsActive());             // a tap elsewhere doesn't help
+    for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) { // its key does, though the lesson lies over the control
+        SDL_Event key{.type = turn};
+        key.key.keysym.scancode = SDL_SCANCODE_F;
+        SDL_PushEvent(&key);
+        app.Frame(0.1);
+    }
     EXPECT_FALSE(box.Owner().IsActive());
     for (int i = 0; i < 30; ++i) app.Frame(0.1);
     EXPECT_GT(health(), 300);
