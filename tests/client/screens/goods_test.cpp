@@ -138,6 +138,10 @@ TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnce) {
     Draw("51c-free-chest");
     Tap("Back");
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    Tap("Store");
+    ASSERT_TRUE(Until([&] { return Around("Sailor's chest") != nullptr; })) << Log;
+    Draw("51d-tomorrow", 300);
+    EXPECT_TRUE(Reads("Again in")) << "one a day is free";
 }
 
 TEST_F(GoodsTest, TheResultTellsWhatEachPrizeWasFor) {
