@@ -9,6 +9,7 @@
 
 #include "client/bridge/vorlan_tools.h"
 #include "client/setup/offline_battle_scene.h"
+#include "client/tables/battle_sound_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "common/content.h"
 #include "common/json.h"
@@ -51,6 +52,12 @@ void CollectFromScripts(std::map<std::string, std::string>& names) {
 TEST(NamedSounds, AllExistAndAllArePlayed) {
     std::map<std::string, std::string> names{{"Assets/Res/Audio/BGM/music_logo.mp3", "the code"}};
     for (const char* name : engine::NamedSound::All()) names.emplace(name, "the code");
+    common::ForEachField(BattleSoundConfig::Instance(), [&](std::string_view, const auto& value) {
+        if constexpr (std::is_same_v<decltype(value), const SoundAsset&>)
+            names.emplace(value.Path, BattleSoundConfig::Path);
+        else if constexpr (std::is_same_v<decltype(value), const std::vector<SoundAsset>&>)
+            for (const SoundAsset& each : value) names.emplace(each.Path, BattleSoundConfig::Path);
+    });
     for (const auto& entry : std::filesystem::recursive_directory_iterator(SourceContentFolder)) {
         const std::string path = entry.path().string();
         if (entry.path().extension() != ".json" || path.find("/Sounds/") != path.npos) continue;
