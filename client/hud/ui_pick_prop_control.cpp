@@ -86,7 +86,7 @@ void UIPickItem::ShowProp(const AssetPropData& data) {
     SetShown(propImage, !isWeapon);
     int32_t quality = data.quality;
     const SpriteAsset* sprite = &data.sprite;
-    bool hasNumber = type == PropType::TacVolume;
+    bool hasNumber = type == PropType::TacVolume || type == PropType::BulletBag;
     std::string number;
     if (type == PropType::BloodBottleVolume) {
         const auto& bottle = PropAssetConfig::GetAssetBloodBottleVolumeData(PropAssetConfig::GetBottleVolumeLevel(val));

@@ -1,6 +1,7 @@
 #include "sim/actors/prop_utils.h"
 
 #include "sim/actors/forbidden_system.h"
+#include "sim/actors/knapsack_utils.h"
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/combat_fsm_pick.h"
 #include "sim/combat/weapon_utils.h"
@@ -87,7 +88,9 @@ PickTest CheckPropCanPick(ThreadFrameView frame, EntityHandle entity, const Prop
         bool wants = WantsBlood(frame, entity);
         return {wants, wants};
     }
-    if (propData.PropType != PropType::Weapon) return {};
+    // What somebody has put down is for those who ask for it: it doesn't jump back into his bag.
+    if (propData.PropType != PropType::Weapon)
+        return {KnapsackUtils::CanPickVal(frame, entity, propData.Id) > 0, false};
     bool isFull = true;
     for (int32_t slot : {1, 2}) {
         const WeaponInst& held = WeaponUtils::Weapon(frame, entity, slot);
@@ -147,10 +150,8 @@ void CheckAutoPick(ThreadFrameView frame, EntityHandle entity, std::vector<AutoP
     PooledList<AutoPickPropData> weapons, bottles;
     for (const AutoPickPropData& candidate : pickList) {
         PropType type = candidate.PropData->PropType;
-        if (type == PropType::Any) continue;
-        if (type != PropType::Weapon && type != PropType::BloodBottleVolume)
-            throw common::ArgumentOutOfRangeError("PropType");
-        PushToList(type == PropType::Weapon ? weapons : bottles, candidate);
+        if (type == PropType::Weapon) PushToList(weapons, candidate);
+        if (type == PropType::BloodBottleVolume) PushToList(bottles, candidate);
     }
     ChooseWeapons(frame, entity, weapons, list);
     if (!WantsBlood(frame, entity)) return;

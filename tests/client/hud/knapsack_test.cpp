@@ -1,12 +1,14 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/hud/knapsack_control.h"
+#include "client/hud/ui_pick_prop_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/slider.h"
 #include "engine/ui/text.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/client/hud/hud_test.h"
@@ -37,6 +39,15 @@ struct HudKnapsackTest : HudTest {
         engine::Pointers::Move(0, (from + to) / 2.f);
         engine::Pointers::Move(0, to);
         engine::Pointers::Up(0, to);
+    }
+    static void GoTo(int32_t propId) { // where it lies
+        sim::Frame& frame = *VorlanTools::GetFrame();
+        for (const auto& stored : sim::FrameExtensions::AllPropNode(frame))
+            for (auto [id, node] : stored)
+                for (const sim::PropInst& prop : sim::FrameExtensions::GetAllPropInst(frame, node))
+                    if (prop.PropId == propId)
+                        frame.Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position =
+                            lockstep::FromXZ(node.Vector2);
     }
     std::unique_ptr<OfflineBattleScene> battle;
     KnapsackControl* panel = nullptr;
@@ -72,6 +83,27 @@ TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {
     for (int i = 0; i < 10; ++i) app.Frame(0.1);
     EXPECT_EQ(Bag().BulletBagVal, 39);
     EXPECT_FALSE(amount.Owner().IsActive());
+}
+
+TEST_F(HudKnapsackTest, WhatWasPutDownCanBePickedUpAgain) {
+    KnapsackItem& bomb = *panel->propItems[0];
+    const int32_t kind = Bag().TacId;
+    ASSERT_GT(kind, 0);
+    Pull(bomb, 220);
+    for (int i = 0; i < 10; ++i) app.Frame(0.1);
+    ASSERT_EQ(Bag().TacId, 0);
+    KnapsackControl::Instance->OnClickCancelKnapsack();
+    GoTo(kind);
+    for (int i = 0; i < 20; ++i) app.Frame(0.1);
+    EXPECT_EQ(Bag().TacId, 0); // only when he asks for it
+    ASSERT_EQ(UIPickPropControl::PickList.size(), 1u);
+    const auto* place = UIPickPropControl::Find()->Owner().GetBelow<UIPickItem>();
+    ASSERT_NE(place, nullptr);
+    const glm::vec2 at = engine::LocalToScreen(place->Owner(), {0, 0});
+    engine::Pointers::Down(0, at);
+    engine::Pointers::Up(0, at);
+    for (int i = 0; i < 10; ++i) app.Frame(0.1);
+    EXPECT_EQ(Bag().TacId, kind);
 }
 
 } // namespace client

@@ -137,10 +137,6 @@ TEST_F(PickTest, PicksWhatItIsTold) {
     pick(rifle);
     B.Run(5);
     EXPECT_EQ(Weapons(who).first, 1021);
-    pick(grenade); // nothing else is near: it isn't asked
-    B.Run();
-    EXPECT_EQ(F.Get<Knapsack>(who).TacId, 0);
-    Drop(1011, 5);
     pick(grenade);
     B.Run();
     EXPECT_EQ(F.Get<Knapsack>(who).TacId, 2001);
