@@ -78,7 +78,8 @@ TEST(BattleProgram, BrokenContentGetsOneLine) {
         {"DB/Combat/Variable/Harbour/BirthConfig.json", "\"GameModel\": \"Battle\"", "\"GameModel\": \"Peace\"",
          "BirthConfig"},
         {"DB/Combat/Variable/Harbour/PoisonCircleConfig.json", nullptr, nullptr, "PoisonCircleConfig"},
-        {"Graphs/Burning.json", "\"EffectId\": 5006", "\"EffectId\": 5999", "EffectId: there is no effect 5999"},
+        {"DB/Combat/Invariant/Prop/PropConfig.json", "\"EffectId\": 9001", "\"EffectId\": 9999",
+         "Props[0].EffectId: there is no effect 9999"},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(c.File) + ": " + (c.To ? c.To : "gone"));

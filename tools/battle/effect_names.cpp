@@ -5,18 +5,12 @@
 #include <set>
 
 #include "common/content.h"
-#include "common/file.h"
 #include "common/json.h"
 
 namespace tools {
 namespace {
 
 constexpr const char* Table = "Packages/Configs/EffectAssetConfig.json";
-
-common::JsonDocument Read(const std::filesystem::path& file) {
-    return common::JsonDocument::Parse(common::ReadFile(file),
-                                       file.lexically_relative(common::ContentFolder()).string());
-}
 
 bool NamesEffect(std::string_view field) {
     return field.ends_with("ffectId") || field.ends_with("ffectID") || field == "NoticeEffect" ||
@@ -36,14 +30,15 @@ std::vector<std::string> FindUnknownEffects(const std::vector<std::string>& fold
     namespace fs = std::filesystem;
     const fs::path content = common::ContentFolder();
     if (!fs::exists(content / Table)) return {}; // only the simulation's part of the content
-    const common::JsonDocument table = Read(content / Table);
+    const common::JsonDocument table = common::JsonDocument::Load(content / Table);
     std::set<std::string_view> known;
     for (const common::JsonValue& effect : table.Root().At("effects")) known.insert(effect.At("Id").Text());
 
     std::vector<std::string> unknown;
     for (const std::string& folder : folders)
         for (const auto& file : fs::recursive_directory_iterator(content / folder))
-            if (file.path().extension() == ".json") Look(Read(file.path()).Root(), known, unknown);
+            if (file.path().extension() == ".json")
+                Look(common::JsonDocument::Load(file.path()).Root(), known, unknown);
     std::ranges::sort(unknown);
     return unknown;
 }
