@@ -59,7 +59,7 @@ def main():
     p.add_argument("--out", default=str(ROOT / "build" / "training" / "fighter"), help="policy, log and curve, without their endings")
     p.add_argument("--workers", type=int, default=2, help="programs that play; learning takes a core of its own")
     p.add_argument("--battles", type=int, default=32, help="in each of them")
-    p.add_argument("--level", type=int, default=1, help="the bots' strength")
+    p.add_argument("--level", type=int, default=9, help="the bots' strength")
     p.add_argument("--players", type=int, default=2, help="in a battle")
     p.add_argument("--agents", type=int, default=1, help="how many of the players learn")
     p.add_argument("--team", type=int, default=1, help="players in a team")
