@@ -16,6 +16,8 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/tables/buff_config.h"
+#include "sim/tables/table_load.h"
 #include "tools/pictures/pictures.h"
 
 // The panels over heroes and the info bar in states that a battle seldom shows together.
@@ -105,15 +107,21 @@ int TakePanelPictures(const std::string& folder) {
     stage.Play(12);
     stage.Save("7-reach");
 
+    for (const sim::BuffData& buff : sim::FindInvariantTable<sim::BuffConfig>(stage.Frame(), "BuffConfig")->Buffs)
+        sim::BuffMainSystem::AddBuff(stage.Frame(), {}, stage.Self(), buff.Id, 6);
+    stage.Play(3);
+    stage.Save("8-buffs");
+    stage.Play(6);
+
     for (auto [entity, npc] : stage.Frame().All<sim::Npc>()) {
         const auto there = stage.Frame().Get<lockstep::Pose3D>(entity).Position;
         stage.Frame().Get<lockstep::Pose3D>(stage.Self()).Position = there + lockstep::FixedVector3(3, 0, 1);
         break;
     }
     stage.Play(40);
-    stage.Save("8-monster");
+    stage.Save("9-monster");
     stage.Play(700); // until the battery is read again
-    stage.Save("9-watching");
+    stage.Save("10-watching");
     return 0;
 }
 

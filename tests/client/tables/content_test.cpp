@@ -124,6 +124,10 @@ void Check(const engine::Kind& kind, void* at, const std::string& place) {
         const std::string& text = *static_cast<std::string*>(at);
         bool isKey = (field.ends_with("Key") && !OtherKeys.contains(field)) || TextFields.contains(place);
         if (isKey && !text.empty() && !HasText(text)) ADD_FAILURE() << place << ": there is no text " << text;
+    } else if (field.ends_with("rizeId")) {
+        const int32_t prize = *static_cast<int32_t*>(at);
+        if (prize != 0 && std::ranges::count(PrizeConfig::Instance().prizeList, prize, &PrizeData::id) == 0)
+            ADD_FAILURE() << place << ": there is no prize " << prize;
     }
 }
 template <class... T>
@@ -267,6 +271,19 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
 // Graphs, tables and templates name effects by number.
 TEST_F(GameContent, HasEachEffectThatIsRaised) {
     for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
+}
+
+// The server counts deeds by the keys of their texts.
+TEST_F(GameContent, CountsTowardsEachTaskAndAchievement) {
+    std::string counted;
+    for (const auto& file : std::filesystem::directory_iterator(common::ContentFolder() + "/../tools/server"))
+        counted += common::ReadFile(file.path());
+    auto check = [&](const std::string& key, const char* list) {
+        EXPECT_NE(counted.find('"' + key + '"'), counted.npos) << list << ": tools/server/deeds.cpp has no " << key;
+    };
+    for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks) check(task.desc, "TaskAssetConfig.tasks.desc");
+    for (const AchievementData& each : LobbyAssetConfig::Instance().achievementList)
+        check(each.descKey, "LobbyAssetConfig.achievementList.descKey");
 }
 
 TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
