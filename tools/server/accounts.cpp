@@ -2,8 +2,6 @@
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
-#include <openssl/sha.h>
 
 #include <algorithm>
 
@@ -14,24 +12,11 @@ namespace {
 
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
-constexpr ptrdiff_t MaxTokens = 20;             // of one kind and person: the oldest goes
+constexpr int64_t GuestLife = 2 * Hour;         // of who has never played
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
-std::string Hex(const unsigned char* data, size_t size) {
-    std::string out;
-    for (size_t i = 0; i < size; ++i) {
-        out += "0123456789abcdef"[data[i] >> 4];
-        out += "0123456789abcdef"[data[i] & 15];
-    }
-    return out;
-}
-std::string HashOf(std::string_view token) {
-    unsigned char hash[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(token.data()), token.size(), hash);
-    return Hex(hash, sizeof hash);
-}
 Accounts::SignedIn Refused(std::string problem) {
     Accounts::SignedIn refused;
     refused.Problem = std::move(problem);
@@ -45,12 +30,6 @@ std::string HashPassword(const std::string& password, const std::string& salt) {
     PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),
                       int(salt.size()), 100'000, EVP_sha256(), sizeof hash, hash);
     return Hex(hash, sizeof hash);
-}
-
-std::string RandomToken() {
-    unsigned char bytes[16];
-    if (RAND_bytes(bytes, sizeof bytes) != 1) throw common::InvalidOperationError("The system gives no random bytes.");
-    return Hex(bytes, sizeof bytes);
 }
 
 bool IsGoodName(std::string_view name) {
@@ -71,6 +50,7 @@ Account& Accounts::Create(std::string name) {
     data.Season = m_tables.Index;
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix();
+    m_names.emplace(data.UserName, data.UserId);
     return *(m_accounts[data.UserId] = std::move(account));
 }
 
@@ -79,21 +59,25 @@ Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     in.Who = &account;
     in.IsNew = isNew;
     in.AccessToken = NewAccessToken(account);
-    in.SessionToken = Give(m_sessions, account.Data.UserId, SignInLife);
+    in.SessionToken = m_sessions.Give(account.Data.UserId, m_clock.Now(), SignInLife);
     return in;
 }
 
 Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
-    auto found = m_sessions.find(HashOf(sessionToken));
-    if (found == m_sessions.end() || found->second.Until <= m_clock.Now()) return Enter(Create({}), true);
-    found->second.Until = m_clock.Now() + SignInLife;
+    Token* found = m_sessions.Find(HashOf(sessionToken), m_clock.Now());
+    if (!found) {
+        Account& guest = Create({});
+        guest.IsGuest = true;
+        return Enter(guest, true);
+    }
+    found->Until = m_clock.Now() + SignInLife;
     SignedIn in;
-    in.Who = Find(found->second.User);
+    in.Who = Find(found->User);
     in.AccessToken = NewAccessToken(*in.Who);
     in.SessionToken = sessionToken;
     return in;
 }
-void Accounts::EndSession(const std::string& sessionToken) { m_sessions.erase(HashOf(sessionToken)); }
+void Accounts::EndSession(const std::string& sessionToken) { m_sessions.Erase(HashOf(sessionToken)); }
 
 std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
@@ -102,9 +86,18 @@ std::string Accounts::SaltOf(const std::string& name) const {
 bool Accounts::IsTaken(const std::string& name, int32_t user) const {
     auto login = m_logins.find(name);
     return (login != m_logins.end() && login->second.User != user) ||
-           std::ranges::any_of(m_accounts, [&](const auto& entry) {
-               return entry.first != user && entry.second->Data.UserName == name;
-           });
+           std::ranges::any_of(Called(name), [user](int32_t other) { return other != user; });
+}
+std::vector<int32_t> Accounts::Called(const std::string& name) const {
+    std::vector<int32_t> users;
+    for (auto each = m_names.lower_bound({name, INT32_MIN}); each != m_names.end() && each->first == name; ++each)
+        users.push_back(each->second);
+    return users;
+}
+void Accounts::Rename(Account& account, const std::string& name) {
+    m_names.erase({account.Data.UserName, account.Data.UserId});
+    account.Data.UserName = name;
+    m_names.emplace(name, account.Data.UserId);
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const std::string& from) {
@@ -140,41 +133,28 @@ Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::st
     return Enter(account, true);
 }
 
-std::string Accounts::Give(Tokens& tokens, int32_t user, int64_t life, const std::string& replaces) {
-    int64_t now = m_clock.Now();
-    std::erase_if(tokens, [now](const auto& entry) { return entry.second.Until <= now; });
-    auto isHis = [user](const auto& entry) { return entry.second.User == user; };
-    if (std::ranges::count_if(tokens, isHis) >= MaxTokens)
-        tokens.erase(std::ranges::min_element(
-            tokens, {}, [&](const auto& entry) { return isHis(entry) ? entry.second.Until : INT64_MAX; }));
-    std::string token = RandomToken();
-    tokens[HashOf(token)] = {user, now + life, replaces};
-    return token;
-}
 void Accounts::Use(Token& token) {
-    if (!token.Replaces.empty()) m_refresh.erase(std::exchange(token.Replaces, {}));
+    if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
-std::string Accounts::NewAccessToken(const Account& account) { return Give(m_access, account.Data.UserId, AccessLife); }
+std::string Accounts::NewAccessToken(const Account& account) {
+    return m_access.Give(account.Data.UserId, m_clock.Now(), AccessLife);
+}
 Account* Accounts::ByToken(std::string_view accessToken) {
-    auto found = m_access.find(HashOf(accessToken));
-    if (found == m_access.end()) return nullptr;
-    if (m_clock.Now() < found->second.Until) {
-        Use(found->second);
-        return Find(found->second.User);
-    }
-    m_access.erase(found);
-    return nullptr;
+    Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
+    if (!found) return nullptr;
+    Use(*found);
+    return Find(found->User);
 }
 std::string Accounts::NewRefreshToken(const Account& account) {
-    return Give(m_refresh, account.Data.UserId, SignInLife);
+    return m_refresh.Give(account.Data.UserId, m_clock.Now(), SignInLife);
 }
 Accounts::Renewed Accounts::Renew(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
-    auto found = m_refresh.find(old);
-    if (found == m_refresh.end() || found->second.Until <= m_clock.Now()) return {};
-    Use(found->second);
-    const int32_t user = found->second.User;
-    return {Give(m_access, user, AccessLife, old), Give(m_refresh, user, SignInLife, old)};
+    Token* found = m_refresh.Find(old, m_clock.Now());
+    if (!found) return {};
+    Use(*found);
+    const int32_t user = found->User;
+    return {m_access.Give(user, m_clock.Now(), AccessLife, old), m_refresh.Give(user, m_clock.Now(), SignInLife, old)};
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -235,13 +215,35 @@ void Accounts::LeaveSquad(Account& who) {
         squad->second.Leader = members.front();
 }
 void Accounts::Remove(int32_t user) {
-    if (Account* account = Find(user)) LeaveSquad(*account);
-    for (auto& [id, account] : m_accounts) std::erase(account->Data.Friends, user);
-    auto isHis = [user](const auto& entry) { return entry.second.User == user; };
-    for (auto* tokens : {&m_access, &m_refresh, &m_sessions}) std::erase_if(*tokens, isHis);
-    std::erase_if(m_logins, isHis);
-    std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
+    Account* account = Find(user);
+    if (!account) return;
+    LeaveSquad(*account);
+    for (int32_t other : account->Data.Friends)
+        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
+    if (!account->IsGuest) {
+        std::erase_if(m_logins, [user](const auto& entry) { return entry.second.User == user; });
+        std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
+    }
+    m_names.erase({account->Data.UserName, user});
     m_accounts.erase(user);
+}
+
+static bool HasNeverPlayed(const Account& account) {
+    const Profile& data = account.Data;
+    return account.IsGuest && account.PassExp == 0 && data.Heroes.empty() && data.Guide.empty() &&
+           data.Challenges.empty() && data.Friends.empty() && data.SquadId == 0 && data.Items.empty();
+}
+std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
+    std::vector<int32_t> users;
+    const int64_t before = ServerClock::Unix() + m_clock.Skipped - GuestLife;
+    auto next = m_accounts.upper_bound(m_looked);
+    for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
+        m_looked = next->first;
+        if (HasNeverPlayed(*next->second) && next->second->OfflineSince < before) users.push_back(next->first);
+    }
+    if (next == m_accounts.end()) m_looked = 0;
+    return users;
 }
 
 template <class Map, class Change>
@@ -260,8 +262,9 @@ bool Accounts::CopyTo(Stored& stored, size_t most) const {
     auto plain = [](const auto&) {};
     auto byDay = [ahead = ServerClock::Unix() - m_clock.Now()](Token& token) { token.Until += ahead; };
     if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
-        !CopyNext(m_access, stored.Access, most, byDay) || !CopyNext(m_refresh, stored.Refresh, most, byDay) ||
-        !CopyNext(m_sessions, stored.Sessions, most, byDay))
+        !CopyNext(m_access.All(), stored.Access, most, byDay) ||
+        !CopyNext(m_refresh.All(), stored.Refresh, most, byDay) ||
+        !CopyNext(m_sessions.All(), stored.Sessions, most, byDay))
         return false;
     for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
     return true;
@@ -296,6 +299,13 @@ void Accounts::Read(const std::string& text) {
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     m_accounts = std::move(accounts);
+    m_names.clear();
+    for (auto& [user, account] : m_accounts) {
+        m_names.emplace(account->Data.UserName, user);
+        account->IsGuest = true;
+    }
+    for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->IsGuest = false;
+    for (const auto& [code, user] : stored.Platforms) m_accounts[user]->IsGuest = false;
     m_squads.clear();
     for (Squad& squad : stored.Squads) m_squads[squad.Id] = std::move(squad);
     for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
@@ -304,8 +314,8 @@ void Accounts::Read(const std::string& text) {
     }
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);
-    m_access = std::move(stored.Access), m_refresh = std::move(stored.Refresh);
-    m_sessions = std::move(stored.Sessions);
+    m_access.Set(std::move(stored.Access)), m_refresh.Set(std::move(stored.Refresh));
+    m_sessions.Set(std::move(stored.Sessions));
 }
 
 } // namespace tools

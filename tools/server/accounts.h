@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,11 +10,11 @@
 #include "common/json_record.h"
 #include "tools/server/clock.h"
 #include "tools/server/tables.h"
+#include "tools/server/tokens.h"
 
 namespace tools {
 
 std::string HashPassword(const std::string& password, const std::string& salt);
-std::string RandomToken(); // 128 bits of the system's, as hex
 // A name that every list and text can carry: 1 to 16 characters without "*", "|", "<" and control characters.
 bool IsGoodName(std::string_view name);
 
@@ -108,6 +109,7 @@ struct Account {
     int64_t TaskDay = 0;                   // of the tasks that he has
     int32_t DaysBack = 0;                  // on which he came again
     int64_t OfflineSince = 0;              // ms since 1970
+    bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, TaskDay,
            DaysBack, OfflineSince)
 };
@@ -129,6 +131,8 @@ class Accounts {
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const std::string& from = {});
     bool IsTaken(const std::string& name, int32_t user) const; // by somebody else
+    std::vector<int32_t> Called(const std::string& name) const;
+    void Rename(Account& account, const std::string& name);
     SignedIn WithPlatform(const std::string& kind, const std::string& code);
     void EndSession(const std::string& sessionToken);
 
@@ -147,6 +151,8 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
+    // Guests who have never played and went long ago. Each call looks at so many accounts, one after the other.
+    std::vector<int32_t> NextForgotten(size_t looksAt);
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);
     bool JoinSquad(Account& who, int32_t id);
@@ -157,14 +163,6 @@ class Accounts {
         std::string Salt, Hash;
         RECORD(Login, 0, User, Salt, Hash)
     };
-    struct Token {
-        int32_t User = 0;
-        int64_t Until = 0;
-        std::string Replaces; // a refresh token that ends as soon as this one is used
-        RECORD(Token, 0, User, Until, Replaces)
-    };
-    // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
-    using Tokens = std::map<std::string, Token>;
     struct Stored {
         int32_t LastUser = 100000;
         std::vector<Account> Accounts;
@@ -187,7 +185,6 @@ class Accounts {
         int Count = 0;
         int64_t Last = 0;
     };
-    std::string Give(Tokens& tokens, int32_t user, int64_t life, const std::string& replaces = {});
     void Use(Token& token);
     Account& Create(std::string name);
     SignedIn Enter(Account& account, bool isNew);
@@ -199,8 +196,10 @@ class Accounts {
     std::map<std::string, Login, std::less<>> m_logins;           // by name
     std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
     std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and address
-    Tokens m_access, m_refresh, m_sessions;
+    std::set<std::pair<std::string, int32_t>> m_names;            // of all players
+    TokenBook m_access, m_refresh, m_sessions;
     int32_t m_lastUser = 100000;
+    int32_t m_looked = 0; // the last account that may have been forgotten
 };
 
 } // namespace tools

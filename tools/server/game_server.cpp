@@ -20,12 +20,17 @@ void Services::Reset() {
     Matches->Clear();
     std::vector<int32_t> users;
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
-    for (int32_t user : users) {
-        Tickets->Leave(user);
-        Teams->Forget(user);
-        Matches->Drop(user);
-        Accounts.Remove(user);
-    }
+    for (int32_t user : users) Forget(user);
+}
+void Services::Forget(int32_t user) {
+    Tickets->Leave(user);
+    Teams->Forget(user);
+    Matches->Drop(user);
+    Accounts.Remove(user);
+}
+void Services::ForgetGuests() {
+    for (int32_t user : Accounts.NextForgotten(50))
+        if (!Teams->IsHere(user) && !Matches->IsHere(user) && !Matches->RoomOf(user)) Forget(user);
 }
 
 struct GameServer::Parts {
@@ -55,7 +60,8 @@ struct GameServer::Parts {
         while (!Ends) {
             int64_t pause = 10'000; // microseconds
             {
-                std::lock_guard lock(Shared.Lock);
+                Shared.Lock.LockForBattles();
+                std::lock_guard lock(Shared.Lock, std::adopt_lock);
                 try {
                     Echo->Serve();
                     Shared.Teams->Serve();
@@ -65,6 +71,7 @@ struct GameServer::Parts {
                     Shared.Matches->Advance();
                     Shared.Referee.Advance();
                     if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
+                    Shared.ForgetGuests();
                     if (Kept) Kept->Keep();
                 } catch (const std::exception& error) {
                     common::SimLog::Exception(error);

@@ -135,7 +135,7 @@ const std::string Client = "/v1/client/";
 constexpr const char* TakenName = "This name is taken.";
 constexpr const char* BadName = "A name has 1 to 16 characters, without * | and <.";
 
-// All of it, or nothing: then why not.
+// All of it but the name, or nothing: then why not.
 const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
     if (change.UserName && !IsGoodName(*change.UserName)) return BadName;
     const int32_t hero = change.AvatarId.value_or(profile.AvatarId);
@@ -158,7 +158,6 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
         (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
         return "You don't have this look.";
     profile.AvatarId = hero, profile.SkinId = skin;
-    profile.UserName = change.UserName.value_or(profile.UserName);
     profile.AvatarItemId = change.AvatarItemId.value_or(profile.AvatarItemId);
     profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
     profile.BoxSkinId = change.BoxSkinId.value_or(profile.BoxSkinId);
@@ -193,7 +192,7 @@ void HttpService::AddSignIn() {
         auto request = call.Body<NameRequest>();
         if (!IsGoodName(request.Name)) return Plain(Problem{BadName}, 400);
         if (accounts.IsTaken(request.Name, call.User())) return Plain(Problem{TakenName}, 400);
-        call.Who->Data.UserName = request.Name;
+        accounts.Rename(*call.Who, request.Name);
         return Plain(request);
     });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
@@ -234,11 +233,7 @@ void HttpService::AddAccounts() {
         return privacy(*call.Who);
     });
     On("POST", Client + "account/fall", Access::Backend, [&](Call& call) {
-        int32_t user = call.User();
-        m_services.Tickets->Leave(user);
-        m_services.Teams->Forget(user);
-        m_services.Matches->Drop(user);
-        accounts.Remove(user);
+        m_services.Forget(call.User());
         return Ok();
     });
     On("POST", Client + "account/feedback", Access::Backend, [](Call& call) {
@@ -259,6 +254,7 @@ void HttpService::AddProfiles() {
         const auto change = call.Body<ProfileChange>();
         if (change.UserName && m_services.Accounts.IsTaken(*change.UserName, call.User())) return Fail(400, TakenName);
         if (const char* problem = Change(m_services.Tables, profile, change)) return Fail(400, problem);
+        if (change.UserName) m_services.Accounts.Rename(*call.Who, *change.UserName);
         return Ok(profile);
     });
     On("POST", Client + "hero/upgrade", Access::Backend, [&](Call& call) {
@@ -328,9 +324,10 @@ void HttpService::AddPeople() {
     On("POST", Client + "friend/find", Access::Backend, [&](Call& call) { // whoever is called so
         const std::string name = call.Body<NameRequest>().Name;
         std::vector<Outline> found;
-        for (const auto& [id, account] : accounts.All())
-            if (account->Data.UserName == name && id != call.Who->Data.UserId)
-                found.push_back({id, name, account->Data.PictureItemId(), account->Data.FrameItemId});
+        for (int32_t id : accounts.Called(name)) {
+            const Profile& other = accounts.Find(id)->Data;
+            if (id != call.User()) found.push_back({id, name, other.PictureItemId(), other.FrameItemId});
+        }
         return Ok(found);
     });
     On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {

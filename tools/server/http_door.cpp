@@ -84,7 +84,7 @@ void HttpDoor::End() {
     m_thread.join();
     m_pool->shutdown();
     for (const auto& [socket, caller] : m_waiting) close(socket);
-    m_waiting.clear();
+    m_waiting.clear(), m_fromAddress.clear();
 }
 void HttpDoor::Widen() { ::listen(svr_sock_, Backlog); }
 
@@ -104,18 +104,23 @@ bool HttpDoor::process_and_close_socket(socket_t socket) {
 void HttpDoor::Wait(Caller caller) {
     const int socket = caller.Socket;
     std::lock_guard lock(m_lock);
-    std::vector<const Caller*> others;
-    for (const auto& [number, other] : m_waiting)
-        if (other.Address == caller.Address) others.push_back(&other);
-    if (others.size() >= MostOfAnAddress) {
-        const int oldest = (*std::ranges::min_element(others, {}, &Caller::Since))->Socket;
-        m_waiting.erase(oldest);
-        close(oldest);
-    }
+    std::vector<int>& others = m_fromAddress[caller.Address];
+    if (others.size() >= MostOfAnAddress)
+        close(
+            Take(*std::ranges::min_element(others, {}, [this](int each) { return m_waiting.at(each).Since; })).Socket);
+    others.push_back(socket);
     m_waiting[socket] = std::move(caller);
     epoll_event event{EPOLLIN | EPOLLRDHUP, {}};
     event.data.fd = socket;
     epoll_ctl(m_watch, EPOLL_CTL_ADD, socket, &event);
+}
+
+HttpDoor::Caller HttpDoor::Take(int socket) {
+    Caller caller = std::move(m_waiting.extract(socket).mapped());
+    auto from = m_fromAddress.find(caller.Address);
+    std::erase(from->second, socket);
+    if (from->second.empty()) m_fromAddress.erase(from);
+    return caller;
 }
 
 bool HttpDoor::Read(Caller& caller) const {
@@ -139,8 +144,7 @@ void HttpDoor::Run() {
             const bool isHere = Read(found->second);
             if (isHere && !IsWhole(found->second.In)) continue;
             epoll_ctl(m_watch, EPOLL_CTL_DEL, found->first, nullptr);
-            auto caller = std::make_shared<Caller>(std::move(found->second));
-            m_waiting.erase(found);
+            auto caller = std::make_shared<Caller>(Take(found->first));
             if (isHere)
                 m_pool->enqueue([this, caller] { Answer(std::move(*caller)); });
             else
@@ -154,15 +158,15 @@ void HttpDoor::Run() {
 
 void HttpDoor::SendAwaySlow() {
     const int64_t now = ServerClock::Steady();
-    std::erase_if(m_waiting, [now](const auto& entry) {
-        const Caller& caller = entry.second;
-        if (now - caller.Since < (caller.In.empty() ? IdleTime : RequestTime)) return false;
-        close(caller.Socket);
-        return true;
-    });
+    std::vector<int> slow;
+    for (const auto& [socket, caller] : m_waiting)
+        if (now - caller.Since >= (caller.In.empty() ? IdleTime : RequestTime)) slow.push_back(socket);
+    for (int socket : slow) close(Take(socket).Socket);
 }
 
 void HttpDoor::Answer(Caller caller) {
+    static thread_local const int comesSecond = nice(5); // this thread alone: battles go first
+    (void)comesSecond;
     Stream stream(caller);
     bool isClosed = false;
     const bool isDone = process_request(stream, false, isClosed, nullptr);

@@ -2,11 +2,12 @@
 #include <httplib.h>
 
 #include <atomic>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
+#include <unordered_map>
+#include <vector>
 
 namespace tools {
 
@@ -31,6 +32,7 @@ class HttpDoor final : public httplib::Server {
 
     bool process_and_close_socket(socket_t socket) override;
     void Wait(Caller caller);
+    Caller Take(int socket); // from those who wait
     void Run();
     bool Read(Caller& caller) const; // false: he has gone
     void Answer(Caller caller);
@@ -39,7 +41,8 @@ class HttpDoor final : public httplib::Server {
     const int m_watch; // epoll
     std::atomic<bool> m_ends = false;
     std::mutex m_lock;
-    std::map<int, Caller> m_waiting; // by socket
+    std::unordered_map<int, Caller> m_waiting;                       // by socket
+    std::unordered_map<std::string, std::vector<int>> m_fromAddress; // their sockets
     std::unique_ptr<httplib::ThreadPool> m_pool;
     std::thread m_thread;
 };

@@ -84,16 +84,18 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
     // Who is new meets beginners, and after some battles the bots grow with what their best opponent has played.
     int32_t experience = -1;
     for (const Seat& seat : seats)
-        if (seat.User != 0) experience = std::max(experience, m_services.Accounts.Find(seat.User)->PassExp);
+        if (const Account* account = m_services.Accounts.Find(seat.User))
+            experience = std::max(experience, account->PassExp);
     if (experience >= 0) m_strongestBot = 1 + std::max(0, experience - FirstExperience) / ExperiencePerStrength;
     for (const Seat& seat : seats) {
         MatchPlayerPacket& player = m_packet.Players.emplace_back();
         player.TeamId = seat.Team;
-        if (seat.User == 0) {
+        const Account* account = m_services.Accounts.Find(seat.User);
+        if (!account) {
             MakeBot(player);
             continue;
         }
-        const Profile& profile = m_services.Accounts.Find(seat.User)->Data;
+        const Profile& profile = account->Data;
         player.Id = seat.User;
         player.NickName = profile.UserName;
         player.HeroId = profile.AvatarId;
@@ -105,6 +107,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
         m_members[seat.User];
+        m_invited.push_back(seat.User);
     }
 }
 
@@ -408,11 +411,21 @@ void MatchRoom::Advance() {
 
 void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats) {
     m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
+    for (int32_t user : m_rooms.back()->Invited()) m_invited[user].push_back(m_rooms.back().get());
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user) {
-    for (auto room = m_rooms.rbegin(); room != m_rooms.rend(); ++room)
-        if ((*room)->HasPlace(user)) return room->get();
-    return nullptr;
+    auto invited = m_invited.find(user);
+    if (invited == m_invited.end()) return nullptr;
+    const std::vector<MatchRoom*>& his = invited->second;
+    auto room = std::find_if(his.rbegin(), his.rend(), [user](const MatchRoom* each) { return each->HasPlace(user); });
+    return room == his.rend() ? nullptr : *room;
+}
+void MatchRooms::Close(const MatchRoom& room) {
+    for (int32_t user : room.Invited()) {
+        auto invited = m_invited.find(user);
+        std::erase(invited->second, &room);
+        if (invited->second.empty()) m_invited.erase(invited);
+    }
 }
 void MatchRooms::GiveUp(int32_t user) {
     while (MatchRoom* room = RoomOf(user)) {
@@ -444,6 +457,7 @@ void MatchRooms::Advance() {
             m_entered.erase(user);
             if (isBroken) Drop(user); // he may look for another
         }
+        Close(*room);
         return true;
     });
 }
@@ -455,6 +469,7 @@ int64_t MatchRooms::Pause() const {
 
 void MatchRooms::Clear() {
     m_entered.clear();
+    m_invited.clear();
     m_rooms.clear();
 }
 

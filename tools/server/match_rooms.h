@@ -2,6 +2,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "client/net/packets/match_packets.h"
@@ -25,6 +26,7 @@ class MatchRoom {
 
     const client::MatchRoomPacket& Packet() const { return m_packet; }
     const lockstep::SessionRelay& Relay() const { return m_relay; }
+    const std::vector<int32_t>& Invited() const { return m_invited; }
     bool HasPlace(int32_t user) const; // he is or may come back in
     bool IsOver() const;               // nobody needs the room any more
     void Advance();
@@ -77,6 +79,7 @@ class MatchRoom {
     const GameMode& m_mode;
     client::MatchRoomPacket m_packet;
     SessionCheck m_check;
+    std::vector<int32_t> m_invited; // the people for whom it was opened
     std::map<int32_t, Member> m_members;
     std::vector<int32_t> m_users; // by the relay's number
     lockstep::SessionRelay m_relay;
@@ -106,9 +109,11 @@ class MatchRooms final : public UserPort {
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
     MatchRoom* Entered(int32_t user);
+    void Close(const MatchRoom& room);
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
-    std::map<int32_t, MatchRoom*> m_entered; // where each connection has joined
+    std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
+    std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
 };
 
 } // namespace tools

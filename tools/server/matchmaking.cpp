@@ -13,6 +13,8 @@ using client::MatchTicketState;
 
 static constexpr int64_t AnswersFor = 60'000; // ms after its end
 static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
+static constexpr int64_t FormPause = 50'000, LookPause = 1'000'000;
+static constexpr int BattlesAtOnce = 3; // of a queue: opening them takes time that battles need
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
     return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
@@ -77,7 +79,21 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.IsComplete = request.Param.Bot;
     ticket.Created = m_services.Clock.Now();
     ticket.Count = int32_t(players.size());
+    ticket.Number = ++m_last;
+    m_queues[{ticket.Queue, ticket.Version}][ticket.Number] = &ticket;
+    for (int64_t player : players) m_waitsOn[player] = id;
     return id;
+}
+void Matchmaking::TakeOut(const Ticket& ticket) {
+    auto queue = m_queues.find({ticket.Queue, ticket.Version});
+    if (queue == m_queues.end() || queue->second.erase(ticket.Number) == 0) return;
+    if (queue->second.empty()) m_queues.erase(queue);
+    for (const MatchPlayer& player : ticket.Players) m_waitsOn.erase(player.Id);
+}
+void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
+    TakeOut(ticket);
+    ticket.State = state;
+    ticket.Ended = m_services.Clock.Now();
 }
 
 Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
@@ -92,54 +108,71 @@ std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const st
     if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
     return answer;
 }
-bool Matchmaking::Delete(int32_t user, const std::string& id) { return Find(user, id) && m_tickets.erase(id) > 0; }
+bool Matchmaking::Delete(int32_t user, const std::string& id) {
+    const Ticket* ticket = Find(user, id);
+    if (!ticket) return false;
+    TakeOut(*ticket);
+    return m_tickets.erase(id) > 0;
+}
 bool Matchmaking::Complete(int32_t user, const std::string& id) {
     if (!Find(user, id)) return false;
     m_tickets[id].IsComplete = true;
     return true;
 }
 void Matchmaking::Leave(int32_t user) {
-    for (auto& [id, ticket] : m_tickets)
-        if (ticket.State == MatchTicketState::Matching)
-            std::erase_if(ticket.Players, [user](const MatchPlayer& player) { return player.Id == user; });
-    std::erase_if(m_tickets, [](const auto& entry) { return entry.second.Players.empty(); });
-}
-bool Matchmaking::IsWaiting(int32_t user) const {
-    return std::ranges::any_of(m_tickets, [user](const auto& entry) {
-        return entry.second.State == MatchTicketState::Matching && entry.second.Has(user);
-    });
+    auto waits = m_waitsOn.extract(user);
+    if (!waits) return;
+    auto found = m_tickets.find(waits.mapped());
+    std::vector<MatchPlayer>& players = found->second.Players;
+    std::erase_if(players, [user](const MatchPlayer& player) { return player.Id == user; });
+    if (!players.empty()) return;
+    TakeOut(found->second);
+    m_tickets.erase(found);
 }
 void Matchmaking::FillNow() {
     for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
 }
 
-void Matchmaking::Advance() {
+void Matchmaking::ForgetOld() {
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     std::erase_if(m_tickets, [&](const auto& entry) {
         const Ticket& ticket = entry.second;
-        return ticket.State == MatchTicketState::Matching ? steady - ticket.Asked > Gone
-                                                          : now - ticket.Ended > AnswersFor;
+        const bool isWaiting = ticket.State == MatchTicketState::Matching;
+        if (isWaiting ? steady - ticket.Asked <= Gone : now - ticket.Ended <= AnswersFor) return false;
+        TakeOut(ticket);
+        return true;
     });
-    std::map<std::pair<std::string, int32_t>, std::vector<Ticket*>> battles;
-    for (auto& [id, ticket] : m_tickets)
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (ticket.State == MatchTicketState::Matching &&
-            steady - ticket.Asked < int64_t(m_services.Options.TicketSilence) * 1000)
-            battles[{ticket.Queue, ticket.Version}].push_back(&ticket);
-    for (auto& [key, waiting] : battles) Form(*m_services.Tables.ModeOf(key.first), waiting);
 }
 
-void Matchmaking::Form(const GameMode& mode, std::vector<Ticket*> waiting) {
+void Matchmaking::Advance() {
+    const int64_t steady = ServerClock::Steady();
+    if (steady - m_looked >= LookPause) m_looked = steady, ForgetOld();
+    if (steady - m_formed < FormPause) return;
+    m_formed = steady;
+    for (auto next = m_queues.begin(); next != m_queues.end();) {
+        const auto key = next->first; // a queue ends with its last ticket
+        for (int i = 0; i < BattlesAtOnce && next != m_queues.end() && next->first == key; ++i) {
+            if (!Form(*m_services.Tables.ModeOf(key.first), next->second)) break;
+            next = m_queues.lower_bound(key);
+        }
+        next = m_queues.upper_bound(key);
+    }
+}
+
+bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
-    int64_t now = m_services.Clock.Now();
-    std::ranges::sort(waiting, {}, &Ticket::Created);
+    const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     int people = 0, wanted = mode.People();
     std::vector<Ticket*> together; // who came first comes in; the others wait for the next battle
-    for (Ticket* ticket : waiting) {
+    for (const auto& [number, ticket] : queue) {
+        if (people == wanted) break;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (steady - ticket->Asked >= int64_t(options.TicketSilence) * 1000) continue;
         if (people + int(ticket->Players.size()) > wanted) continue;
         people += int(ticket->Players.size());
         together.push_back(ticket);
     }
+    if (together.empty()) return false;
     int64_t age = now - together.front()->Created;
     bool isFilled = !options.NoBots && age >= options.FillAfter;
     if (people < wanted && !isFilled && std::ranges::none_of(together, &Ticket::IsComplete)) {
@@ -148,21 +181,19 @@ void Matchmaking::Form(const GameMode& mode, std::vector<Ticket*> waiting) {
             bots = int((wanted - people) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
         for (Ticket* ticket : together) {
             ticket->Count = people + bots;
-            if (now - ticket->Created < options.TicketTimeout) continue;
-            ticket->State = MatchTicketState::Timeout;
-            ticket->Ended = now;
+            if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
         }
-        return;
+        return false;
     }
     std::vector<std::vector<MatchPlayer>> groups;
     for (Ticket* ticket : together) groups.push_back(ticket->Players);
     m_services.Matches->Open(mode, DealSeats(mode, groups));
     for (Ticket* ticket : together) {
-        ticket->State = MatchTicketState::MatchFound;
-        ticket->Ended = now;
+        End(*ticket, MatchTicketState::MatchFound);
         ticket->Count = wanted;
         ticket->Port = m_services.Matches->Port();
     }
+    return true;
 }
 
 } // namespace tools

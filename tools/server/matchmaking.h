@@ -2,6 +2,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "client/net/packets/service_records.h"
@@ -30,7 +31,7 @@ class Matchmaking {
     bool Delete(int32_t user, const std::string& id);
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
     void Leave(int32_t user);                           // he is taken off the ticket that he waits on
-    bool IsWaiting(int32_t user) const;
+    bool IsWaiting(int32_t user) const { return m_waitsOn.contains(user); }
     void FillNow();
     void Advance();
 
@@ -45,16 +46,24 @@ class Matchmaking {
         client::MatchTicketState State = client::MatchTicketState::Matching;
         int32_t Count = 0;
         int32_t Port = 0;
+        int64_t Number = 0; // who came first
         bool Has(int64_t user) const;
     };
     const std::map<std::string, Ticket>& All() const { return m_tickets; }
 
   private:
+    using Queue = std::map<int64_t, Ticket*>; // by number
     Ticket* Find(int32_t user, const std::string& id);
-    void Form(const GameMode& mode, std::vector<Ticket*> waiting);
+    void End(Ticket& ticket, client::MatchTicketState state);
+    void TakeOut(const Ticket& ticket); // of those that wait
+    void ForgetOld();
+    bool Form(const GameMode& mode, const Queue& queue); // false: they have to wait
 
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;
+    std::map<std::pair<std::string, int32_t>, Queue> m_queues; // by name and version: those that wait
+    std::unordered_map<int64_t, std::string> m_waitsOn;        // each user's ticket
+    int64_t m_last = 0, m_formed = 0, m_looked = 0;            // the last number; microseconds
 };
 
 } // namespace tools

@@ -1,7 +1,6 @@
 #pragma once
 #include <deque>
 #include <memory>
-#include <mutex>
 #include <random>
 
 #include "tools/server/accounts.h"
@@ -9,6 +8,7 @@
 #include "tools/server/faults.h"
 #include "tools/server/options.h"
 #include "tools/server/referee.h"
+#include "tools/server/server_lock.h"
 #include "tools/server/tables.h"
 
 namespace tools {
@@ -21,7 +21,7 @@ class MatchRooms;
 struct Services {
     Services(ServerOptions options, ServerTables tables) : Options(std::move(options)), Tables(std::move(tables)) {}
 
-    std::mutex Lock;
+    ServerLock Lock;
     ServerOptions Options;
     const ServerTables Tables;
     ServerClock Clock;
@@ -35,7 +35,9 @@ struct Services {
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
     std::mt19937 Random{std::random_device{}()};
 
-    void Reset(); // no state, no rules
+    void Reset();              // no state, no rules
+    void Forget(int32_t user); // closes his connections and removes his account
+    void ForgetGuests();       // some of those who never played and went long ago; often
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {

@@ -12,6 +12,8 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
+constexpr int WorldChat = 20; // messages a second for everybody: nobody reads more
+constexpr int64_t LookPause = 100'000;
 
 // Others' games read it.
 bool IsGoodData(const std::string& data) {
@@ -84,8 +86,8 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
         request.Size > 21 || !IsGoodData(request.CustomData))
         return RoomCreateRetCode::CacheError;
-    std::erase_if(m_rooms, [user](const auto& entry) { // made before, and never entered
-        return entry.second.Packet.HostId == user && entry.second.Packet.Players.empty();
+    std::erase_if(m_unentered, [&](int32_t each) { // made before
+        return m_rooms.at(each).Packet.HostId == user && m_rooms.erase(each) > 0;
     });
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
@@ -94,6 +96,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
                    user, request.Recruit, request.ReqStars,  request.CustomData, {}};
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
+    m_unentered.insert(*id);
     return RoomCreateRetCode::Success;
 }
 
@@ -116,9 +119,13 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
     if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
     m_services.Tickets->Leave(user); // a battle that he looked for alone would take him from his friends
-    const Profile& profile = m_services.Accounts.Find(user)->Data;
+    const Account* account = m_services.Accounts.Find(user);
+    if (!account) return Code::CacheError; // it has just been removed
+    const Profile& profile = account->Data;
     room.Packet.Players.push_back({user, profile.UserName, LobbyPlayerState::Waiting, true, profile.AvatarId,
                                    profile.SkinId, request.CustomData});
+    m_roomOf[user] = request.RoomId;
+    m_unentered.erase(request.RoomId);
     ChooseHost(room);
     TellRoom(room);
     return Code::Success;
@@ -211,7 +218,9 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         return ChatRetCode::Success;
     }
     if (request.Channel != ChatMsgChannel::PublicWorld) throw common::DataError("no such channel");
-    for (const auto& [id, account] : m_services.Accounts.All()) Send(id, LobbyPacketType::ChatMsg, message);
+    if (!m_services.Options.NoLimits && !m_worldChat.Take(ServerClock::Steady() / 1000, WorldChat))
+        return ChatRetCode(TooFast);
+    SendAll(LobbyPacketType::ChatMsg, message);
     m_history.push_back({request.Channel, user, 0, request.Content, ServerClock::Unix()});
     if (m_history.size() > MaxHistory) m_history.pop_front();
     return ChatRetCode::Success;
@@ -239,14 +248,16 @@ void TeamRooms::Forget(int32_t user) {
 }
 
 void TeamRooms::Advance() {
-    int64_t now = m_services.Clock.Now();
-    std::vector<int32_t> lost, empty;
+    if (ServerClock::Steady() - m_looked < LookPause) return;
+    m_looked = ServerClock::Steady();
+    const int64_t now = m_services.Clock.Now();
+    std::erase_if(m_unentered,
+                  [&](int32_t id) { return now - m_rooms.at(id).Created > FirstJoin && m_rooms.erase(id) > 0; });
+    std::vector<int32_t> lost;
     for (auto& [id, room] : m_rooms) {
-        if (room.Packet.Players.empty() && now - room.Created > FirstJoin) empty.push_back(id);
         for (auto& [user, since] : room.Lost)
             if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
     }
-    for (int32_t id : empty) m_rooms.erase(id);
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
 }
@@ -254,6 +265,7 @@ void TeamRooms::Advance() {
 void TeamRooms::Remove(Room& room, int32_t user) {
     std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
     room.Lost.erase(user);
+    m_roomOf.erase(user);
     m_services.Tickets->Leave(user);
     if (room.Packet.Players.empty()) {
         m_rooms.erase(room.Packet.Id);
@@ -285,9 +297,8 @@ void TeamRooms::TellPlayer(const Room& room, const LobbyPlayerPacket& player) {
 }
 
 TeamRooms::Room* TeamRooms::Of(int32_t user) {
-    for (auto& [id, room] : m_rooms)
-        if (Member(room, user)) return &room;
-    return nullptr;
+    auto found = m_roomOf.find(user);
+    return found == m_roomOf.end() ? nullptr : &m_rooms.at(found->second);
 }
 LobbyPlayerPacket* TeamRooms::Member(Room& room, int32_t user) {
     auto found = std::ranges::find(room.Packet.Players, user, &LobbyPlayerPacket::Id);

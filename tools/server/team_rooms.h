@@ -1,6 +1,8 @@
 #pragma once
 #include <deque>
 #include <map>
+#include <set>
+#include <unordered_map>
 
 #include "client/net/packets/service_records.h"
 #include "tools/server/user_port.h"
@@ -50,6 +52,10 @@ class TeamRooms final : public UserPort {
     void TellPlayer(const Room& room, const client::LobbyPlayerPacket& player);
 
     std::map<int32_t, Room> m_rooms;
+    std::unordered_map<int32_t, int32_t> m_roomOf; // by member
+    std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
+    int64_t m_looked = 0;                          // microseconds
+    RateLimit m_worldChat;
     std::deque<client::ChatMessage> m_history;
 };
 

@@ -11,9 +11,8 @@ namespace tools {
 using engine::UdpEvent;
 using engine::UdpReason;
 
-static constexpr int BadPackets = 20;   // close a connection
-static constexpr uint8_t TooFast = 255; // a code that no request has of its own
-static constexpr size_t Refused = 16;   // connections more than people, for those who are told that all is full
+static constexpr int BadPackets = 20; // close a connection
+static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 
 UserPort::UserPort(Services& services, std::string name, int port)
     : m_services(services),

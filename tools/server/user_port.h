@@ -45,6 +45,14 @@ class UserPort {
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
         SendNews(user, Encode(type, packet), delivery);
     }
+    // To everybody who is here.
+    template <class T, class P>
+    void SendAll(T type, const P& packet) {
+        const Bytes message = Encode(type, packet);
+        std::vector<int32_t> users;
+        for (const auto& [user, caller] : m_callers) users.push_back(user);
+        for (int32_t user : users) SendNews(user, message, UdpDelivery::ReliableOrdered);
+    }
     // To a request of the same type, at once or later.
     template <class T, class P>
     void Answer(int32_t user, T type, const P& packet) {
@@ -61,6 +69,7 @@ class UserPort {
     void SetWire(int32_t user, Wire wire) { m_wires[user] = wire; }
 
   protected:
+    static constexpr uint8_t TooFast = 255; // a code that no request has of its own
     virtual void OnOpened(int32_t /*user*/) {}
     virtual void OnClosed(int32_t /*user*/) {}
     // DataError: the packet is bad.

@@ -166,6 +166,22 @@ TEST_F(TeamRoom, NobodysRubbishReachesTheOthers) {
     EXPECT_EQ(Team.GetPlayerCustomData(guest.User.PlayerId).headId, 0) << "unreadable is empty";
 }
 
+TEST_F(TeamRoom, WhoseAccountIsRemovedLeavesHisTeam) {
+    const int32_t room = Create();
+    Friend& guest = Invite(room);
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
+    engine::WebCall removal = engine::SendWeb({.Url = Server->BaseUrl() + "/v1/client/account/fall",
+                                               .Method = "POST",
+                                               .Headers = {{"Authorization", "Bearer " + guest.User.AccessToken}},
+                                               .Body = "{}"});
+    EXPECT_TRUE(Await([&] { // and what he still sends does no harm
+        guest.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+        guest.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", 5});
+        return removal.IsDone() && Team.RoomData().Players.size() == 1;
+    }));
+    EXPECT_EQ(Server->State().find("\"userId\": " + std::to_string(guest.User.PlayerId)), std::string::npos);
+}
+
 TEST_F(TeamRoom, AnswersEveryFailureOnce) {
     Team.Connect();
     EXPECT_TRUE(Tells("+Already connected"));

@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <thread>
+
+#include "common/content.h"
+#include "tests/content_folder.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/matchmaking.h"
+#include "tools/server/team_rooms.h"
+
+using namespace tools;
+
+// What the server does for one of many leaves the others as they are.
+namespace tests {
+namespace {
+
+class Crowds : public testing::Test {
+  protected:
+    Crowds() {
+        All.Teams = std::make_shared<TeamRooms>(All, 0);
+        All.Matches = std::make_shared<MatchRooms>(All, 0);
+        All.Tickets = std::make_shared<Matchmaking>(All);
+    }
+    static ServerTables Load() {
+        common::SetContentFolder(TestContentFolder);
+        ServerTables tables = ServerTables::Load();
+        common::SetContentFolder(SourceContentFolder);
+        return tables;
+    }
+    Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
+    std::string Search(int32_t user) {
+        client::TicketCreateRequest request;
+        request.QueueName = "battle_royale_single"; // for four
+        request.Players.push_back({user, {}});
+        std::string problem;
+        return All.Tickets->Create(user, request, &problem).value_or(problem);
+    }
+
+    Services All{{.NoBots = true}, Load()};
+};
+
+TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
+    auto ann = Guest(), bob = Guest();
+    std::vector<std::string> his;
+    for (int i = 0; i < 20; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
+    EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
+    EXPECT_EQ(All.Accounts.ByToken(his.front()), bob.Who);
+    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
+    All.Accounts.Read(All.Accounts.ToText());
+    EXPECT_NE(All.Accounts.ByToken(his.front()), nullptr);
+    const int32_t user = All.Accounts.ByToken(ann.AccessToken)->Data.UserId;
+    All.Accounts.Remove(user);
+    EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), nullptr);
+    EXPECT_TRUE(All.Accounts.Resume(ann.SessionToken).IsNew);
+    All.Clock.Skipped += 3 * 3'600'000;
+    EXPECT_EQ(All.Accounts.ByToken(his.back()), nullptr);
+}
+
+TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
+    auto ann = Guest(), bob = Guest();
+    const int32_t user = ann.Who->Data.UserId;
+    All.Accounts.Rename(*ann.Who, "Ann");
+    EXPECT_TRUE(All.Accounts.IsTaken("Ann", bob.Who->Data.UserId));
+    EXPECT_FALSE(All.Accounts.IsTaken("Ann", user));
+    EXPECT_EQ(All.Accounts.Called("Ann"), std::vector{user});
+    All.Accounts.Rename(*ann.Who, "Anna");
+    EXPECT_FALSE(All.Accounts.IsTaken("Ann", 0));
+    All.Accounts.Remove(user);
+    EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
+}
+
+TEST_F(Crowds, WhoCameFirstPlaysFirst) {
+    std::vector<int32_t> users;
+    std::vector<std::string> tickets;
+    for (int i = 0; i < 42; ++i) {
+        users.push_back(Guest().Who->Data.UserId);
+        tickets.push_back(Search(users.back()));
+    }
+    All.Tickets->Leave(users[1]);
+    EXPECT_TRUE(All.Tickets->Delete(users[2], tickets[2]));
+    EXPECT_FALSE(All.Tickets->IsWaiting(users[1]) || All.Tickets->IsWaiting(users[2]));
+    auto isWaiting = [this](int32_t user) { return All.Tickets->IsWaiting(user); };
+    while (std::ranges::count_if(users, isWaiting) >= 4) {
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    const MatchRoom* first = All.Matches->RoomOf(users[0]);
+    ASSERT_NE(first, nullptr);
+    EXPECT_EQ(first->Invited(), (std::vector{users[0], users[3], users[4], users[5]}));
+    EXPECT_EQ(All.Matches->RoomOf(users[1]), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(users[41]), All.Matches->RoomOf(users[38]));
+    EXPECT_EQ(All.Tickets->Get(users[41], tickets[41])->State, client::MatchTicketState::MatchFound);
+    All.Matches->GiveUp(users[0]);
+    EXPECT_EQ(All.Matches->RoomOf(users[0]), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
+}
+
+TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
+    auto user = [this] { return Guest().Who->Data.UserId; };
+    const int32_t guest = user(), player = user(), friendly = user(), searching = user();
+    const int32_t named = All.Accounts.WithPassword(false, "Ann", "salt", "hash").Who->Data.UserId;
+    All.Accounts.Find(player)->Data.Heroes.push_back(1001);
+    All.Accounts.Find(friendly)->FriendRequests.push_back(player);
+    All.Accounts.BecomeFriends(*All.Accounts.Find(friendly), player);
+    All.Accounts.Read(All.Accounts.ToText()); // as after a restart
+    auto pass = [this] {
+        for (int i = 0; i < 10; ++i) All.ForgetGuests();
+    };
+    pass();
+    EXPECT_EQ(All.Accounts.All().size(), 5u);
+    All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
+    All.Clock.Skipped += 3 * 3'600'000;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(guest), nullptr);
+    for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
+}
+
+} // namespace
+} // namespace tests

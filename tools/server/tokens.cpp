@@ -1,0 +1,85 @@
+#include "tools/server/tokens.h"
+
+#include <openssl/rand.h>
+#include <openssl/sha.h>
+
+#include <algorithm>
+
+#include "common/errors.h"
+
+namespace tools {
+
+static constexpr size_t MaxTokens = 20; // of a person
+static constexpr int SweptAtOnce = 4;   // more than are given meanwhile
+
+std::string Hex(const unsigned char* data, size_t size) {
+    std::string out;
+    for (size_t i = 0; i < size; ++i) {
+        out += "0123456789abcdef"[data[i] >> 4];
+        out += "0123456789abcdef"[data[i] & 15];
+    }
+    return out;
+}
+std::string HashOf(std::string_view token) {
+    unsigned char hash[SHA256_DIGEST_LENGTH];
+    SHA256(reinterpret_cast<const unsigned char*>(token.data()), token.size(), hash);
+    return Hex(hash, sizeof hash);
+}
+std::string RandomToken() {
+    unsigned char bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) throw common::InvalidOperationError("The system gives no random bytes.");
+    return Hex(bytes, sizeof bytes);
+}
+
+std::string TokenBook::Give(int32_t user, int64_t now, int64_t life, const std::string& replaces) {
+    SweepOn(now);
+    const std::vector<std::string>& his = m_byUser[user];
+    if (his.size() >= MaxTokens)
+        Erase(std::string(
+            *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; })));
+    std::string token = RandomToken(), hash = HashOf(token);
+    m_byUser[user].push_back(hash);
+    m_all[std::move(hash)] = {user, now + life, replaces};
+    return token;
+}
+
+Token* TokenBook::Find(const std::string& hash, int64_t now) {
+    auto found = m_all.find(hash);
+    if (found == m_all.end()) return nullptr;
+    if (now < found->second.Until) return &found->second;
+    Erase(hash);
+    return nullptr;
+}
+
+void TokenBook::Erase(const std::string& hash) {
+    auto found = m_all.find(hash);
+    if (found == m_all.end()) return;
+    auto owner = m_byUser.find(found->second.User);
+    std::erase(owner->second, hash);
+    if (owner->second.empty()) m_byUser.erase(owner);
+    m_all.erase(found);
+}
+
+void TokenBook::Forget(int32_t user) {
+    auto his = m_byUser.extract(user);
+    if (!his) return;
+    for (const std::string& hash : his.mapped()) m_all.erase(hash);
+}
+
+void TokenBook::Set(Tokens all) {
+    m_all = std::move(all);
+    m_byUser.clear();
+    for (const auto& [hash, token] : m_all) m_byUser[token.User].push_back(hash);
+}
+
+// The old ones of people who don't come any more go, a few at a time.
+void TokenBook::SweepOn(int64_t now) {
+    for (int i = 0; i < SweptAtOnce && !m_all.empty(); ++i) {
+        auto next = m_all.upper_bound(m_swept);
+        if (next == m_all.end()) next = m_all.begin();
+        m_swept = next->first;
+        if (next->second.Until <= now) Erase(m_swept);
+    }
+}
+
+} // namespace tools

@@ -1,0 +1,45 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "common/json_record.h"
+
+namespace tools {
+
+struct Token {
+    int32_t User = 0;
+    int64_t Until = 0;
+    std::string Replaces; // a refresh token that ends as soon as this one is used
+    RECORD(Token, 0, User, Until, Replaces)
+};
+// By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
+using Tokens = std::map<std::string, Token>;
+
+std::string RandomToken(); // 128 bits of the system's, as hex
+std::string HashOf(std::string_view token);
+std::string Hex(const unsigned char* data, size_t size);
+
+// All tokens of one kind. What it does takes as long with many people as with few.
+class TokenBook {
+  public:
+    // Gives him a new one. Of too many his oldest goes.
+    std::string Give(int32_t user, int64_t now, int64_t life, const std::string& replaces = {});
+    Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
+    void Erase(const std::string& hash);
+    void Forget(int32_t user); // all of his
+    const Tokens& All() const { return m_all; }
+    void Set(Tokens all);
+
+  private:
+    void SweepOn(int64_t now);
+
+    Tokens m_all;
+    std::unordered_map<int32_t, std::vector<std::string>> m_byUser;
+    std::string m_swept; // the last one that was looked at
+};
+
+} // namespace tools
