@@ -5,6 +5,7 @@
 
 #include "lockstep/frame/component.h"
 #include "sim/model/register_components.h"
+#include "sim/setup/offline_battle.h"
 
 namespace client {
 
@@ -57,11 +58,8 @@ common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Obj
 }
 
 lockstep::AssetRegistry& SimAssets() {
-    static auto& assets = []() -> lockstep::AssetRegistry& {
-        lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // tables link to templates, which name them
-        return *new lockstep::AssetRegistry;                               // for the whole run
-    }();
-    return assets;
+    lockstep::ComponentRegistry::Initialize(&sim::RegisterComponents); // tables link to templates, which name them
+    return *sim::SharedAssets();
 }
 
 } // namespace client

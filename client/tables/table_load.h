@@ -187,6 +187,7 @@ engine::Object* InstantiateNamed(const ModelAsset& reference, engine::Object* pa
 common::Task<engine::Object*> InstantiateLater(ModelAsset reference, engine::Object* parent, bool stays = false);
 
 // A table of the simulation by its path: "DB/Combat/Invariant/AvatarConfig". DataError when there is none.
+// Battles read the same ones.
 lockstep::AssetRegistry& SimAssets();
 template <class T>
 T& SimTable(const std::string& path) {
