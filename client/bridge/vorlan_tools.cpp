@@ -1,5 +1,6 @@
 #include "client/bridge/vorlan_tools.h"
 
+#include "engine/script/bind.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -26,3 +27,29 @@ std::optional<std::vector<lockstep::EntityHandle>> GetAvatars() {
 }
 
 } // namespace client::VorlanTools
+
+namespace client {
+
+// To scripts, games and frames can be told from nil, and that is all.
+struct AvatarHandle {
+    int32_t Index = 0, Version = 0;
+    RECORD(AvatarHandle, 0, Index, Version)
+};
+static std::optional<std::vector<AvatarHandle>> GetAvatars() {
+    auto found = VorlanTools::GetAvatars();
+    if (!found) return {};
+    std::vector<AvatarHandle> avatars;
+    for (lockstep::EntityHandle each : *found) avatars.push_back({each.Index, each.Version});
+    return avatars;
+}
+static int PushWhether(lua_State* lua, const void* thing) {
+    thing ? lua_pushlightuserdata(lua, const_cast<void*>(thing)) : lua_pushnil(lua);
+    return 1;
+}
+SCRIPT_NAMESPACE(VorlanTools)
+    .Raw("GetVorlanGame", [](lua_State* lua) { return PushWhether(lua, VorlanTools::GetVorlanGame()); })
+    .Raw("GetFrame", [](lua_State* lua) { return PushWhether(lua, VorlanTools::GetFrame()); })
+    .Raw("GetFrameVerified", [](lua_State* lua) { return PushWhether(lua, VorlanTools::GetFrameVerified()); })
+    .Function("GetAvatars", &GetAvatars);
+
+} // namespace client

@@ -6,6 +6,7 @@
 #include "client/bridge/numbers.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
+#include "engine/script/bind.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/model/events.h"
 
@@ -48,5 +49,9 @@ void HandheldManager::OnFrame() {
     m_Next = Now() + PulseInterval;
     if (OpenHandheld) engine::Device::GetVibration().Vibrate();
 }
+
+SCRIPT_TYPE(HandheldManager)
+    .Function(
+        "Haptic", +[](HandheldManager& hand, engine::Haptic preset) { hand.Haptic(preset); });
 
 } // namespace client

@@ -8,6 +8,7 @@
 #include "common/format.h"
 #include "engine/app/device.h"
 #include "engine/scene/scene.h"
+#include "engine/script/bind.h"
 #include "engine/script/script.h"
 
 namespace client {
@@ -56,5 +57,12 @@ void DuvSceneManager::OnLoaded(const std::string& name) {
     Screens().CamerasToOther();
     Screens().DestroyCombat();
 }
+
+static void LoadScene(DuvSceneManager& scenes, const std::string& name, common::Value options) {
+    scenes.LoadScene(name, std::move(options));
+}
+SCRIPT_TYPE(DuvSceneManager)
+    .Properties(SCRIPT_MEMBERS(DuvSceneManager, Options, CurrentSceneName, PreviousSceneName))
+    .Function("LoadScene", &LoadScene);
 
 } // namespace client

@@ -6,6 +6,7 @@
 
 #include "client/framework/logger_manager.h"
 #include "common/errors.h"
+#include "engine/script/bind.h"
 
 namespace client::GameEvent {
 
@@ -64,7 +65,7 @@ void DispatchEvent(std::string_view name, const Args& args) {
     std::vector<Owner> owners = found->second;
     for (auto owner = owners.rbegin(); owner != owners.rend(); ++owner) {
         const Owner* now = Find(found->second, owner->Object);
-        if (!now) continue; // an earlier handler has removed him
+        if (!now) continue;                               // an earlier handler has removed him
         const std::shared_ptr<Handlers> list = now->List; // which may be another one than before
         const Handlers& handlers = *list;
         for (size_t i = 0, count = handlers.size(); i < count; ++i) {
@@ -79,3 +80,12 @@ void DispatchEvent(std::string_view name, const Args& args) {
 void Reset(bool) {}
 
 } // namespace client::GameEvent
+
+namespace client {
+
+static void DispatchEvent(const std::string& name, std::vector<common::Value> args) {
+    GameEvent::DispatchEvent(name, args);
+}
+SCRIPT_NAMESPACE(GameEvent).Function("DispatchEvent", &DispatchEvent);
+
+} // namespace client

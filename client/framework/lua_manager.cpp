@@ -6,6 +6,7 @@
 #include "client/framework/res_manager.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -147,5 +148,7 @@ void LuaManager::Dispose() {
     }
     m_luaEnv.reset();
 }
+
+SCRIPT_TYPE(LuaManager).Functions(SCRIPT_MEMBERS(LuaManager, SetDispatchLuaEventFunc, ReloadModule, UnloadModule));
 
 } // namespace client

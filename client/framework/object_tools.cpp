@@ -2,7 +2,10 @@
 
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/framework/ui_manager.h"
+#include "engine/script/bind.h"
+#include "engine/ui/rectangle.h"
 
 namespace client {
 
@@ -53,4 +56,48 @@ Object* AddUIGameObject(const Object* original, std::string_view rootName, bool 
 }
 
 } // namespace ObjectTools
+
+// For scripts.
+static engine::Component* AddComponent(engine::Object& object, const engine::ClassInfo* type) {
+    return type ? ObjectTools::AddComponent(object, *type) : nullptr;
+}
+static engine::Component* GetComponent(engine::Object& object, const engine::ClassInfo* type) {
+    return type ? ObjectTools::GetComponent(object, *type) : nullptr;
+}
+// From a key or from a template object.
+static engine::Object* AddGameObject(const engine::ScriptValue& what, engine::Object* parent, bool notDestroy) {
+    if (what.IsText()) return ObjectTools::AddGameObject(what.As<std::string>(), parent, notDestroy);
+    return ObjectTools::AddGameObject(what.As<engine::Ref<engine::Object>>().Get(), parent, notDestroy);
+}
+static engine::Object* AddUIGameObject(const engine::ScriptValue& what, const std::string& rootName, bool notDestroy) {
+    if (what.IsText()) return ObjectTools::AddUIGameObject(what.As<std::string>(), rootName, notDestroy);
+    return ObjectTools::AddUIGameObject(what.As<engine::Ref<engine::Object>>().Get(), rootName, notDestroy);
+}
+static int NewTable(lua_State* lua) {
+    lua_newtable(lua);
+    return 1;
+}
+static int KeysOf(lua_State* lua) {
+    luaL_checktype(lua, 1, LUA_TTABLE);
+    lua_newtable(lua);
+    int count = 0;
+    for (lua_pushnil(lua); lua_next(lua, 1); lua_pop(lua, 1)) {
+        lua_pushvalue(lua, -2);
+        lua_rawseti(lua, 2, ++count);
+    }
+    return 1;
+}
+static void AwaitForMs(int32_t ms, std::function<void()> action) { TimeUtils::DelayDo(std::move(action), ms); }
+SCRIPT_NAMESPACE(ObjectTools)
+    .Functions(SCRIPT_MEMBERS(ObjectTools, FindTransform, Replace, FindGameObject, RemoveGameObject))
+    .Function("AwaitForMs", &AwaitForMs)
+    .Function("SetHeight", &engine::SetHeight)
+    .Function("AddGameObject", &AddGameObject)
+    .Function("AddUIGameObject", &AddUIGameObject)
+    .Raw("NewList", &NewTable)
+    .Raw("NewDict", &NewTable)
+    .Raw("DictKeys", &KeysOf)
+    .Function("AddComponent", &AddComponent)
+    .Function("GetComponent", &GetComponent);
+
 } // namespace client

@@ -4,6 +4,7 @@
 
 #include "common/log.h"
 #include "engine/reflect/register.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -172,5 +173,29 @@ int ResManager::RefCount(const std::string& key) const {
     auto it = m_dictResAssetInfos.find(key);
     return it == m_dictResAssetInfos.end() ? 0 : it->second->RefCount;
 }
+
+// For scripts: owners are names here; "" is none.
+static engine::Object* LoadTemplate(ResManager& res, const std::string& key,
+                                    const std::string& owner) { // to make instances of
+    return const_cast<engine::Object*>(res.LoadAssetSync<engine::Object>(key, owner));
+}
+static void LoadTemplateLater(ResManager& res, const std::string& key, std::function<void(engine::Object*)> callback,
+                              const std::string& owner) {
+    auto call = [callback = std::move(callback)](const engine::Object* object) {
+        if (callback) callback(const_cast<engine::Object*>(object));
+    };
+    res.LoadAssetAsync<engine::Object>(key, std::move(call), owner);
+}
+SCRIPT_TYPE(ResManager)
+    .Function("LoadAssetSync", &LoadTemplate)
+    .Function("LoadAssetAsync", &LoadTemplateLater)
+    .Function(
+        "InstantiateSync", +[](ResManager& res, const std::string& key,
+                               const std::string& owner) { return res.InstantiateSync(key, owner); })
+    .Function(
+        "InstantiateAsync", +[](ResManager& res, const std::string& key, std::function<void(engine::Object*)> callback,
+                                const std::string& owner) { res.InstantiateAsync(key, std::move(callback), owner); })
+    .Function(
+        "ReleaseAsset", +[](ResManager& res, const std::string& key) { res.ReleaseAsset(key); });
 
 } // namespace client

@@ -6,6 +6,7 @@
 #include "common/format.h"
 #include "common/log.h"
 #include "common/task.h"
+#include "engine/script/bind.h"
 
 namespace client::TimeUtils {
 
@@ -69,3 +70,11 @@ void DelayDo(std::function<void()> callback, int32_t time) {
 }
 
 } // namespace client::TimeUtils
+
+namespace client {
+
+SCRIPT_NAMESPACE(TimeUtils).Functions(SCRIPT_MEMBERS(TimeUtils, NowTimeStamp, NowLongTimeStamp, LocalNowTimeStamp,
+                                                     LocalNowLongTimeStamp, GetOffsetHours, GetTargetTimeStamp, GetTime,
+                                                     GetLocalTime, GetTimeStr, DelayDo));
+
+} // namespace client

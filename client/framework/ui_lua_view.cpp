@@ -1,7 +1,9 @@
 #include "client/framework/ui_lua_view.h"
 
 #include "client/framework/logger_manager.h"
+#include "client/framework/ui_manager.h"
 #include "engine/reflect/register.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -41,5 +43,15 @@ void UILuaView::OnExit() {
     }
     m_update = m_enter = m_pause = m_resume = m_exit = {};
 }
+
+// UILuaView(table):Open "UIRoot" is Manager.UI:OpenUI(table, "UIRoot") for who keeps the view.
+SCRIPT_TYPE(UILuaView)
+    .Properties(SCRIPT_MEMBERS(UILuaView, UIObj, Table, Name, AssetPath, Priority, ViewStyle))
+    .Constructor<engine::ScriptValue>()
+    .Function(
+        "Open",
+        +[](std::shared_ptr<UILuaView> view, const std::string& root) { UIManager::Instance().OpenUI(view, root); })
+    .Function(
+        "Close", +[](UILuaView& view) { UIManager::Instance().CloseUI(&view); });
 
 } // namespace client

@@ -10,6 +10,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "engine/script/bind.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
 
@@ -198,5 +199,16 @@ void UIManager::SetAnchorsOffset(Object* obj, bool isForce, float offset, Object
     obj->Rect->AnchorMin.x += left;
     obj->Rect->AnchorMax.x -= right;
 }
+
+static void OpenUI(UIManager& ui, engine::ScriptValue view, const std::string& root) {
+    ui.OpenUI(std::move(view), root);
+}
+static void CloseUI(UIManager& ui, engine::ScriptValue view) { ui.CloseUI(view); }
+SCRIPT_TYPE(UIManager)
+    .Properties(SCRIPT_MEMBERS(UIManager, MainUINode, UICameraFocus, MainCameraObj, UICameraObj, UIGameInfo50))
+    .Functions(SCRIPT_MEMBERS(UIManager, CloseAllUI, ResetGame, AddToUICameraFocus, GetUIRootWidth, SetAnchorsOffset,
+                              Open, Close))
+    .Function("OpenUI", &OpenUI)
+    .Function("CloseUI", &CloseUI);
 
 } // namespace client

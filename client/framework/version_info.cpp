@@ -5,6 +5,7 @@
 #include "client/framework/game_setting.h"
 #include "common/json_record.h"
 #include "common/log.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -118,10 +119,11 @@ const AssetCatalogSettings& AssetCatalogSettings::Instance() {
         common::SimLog::Error("The catalog settings can't be read: {0}", error.what());
     }
     if (s_instance.m_CatalogLocations.empty())
-        s_instance.m_CatalogLocations = {
-            {std::string("{") + GameSetting::ASSETS_CDN_URL_BUILD + "}/catalog_2000.hash"},
-            {GameSetting::ASSETS_CACHE_BUILD_PATH() + "/catalog_2000.hash"}};
+        s_instance.m_CatalogLocations = {{std::string("{") + GameSetting::ASSETS_CDN_URL_BUILD + "}/catalog_2000.hash"},
+                                         {GameSetting::ASSETS_CACHE_BUILD_PATH() + "/catalog_2000.hash"}};
     return s_instance;
 }
+
+SCRIPT_NAMESPACE(VersionInfo).Properties(SCRIPT_MEMBERS(VersionInfo, LocalVersion, RemoteVersion));
 
 } // namespace client

@@ -7,6 +7,7 @@
 #include "client/tables/game_asset_config.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -247,5 +248,18 @@ Task<std::string> HttpManager::PostRequest(std::string path, std::string bodyJso
     cb(answer);
     return Given(std::move(answer));
 }
+
+static common::Task<std::string> GetRequest(HttpManager& http, const std::string& path, const std::string& query,
+                                            bool isSilence, HttpManager::Callback callback) {
+    return http.GetRequest(path, query, isSilence, std::move(callback));
+}
+static common::Task<std::string> PostRequest(HttpManager& http, const std::string& path, const std::string& body,
+                                             bool isSilence, HttpManager::Callback callback) {
+    return http.PostRequest(path, body, isSilence, std::move(callback));
+}
+SCRIPT_TYPE(HttpManager)
+    .Property("Token", &HttpManager::Token, &HttpManager::SetToken)
+    .Function("GetRequest", &GetRequest)
+    .Function("PostRequest", &PostRequest);
 
 } // namespace client

@@ -11,6 +11,7 @@
 #include "common/format.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -195,4 +196,10 @@ common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServe
 }
 
 } // namespace ServerUtils
+
+SCRIPT_NAMESPACE(ServerUtils)
+    .Properties(SCRIPT_MEMBERS(ServerUtils, Node, ActiveNodes))
+    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync, GetNodeByName))
+    .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName);
+
 } // namespace client

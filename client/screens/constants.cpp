@@ -30,11 +30,13 @@
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_net_work_loading.h"
+#include "client/widgets/widget_tools.h"
 #include "common/format.h"
 #include "common/json_record.h"
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/credentials.h"
+#include "engine/script/bind.h"
 #include "lockstep/session/runner.h"
 
 namespace client::Constants {
@@ -108,7 +110,7 @@ void Logout() {
     engine::Credentials::Delete("Local_Refresh_Token");
     ResetGame();
     if (MatchUtils::InGaming && MatchManager::Network().State() != lockstep::NetClientState::Disconnected)
-        MatchUtils::Disconnect(); // else whoever signs in next could enter no battle
+        MatchUtils::Disconnect();                  // else whoever signs in next could enter no battle
     GameLoadUtils::SetMapData(GameLoadUtils::Map); // the battle that was on its way doesn't come any more
     MatchManager::Instance().ForgetMatch();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);
@@ -208,3 +210,14 @@ void SetAccountPrivacy() {
 }
 
 } // namespace client::Constants
+
+namespace client {
+
+SCRIPT_NAMESPACE(Constants)
+    .Properties(SCRIPT_MEMBERS(Constants, MaxCount))
+    .Property("InGameScene", &DuvSceneManager::InGameScene)
+    .Function("GetNumStr", &GetNumStr)
+    .Functions(SCRIPT_MEMBERS(Constants, GetRatio, ByteToMbOrKb, SetAccountPrivacy, Logout, GetAccountPrivacy,
+                              GetPlayerData)); // by user id, what the backend tells of each
+
+} // namespace client

@@ -36,6 +36,7 @@
 #include "client/tables/store_asset_config.h"
 #include "client/tables/task_asset_config.h"
 #include "client/tables/team_asset_config.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -123,5 +124,10 @@ void ConfigManager::HotUpdateDoneClearConfig() {
     for (const Table& table : LoginTables) table.Forget();
     IsDoneHotUpdate = true;
 }
+
+SCRIPT_TYPE(ConfigManager)
+    .Properties(SCRIPT_MEMBERS(ConfigManager, Game, Multilingual, Avatar, Head, Skin, Ability, Buff, Prop, Battle,
+                               Effect, Chest, ItemDisplay, Icon, Task, Newbie, Team, Prize))
+    .Functions(SCRIPT_MEMBERS(ConfigManager, EnterLobbyConfigInit));
 
 } // namespace client

@@ -31,6 +31,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -201,5 +202,7 @@ void StartUp::InitAfterHotUpdate() {
 void StartUp::CloseView() {
     if (auto view = std::exchange(s_launchView, nullptr)) view->Close();
 }
+
+SCRIPT_NAMESPACE(StartUp).Functions(SCRIPT_MEMBERS(StartUp, CloseView));
 
 } // namespace client

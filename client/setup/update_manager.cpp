@@ -2,6 +2,7 @@
 
 #include "client/setup/hard_update_manager.h"
 #include "client/setup/hot_update_manager.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -11,5 +12,8 @@ void UpdateManager::CheckHardUpdate(std::function<void()> notHardUpdateCallback)
 std::shared_ptr<HotUpdateResult> UpdateManager::CheckHotUpdate() {
     return HotUpdateManager::Instance().CheckHotUpdate();
 }
+
+SCRIPT_TYPE(HotUpdateResult).Properties(SCRIPT_MEMBERS(HotUpdateResult, Status, TotalSize, Current));
+SCRIPT_TYPE(UpdateManager).Functions(SCRIPT_MEMBERS(UpdateManager, CheckHardUpdate, CheckHotUpdate));
 
 } // namespace client

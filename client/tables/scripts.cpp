@@ -2,6 +2,7 @@
 #include "client/tables/ability_asset_config.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/avatar_level_asset_config.h"
+#include "client/tables/base_config.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/buff_asset_config.h"
 #include "client/tables/challenge_level_config.h"
@@ -213,5 +214,9 @@ SCRIPT_TYPE(GameAssetConfig)
     .Properties(SCRIPT_MEMBERS(GameAssetConfig, Instance, ApiUrl, LuaLogLevel, isReview, isOpenAccountLogin,
                                IsHttpAsync, DeviceId))
     .Functions(SCRIPT_MEMBERS(GameAssetConfig, SetApiName));
+
+SCRIPT_NAMESPACE(BaseConfig)
+    .Properties(SCRIPT_MEMBERS(BaseConfig, OpenLanguages))
+    .Property("languageKey", &BaseConfig::languageKey, &BaseConfig::SetLanguageKey);
 
 } // namespace client

@@ -1,10 +1,12 @@
 #include "client/widgets/animated_node.h"
 
+#include "client/framework/engine_object_extend.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/shared_clips.h"
 #include "engine/reflect/register.h"
+#include "engine/script/bind.h"
 #include "engine/ui/group.h"
 
 namespace client {
@@ -103,5 +105,24 @@ void SetActiveAnim(Object& object, bool value, std::function<void()> action) {
 }
 
 void Hide(Object& object, std::function<void()> call) { DuvPanel::Disable(&object, std::move(call)); }
+
+static bool IsNull(lua_State* lua, int index) {
+    const engine::AnyRef* ref = engine::FindRef(lua, index);
+    return ref ? !*ref : lua_isnoneornil(lua, index);
+}
+static int TellIsNull(lua_State* lua) {
+    lua_pushboolean(lua, IsNull(lua, 1));
+    return 1;
+}
+static engine::Object* FindNamed(engine::Object* object, const std::string& name,
+                                 bool recursively) { // without a name: itself
+    return name.empty() ? object : FindChild(object, name, recursively);
+}
+SCRIPT_NAMESPACE(EngineObjectExtend)
+    .Raw("IsNull", &TellIsNull)
+    .Function("FindChild", &FindNamed)
+    .Function("FindGameObject", &FindNamed)
+    .Function("SetActiveAnim", &SetActiveAnim)
+    .Function("Hide", &Hide);
 
 } // namespace client

@@ -11,6 +11,7 @@
 #include "client/widgets/widget_tools.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -167,5 +168,9 @@ void UIMessageController::OnFrame() {
                               (m_socketTimer > socketLoadingPriority && m_socketTimer < socketLoadingTimeout));
     SetShown(loading2Node, waitsForBackend);
 }
+
+// Manager.UI.messageBox
+static engine::Component* MessageBox(UIManager&) { return &UIMessageController::Instance(); }
+SCRIPT_TYPE(UIManager).Property("messageBox", &MessageBox);
 
 } // namespace client

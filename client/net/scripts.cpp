@@ -1,0 +1,72 @@
+// What scripts may use of matches and team rooms.
+#include "client/framework/lua_manager.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "common/json_record.h"
+#include "engine/script/bind.h"
+
+namespace client {
+
+using engine::ScriptValue;
+
+// A record that holds what only JSON tells: as a table.
+template <class T>
+static ScriptValue AsTable(const T& record) {
+    return LuaManager::Instance().LuaEnv()->Run("return JSONNode.Parse").at(0)(common::ToJson(record)).at(0);
+}
+
+// A battle to come back to: none, or where it is.
+static common::Task<ScriptValue> CheckRoom() {
+    auto check = MatchUtils::CheckRoomAsync();
+    const auto room = co_await check;
+    co_return room ? AsTable(*room) : ScriptValue();
+}
+SCRIPT_NAMESPACE(MatchUtils)
+    .Properties(SCRIPT_MEMBERS(MatchUtils, StartMatchTime, SuccessMatchTime, ModeData, IsReward))
+    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, Match, CancelMatch, CompleteMatch, Connect,
+                              LeaveMatch))
+    .Function("CheckRoomAsync", &CheckRoom);
+
+static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {
+    return AsTable(team.GetPlayerCustomData(userId));
+}
+static void SendMessage(LobbyTeamUtils& team, const ChatContent& content, int32_t channel, int32_t receiver) {
+    team.SendMessage(content, channel, receiver);
+}
+// The oldest first; none when the service doesn't answer.
+static void GetChatHistory(LobbyService& service, std::function<void(std::vector<ChatMessage>)> callback) {
+    service.GetChatHistoryAsync([callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<ChatMessage>());
+    });
+}
+static void FilterRecruitList(LobbyService& service, const RecruitFilterRequest& filter,
+                              std::function<void(std::vector<LobbyRoom>)> callback) {
+    service.FilterRecruitListAsync(filter, [callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<LobbyRoom>());
+    });
+}
+static void GetFriendStates(LobbyService& service, std::vector<int32_t> userIds,
+                            std::function<void(std::vector<FriendStateUpdate>)> callback) {
+    service.GetFriendStatesAsync(std::move(userIds), [callback = std::move(callback)](const auto& result) {
+        callback(result && result->Data ? *result->Data : std::vector<FriendStateUpdate>());
+    });
+}
+SCRIPT_TYPE(LobbyService)
+    .Function("GetFriendStatesAsync", &GetFriendStates)
+    .Function("GetChatHistoryAsync", &GetChatHistory)
+    .Function("FilterRecruitListAsync", &FilterRecruitList);
+static LobbyService* Service(LobbyTeamUtils& team) { return &team.LobbyService; }
+SCRIPT_ENUM(ChatContentType);
+SCRIPT_ENUM(ChatMsgChannel);
+SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
+SCRIPT_TYPE(LobbyTeamUtils)
+    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnCreateRoomCallback,
+                               OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback, OnUpdatePlayerCallback,
+                               OnKickOutCallback, OnChatCallback))
+    .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
+                              UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
+    .Property("LobbyService", &Service)
+    .Function("GetPlayerCustomData", &GetPlayerCustomData)
+    .Function("SendMessage", &SendMessage);
+
+} // namespace client
