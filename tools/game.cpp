@@ -75,21 +75,22 @@ static void Train(const std::string& policy, const std::string& recordings, cons
 static int Draw(const std::vector<std::string>& arguments) {
     using namespace tools;
     static const std::map<std::string, int (*)(const std::string&)> Sheets = {
-        {"widgets", TakeWidgetPictures}, {"maps", TakeMapPictures},       {"sights", TakeSightPictures},
-        {"hud", TakeHudPictures},        {"panels", TakePanelPictures},   {"controls", TakeControlPictures},
-        {"heroes", TakeHeroPictures},    {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},
-        {"moves", TakeMovePictures},     {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},
-        {"welcome", TakeWelcomePicture}, {"readme", TakeReadmePicture},
+        {"widgets", TakeWidgetPictures}, {"maps", TakeMapPictures},         {"sights", TakeSightPictures},
+        {"panels", TakePanelPictures},   {"controls", TakeControlPictures}, {"heroes", TakeHeroPictures},
+        {"weapons", TakeWeaponPictures}, {"things", TakeThingPictures},     {"moves", TakeMovePictures},
+        {"effects", TakeEffectPictures}, {"sounds", TakeSoundPictures},     {"welcome", TakeWelcomePicture},
+        {"readme", TakeReadmePicture},
     };
     setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // so that it can be stopped: nobody hears of it while drawing
     if (arguments.size() == 1) return TakePictures(arguments[0]);
-    if (arguments.size() >= 2 && arguments[1] == "films")
-        return TakeFilms(arguments[0], arguments.size() > 2 ? arguments[2] : "");
+    const std::string which = arguments.size() > 2 ? arguments[2] : "";
+    if (arguments.size() >= 2 && arguments[1] == "films") return TakeFilms(arguments[0], which);
+    if (arguments.size() >= 2 && arguments[1] == "hud") return TakeHudPictures(arguments[0], which);
     if (arguments.size() == 2)
         if (auto sheet = Sheets.find(arguments[1]); sheet != Sheets.end()) return sheet->second(arguments[0]);
     std::string kinds;
     for (const auto& [kind, draw] : Sheets) kinds += kind + "|";
-    std::fprintf(stderr, "./play pictures FOLDER [%sfilms]\n", kinds.c_str());
+    std::fprintf(stderr, "./play pictures FOLDER [%sfilms|hud]\n", kinds.c_str());
     return 2;
 }
 

@@ -1,5 +1,6 @@
 #include <SDL.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -126,9 +127,10 @@ void TakeWound(const std::string& folder) {
     Save(app, folder + "/hud-wound.png");
 }
 
-void Take(const std::string& folder, const Screen& screen) {
+void Take(const std::string& folder, const Screen& screen, const std::string& which) {
     engine::Application app({.Title = "Display", .Width = screen.Width, .Height = screen.Height});
     for (const View& view : Views) {
+        if (!which.empty() && which != view.Name) continue;
         app.Frame(0); // what the last battle has left goes
         const bool isPlayed = view.Players != 1;
         client::OfflineBattleScene battle(
@@ -163,12 +165,19 @@ void Take(const std::string& folder, const Screen& screen) {
 
 } // namespace
 
-int TakeHudPictures(const std::string& folder) {
+int TakeHudPictures(const std::string& folder, const std::string& which) {
+    if (!which.empty() && which != "wound" && std::ranges::find(Views, which, &View::Name) == std::end(Views)) {
+        std::string names = "wound";
+        for (const View& view : Views) names += std::string("|") + view.Name;
+        std::fprintf(stderr, "./play pictures FOLDER hud [%s]\n", names.c_str());
+        return 2;
+    }
     DrawInto(folder);
     // All signs that there are.
     client::GameData::BattleOpenNewbieTip = client::RoomData::AutoScout = true;
-    TakeWound(folder);
-    for (const Screen& screen : Screens) Take(folder, screen);
+    if (which.empty() || which == "wound") TakeWound(folder);
+    if (which == "wound") return 0;
+    for (const Screen& screen : Screens) Take(folder, screen, which);
     return 0;
 }
 

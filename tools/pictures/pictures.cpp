@@ -67,6 +67,7 @@ void Save(engine::Application& app, const std::filesystem::path& file) {
     picture.Pixels = app.Picture();
     engine::SavePicture(file.string(), picture);
     std::printf("%s\n", file.c_str());
+    std::fflush(stdout); // the next one may take a while
 }
 
 void DrawInto(const std::string& folder) {

@@ -17,8 +17,8 @@ int TakeWidgetPictures(const std::string& folder);
 int TakeMapPictures(const std::string& folder);
 // The maps' sights, as players see them.
 int TakeSightPictures(const std::string& folder);
-// The battle display in each mode, and the big map.
-int TakeHudPictures(const std::string& folder);
+// The battle display in each mode, and the big map; or one of these by its name.
+int TakeHudPictures(const std::string& folder, const std::string& which);
 // The panels over heroes and the info bar, in states that seldom come together.
 int TakePanelPictures(const std::string& folder);
 // The battle's controls at rest, held, called off and cooling down, with what they draw on the ground.
