@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "client/effects/audio_source_info.h"
+#include "client/effects/music_player.h"
 #include "client/framework/singleton.h"
 
 // Plays the sounds and the music that objects describe (audio_source_info.h). One voice for each of them.
@@ -21,12 +21,12 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
     int32_t PlaySound(AudioSourceInfo& asInfo, PlayEnd cb = {});
     void PlaySound(const std::string& path); // everywhere
     void StopSound(AudioSourceInfo& asInfo);
-    void PlayBGM(AudioSourceInfo& asInfo);
-    void PlayBGM(const std::string& path, bool loop); // always in a loop
-    void StopBGM();
-    void SetMusicIntensity(float intensity); // of pieces in levels: 0 calm
+    void PlayBGM(AudioSourceInfo& asInfo) { m_music.Play(asInfo); }
+    void PlayBGM(const std::string& path, bool) { m_music.Play(path); } // always in a loop
+    void StopBGM() { m_music.Stop(); }
+    void SetMusicIntensity(float intensity) { m_music.SetIntensity(intensity); } // of pieces in levels: 0 calm
 
-    static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo); // its clip, loaded once; null: none
+    static engine::SoundRef GetAudioPrefab(AudioSourceInfo& asInfo) { return asInfo.LoadClip(); }
     void LuaTest();
 
     void Init() override;
@@ -35,24 +35,13 @@ class AudioManager : public UGlobalSingleton<AudioManager> {
   private:
     static constexpr size_t AsPoolCount = 128; // that wait to be used again
     static constexpr const char* s_AudioObjPath = "Prefabs/Audio/Audio";
-    struct Sound {
-        engine::Ref<AudioSourceInfo> Info;
-        engine::Ref<engine::AudioSource> Source;
-    };
     engine::AudioSource* TakeSource();
-    static void Configure(engine::AudioSource& source, const AudioSourceInfo& info);
-    static void Finish(AudioSourceInfo& info);
-    void EndBGM();
-    void CheckBGM();
 
-    engine::Ref<engine::AudioSource> m_BGMAudioSource, m_LastBGMAudioSource;
-    engine::Ref<AudioSourceInfo> m_BGMAudioSourceInfo;
-    std::vector<engine::Ref<AudioSourceInfo>> m_BGMRecords; // that show, the last one plays
-    float m_musicIntensity = 0;
-    float m_MusicVolume = 1, m_MusicVolumeCache = 1, m_SoundVolume = 1;
+    MusicPlayer m_music;
+    float m_MusicVolume = 1, m_SoundVolume = 1;
     const engine::Object* s_AudioObjPrefab = nullptr;
     std::vector<engine::Ref<engine::AudioSource>> m_ASPool;
-    std::vector<Sound> m_ASDict;
+    std::vector<engine::Ref<AudioSourceInfo>> m_playing; // each knows its voice
 };
 
 } // namespace client

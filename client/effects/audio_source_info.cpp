@@ -15,6 +15,26 @@ void AudioSourceInfo::SetAudioClip(engine::SoundRef ac, float volume) {
     m_AudioVolume = volume;
 }
 
+engine::SoundRef AudioSourceInfo::LoadClip() {
+    if (!audioClip) audioClip = engine::FindSound(m_AudioClip.Path);
+    return audioClip;
+}
+
+void AudioSourceInfo::Configure(engine::AudioSource& source) const {
+    source.loop = m_Loop;
+    source.spatialBlend = m_SpatialBlend;
+    source.rolloff = m_RolloffMode;
+    source.rolloffCurve = m_RolloffCure;
+    source.minDistance = m_MinDistance;
+    source.maxDistance = m_MaxDistance;
+    source.volume = m_AudioVolume;
+}
+
+void AudioSourceInfo::TellEnd() {
+    IsPlaying = false;
+    if (client::PlayEnd ended = std::exchange(PlayEnd, nullptr)) ended();
+}
+
 EntityViewBase* AudioSourceInfo::AudioSource() {
     if (!m_AudioSource) m_AudioSource = Owner().GetAbove<EntityViewBase>();
     return static_cast<EntityViewBase*>(m_AudioSource.Get());

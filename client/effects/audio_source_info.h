@@ -35,6 +35,9 @@ class AudioSourceInfo : public engine::Component {
     bool IsPlaying = false;
     engine::SoundRef audioClip; // once it is loaded
     void SetAudioClip(engine::SoundRef ac, float volume);
+    engine::SoundRef LoadClip(); // null: none
+    void Configure(engine::AudioSource& source) const;
+    void TellEnd();                // of its sound
     EntityViewBase* AudioSource(); // the view that it belongs to; null: none
     void SetAudioSource(EntityViewBase* view);
 

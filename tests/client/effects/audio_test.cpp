@@ -111,6 +111,21 @@ TEST_F(Sounds, OneMusicTakesThePlaceOfTheOther) {
     EXPECT_FLOAT_EQ(heard[0].Loudness, 0.5f);
 }
 
+TEST_F(Sounds, ThePanelsMusicEndsWithItAndTheOneBeforeGoesOn) {
+    engine::Object& panel = engine::NewObject("Panel", Box.Get());
+    auto& its = panel.Add<AudioSourceInfo>();
+    its.SetAudioClip(Tone("Waltz", 5), 1);
+    Player.PlayBGM(Info);
+    Player.PlayBGM(its);
+    EXPECT_TRUE(its.IsPlaying && !Info.IsPlaying);
+    panel.SetActive(false);
+    Wait(0.05f);
+    EXPECT_TRUE(Info.IsPlaying && !its.IsPlaying);
+    Box->SetActive(false); // as between two scenes
+    Wait(0.05f);
+    EXPECT_TRUE(Info.IsPlaying);
+}
+
 TEST_F(Sounds, PlayWheneverTheirObjectIsShown) {
     engine::Object& shown = engine::NewObject("Shown", Box.Get());
     shown.SetActive(false);
