@@ -10,6 +10,7 @@
 #include "client/framework/object_tools.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map_shot_control.h"
+#include "client/hud/ui_player_info.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "engine/reflect/register.h"
@@ -20,7 +21,6 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/tables/birth_config.h"
 #include "sim/tables/weapon_config.h"
 
 // The signal panel itself, and what is heard.
@@ -73,10 +73,8 @@ void UISignalControl::OnFrame() {
         UpdateFruit(*frame);
         UpdatePoison(*frame);
     }
-    const bool waits = frame && frame->GameStatus() == sim::GameStatus::BanInteracting &&
-                       frame->Number() - frame->Global()->GameBanInteractTick < sim::BirthConfig::BanWaitTime1;
     const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // nothing lies over the big map
-    SetShown(showNode, frame && !waits && !isCovered);
+    SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !isCovered);
 }
 
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }

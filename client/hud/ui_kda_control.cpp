@@ -10,6 +10,7 @@
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/hud/ui_player_info.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/marks.h"
 #include "common/format.h"
@@ -25,7 +26,6 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -115,9 +115,7 @@ void UIKdaControl::OnFrame() {
 }
 void UIKdaControl::UpdateShowNode() {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    SetShown(showNode,
-             frame && (frame->GameStatus() != sim::GameStatus::BanInteracting ||
-                       frame->Number() - frame->Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1));
+    SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame));
 }
 
 } // namespace client

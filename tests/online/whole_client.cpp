@@ -3,7 +3,7 @@
 // online_player does.
 //     whole_client http://127.0.0.1:8100 NAME [QUEUE [BATTLES [SECONDS]]]
 // After so many seconds of fight it gives up by the settings' button; 0: it plays to the end. With 0 battles it follows
-// the orders on its input, a line each: see Follow.
+// the orders on its input, a line each: see Orders.
 #include <poll.h>
 
 #include <filesystem>
@@ -42,8 +42,12 @@ class Visitor : HeadlessClient {
     Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
         ConnectScreens();
         LoadCommonUI(); // the boxes that ask
+        DuvSceneManager::BattleLeft.Add([this] { m_awaitsResult = true; }, this);
     }
-    ~Visitor() { lockstep::SessionRunner::ShutdownAll(true); } // while its connection is still there
+    ~Visitor() {
+        DuvSceneManager::BattleLeft.RemoveOwner(this);
+        lockstep::SessionRunner::ShutdownAll(true); // while its connection is still there
+    }
 
     void TellProblems() {
         std::istringstream lines(Problems);
@@ -81,67 +85,86 @@ class Visitor : HeadlessClient {
         if (IsFree("SkipGuide")) Press("SkipGuide"); // before that he has no places for friends
         for (std::string line; line != "end";) {
             Expect(300, "order", [&] { return TellTeam(), ReadOrder(line); });
-            std::istringstream words(line);
-            std::string order, rest;
-            words >> order >> std::ws;
-            std::getline(words, rest);
-            if (order == "create") {
-                Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
-                Click("Slot1");
-            } else if (order == "join") { // by the team's code
-                Click("JoinTeam");
-                Expect(10, "field for the code", [&] {
-                    if (Node("TogetherView")) tests::Press("By a friend's code");
-                    return Find("Code", true);
-                });
-                Find("Code", true)->Get<engine::InputField>()->SetText(rest);
-                Find("Join", false)->Get<engine::Button>()->Click();
-            } else if (order == "say") {
-                Click("Chat");
-                Expect(10, "chat", [&] { return Node("Words") != nullptr; });
-                Write("Words", rest.c_str());
-                Press("Send");
-                Press("Back");
-            } else if (order == "befriend" || order == "invite") { // whoever has said that
-                Click("Chat");
-                Expect(10, "chat", [&] { return Node("World") != nullptr; });
-                Press("World"); // where all can read it
-                engine::Button* said = nullptr;
-                Expect(20, "words of a friend", [&] {
-                    if (!Node("List")) return false;
-                    for (auto* item : Node("List")->AllBelow<UIChatItemView>())
-                        if (item->msgText->text == rest) said = item->Owner().Get<engine::Button>();
-                    return said != nullptr;
-                });
-                said->Click();
-                if (order == "befriend") {
-                    Expect(20, "question", [] { return tests::Press("Ask to be friends"); });
-                    Expect(20, "friend", [] { return tests::FindText("Cleo is your friend now") != nullptr; });
-                } else {
-                    Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
-                }
-                Press("Back");
-            } else if (order == "press") { // what a button says
-                Expect(20, rest.c_str(), [&] { return tests::Press(rest); });
-            } else if (order == "kick") {
-                engine::Button* kick = nullptr;
-                Expect(20, "member", [&] {
-                    for (const char* slot : {"Slot1", "Slot2"})
-                        if (Node(slot)->FindBelow("Name")->Get<engine::Text>()->text == rest)
-                            kick = Node(slot)->FindBelow("Kick")->Get<engine::Button>();
-                    return kick && kick->IsLive();
-                });
-                kick->Click();
-            } else if (order == "leave" || order == "ready") {
-                Click(order == "leave" ? "Leave" : "Play");
-            } else if (order == "fight") { // the host begins it, the others are taken along
-                if (LobbyTeamUtils::Instance().IsHostByUserId(0)) Click("Play");
-                Battle(std::atoi(rest.c_str()));
-            }
+            const size_t end = std::min(line.find(' '), line.size());
+            const auto order = std::ranges::find(Orders, std::string_view(line).substr(0, end), &Order::Name);
+            if (order != std::end(Orders)) (this->*order->Do)(line.substr(std::min(end + 1, line.size())));
         }
     }
 
   private:
+    struct Order {
+        std::string_view Name;
+        void (Visitor::*Do)(const std::string& rest); // of its line
+    };
+    static const Order Orders[10];
+
+    void CreateTeam(const std::string&) {
+        Expect(30, "team connection", [] { return LobbyTeamUtils::Instance().isConnect; });
+        Click("Slot1");
+    }
+    void JoinTeam(const std::string& code) {
+        Click("JoinTeam");
+        Expect(10, "field for the code", [&] {
+            if (Node("TogetherView")) tests::Press("By a friend's code");
+            return Find("Code", true);
+        });
+        Find("Code", true)->Get<engine::InputField>()->SetText(code);
+        Find("Join", false)->Get<engine::Button>()->Click();
+    }
+    void LeaveTeam(const std::string&) { Click("Leave"); }
+    void GetReady(const std::string&) { Click("Play"); }
+    void Kick(const std::string& name) {
+        engine::Button* kick = nullptr;
+        Expect(20, "member", [&] {
+            for (const char* slot : {"Slot1", "Slot2"})
+                if (Node(slot)->FindBelow("Name")->Get<engine::Text>()->text == name)
+                    kick = Node(slot)->FindBelow("Kick")->Get<engine::Button>();
+            return kick && kick->IsLive();
+        });
+        kick->Click();
+    }
+    void PressText(const std::string& text) { // what a button says
+        Expect(20, text.c_str(), [&] { return tests::Press(text); });
+    }
+    void FightTogether(const std::string& seconds) { // the host begins it, the others are taken along
+        if (LobbyTeamUtils::Instance().IsHostByUserId(0)) Click("Play");
+        Battle(std::atoi(seconds.c_str()));
+    }
+
+    void OpenChat(const char* shows) {
+        Click("Chat");
+        Expect(10, "chat", [&] { return Node(shows) != nullptr; });
+    }
+    void Say(const std::string& words) {
+        OpenChat("Words");
+        Write("Words", words.c_str());
+        Press("Send");
+        Press("Back");
+    }
+    void PressWords(const std::string& words) { // of somebody else
+        OpenChat("World");
+        Press("World"); // where all can read it
+        engine::Button* said = nullptr;
+        Expect(20, "words of a friend", [&] {
+            if (!Node("List")) return false;
+            for (auto* item : Node("List")->AllBelow<UIChatItemView>())
+                if (item->msgText->text == words) said = item->Owner().Get<engine::Button>();
+            return said != nullptr;
+        });
+        said->Click();
+    }
+    void Befriend(const std::string& words) {
+        PressWords(words);
+        Expect(20, "question", [] { return tests::Press("Ask to be friends"); });
+        Expect(20, "friend", [] { return tests::FindText("Cleo is your friend now") != nullptr; });
+        Press("Back");
+    }
+    void Invite(const std::string& words) {
+        PressWords(words);
+        Expect(20, "team", [] { return LobbyTeamUtils::InRoom(); });
+        Press("Back");
+    }
+
     void Battle(int seconds) {
         Expect(120, "battle", [&] { return IsInBattle() && Verified(); });
         for (const MatchPlayerPacket& player : BattleMatchData::Room.Players)
@@ -149,7 +172,9 @@ class Visitor : HeadlessClient {
         Tell("JOINED %s", BattleMatchData::Room.RoomId.c_str());
         Expect(90, "fight", [&] { return Verified() && Verified()->GameStatus() == sim::GameStatus::Gaming; });
         Fight(seconds);
-        Expect(60, "result", [&] { return Node("ResultView") || IsFree("Play"); });
+        // Before the result comes, the lobby looks free for a moment.
+        const bool hasResult = std::exchange(m_awaitsResult, false);
+        Expect(60, "result", [&] { return hasResult ? Node("ResultView") != nullptr : IsFree("Play"); });
         const SettlePlayerPacket& packet = BattleResultData::SettlementPacket;
         if (packet.UserId == GameData::UserId())
             Tell("SETTLED %s stars %d score %d gold %d", BattleMatchData::Room.RoomId.c_str(), packet.Stars,
@@ -251,6 +276,15 @@ class Visitor : HeadlessClient {
     std::mt19937 m_random{std::random_device{}()};
     int m_told = -1;
     std::string m_team = "nobody";
+    bool m_awaitsResult = false; // the lobby opens with one
+};
+
+const Visitor::Order Visitor::Orders[] = {
+    {"create", &Visitor::CreateTeam}, {"join", &Visitor::JoinTeam}, // by the team's code
+    {"leave", &Visitor::LeaveTeam},   {"kick", &Visitor::Kick},
+    {"say", &Visitor::Say},           {"befriend", &Visitor::Befriend}, // whoever has said that
+    {"invite", &Visitor::Invite},     {"press", &Visitor::PressText},
+    {"ready", &Visitor::GetReady},    {"fight", &Visitor::FightTogether}, // for so many seconds
 };
 
 int Run(int count, char** texts) {
