@@ -225,9 +225,10 @@ TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {
     EXPECT_EQ(Me.Result.SeasonLevel, 3);
     EXPECT_EQ(Me.SeasonExp, 1);
     EXPECT_EQ(CountOf(Energy), 20) << "the second level's";
-    AddSeasonExp(All.Tables, Me, 1'000'000);
+    EXPECT_TRUE(AddSeasonExp(All.Tables, Me, 1'000'000));
     EXPECT_EQ(Me.Result.SeasonLevel, All.Tables.LevelList.back().Level);
     EXPECT_EQ(Me.SeasonExp, All.Tables.LevelList.back().TopExp);
+    EXPECT_FALSE(AddSeasonExp(All.Tables, Me, 100)) << "nothing is left to reach, and the result says so";
     EXPECT_FALSE(Me.Chests.empty());
 }
 

@@ -79,12 +79,16 @@ bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, 
     return (!his || Owns(tables, profile, his->Id)) && (!look || Owns(tables, profile, look->Id));
 }
 
-void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
+bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
+    if (LevelOf(tables, profile.Result.SeasonLevel + 1) == tables.LevelList.end()) return false;
     profile.SeasonExp += exp;
     for (;;) {
         auto row = LevelOf(tables, profile.Result.SeasonLevel);
-        if (row == tables.LevelList.end() || profile.SeasonExp < row->TopExp) return;
-        if (!RiseInSeason(tables, profile)) return void(profile.SeasonExp = row->TopExp);
+        if (row == tables.LevelList.end() || profile.SeasonExp < row->TopExp) return true;
+        if (!RiseInSeason(tables, profile)) {
+            profile.SeasonExp = row->TopExp;
+            return true;
+        }
         profile.SeasonExp -= row->TopExp;
     }
 }

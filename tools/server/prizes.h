@@ -20,7 +20,7 @@ bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); /
 bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin);
 
 // Each level, and each number of stars, brings its prize when it is first reached.
-void AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp);
+bool AddSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp); // false: he was at the top already
 void AddMastery(const ServerTables& tables, Profile& profile, int32_t change);
 void AddStars(const ServerTables& tables, Profile& profile, int32_t stars);
 bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo); // for diamonds

@@ -49,7 +49,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     if (packet.Gold > 0 && !services.Tables.MoneyList.empty())
         profile.Won.push_back({"Battle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
-    packet.PassExp = 20 + score / 5;
+    const int32_t experience = 20 + score / 5;
     packet.CrateExp = packet.Stars;
 
     numbers.ChestExp += packet.CrateExp;
@@ -67,8 +67,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     profile.Gold += packet.Gold;
     AddMastery(services.Tables, profile, mastery);
     AddStars(services.Tables, profile, packet.Stars);
-    AddSeasonExp(services.Tables, profile, packet.PassExp);
-    account.PassExp += packet.PassExp;
+    if (AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
+    account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
     return packet;
 }
