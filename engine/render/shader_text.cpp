@@ -1,5 +1,8 @@
 #include "engine/render/shader_text.h"
 
+#include "common/format.h"
+#include "engine/render/ground_mark.h"
+#include "engine/render/particles.h"
 #include "engine/render/shader.h"
 
 namespace engine {
@@ -225,50 +228,7 @@ void main() { // light fades towards its edge, paint doesn't
     oColor = vec4(vColor.rgb * vTint.rgb * vTint.a * f, vFx.x * vTint.a);
 })";
 const char* const Depth = "void main() { oColor = vec4(1); }";
-const char* const Facing = R"(
-void main() {
-    vec2 p = vLocal.xy; float r = length(p), w = fwidth(r) * 1.2, f; vec3 c = vTint.rgb;
-    int picture = int(vFx.z + .5);
-    if (picture == 1) f = pow(max(0., 1. - r), 1.8); // glow
-    else if (picture == 2) f = smoothstep(1., 1. - w, r); // disc
-    else if (picture == 3) f = smoothstep(1., 1. - w, r) * smoothstep(.72 - w, .72, r); // ring
-    else if (picture == 4) { // star
-        float a = atan(p.y, p.x), edge = mix(.42, 1., pow(abs(cos(a * 2.)), 3.));
-        f = smoothstep(edge, edge - .08, r); c = mix(c, vec3(1), smoothstep(.5, .1, r) * .7);
-    } else { f = smoothstep(1., .2, abs(p.x)) * smoothstep(1., .55, abs(p.y)); c = mix(c, vec3(1), smoothstep(.5, 0., abs(p.x)) * .6); } // streak
-    f *= vTint.a;
-    oColor = vec4(c * f, vFx.x * f);
-})";
 const char* const Ribbon = "void main() { oColor = vec4(Air(vTint.rgb, vPos) * vTint.a, vFx.x * vTint.a); }";
-const char* const Mark = R"(
-void main() { // all in units: p around the middle, h half the size, distance inwards from the rim
-    vec2 p = vLocal.xy, h = vNormal.xy; float edge = vNormal.z, fill = vFx.y; int picture = int(vLocal.z + .5);
-    float r = length(p / h), rim, full; // full: 0 where the filling starts, 1 where it ends
-    if (picture == 2) { // sector, its point at the start
-        vec2 q = vec2(p.x, p.y + h.y); float reach = 2. * h.y, half_ = radians(vBlink.x * .5), a = abs(atan(q.x, q.y));
-        rim = min(reach - length(q), length(q) * sin(clamp(half_ - a, -1.5, 1.5))); full = length(q) / reach;
-    } else if (picture == 3) { vec2 d = h - abs(p); rim = min(d.x, d.y); full = (p.y + h.y) / (2. * h.y); }
-    else if (picture == 4) { // arrow
-        float head = h.x * 1.2, y = h.y - p.y;
-        rim = y < head ? (y / head * h.x - abs(p.x)) * .7 : min(h.x * .5 - abs(p.x), p.y + h.y); full = (p.y + h.y) / (2. * h.y);
-    } else { rim = (1. - r) * min(h.x, h.y); full = r; }
-    if (picture == 5) { // scorch
-        float a = atan(p.y, p.x), jag = .75 + .12 * sin(a * 5. + 1.) + .1 * sin(a * 11.) + .05 * sin(a * 23. + 2.);
-        float f = smoothstep(jag, jag - .3, r) * vTint.a;
-        oColor = vec4(Air(vTint.rgb, vPos) * f, f); return;
-    }
-    float w = fwidth(rim) + 1e-4, inside = smoothstep(0., w, rim), border = inside * (1. - smoothstep(edge, edge + w, rim));
-    if (picture == 6) { // clock: a ring in pieces
-        float turn = fract(atan(p.x, p.y) / 6.2831853 + 1.), n = max(vBlink.x, 1.);
-        float cut = (.5 - abs(fract(turn * n) - .5)) / n * 6.2831853 * length(p); // units from the nearest gap
-        vec4 c = turn <= fill ? vGlow : vTint; float f = border * c.a * (n < 1.5 ? 1. : smoothstep(.02, .02 + w, cut));
-        oColor = vec4(Air(c.rgb, vPos) * f, f); return;
-    }
-    float body = picture == 1 ? 0. : inside * (full <= fill ? 1. : .35) * vTint.a;
-    float a = max(border * vGlow.a, body * (1. - border));
-    if (picture == 1) { a = border * vTint.a; border = 0.; }
-    oColor = vec4(Air(mix(vTint.rgb, vGlow.rgb, border), vPos) * a, a);
-})";
 const char* const Ground = R"(
 uniform sampler2D _GroundMask, _Detail;
 void main() {
@@ -323,6 +283,13 @@ const char* const Picture = R"(
 uniform sampler2D _MainTex;
 void main() { oColor = texture(_MainTex, vLocal.xy * .5 + .5); })";
 
+std::string Constants(const common::EnumNameList& names) { // the same names in a program
+    std::string text;
+    for (int64_t value : names.Values)
+        text += common::Format("const int {0} = {1};\n", common::EnumToText(names, value), value);
+    return text;
+}
+
 } // namespace
 
 void AddOwnShaders() {
@@ -337,9 +304,9 @@ void AddOwnShaders() {
     AddProgram("occlusion", Occlusion);
     AddProgram("depth", Depth);
     AddProgram("light", Light);
-    AddProgram("facing", Facing, "#define FACING\n");
+    AddProgram("facing", ParticleText, "#define FACING\n" + Constants(EnumNames(ParticleShape())));
     AddProgram("ribbon", Ribbon, "#define RIBBON\n");
-    AddProgram("mark", Mark, "#define MARK\n");
+    AddProgram("mark", MarkText, "#define MARK\n" + Constants(EnumNames(MarkShape())));
     AddProgram("ground", Ground);
     AddProgram("water", Water);
     AddProgram("sky", Sky, "#define FULL\n");
