@@ -9,8 +9,8 @@
 namespace client::Battle {
 
 sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
-lockstep::EntityHandle Own() { return CameraFollow::GetEntity(true); }
-lockstep::EntityHandle Followed() { return CameraFollow::GetEntity(false); }
+lockstep::EntityHandle Own() { return CameraFollow::Self(); }
+lockstep::EntityHandle Followed() { return CameraFollow::Followed(); }
 
 const char* NameOf(lockstep::EntityHandle who) {
     const RoomData* data = RoomData::GetData(who);

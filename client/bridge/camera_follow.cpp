@@ -73,7 +73,7 @@ void CameraFollow::OnDisable() {
 
 glm::vec3 CameraFollow::CameraPosition() const { return m_camera->WorldPosition(); }
 glm::vec3 CameraFollow::PlaceOverSelf() const {
-    const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(GetEntity(true));
+    const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(Self());
     return view ? view->Owner().WorldPosition() + m_tempOffset : m_tempOffset;
 }
 void CameraFollow::SetCameraPosition(glm::vec3 position) { m_camera->SetWorldPosition(position); }
@@ -87,7 +87,7 @@ void CameraFollow::OnFrame() {
 // The view that the camera stands over. Null: there is none to follow.
 static EntityViewBase* FollowedView() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     if (!frame || frame->Global()->GameInitTick == 0 || !frame->Exists(followed)) return nullptr;
     return EntityViewUpdaterPool::ViewOf(followed);
 }

@@ -32,7 +32,8 @@ class CameraFollow : public SimViewCallbacks {
     static inline Ref<CameraFollow> Instance; // of the running battle; none outside it
 
     // camera_follow_entity.cpp: own and followed entity.
-    static lockstep::EntityHandle GetEntity(bool isSelf) { return isSelf ? s_selfEntity : s_entity; }
+    static lockstep::EntityHandle Self() { return s_selfEntity; } // the player's character; stays after its death
+    static lockstep::EntityHandle Followed() { return s_entity; }
     static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
     static bool IsFollow(lockstep::EntityHandle entity);
     static bool IsFollowSelf();

@@ -56,7 +56,7 @@ bool CameraFollow::IsFollowSelf() { return s_entity == s_selfEntity && IsFollow(
 
 int CameraFollow::GetEntityInput(bool isSelf) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* link = frame ? frame->TryGet<sim::InputLink>(GetEntity(isSelf)) : nullptr;
+    const auto* link = frame ? frame->TryGet<sim::InputLink>(isSelf ? Self() : Followed()) : nullptr;
     return link ? link->Player.Index() : -1;
 }
 

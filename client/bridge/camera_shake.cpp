@@ -34,7 +34,7 @@ void CameraShake::MainCameraShake(const sim::ShakeInfo& info) {
 
 static bool IsNear(sim::EventTriggerCameraShake& event) {
     const lockstep::FrameCore* frame = event.Game().VerifiedFrame();
-    const Pose3D* pose = frame ? frame->TryGet<Pose3D>(CameraFollow::GetEntity(false)) : nullptr;
+    const Pose3D* pose = frame ? frame->TryGet<Pose3D>(CameraFollow::Followed()) : nullptr;
     return pose && (event.ShakePos - pose->Position).SqrLength() < event.ShakeRange * event.ShakeRange;
 }
 

@@ -35,7 +35,7 @@ static constexpr int SamePlace = 654;            // raw: about 0.1 units apart
 bool DuvFov::IsCameraFollow() const { return IsEntityValid() && CameraFollow::IsFollow(Entity()); }
 bool DuvFov::IsTeammate(sim::Frame& frame) const {
     return IsEntityValid() &&
-           sim::SquadUtils::Flag(frame, Entity()) == sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false));
+           sim::SquadUtils::Flag(frame, Entity()) == sim::SquadUtils::Flag(frame, CameraFollow::Followed());
 }
 
 void DuvFov::OnEnable() {

@@ -77,7 +77,7 @@ void SendSpellCommand(FixedVector2 direction) {
 void SendTacCommand(FixedVector2 direction) {
     if (direction.Length().Raw <= 64) { // let go without a drag
         sim::Frame* frame = VorlanTools::GetFrame();
-        const EntityHandle thrower = CameraFollow::GetEntity(false);
+        const EntityHandle thrower = CameraFollow::Followed();
         if (!frame || !frame->Exists(thrower)) return;
         const auto* bag = frame->TryGet<sim::Knapsack>(thrower);
         const auto* pose = frame->TryGet<Pose3D>(thrower);

@@ -93,7 +93,7 @@ RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
     else
         data.PersonalizeModelName.clear();
 
-    if (entity == CameraFollow::GetEntity(false)) {
+    if (entity == CameraFollow::Followed()) {
         data.InBlindSpot = false;
         MainData = &data;
     } else {
@@ -123,7 +123,7 @@ void RoomData::UpdatePlayerData() {
         PlayerDict.Remove(entity);
     }
     // The followed one first: the others are compared with it.
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     UpdateEntityData(followed);
     for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
         if (entity != followed) UpdateEntityData(entity);
@@ -136,7 +136,7 @@ void RoomData::UpdatePlayerPoints() {
     Teams.clear();
     Enemies.clear();
     sim::Frame* frame = VorlanTools::GetFrame();
-    const Pose3D* center = frame ? frame->TryGet<Pose3D>(CameraFollow::GetEntity(false)) : nullptr;
+    const Pose3D* center = frame ? frame->TryGet<Pose3D>(CameraFollow::Followed()) : nullptr;
     if (!center) return;
     const glm::vec2 origin = ToScene(center->Position.XZ());
     auto keyOf = [origin](FixedVector2 point) {
@@ -162,7 +162,7 @@ void RoomData::UpdatePlayerGrassLand(sim::Frame&, const Entities& teams) {
     for (EntityHandle entity : teams) {
         const RoomData* data = GetData(entity);
         if (!data || !data->InCamera) continue;
-        if (data->State == CombatState::Death && entity != CameraFollow::GetEntity(false)) continue;
+        if (data->State == CombatState::Death && entity != CameraFollow::Followed()) continue;
         PlayerGList.push_back({ToScene(data->Point), ToFloat(data->ViewRadius)});
     }
 }
@@ -191,7 +191,7 @@ void RoomData::SetSelf(sim::Frame& frame, EntityHandle entity) {
 }
 
 bool RoomData::IsSelfDead() {
-    const RoomData* data = GetData(CameraFollow::GetEntity(true));
+    const RoomData* data = GetData(CameraFollow::Self());
     return data && data->State == sim::CombatState::Death;
 }
 bool RoomData::SelfIsInit() {
@@ -324,7 +324,7 @@ struct Sight {
 
 void RoomData::UpdateVisibility(sim::Frame& frame) {
     Entities &teams = CameraFollow::TeamList, &others = CameraFollow::OtherList;
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const auto* avatar = frame.TryGet<sim::Avatar>(followed);
     OnTeamMoved.Raise(frame, teams);
     if (!avatar || !MainData) return;
@@ -333,7 +333,8 @@ void RoomData::UpdateVisibility(sim::Frame& frame) {
     teams.clear();
     others.clear();
     for (auto [entity, data] : PlayerDict)
-        if (frame.Has<sim::Avatar>(entity)) (squad && sim::SquadUtils::AreAllies(data->Flag, squad->Flag) ? teams : others).push_back(entity);
+        if (frame.Has<sim::Avatar>(entity))
+            (squad && sim::SquadUtils::AreAllies(data->Flag, squad->Flag) ? teams : others).push_back(entity);
 
     Sight sight{frame, *avatar, *MainData, teams, others};
     sight.FindWhoIsFound();

@@ -128,7 +128,7 @@ std::vector<EntityHandle> RoomData::AimTargets() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const int slot = CameraFollow::GetEntityInput(true);
     if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return {};
-    const EntityHandle shooter = CameraFollow::GetEntity(false);
+    const EntityHandle shooter = CameraFollow::Followed();
     const auto* fsm = frame->TryGet<sim::CombatFsm>(shooter);
     if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return {};
     const Shots shots(*frame, shooter);
@@ -200,7 +200,7 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
 
 glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle shooter = CameraFollow::GetEntity(true);
+    const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = GetData(shooter);
     glm::vec2 result(0);
     const EntityHandle nearest = frame && own ? NearestFoe(*frame, *own, AutoAim(), result) : EntityHandle();
@@ -223,7 +223,7 @@ glm::vec2 RoomData::GetNearestInCamera(bool isWeapon, float range) {
 glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
     target = {};
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle shooter = CameraFollow::GetEntity(true);
+    const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = GetData(shooter);
     const Pose3D* pose = frame ? frame->TryGet<Pose3D>(shooter) : nullptr;
     if (!own || !pose) return glm::vec2(0);
@@ -258,7 +258,7 @@ glm::vec2 RoomData::GetNearestInCamera3(glm::vec2 forward, float width, float le
 }
 
 glm::vec2 RoomData::GetNearEnemyDirection(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const RoomData* own = GetData(followed);
     const auto* avatar = frame.TryGet<sim::Avatar>(followed);
     if (!own || !avatar) return glm::vec2(0);

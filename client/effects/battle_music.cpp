@@ -57,7 +57,7 @@ void BattleMusic::OnFrame() {
         record->SetAudioClip(engine::FindSound(piece), record->m_AudioVolume);
         player.PlayBGM(*record);
     }
-    const auto* fsm = frame->TryGet<sim::CombatFsm>(CameraFollow::GetEntity(false));
+    const auto* fsm = frame->TryGet<sim::CombatFsm>(CameraFollow::Followed());
     m_calmIn = fsm && fsm->InBattle ? calmAfter : m_calmIn - engine::Time::Delta();
     player.SetMusicIntensity(m_calmIn > 0 ? 1 : 0);
 }

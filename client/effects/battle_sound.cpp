@@ -103,7 +103,7 @@ void BattleSound::HearCourse(sim::Frame& frame) {
     if (!std::exchange(m_isShrinking, isShrinking) && isShrinking) Play(Sounds().circleShrinks);
     const int32_t teams = globals.SurvivalTeamCount;
     if (teams < std::exchange(m_teams, teams) && teams == 3) Play(Sounds().fewLeft);
-    const auto* fsm = frame.TryGet<sim::CombatFsm>(CameraFollow::GetEntity(true));
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(CameraFollow::Self());
     if (fsm && fsm->State == sim::CombatState::Death && sim::BirthConfig::GameModel1 == sim::GameModel::Battle)
         TellPlace();
 }

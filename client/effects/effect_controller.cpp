@@ -181,7 +181,7 @@ void EffectController::OnUpdateCamera(sim::Frame& frame) {
     const EntityHandle own = m_entityView->EntityHandle;
     const int flag = sim::SquadUtils::Flag(frame, own);
     if (LoggerManager::IsOpenUInfo) {
-        const EntityHandle followed = CameraFollow::GetEntity(false);
+        const EntityHandle followed = CameraFollow::Followed();
         LoggerManager::UInfo("Camera Entity:", followed, " Self Entity:", own,
                              "Camera Flag:", sim::SquadUtils::Flag(frame, followed), "Self Flag:", flag);
     }

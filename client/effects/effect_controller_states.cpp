@@ -109,8 +109,8 @@ void EffectController::CheckStealth() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const auto* prop = frame ? frame->TryGet<sim::TacticalProp>(own) : nullptr;
         if (!prop || !frame->Has<sim::AvatarInvisible>(own)) return;
-        const bool isTeam = sim::SquadUtils::Flag(*frame, CameraFollow::GetEntity(false)) ==
-                            sim::SquadUtils::Flag(*frame, prop->Initiator);
+        const bool isTeam =
+            sim::SquadUtils::Flag(*frame, CameraFollow::Followed()) == sim::SquadUtils::Flag(*frame, prop->Initiator);
         seen = isTeam ? RoomData::UpdateTeamInvisibleType(*frame, own, false)
                       : RoomData::UpdateOtherInvisibleType(*frame, CameraFollow::TeamList, own, false);
     }

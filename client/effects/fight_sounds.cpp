@@ -56,12 +56,12 @@ static void HearBullet(const sim::EventBulletEvent& event) {
 }
 
 static bool IsMate(EntityHandle entity) { // of the own squad: a whole side loses somebody all the time
-    const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(CameraFollow::GetEntity(true));
+    const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(CameraFollow::Self());
     return data && own && data->Flag == own->Flag;
 }
 
 static void HearKill(const sim::EventAvatarKill& event) {
-    const EntityHandle own = CameraFollow::GetEntity(true);
+    const EntityHandle own = CameraFollow::Self();
     if (event.Victim == own) return Play(Sounds().killed);
     PlayAt(Sounds().death, event.Victim);
     if (event.Killer == own) {
@@ -74,7 +74,7 @@ static void HearKill(const sim::EventAvatarKill& event) {
 
 static void HearFall(const sim::EventKdaBillboard& event) {
     if (!event.IsFall) return;
-    const EntityHandle own = CameraFollow::GetEntity(true);
+    const EntityHandle own = CameraFollow::Self();
     if (event.Victim == own)
         Play(Sounds().knockedDown);
     else if (IsMate(event.Victim))

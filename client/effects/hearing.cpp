@@ -5,7 +5,7 @@
 
 namespace client::Hearing {
 
-lockstep::EntityHandle Listener() { return CameraFollow::GetEntity(false); }
+lockstep::EntityHandle Listener() { return CameraFollow::Followed(); }
 bool IsListener(lockstep::EntityHandle entity) { return entity && entity == Listener(); }
 
 void Play(const SoundAsset& sound) { engine::Audio::Play(sound.Path); }

@@ -53,7 +53,7 @@ static void AddShaders() {
                .RenderQueue = 3000});
 }
 
-void ArrowTrail::FindReference() { m_reference = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)); }
+void ArrowTrail::FindReference() { m_reference = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed()); }
 void ArrowTrail::OnUpdateCamera(sim::Frame&) { FindReference(); }
 void ArrowTrail::OnEnable() {
     AddShaders();

@@ -126,7 +126,7 @@ void ToonPlaneWater::OnFrame() {
     static const PropertyId uniform = Property("_Uniform_Time"), normal = Property("_Normal_Time"),
                             light = Property("_LightPos");
     if (!m_renderer) return;
-    const EntityViewBase* viewed = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+    const EntityViewBase* viewed = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed());
     const float now = float(std::fmod(Time::Now(), 3600));
     m_values.Set(uniform, now);
     m_values.Set(normal, now * 0.1f + 3.1415927f);

@@ -40,7 +40,7 @@ static bool IsMonsterNear(sim::Frame& frame, lockstep::EntityHandle self) {
 static bool TeachReloading(const UINewbieControl& lessons) {
     UIAttackControl* attack = UIAttackControl::Instance.Get();
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     if (lessons.reloadTextId == 0 || !attack || attack->IsDown() || !attack->reloadBtn ||
         !attack->reloadBtn->Owner().IsActiveInScene() || !frame || !frame->Exists(self))
         return false;

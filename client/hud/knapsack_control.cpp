@@ -197,11 +197,11 @@ void KnapsackControl::OnDisable() {
     SimViewCallbacks::OnDisable();
 }
 void KnapsackControl::OnUpdateView(SimGame&) {
-    if (!CameraFollow::IsSelf(CameraFollow::GetEntity(true))) Hide();
+    if (!CameraFollow::IsSelf(CameraFollow::Self())) Hide();
 }
 void KnapsackControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
-    const EntityHandle entity = CameraFollow::GetEntity(true);
+    const EntityHandle entity = CameraFollow::Self();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(entity) || (m_tempTime += engine::Time::Delta()) < Interval) return;
     m_tempTime = 0;

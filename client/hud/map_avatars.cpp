@@ -43,7 +43,7 @@ void UIMapAvatarControl::ClearEnemies() {
 
 void UIMapAvatarControl::OnUpdateView(SimGame& game) {
     sim::Frame& frame = VorlanTools::FrameOf(game);
-    if (!frame.Exists(CameraFollow::GetEntity(false))) return;
+    if (!frame.Exists(CameraFollow::Followed())) return;
     TeamList.clear();
     OtherList.clear();
     for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
@@ -133,7 +133,7 @@ void UIMapAvatarControl::UpdateEnemies(sim::Frame& frame) {
 }
 
 void UIMapAvatarControl::UpdateMarkLine(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const RoomData* data = RoomData::GetData(followed);
     const auto* flag = frame.TryGet<sim::SquadFlag>(followed);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(followed);

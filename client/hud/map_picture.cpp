@@ -111,7 +111,7 @@ void SetCircles(engine::Material& material, sim::Frame& frame, float length) {
 }
 
 bool FindSafeWay(sim::Frame& frame, SafeWay& way) {
-    const lockstep::EntityHandle followed = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle followed = CameraFollow::Followed();
     if (!frame.Exists(followed) || frame.GameStatus() != sim::GameStatus::Gaming) return false;
     const RoomData* data = RoomData::GetData(followed);
     const sim::PoisonCircle* circle = CircleOf(frame);

@@ -50,10 +50,9 @@ void NpcInfo::SetEntity(sim::Frame& frame, lockstep::EntityHandle entity) {
     m_widgets.SetE(entity);
     if (!healthView) return;
     healthView->InitEntity(entity, false);
-    const char* sprite =
-        sim::SquadUtils::Flag(frame, entity) == sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false))
-            ? "team_info_health"
-            : "enemy_info_health";
+    const char* sprite = sim::SquadUtils::Flag(frame, entity) == sim::SquadUtils::Flag(frame, CameraFollow::Followed())
+                             ? "team_info_health"
+                             : "enemy_info_health";
     if (m_healthSprite == sprite) return;
     m_healthSprite = sprite;
     healthView->ChangeHealthImg(AvatarAssetConfig::GetPlayerSprite(sprite));

@@ -26,7 +26,7 @@ static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
     places.clear();
     for (const auto& [entity, data] : RoomData::PlayerDict)
         if (data->State != sim::CombatState::Death && data->IsSeen() &&
-            (entity == CameraFollow::GetEntity(false) || !CameraFollow::IsFlag(data->Flag, false)))
+            (entity == CameraFollow::Followed() || !CameraFollow::IsFlag(data->Flag, false)))
             places.push_back(UIViewTools::GetViewPoint(root, ToScene(data->Point) + glm::vec3(0, 1, 0)));
     return places;
 }

@@ -65,7 +65,7 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
     BoxShowState = 0;
     int32_t found = 0;
     float distance = boxMaxDistance;
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const GameStatus status = frame.GameStatus();
     const RoomData* data = RoomData::GetData(followed);
     if (CameraFollow::OpenNewbieTip() && frame.Exists(followed) && CanAct(data) &&
@@ -105,7 +105,7 @@ int32_t UISignalControl::FindBox(sim::Frame& frame, vec2 from, float& distance) 
 
 void UISignalControl::UpdatePoison(sim::Frame& frame) {
     std::optional<lockstep::FixedVector2> target;
-    const EntityHandle followed = CameraFollow::GetEntity(false), entity = frame.Global()->PoisonCircleEntity;
+    const EntityHandle followed = CameraFollow::Followed(), entity = frame.Global()->PoisonCircleEntity;
     const bool isWanted =
         CameraFollow::OpenNewbieTip() || (CameraFollow::IsFollowSelf() && GameData::BattleOpenPoisonTip);
     const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
@@ -140,7 +140,7 @@ static EntityHandle Nearest(sim::Frame& frame, vec2 from, float& distance, Fits 
 }
 
 void UISignalControl::UpdateFruit(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const RoomData* data = RoomData::GetData(followed);
     const bool isWanted = sim::BirthConfig::GameModel1 == sim::GameModel::Versus &&
                           frame.GameStatus() == sim::GameStatus::Gaming && frame.Exists(followed) && CanAct(data);

@@ -17,7 +17,7 @@ static vec2 GroundOf(const RoomData& data) { return {ToFloat(data.Point.X), ToFl
 // --- Players
 
 void UISignalControl::UpdateAvatars(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     if (followed == EntityHandle()) return;
     Teams.clear();
     Others.clear();

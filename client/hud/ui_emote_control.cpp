@@ -117,7 +117,7 @@ void UIEmoteControl::Wait() {
 
 void UIEmoteControl::OnLateFrame() {
     if (VorlanTools::GetFrame()) {
-        const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+        const RoomData* data = RoomData::GetData(CameraFollow::Followed());
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
         const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // by the whole map

@@ -50,7 +50,7 @@ void UIGuideTipView::OnAwake() {
         if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
     Subscribe<sim::EventOnTip>(this, [this](sim::EventOnTip& e) {
-        if (e.Entity == CameraFollow::GetEntity(true)) OnGuideTipEvent(e.tipId);
+        if (e.Entity == CameraFollow::Self()) OnGuideTipEvent(e.tipId);
     });
     Subscribe<sim::EventAvatarKill>(this, [this](sim::EventAvatarKill& e) { CheckSquads(e.Game()); });
 }
@@ -125,7 +125,7 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit || frame->GameStatus() == sim::GameStatus::End)
         return {};
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const RoomData* data = frame->Exists(self) ? RoomData::GetData(self) : nullptr;
     if (!data || data->State == sim::CombatState::Death) return {};
     return Scene{*frame, *data};

@@ -77,7 +77,7 @@ void UIInfoControl::OnAwake() {
     CameraFollow::OnUpdateCamera.Add(
         [this](sim::Frame&) {
             for (const auto& view : m_poisonViews)
-                if (view) view->SetE(CameraFollow::GetEntity(false));
+                if (view) view->SetE(CameraFollow::Followed());
         },
         this);
     UIMiniAirdropControl::UpdateAirDropTip = [](int32_t ticks) {
@@ -107,7 +107,7 @@ void UIInfoControl::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
     const void* listener = &m_poisonViews;
     Subscribe<sim::EventCauseHarm>(listener, [this](sim::EventCauseHarm& e) {
-        if (e.Entity != CameraFollow::GetEntity(true)) return;
+        if (e.Entity != CameraFollow::Self()) return;
         m_causeHarmTime = causeHarmDelayTime;
         SetShown(causeHarmNode, true);
     });
@@ -122,7 +122,7 @@ void UIInfoControl::Listen() {
         if (!IsChallenge()) ShowTip(e.TxtId);
     });
     Subscribe<sim::EventOnVersusTxt>(listener, [this](sim::EventOnVersusTxt& e) {
-        if (e.Entity == CameraFollow::GetEntity(true)) ShowTip(e.TxtId);
+        if (e.Entity == CameraFollow::Self()) ShowTip(e.TxtId);
     });
 }
 void UIInfoControl::ShowTip(int32_t textId) {
@@ -169,7 +169,7 @@ void UIInfoControl::UpdateRank() {
 
 void UIInfoControl::UpdateEffect(sim::Frame& frame) {
     if (!effItems) return;
-    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle entity = CameraFollow::Followed();
     const int32_t key = effKeyName.empty() ? -1 : sim::SdGraphConfig::GetVarKey(effKeyName);
     const bool isKnown = key != -1 && frame.Exists(entity) && !BattleResultData::IsEnd;
     effItems->SetNode(isKnown ? int32_t(sim::StateDevSystem::GetKeepVar(frame, entity, key).Raw >> 16) : -1);
@@ -255,7 +255,7 @@ void UIInfoControl::UpdateBattery() {
 
 static int32_t CueTick(int32_t type) { // until it can be sent again; -1: never
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     return frame && frame->Exists(self) ? sim::CommandCue::GetTick(*frame, self, type) : -1;
 }
 void UIInfoControl::UpdateCues() {

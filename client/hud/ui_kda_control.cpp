@@ -84,7 +84,7 @@ void UIKdaControl::OnEnable() {
 void UIKdaControl::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
 void UIKdaControl::OnAvatarKillEvent(sim::EventAvatarKill& e) {
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || own != e.Killer || !frame->Exists(own)) return;
     const auto* kda = frame->TryGet<sim::KdaRecord>(own);
@@ -94,7 +94,7 @@ void UIKdaControl::OnAvatarKillEvent(sim::EventAvatarKill& e) {
     kdaItem->UpdateData(true, OnGround(*victim), kda->CurrData.KillNum);
 }
 void UIKdaControl::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle own = CameraFollow::Followed();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!e.IsFall || !CameraFollow::IsFollowSelf() || !frame || own != e.Killer || !frame->Exists(own)) return;
     if (frame->TeamPlayerNum() != 1) ShowFallNode();

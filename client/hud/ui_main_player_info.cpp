@@ -85,7 +85,7 @@ void UIMainPlayerInfo::Listen() {
     };
     Subscribe<sim::EventTransfer>(this, [this, isOver](sim::EventTransfer& e) {
         if (isOver() || e.Entity != m_entity) return;
-        if (e.Entity == CameraFollow::GetEntity(false)) {
+        if (e.Entity == CameraFollow::Followed()) {
             CameraFollow::NeedUpdateCameraPosition = true;
             CameraFollow::OutCorrect();
         }
@@ -98,7 +98,7 @@ void UIMainPlayerInfo::Listen() {
     });
     Subscribe<sim::EventAvatarPropertyChange>(this, [this](sim::EventAvatarPropertyChange& e) {
         using sim::RecoverType;
-        if (e.Target != m_entity || e.Target != CameraFollow::GetEntity(false) || e.Val >= 0) return;
+        if (e.Target != m_entity || e.Target != CameraFollow::Followed() || e.Val >= 0) return;
         if (e.Type == RecoverType::Health || e.Type == RecoverType::Armor || e.Type == RecoverType::BaseArmor)
             PlayInjured();
     });
@@ -109,7 +109,7 @@ void UIMainPlayerInfo::Listen() {
         if (e.Type == 0 && e.Entity == m_entity) ShowEmote(e.Value);
     });
     Subscribe<sim::EventAddFruit>(this, [this](sim::EventAddFruit& e) {
-        if (e.Entity == CameraFollow::GetEntity(true) && !e.result) FlashFruit();
+        if (e.Entity == CameraFollow::Self() && !e.result) FlashFruit();
     });
 }
 
@@ -133,7 +133,7 @@ void UIMainPlayerInfo::FlashFruit() {
 void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     SetShown(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     if (followed != m_entity) m_armor = 0;
     m_entity = followed;
     if (!frame || !frame->Exists(m_entity)) return;

@@ -22,7 +22,7 @@ class UIMainPlayerRewardEffect : public engine::Component {
     }
     void OnFrame() override {
         sim::Frame* frame = VorlanTools::GetFrame();
-        const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
+        const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
         if (!kda || kda->CurrData.RewardScore == m_score) return;
         const int32_t before = std::exchange(m_score, kda->CurrData.RewardScore);
         if (before == -1 || m_score < before) return;

@@ -100,7 +100,7 @@ void UIMap::OnClickCancel() {
 }
 
 void UIMapImgNode::OnPointerDown(engine::Pointer& pointer) {
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (own == lockstep::EntityHandle() || !CameraFollow::IsFollow(own) || !frame) return;
     const sim::GameStatus status = frame->GameStatus();

@@ -80,7 +80,7 @@ void UIMiniMap::OnUpdateView(SimGame& game) {
 }
 
 void UIMiniMap::Follow() {
-    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+    const RoomData* data = RoomData::GetData(CameraFollow::Followed());
     const vec3 at = data ? ToScene(data->Point) : vec3(0);
     const vec2 self = GetLocalPosition(at.x, at.z);
     const float most = (MapLength - LimitLength) / 2;
@@ -103,7 +103,7 @@ void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
 
 void UIMiniMap::UpdateFading() {
     using sim::CombatState;
-    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false));
+    const RoomData* data = RoomData::GetData(CameraFollow::Followed());
     const bool isFighting = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
     if (isFighting == m_isTm) return;

@@ -142,7 +142,7 @@ void UIOtherPlayerInfo::UpdateTeam(int32_t flag) {
 }
 
 bool UIOtherPlayerInfo::IsAssisted(sim::Frame& frame) const {
-    const lockstep::EntityHandle followed = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle followed = CameraFollow::Followed();
     const auto* fsm = frame.TryGet<sim::CombatFsm>(followed);
     if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return false;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(followed);

@@ -152,7 +152,7 @@ bool UIPickPropControl::CanShow(sim::Frame& frame, EntityHandle player) const {
            frame.Number() - frame.Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1;
 }
 void UIPickPropControl::OnLateFrame() {
-    const EntityHandle player = CameraFollow::GetEntity(true);
+    const EntityHandle player = CameraFollow::Self();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !CanShow(*frame, player)) return ShowList(false, false);
     m_tempTime += engine::Time::Delta();
@@ -165,7 +165,7 @@ void UIPickPropControl::OnLateFrame() {
     ShowList(BattleNewbieData::IsShowShowPick(), BattleNewbieData::IsShowShowPickTip());
 }
 void UIPickPropControl::OnUpdateView(SimGame&) {
-    if (!VorlanTools::GetFrame() || !CameraFollow::IsSelf(CameraFollow::GetEntity(true))) ShowList(false, false);
+    if (!VorlanTools::GetFrame() || !CameraFollow::IsSelf(CameraFollow::Self())) ShowList(false, false);
 }
 void UIPickPropControl::Layout(bool isBusy) {
     constexpr float Width = 88, Height = 78;
@@ -207,14 +207,14 @@ void UIPickPropControl::UpdateScrollRectItem(int32_t row, Object* rect) {
             SetShown(place, false);
             continue;
         }
-        place->Get<UIPickItem>()->InitData(CameraFollow::GetEntity(true),
+        place->Get<UIPickItem>()->InitData(CameraFollow::Self(),
                                            canPick ? PickList[index] : NotPickList[index - PickList.size()], canPick);
     }
 }
 
 void UIPickPropControl::PickProp(int32_t nodeId, int32_t instId) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle player = CameraFollow::GetEntity(true);
+    const EntityHandle player = CameraFollow::Self();
     if (!frame || !frame->Exists(player) || nodeId == 0 || instId == 0) return;
     const auto* link = frame->TryGet<sim::InputLink>(player);
     const auto* agent = frame->TryGet<sim::AIAgent>(player);

@@ -54,7 +54,7 @@ void UIPropShow::OnDisable() {
 }
 
 void UIPropShow::OnSelectProp(sim::EventSelectProp& e) {
-    if (e.Entity != CameraFollow::GetEntity(false) || !CameraFollow::IsFollowSelf()) return;
+    if (e.Entity != CameraFollow::Followed() || !CameraFollow::IsFollowSelf()) return;
     const AssetPropData& data = PropAssetConfig::GetAssetPropData(e.PropId);
     if (!data.showPick) return;
     if (int32_t(m_itemList.size()) >= itemMaxCount) RemoveNode(*m_itemList[0]);

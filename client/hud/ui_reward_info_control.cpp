@@ -196,7 +196,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     // With more players than rows the first are shown, and the own one in any case.
     constexpr float OwnRoom = 8; // the own row is larger
     const int32_t last = int32_t(scoreBoardItemPos.size()) - 1;
-    const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
+    const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
     const int32_t ownRank = own ? own->CurrData.RewardRank : -1, ownPlace = std::min(ownRank, last);
     auto isShown = [&](lockstep::EntityHandle entity, int32_t rank) {
         return CameraFollow::IsSelf(entity) || rank < last || (rank == last && ownRank <= last);

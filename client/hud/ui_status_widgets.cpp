@@ -41,7 +41,7 @@ void UIPlayerNumInfo::OnUpdateView(SimGame&) {
         alive += fsm && fsm->State != sim::CombatState::Death;
     }
     if (alive != m_displayAvatarNum) liveNumText->text = std::to_string(m_displayAvatarNum = alive);
-    const auto* kda = frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
+    const auto* kda = frame->TryGet<sim::KdaRecord>(CameraFollow::Self());
     if (kda && kda->CurrData.KillNum != m_displayKillCount)
         killNumText->text = std::to_string(m_displayKillCount = kda->CurrData.KillNum);
 }

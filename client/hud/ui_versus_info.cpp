@@ -78,7 +78,7 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const int32_t target = sim::VersusGameConfig::TargetScore;
     SetShown(progressHeadEffectBlue, blue != 0);
     SetShown(progressHeadEffectRed, red != 0);
-    const bool isRed = sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false)) % 2 != 0;
+    const bool isRed = sim::SquadUtils::Flag(frame, CameraFollow::Followed()) % 2 != 0;
     SetShown(blueOwn, !isRed);
     SetShown(redOwn, isRed);
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
@@ -170,7 +170,7 @@ void UIVersusInfo::OnSettle(sim::Frame& frame, lockstep::EntityHandle entity) {
 void UIVersusInfo::OnFruitReach() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    const Side side = SideOf(*frame, CameraFollow::GetEntity(false));
+    const Side side = SideOf(*frame, CameraFollow::Followed());
     Celebrate(side.IsRed, side.Score != side.Other && side.Score >= sim::VersusGameConfig::TargetScore);
 }
 

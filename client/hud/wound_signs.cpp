@@ -60,7 +60,7 @@ class WoundSigns : public engine::Component {
     void OnHarm(const sim::EventAvatarPropertyChange& event) {
         using enum sim::RecoverType;
         const bool isHarm = event.Val < 0 && (event.Type == Health || event.Type == Armor || event.Type == BaseArmor);
-        if (!isHarm || event.Target != CameraFollow::GetEntity(false) || event.Source == event.Target) return;
+        if (!isHarm || event.Target != CameraFollow::Followed() || event.Source == event.Target) return;
         sim::Frame* frame = VorlanTools::GetFrame();
         const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(event.Target);
         if (!frame || !own) return;
@@ -86,7 +86,7 @@ class WoundSigns : public engine::Component {
             if (isOver) m_pool->Recycle(*wound.Sign);
             return isOver;
         });
-        const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+        const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed());
         if (!own) return;
         const auto hasNoSide = [](const Wound& wound) { return !wound.Cause.HasSide; };
         float x = -step / 2 * float(std::ranges::count_if(m_wounds, hasNoSide) - 1);
@@ -106,7 +106,7 @@ class WoundSigns : public engine::Component {
         return !data || data->IsSeen();
     }
     bool PlaceAtSide(Wound& wound) const { // false: one of both has gone
-        const EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false)),
+        const EntityViewBase *own = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed()),
                              *other = EntityViewUpdaterPool::ViewOf(wound.Cause.Source);
         if (!own || !(other || wound.Cause.Place)) return false;
         vec3 way =

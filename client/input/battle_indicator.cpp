@@ -87,8 +87,8 @@ EntityHandle BattleIndicator::Entity() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return {};
     if (!frame->Exists(m_Entity) || !CameraFollow::IsSelf(m_Entity)) {
-        m_refresh = m_refresh && m_Entity == CameraFollow::GetEntity(true);
-        m_Entity = CameraFollow::GetEntity(true);
+        m_refresh = m_refresh && m_Entity == CameraFollow::Self();
+        m_Entity = CameraFollow::Self();
     }
     return m_Entity;
 }
@@ -122,9 +122,8 @@ void BattleIndicator::OnLateFrame() {
         ShowSpread(*frame);
         Tint();
         // Each line is cast once, here, when everything stands.
-        for (IIndicator* shape :
-             {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
-              static_cast<IIndicator*>(anchor.Get())})
+        for (IIndicator* shape : {static_cast<IIndicator*>(range.Get()), m_Effect.Get(),
+                                  static_cast<IIndicator*>(locus.Get()), static_cast<IIndicator*>(anchor.Get())})
             if (Shows(shape)) shape->Cast(*frame);
         if (Shows(angle.Get())) {
             if (m_Effect == rect.Get()) angle->Distance = std::min(angle->Distance, rect->Length); // walls stop shots

@@ -36,7 +36,7 @@ bool IIndicator::IsObstacle(sim::Frame& frame, EntityHandle entity, bool isPenet
     if (!obstacle) return true;
     type = obstacle->type;
     if (type == ObstacleType::Role || type == ObstacleType::Npc) return false;
-    const EntityHandle viewer = CameraFollow::GetEntity(false);
+    const EntityHandle viewer = CameraFollow::Followed();
     const int flag = frame.Exists(viewer) ? sim::SquadUtils::Flag(frame, viewer) : 0;
     if (type == ObstacleType::Damageable && (isPenetrate || sim::SquadUtils::Flag(frame, entity) == flag)) return false;
     const auto* exclude = frame.TryGet<sim::FactorExcludeCollision>(entity);

@@ -56,7 +56,7 @@ bool Stops(sim::Frame& frame, const HitRecord3D& hit, const Penetration& through
     if (hit.StaticIndex >= 0 && !sim::StaticColliderConfig::IsResist(hit.StaticIndex))
         return false; // shots fly over it
     // Zones and the like are met by the lines, too, and stop nobody.
-    const int flag = sim::SquadUtils::Flag(frame, CameraFollow::GetEntity(false));
+    const int flag = sim::SquadUtils::Flag(frame, CameraFollow::Followed());
     if (frame.Exists(hit.Entity) && sim::ObstructionOf(frame, hit.Entity, flag, type) == sim::Obstruction::None)
         return false;
     return IIndicator::IsObstacle(frame, hit.Entity, through.Walls, through.Players, type);
@@ -103,7 +103,7 @@ void CircleIndicator::Cast(sim::Frame& frame) {
 }
 
 void CircleIndicator::CastRays(sim::Frame& frame) {
-    const EntityHandle viewer = CameraFollow::GetEntity(false);
+    const EntityHandle viewer = CameraFollow::Followed();
     if (!frame.Exists(viewer)) return;
     const Penetration through(frame, viewer);
     const size_t count = std::min(size_t(RayCount), MaxRays);
@@ -213,7 +213,7 @@ int RectIndicator::FindInsertIndex(const std::vector<HitInfo>& list, const HitIn
 }
 
 vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
-    const EntityHandle viewer = CameraFollow::GetEntity(false);
+    const EntityHandle viewer = CameraFollow::Followed();
     if (!frame.Exists(viewer)) return start;
     const Penetration through(frame, viewer);
     const int flag = sim::SquadUtils::Flag(frame, viewer);
@@ -241,9 +241,9 @@ vec3 RectIndicator::CalcEndPos(sim::Frame& frame, vec3 start, float length) {
 
 // The shortest of the rays decides.
 void RectIndicator::CastRays(sim::Frame& frame) {
-    if (!frame.Exists(CameraFollow::GetEntity(false))) return;
+    if (!frame.Exists(CameraFollow::Followed())) return;
     vec3 start = Owner().Parent()->ToWorld(Offset);
-    if (!Penetration(frame, CameraFollow::GetEntity(false)).Walls)
+    if (!Penetration(frame, CameraFollow::Followed()).Walls)
         start = ToScene(sim::WeaponShots::GetStart(frame, ToSim(Owner().Parent()->WorldPosition()), ToSim(start)));
     Length = glm::distance(start, CalcEndPos(frame, start, Scale.y));
     if (RayCount > 1) {

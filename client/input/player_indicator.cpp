@@ -22,7 +22,7 @@ using sim::CombatState;
 COMPONENT(PlayerIndicator, engine::Component)
 
 void PlayerIndicator::Show(sim::Frame& frame, engine::Object& view, EntityHandle entity) {
-    const bool isWatched = !CameraFollow::IsFollowSelf() && entity == CameraFollow::GetEntity(false);
+    const bool isWatched = !CameraFollow::IsFollowSelf() && entity == CameraFollow::Followed();
     auto* shown = view.Get<PlayerIndicator>();
     if (!isWatched) {
         if (shown) SetShown(shown->m_AngleIndicatorObj, false), SetShown(shown->m_enemyIndicator, false);

@@ -41,7 +41,7 @@ void StickControl::OnDestroy() {
 
 void StickControl::BindDriven(sim::Frame& frame) {
     if (frame.Exists(Entity)) return;
-    Entity = frame.Exists(BindEntity) ? BindEntity : CameraFollow::GetEntity(false);
+    Entity = frame.Exists(BindEntity) ? BindEntity : CameraFollow::Followed();
 }
 
 void StickControl::Glide() {

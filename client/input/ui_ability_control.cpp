@@ -85,7 +85,7 @@ void UIAbilityControl::OnEnable() {
     SetJoystickRadius(joystickDefaultRadius);
     using Event = sim::EventChangeAbilityJoystickRadius;
     lockstep::SimEventDispatcher::Subscribe<Event>(&JoystickAxis, [this](Event& e) {
-        if (e.Entity == CameraFollow::GetEntity(true)) SetJoystickRadius(ToFloat(e.radius));
+        if (e.Entity == CameraFollow::Self()) SetJoystickRadius(ToFloat(e.radius));
     });
 }
 void UIAbilityControl::OnDisable() {
@@ -107,7 +107,7 @@ void UIAbilityControl::SetJoystickRadius(float radius) {
 // --- The stick
 
 void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     if (m_abilityId == 0 || !frame.Exists(own)) return;
     if (m_abilityData.IndicatorID <= 0) { // nothing to aim: it can always be cast
         m_canUse = true;
@@ -163,7 +163,7 @@ void UIAbilityControl::ShowThumbs(bool isShown) {
 }
 void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
-    const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::GetEntity(true);
+    const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::Self();
     SetShown(cancelNode, isAiming);
     SetShown(backgroundImg, isAiming && !joystick->limitDrag);
 }
@@ -267,7 +267,7 @@ void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityConta
 
 void UIAbilityControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle entity = CameraFollow::Followed();
     const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
     const auto* fsm = ability ? frame->TryGet<sim::CombatFsm>(entity) : nullptr;
     const bool isShown = fsm && ability->Id != 0 && fsm->State != CombatState::Death;

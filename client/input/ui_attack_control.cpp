@@ -166,7 +166,7 @@ void UIAttackControl::ShowCancel(bool isOn) {
     SetShown(back2Node, isOn);
     // A weapon that fires while it is held has nothing to call off.
     sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
-    const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::GetEntity(true)) : nullptr;
+    const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::Self()) : nullptr;
     const bool canCancel = data && data->OptType != sim::WeaponOptType::Continuation;
     SetShown(cancelNode, canCancel);
     joystick->canCancel = canCancel;
@@ -239,7 +239,7 @@ vec2 UIAttackControl::IndicatorDirection() const {
 }
 bool UIAttackControl::IsPenetrateWall() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own)) return false;
     const sim::WeaponData* data = InHand(*frame, own);
     return (data && data->IsPenetrateWall) || sim::ParamUtils::GetWallPenetrateBullet(*frame, own) > 0;

@@ -30,8 +30,8 @@ COMPONENT(UIBloodBottleControl, SimViewCallbacks, bottleNode, cancelNode, bloodB
 void UIBloodBottleControl::OnAwake() {
     Instance = this;
     lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(&m_bloodBottleVal, [this](sim::EventPropChange& e) {
-        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::BloodBottleVolume && e.Val > 0 &&
-            an && !an->IsEnabled())
+        if (e.Entity == CameraFollow::Followed() && e.Type == sim::PropType::BloodBottleVolume && e.Val > 0 && an &&
+            !an->IsEnabled())
             an->SetEnabled(true);
     });
 }
@@ -39,7 +39,7 @@ void UIBloodBottleControl::OnDestroy() { lockstep::SimEventDispatcher::Unsubscri
 
 void UIBloodBottleControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     const auto* bottle = frame->TryGet<sim::ReplenishBlood>(entity);
     const auto* health = frame->TryGet<sim::Damageable>(entity);
@@ -78,7 +78,7 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
 
 void UIBloodBottleControl::OnClickBloodBottleBtn() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own) || !CameraFollow::IsFollowSelf()) return;
     const auto* health = frame->TryGet<sim::Damageable>(own);
     if (bottleNode && bottleNode->IsActive() && health) {

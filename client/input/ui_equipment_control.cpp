@@ -35,12 +35,11 @@ void UIEquipmentControl::OnAwake() {
     Instance = this;
     using lockstep::SimEventDispatcher::Subscribe;
     Subscribe<sim::EventPropChange>(&m_tempTime, [this](sim::EventPropChange& e) {
-        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::BulletBag)
-            ShowBulletBagChange(e.Val);
+        if (e.Entity == CameraFollow::Followed() && e.Type == sim::PropType::BulletBag) ShowBulletBagChange(e.Val);
     });
     Subscribe<sim::EventSwitchWeapon>(&m_tempTime, [this](sim::EventSwitchWeapon& e) {
         sim::Frame* frame = VorlanTools::GetFrame();
-        if (!frame || e.Entity != CameraFollow::GetEntity(false) || !frame->Exists(e.Entity)) return;
+        if (!frame || e.Entity != CameraFollow::Followed() || !frame->Exists(e.Entity)) return;
         const auto* hands = frame->TryGet<sim::WeaponContainer>(e.Entity);
         if (!hands || hands->CurIndex == 0) return;
         if (WeaponItemView* slot = SlotOf(hands->CurIndex == 1 ? weapon1 : weapon2)) slot->PlaySwitchAn();
@@ -76,7 +75,7 @@ void UIEquipmentControl::OnLateFrame() {
 
 void UIEquipmentControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle entity = CameraFollow::GetEntity(false);
+    const EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     const auto* hands = frame->TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
@@ -110,7 +109,7 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
 
 void UIEquipmentControl::OnClickOutPeculiarBtn() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle own = CameraFollow::GetEntity(true);
+    const EntityHandle own = CameraFollow::Self();
     const auto* params = frame && frame->Exists(own) ? frame->TryGet<sim::ParamContainer>(own) : nullptr;
     if (!params) return;
     const int key = params->PeculiarEventKey;

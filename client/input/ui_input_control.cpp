@@ -151,7 +151,7 @@ void UIInputControl::OnUpdateView(SimGame&) {
     const bool isSelf = CameraFollow::IsFollowSelf();
     SetShown(emoteNode, mode != sim::GameModel::Challenge && status == GameStatus::Gaming && isSelf);
 
-    const EntityHandle viewed = CameraFollow::GetEntity(false);
+    const EntityHandle viewed = CameraFollow::Followed();
     const auto* fsm = frame->Exists(viewed) ? frame->TryGet<sim::CombatFsm>(viewed) : nullptr;
     const bool lives = fsm && fsm->State != CombatState::Death;
     if (!isSelf || !lives) m_hitShowTime = 0;

@@ -77,7 +77,7 @@ vec2 UIMoveControl::Axis() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!m_isDown || !frame || frame->GameStatus() == sim::GameStatus::End || !CameraFollow::IsFollowSelf())
         return vec2(0);
-    const auto* fsm = frame->TryGet<sim::CombatFsm>(CameraFollow::GetEntity(true));
+    const auto* fsm = frame->TryGet<sim::CombatFsm>(CameraFollow::Self());
     return fsm && fsm->State != sim::CombatState::Death ? Normalized(m_axis) : vec2(0);
 }
 
@@ -98,7 +98,7 @@ void UIMoveControl::OnFrame() {
     if (frame) BindDriven(*frame);
     if (m_isDown) Glide();
     if (!frame || Slot(*frame) < 0 || !frame->Has<sim::AIAgent>(Entity) || IsTraining(*frame)) return;
-    const vec2 way = Entity == CameraFollow::GetEntity(true) ? TestMoveAxis() : Normalized(m_axis);
+    const vec2 way = Entity == CameraFollow::Self() ? TestMoveAxis() : Normalized(m_axis);
     LocalInput::SetMoveAxis(Slot(*frame), way.x, way.y);
 }
 

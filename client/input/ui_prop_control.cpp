@@ -59,7 +59,7 @@ void UIPropControl::OnAwake() {
     joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
     joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
     lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(this, [this](sim::EventPropChange& e) {
-        if (e.Entity == CameraFollow::GetEntity(false) && e.Type == sim::PropType::TacVolume && e.Val > 0 && an &&
+        if (e.Entity == CameraFollow::Followed() && e.Type == sim::PropType::TacVolume && e.Val > 0 && an &&
             !an->IsEnabled())
             an->SetEnabled(true);
     });
@@ -103,7 +103,7 @@ void UIPropControl::OnTouch(vec2 axis, bool isCancel) {
     ShowCancel(true);
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    m_axis = Aimed(CheckCondition(*frame, CameraFollow::GetEntity(true), m_axis));
+    m_axis = Aimed(CheckCondition(*frame, CameraFollow::Self(), m_axis));
     JoystickAxis = m_coDir;
     UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
 }
@@ -134,7 +134,7 @@ void UIPropControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
     joystick->limitDrag = false;
     sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     const auto* bag = frame && frame->Exists(own) ? frame->TryGet<sim::Knapsack>(own) : nullptr;
     const bool isThrown = bag && bag->ThrowDistance != 0;
     joystick->limitDrag = bag && !isThrown; // a plain button
@@ -181,7 +181,7 @@ void UIPropControl::OnFrame() {
 
 void UIPropControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle entity = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     UpdateProp(*frame, entity);
     // While the character walks, the same aim leads elsewhere.

@@ -129,7 +129,7 @@ static void Place(Object& marker, int32_t group) {
 
 void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
     constexpr size_t MapPicture = 3; // among a hero's sprites
-    const auto* own = frame.TryGet<sim::Avatar>(CameraFollow::GetEntity(false));
+    const auto* own = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
     const int32_t self = own ? own->BirthId : 0;
     SetShown(selfItem, own != nullptr);
     if (own) {

@@ -142,7 +142,7 @@ void UIRewardLoadControl::FillCards(sim::Frame& frame) {
 }
 
 glm::vec3 UIRewardLoadControl::Side() const {
-    const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(true));
+    const RoomData* data = RoomData::GetData(CameraFollow::Self());
     return data && data->Point.X > lockstep::FixedNum(0) ? leftPoint : rightPoint;
 }
 void UIRewardLoadControl::PinCamera() {
@@ -232,7 +232,7 @@ void UIVersusLoad::FillTeams(sim::Frame& frame) {
 }
 
 glm::vec3 UIVersusLoad::Side(sim::Frame& frame) const {
-    const auto* squad = frame.TryGet<sim::SquadFlag>(CameraFollow::GetEntity(true));
+    const auto* squad = frame.TryGet<sim::SquadFlag>(CameraFollow::Self());
     return squad && squad->Flag % 2 ? redTeamPos : blueTeamPos;
 }
 
@@ -266,7 +266,7 @@ void RewardRebirthInfo::Hide() { SetShown(s_rebirthNode, false); }
 void RewardRebirthInfo::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (IsForPoints() && frame && frame->Global()->GameEndTick == 0) {
-        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        const lockstep::EntityHandle self = CameraFollow::Self();
         if (!frame->Exists(self)) return;
         const auto* link = frame->TryGet<sim::InputLink>(self);
         const auto* kda = frame->TryGet<sim::KdaRecord>(self);

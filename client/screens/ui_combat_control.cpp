@@ -156,7 +156,7 @@ void UICombatControl::CheckLoadFinish() {
     if (!frame) return;
     m_isLoadEnd = BattleState::IsLoadEnd = true;
     NeedLoadFinish = false;
-    if (CameraFollow::Instance) CameraFollow::Instance->UpdateMainEntity(*frame, CameraFollow::GetEntity(true));
+    if (CameraFollow::Instance) CameraFollow::Instance->UpdateMainEntity(*frame, CameraFollow::Self());
     if (!m_bgmAudioSourceInfo) m_bgmAudioSourceInfo = Owner().GetBelow<AudioSourceInfo>(engine::Which::All);
     if (m_bgmAudioSourceInfo) m_bgmAudioSourceInfo->Owner().SetActive(true);
     BattleLogData::SendJoinMatchLog();

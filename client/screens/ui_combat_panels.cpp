@@ -96,7 +96,7 @@ void UICombatControl::OnUpdateView(SimGame& game) {
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
     auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
     if (!frame || sim::FrameExtensions::InEnd(*frame)) return;
-    if (const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(true))) {
+    if (const RoomData* data = RoomData::GetData(CameraFollow::Self())) {
         if (data->State == s_state) return;
         s_state = data->State;
     }
@@ -132,7 +132,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
         Mode() == GameModel::Reward ? UIRewardWatchControl::Show() : UIWatchControl::Show();
         return;
     }
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const RoomData* data = RoomData::GetData(self);
     if (frame && CameraFollow::IsFlag(sim::SquadUtils::Flag(*frame, victim), true) && frame->Exists(self) && data &&
         data->State == CombatState::Death)
@@ -153,7 +153,7 @@ void UICombatControl::OnGameEnd() {
     else
         UIWatchControl::ShowEnd();
     sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     if (fsm && fsm->State != CombatState::Death) BattleResultData::UpdateLogData(*frame, self);
 }

@@ -23,15 +23,15 @@ COMPONENT(UILogControl, SimViewCallbacks, movePointInterval, movePointType)
 
 // The own hero's record, where the frame has the hero; null: none.
 static const RoomData* SelfIn(const sim::Frame* frame) {
-    const EntityHandle self = CameraFollow::GetEntity(true);
+    const EntityHandle self = CameraFollow::Self();
     return frame && frame->Exists(self) ? RoomData::GetData(self) : nullptr;
 }
 static const RoomData* SelfIf(EntityHandle entity) {
-    return entity == CameraFollow::GetEntity(true) ? SelfIn(VorlanTools::GetFrame()) : nullptr;
+    return entity == CameraFollow::Self() ? SelfIn(VorlanTools::GetFrame()) : nullptr;
 }
 static FixedVector3 Flat(const RoomData& data) { return {data.Point.X, data.Point.Y, {}}; }
 static int32_t WeaponInHand(sim::Frame& frame) {
-    return sim::WeaponUtils::Weapon(frame, CameraFollow::GetEntity(true)).WeaponId;
+    return sim::WeaponUtils::Weapon(frame, CameraFollow::Self()).WeaponId;
 }
 
 void UILogControl::OnAwake() {
@@ -51,7 +51,7 @@ void UILogControl::OnAwake() {
     });
     Subscribe<sim::EventOnKillNpc>(this, [](auto& event) {
         const sim::Frame* frame = VorlanTools::GetFrame();
-        if (frame && frame->Exists(event.Entity) && event.Entity == CameraFollow::GetEntity(true))
+        if (frame && frame->Exists(event.Entity) && event.Entity == CameraFollow::Self())
             BattleLogData::SendKillNpcLog(event.IsBoss);
     });
     Subscribe<sim::EventKdaBillboard>(this, [this](auto& event) {
@@ -70,7 +70,7 @@ void UILogControl::OnDestroy() {
 
 void UILogControl::OnKill(EntityHandle victim, EntityHandle killer, HarmSource by) {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle own = CameraFollow::GetEntity(true);
+    const EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own)) return;
     if (killer == own) {
         const RoomData *self = RoomData::GetData(own), *target = RoomData::GetData(victim);

@@ -39,7 +39,7 @@ static int32_t CountPlayers(sim::Frame& frame) {
 }
 void UIRewardWatchControl::UpdateEnd() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
+    const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
     if (rank == 0) return ShowMessage(winNode);

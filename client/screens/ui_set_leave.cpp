@@ -79,7 +79,7 @@ static common::Routine LeaveWhenLetGo() {
     for (int32_t asked = INT32_MIN / 2;; co_await common::Frames()) {
         const sim::Frame* frame = VorlanTools::GetFrame();
         if (!frame) co_return;
-        const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::GetEntity(true));
+        const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::Self());
         if (link && link->IsLeave) break;
         if (std::abs(frame->Number() - asked) < frame->UpdateRate()) continue;
         asked = frame->Number();
@@ -125,7 +125,7 @@ void UISet::OnLeaveRoom() {
     case sim::GameStatus::Gaming: {
         if (!CameraFollow::IsFollowSelf() || UIWatchControl::IsShow) // nobody gives up twice
             return GameEvent::DispatchEvent("UIWatchControl_ToLobby");
-        const auto* avatar = frame->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+        const auto* avatar = frame->TryGet<sim::Avatar>(CameraFollow::Self());
         if (avatar && frame->Number() >= avatar->ForbiddenSurrenderTick) return Surrender();
         return Tip("Set_Popup_QuitTips");
     }

@@ -21,7 +21,7 @@ void UIVersusWatchControl::OnEnable() {
 }
 void UIVersusWatchControl::UpdateEnd() {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true)) : nullptr;
+    const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
     if (kda) ShowMessage(kda->CurrData.Rank == 2 ? drawNode : kda->CurrData.Rank == 1 ? winNode : loseNode);
 }
 void UIVersusWatchControl::ShowResults() {

@@ -128,7 +128,7 @@ void UIWatchControl::WatchStep() {
 
 void UIWatchControl::UpdateBeingKill() {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(self) : nullptr;
     if (!fsm || fsm->State != sim::CombatState::Death || !kda) return;
@@ -211,7 +211,7 @@ void UIWatchControl::OnFrame() {
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
     // Once the battle is over, its result stays.
     SetShown(nextNode, m_delayTime2 <= 0 && CameraFollow::HasNext(BattleResultData::TeamRank != 0));
-    const RoomData* watched = RoomData::GetData(CameraFollow::GetEntity(false));
+    const RoomData* watched = RoomData::GetData(CameraFollow::Followed());
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
 }
 

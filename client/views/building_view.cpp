@@ -184,8 +184,7 @@ static void UpdateAll(const std::vector<EntityHandle>& teamList, std::vector<Ref
     for (View* view : View::BuildingViews) {
         const bool isInside = std::any_of(teamList.begin(), teamList.end(), [&](EntityHandle entity) {
             const RoomData* data = RoomData::GetData(entity);
-            if (!data || (data->State == sim::CombatState::Death && entity != CameraFollow::GetEntity(false)))
-                return false;
+            if (!data || (data->State == sim::CombatState::Death && entity != CameraFollow::Followed())) return false;
             return std::find((data->*list).begin(), (data->*list).end(), view) != (data->*list).end();
         });
         view->UpdateDing(isInside);
@@ -198,7 +197,7 @@ void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
 
 [[maybe_unused]] static const common::Connection s_teamMoved =
     RoomData::OnTeamMoved.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
-        const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::GetEntity(false));
+        const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
         const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
         for (EntityHandle member : teams) {
             RoomData* data = frame.Exists(member) ? RoomData::GetData(member) : nullptr;

@@ -82,7 +82,7 @@ void ModelNodeItem::OnFrame() {
     if (!fromPoison && !m_entityView) {
         m_entityView = Owner().GetAbove<EntityViewBase>();
         if (!m_entityView) {
-            m_entityView = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(false));
+            m_entityView = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed());
             return;
         }
     }

@@ -156,7 +156,7 @@ bool PlayerView::IsShowInfo(sim::Frame& frame) {
 
 // The followed player has the one panel for him, all others in sight take theirs from a pool.
 void PlayerView::ShowInfo(sim::Frame& frame) {
-    const EntityHandle entity = Entity(), followed = CameraFollow::GetEntity(false);
+    const EntityHandle entity = Entity(), followed = CameraFollow::Followed();
     const glm::vec3 at = Owner().WorldPosition();
     const float height = yOffset + yOffset2;
     EntityViewBase& view = *Owner().Get<EntityViewBase>();
@@ -186,7 +186,7 @@ static constexpr Color SideOutlines[] = {{14, 104, 40}, {16, 72, 190}, {168, 16,
 void PlayerView::ShowSide(sim::Frame& frame) {
     const EntityHandle entity = Entity();
     const auto* squad = frame.TryGet<sim::SquadFlag>(entity);
-    const Side side = entity == CameraFollow::GetEntity(false)            ? Side::Own
+    const Side side = entity == CameraFollow::Followed()                  ? Side::Own
                       : squad && CameraFollow::IsFlag(squad->Flag, false) ? Side::Friend
                                                                           : Side::Foe;
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);

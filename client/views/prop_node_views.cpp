@@ -126,7 +126,7 @@ static bool IsHeldAsGood(const sim::Frame& frame, lockstep::EntityHandle player,
 void PropNodeView::OnFrame() {
     if (!m_model) return;
     const sim::Frame* frame = VorlanTools::GetFrame();
-    const lockstep::EntityHandle player = CameraFollow::GetEntity(false);
+    const lockstep::EntityHandle player = CameraFollow::Followed();
     if (!frame || !frame->Exists(player)) return;
     const Held held =
         IsHeldAsGood(*frame, player, sim::PropConfig::GetPropDataById(propId)) ? Held::AsGood : Held::Better;

@@ -42,7 +42,7 @@ void GameSceneAssetLoad::OnFrame() {
 void GameSceneAssetLoad::CheckIn() {
     if (m_loadIsStart) return;
     const sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(CameraFollow::GetEntity(false)) : nullptr;
+    const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(CameraFollow::Followed()) : nullptr;
     if (!pose) return;
     const glm::vec3 at = ToScene(pose->Position);
     const float x = at.x - centerX, z = at.z - centerZ;

@@ -63,14 +63,14 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
-    auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::GetEntity(true)) : nullptr;
+    auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::Self()) : nullptr;
     if (health && health->Health > 0) health->InvincibleTime = 2;
 }
 
 // The own hero goes down beside a mate, who helps him up.
 void Fall() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
-    const lockstep::EntityHandle self = client::CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = client::CameraFollow::Self();
     const auto place = frame->Get<lockstep::Pose3D>(self).Position;
     lockstep::EntityHandle foe;
     for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
@@ -107,7 +107,7 @@ void TakeWound(const std::string& folder) {
     int listener = 0;
     float farthest = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventAvatarPropertyChange>(&listener, [&](auto& event) {
-        if (event.Val >= 0 || event.Target != client::CameraFollow::GetEntity(false)) return;
+        if (event.Val >= 0 || event.Target != client::CameraFollow::Followed()) return;
         const auto *own = client::EntityViewUpdaterPool::ViewOf(event.Target),
                    *other = client::EntityViewUpdaterPool::ViewOf(event.Source);
         if (own && other) farthest = glm::distance(own->Owner().WorldPosition(), other->Owner().WorldPosition());
@@ -118,7 +118,7 @@ void TakeWound(const std::string& folder) {
     app.DrawsPixels = true;
     for (const auto source : {sim::HarmSource::Buff, sim::HarmSource::Poison}) {
         sim::EventAvatarPropertyChange harm;
-        harm.Target = client::CameraFollow::GetEntity(false);
+        harm.Target = client::CameraFollow::Followed();
         harm.Val = -20;
         harm.HarmSource = source;
         lockstep::SimEventDispatcher::Deliver(harm);

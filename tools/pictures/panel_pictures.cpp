@@ -31,7 +31,7 @@ struct Stage {
     client::OfflineBattleScene Battle{{.Players = 12, .Seed = 5}};
 
     sim::Frame& Frame() { return *client::VorlanTools::GetFrame(); }
-    lockstep::EntityHandle Self() { return client::CameraFollow::GetEntity(true); }
+    lockstep::EntityHandle Self() { return client::CameraFollow::Self(); }
     void Play(int frames) {
         for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
     }

@@ -24,7 +24,7 @@ int TakeReadmePicture(const std::string& folder) {
     for (int i = 0; i < 320; ++i) app.Frame(1 / 30.); // they have found weapons by then
 
     // The others come at the own hero from the far side, so that their faces show.
-    const lockstep::EntityHandle own = client::CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = client::CameraFollow::Self();
     frame.Get<lockstep::Pose3D>(own).Position = lockstep::FixedVector3(4, 0, -15);
     for (int i = 0; i < 12; ++i) app.Frame(1 / 30.); // the camera follows
     const int places[][2] = {{-5, 0}, {-3, 2}, {1, 3}, {4, 2}, {5, -1}};
@@ -32,7 +32,8 @@ int TakeReadmePicture(const std::string& folder) {
     for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
         if (entity == own || next == std::size(places)) continue;
         const auto [x, z] = places[next++];
-        frame.Get<lockstep::Pose3D>(entity).Position = frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
+        frame.Get<lockstep::Pose3D>(entity).Position =
+            frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
     }
     app.DrawsPixels = true;
     for (int i = 0; i < 12; ++i) {

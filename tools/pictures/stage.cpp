@@ -24,7 +24,7 @@ Stage::Stage(const std::string& title, int width, int height)
     for (Object* panels : engine::Scene::Find("MainUINode")->Children())
         if (panels->Rect) panels->SetActive(false);
     Middle = client::CameraFollow::Instance->PlayerPosition();
-    if (client::EntityViewBase* own = client::EntityViewUpdaterPool::ViewOf(client::CameraFollow::GetEntity(false)))
+    if (client::EntityViewBase* own = client::EntityViewUpdaterPool::ViewOf(client::CameraFollow::Followed()))
         own->Owner().SetActive(false);
 }
 

@@ -22,7 +22,7 @@ struct Watching : HudTest {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Orchard", .Players = 10});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
         app.Frame(1 / 30.);
-        self = CameraFollow::GetEntity(true);
+        self = CameraFollow::Self();
         for (auto [entity, avatar] : Frame().All<sim::Avatar>())
             if (entity != self)
                 (sim::SquadUtils::Flag(Frame(), entity) == CameraFollow::SelfFlag() ? mates : foes).push_back(entity);
@@ -43,7 +43,7 @@ struct Watching : HudTest {
     }
     static EntityHandle Next() {
         CameraFollow::FindNextFollow();
-        return CameraFollow::GetEntity(false);
+        return CameraFollow::Followed();
     }
     std::unique_ptr<OfflineBattleScene> battle;
     EntityHandle self;

@@ -180,7 +180,7 @@ TEST_F(HudTest, GuidesHideWhatThePlayerHasPassed) {
     const auto guides = engine::Scene::Find("Guides")->AllBelow<ScanGlowController>();
     ASSERT_EQ(guides.size(), 12u);
     const auto stand = [&](glm::vec3 at) { // how many arrows are hidden then
-        VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position = ToSim(at);
+        VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position = ToSim(at);
         for (int i = 0; i < 40; ++i) app.Frame(1 / 30.);
         return std::ranges::count_if(guides[0]->ArrowArr, [](auto& arrow) { return !arrow->Owner().IsActive(); });
     };
@@ -196,7 +196,7 @@ TEST_F(HudTest, ArrowsLeadAroundWhatStandsInTheWay) {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     engine::Scene::Find<UISignalControl>()->Owner().SetActive(false); // he needs no way out yet
     const glm::vec3 container(-76, 0, -66), end = container + glm::vec3(3, 0, 0);
-    VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position =
+    VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position =
         ToSim(container - glm::vec3(3, 0, 0));
     for (int i = 0; i < 30; ++i) {
         PathArrowController::SetTargetPoint(end);

@@ -88,7 +88,7 @@ TEST_F(EffectEndurance, ASteadyBattleReadsNoFiles) {
 TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
     OfflineBattleScene battle({.Seed = 5, .Steered = false});
     Play(14);
-    const PlayerView* view = PlayerView::GetView(CameraFollow::GetEntity(false));
+    const PlayerView* view = PlayerView::GetView(CameraFollow::Followed());
     ASSERT_TRUE(view);
     const int before = Draws();
     auto& effects = *view->Owner().Get<EffectController>();
@@ -102,7 +102,7 @@ TEST_F(EffectEndurance, TwoHundredAtOnceJoinInFewDraws) {
             inst.SrcInstId = 100000 + shown;
             inst.Position = ToSim(
                 middle + glm::vec3(shown % 20 - 10, each.Position == EffectMountPoint::Bottom ? 0 : 1, shown / 20 - 4));
-            effects.AddEffectSync(CameraFollow::GetEntity(false), inst, 0, {});
+            effects.AddEffectSync(CameraFollow::Followed(), inst, 0, {});
             ++shown;
         }
     int most = 0;

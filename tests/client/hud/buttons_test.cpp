@@ -15,8 +15,7 @@ struct EveryMode : HudTest {
     void Play(float seconds) {
         for (int i = 0; i < int(seconds * 30); ++i) {
             if (sim::Frame* frame = VorlanTools::GetFrame(); frame && m_isSafe)
-                if (auto* body = frame->TryGet<sim::Damageable>(CameraFollow::GetEntity(true)))
-                    body->InvincibleTime = 2;
+                if (auto* body = frame->TryGet<sim::Damageable>(CameraFollow::Self())) body->InvincibleTime = 2;
             app.Frame(1 / 30.);
         }
     }
@@ -25,13 +24,13 @@ struct EveryMode : HudTest {
         EXPECT_EQ(CoveredButtons(), "") << when;
     }
     void PutThingsInReach(sim::Frame& frame) {
-        const auto at = frame.Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position.XZ();
+        const auto at = frame.Get<lockstep::Pose3D>(CameraFollow::Self()).Position.XZ();
         const int weapons[] = {13003, 14001, 14002, 16001, 12002, 13001};
         for (int i = 0; i < int(std::size(weapons)); ++i)
             sim::FrameExtensions::AddPropNode(frame, at, {.InstId = 9000 + i, .PropId = weapons[i], .Value = 20});
     }
     void Fall(sim::Frame& frame) {
-        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        const lockstep::EntityHandle self = CameraFollow::Self();
         m_isSafe = false;
         for (int i = 0; i < 2; ++i) { // who has mates is downed first
             auto& body = frame.Get<sim::Damageable>(self);

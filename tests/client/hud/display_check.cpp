@@ -49,7 +49,7 @@ static vec2 GroundOf(sim::Frame& frame, EntityHandle entity) {
 
 void DisplayCheck::Look() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     if (!frame || !frame->Exists(followed)) return;
     SCOPED_TRACE("tick " + std::to_string(frame->Number()));
     CheckOwn(*frame);
@@ -62,7 +62,7 @@ void DisplayCheck::Look() {
 }
 
 void DisplayCheck::CheckOwn(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* panel = UIMainPlayerInfo::Instance.Get();
     const RoomData* data = RoomData::GetData(followed);
     const auto* health = frame.TryGet<sim::Damageable>(followed);
@@ -83,7 +83,7 @@ void DisplayCheck::CheckOwn(sim::Frame& frame) {
 }
 
 void DisplayCheck::CheckWeapons(sim::Frame& frame) {
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const UIEquipmentControl* panel = UIEquipmentControl::Instance.Get();
     const auto* hands = frame.TryGet<sim::WeaponContainer>(followed);
     if (!panel || !hands) return;
@@ -104,7 +104,7 @@ void DisplayCheck::CheckWeapons(sim::Frame& frame) {
 void DisplayCheck::CheckNumbers(sim::Frame& frame) {
     const UIInfoControl* info = UIInfoControl::Instance.Get();
     const auto* numbers = info ? info->Owner().GetBelow<UIPlayerNumInfo>(engine::Which::All) : nullptr;
-    const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::GetEntity(true));
+    const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
     if (numbers && own && Shows(numbers->node)) {
         int alive = 0;
         for (auto [entity, fsm] : frame.All<sim::CombatFsm>())
@@ -170,7 +170,7 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
     }
     // What the followed player carries.
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
-    const auto* bag = frame.TryGet<sim::Knapsack>(CameraFollow::GetEntity(false));
+    const auto* bag = frame.TryGet<sim::Knapsack>(CameraFollow::Followed());
     if (!own || !bag || !Shows(own->versusStock)) return;
     for (size_t i = 0; i < std::min(fruits.size(), own->versusStock->Children().size()); ++i) {
         const Object& held = *own->versusStock->Children()[i];
@@ -185,7 +185,7 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
 // Panels and signs stand on the side of the screen where their players are, marks on that side of the map.
 void DisplayCheck::CheckSides(sim::Frame& frame) {
     constexpr float Clear = 7; // so far away that nothing glides over from the other side any more
-    const EntityHandle followed = CameraFollow::GetEntity(false);
+    const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* own = UIMainPlayerInfo::Instance.Get();
     const auto* pose = frame.TryGet<lockstep::Pose3D>(followed);
     if (!own || !Shows(own->node) || !pose || followed != m_followed) return;

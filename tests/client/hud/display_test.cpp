@@ -35,8 +35,7 @@ TEST_F(HudTest, TheDisplaySaysWhatTheFrameSays) {
             if (i % 10 == 0) check.Look();
             sim::Frame& frame = *VorlanTools::GetFrameVerified();
             if (i == 15 * each.Seconds) // he falls, and watches others
-                if (auto* own = frame.TryGet<sim::Damageable>(CameraFollow::GetEntity(true)))
-                    own->Health = own->ReplyHealth = 0;
+                if (auto* own = frame.TryGet<sim::Damageable>(CameraFollow::Self())) own->Health = own->ReplyHealth = 0;
             if (i % 150 == 0 && UIWatchControl::IsShow)
                 engine::Scene::Find("MainUINode")->GetBelow<UIWatchControl>()->OnWatchClick();
         }
@@ -55,7 +54,7 @@ struct OnlineDisplayTest : RunningClient {
     bool IsFighting() const {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && frame->GameStatus() == sim::GameStatus::Gaming && !LoadController::Instance().IsLoading() &&
-               frame->Exists(CameraFollow::GetEntity(true));
+               frame->Exists(CameraFollow::Self());
     }
     void Watch(DisplayCheck& check, int milliseconds) {
         int frames = 0;

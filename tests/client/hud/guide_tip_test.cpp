@@ -65,7 +65,7 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
 
 // It doesn't wait until the hint before it has been read.
 TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
-    const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle own = CameraFollow::Self();
     const auto press = [&](const char* button) {
         app.Frame(0.1);
         After(2);
@@ -85,7 +85,7 @@ TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
     const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
     auto& circle = Frame().Get<sim::PoisonCircle>(entity);
     auto& center = Frame().Get<lockstep::Pose3D>(entity).Position;
-    const auto hero = Frame().Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position;
+    const auto hero = Frame().Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
     tips->minShowTime = tips->maxShowTime = 0;
     const struct {
         int Distance;

@@ -31,7 +31,7 @@ struct BattleTest : HudTest {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(60);
-        self = CameraFollow::GetEntity(true);
+        self = CameraFollow::Self();
     }
     void TearDown() override {
         battle.reset();

@@ -31,7 +31,7 @@ struct HudKnapsackTest : HudTest {
         battle.reset();
         HudTest::TearDown();
     }
-    static sim::Knapsack& Bag() { return VorlanTools::GetFrame()->Get<sim::Knapsack>(CameraFollow::GetEntity(true)); }
+    static sim::Knapsack& Bag() { return VorlanTools::GetFrame()->Get<sim::Knapsack>(CameraFollow::Self()); }
     void Pull(KnapsackItem& item, float left) { // with a finger
         const glm::vec2 from = engine::LocalToScreen(item.Owner(), {0, 0});
         const glm::vec2 to = engine::LocalToScreen(item.Owner(), {-left, 0});
@@ -46,8 +46,7 @@ struct HudKnapsackTest : HudTest {
             for (auto [id, node] : stored)
                 for (const sim::PropInst& prop : sim::FrameExtensions::GetAllPropInst(frame, node))
                     if (prop.PropId == propId)
-                        frame.Get<lockstep::Pose3D>(CameraFollow::GetEntity(true)).Position =
-                            lockstep::FromXZ(node.Vector2);
+                        frame.Get<lockstep::Pose3D>(CameraFollow::Self()).Position = lockstep::FromXZ(node.Vector2);
     }
     std::unique_ptr<OfflineBattleScene> battle;
     KnapsackControl* panel = nullptr;

@@ -138,7 +138,7 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
 // Who is hurt for the first time is shown what to press, and that heals him.
 TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     for (const char* key : {"Health", "Bottle"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     UINewbieTextControl& box = *UINewbieTextControl::Instance;

@@ -123,7 +123,7 @@ TEST_F(HudTest, MapsSayWhatTheFrameSays) {
             ASSERT_TRUE(marks);
             CheckMarks(frame, *marks);
             enemies += ShownChildren(*marks->enemyParent);
-            if (const RoomData* data = RoomData::GetData(CameraFollow::GetEntity(false))) {
+            if (const RoomData* data = RoomData::GetData(CameraFollow::Followed())) {
                 const glm::vec3 at = ToScene(data->Point);
                 EXPECT_NEAR(UIMiniMap::SelfPoint.x, at.x * UIMiniMap::MapScale, 0.01f);
                 EXPECT_NEAR(UIMiniMap::SelfPoint.y, at.z * UIMiniMap::MapScale, 0.01f);

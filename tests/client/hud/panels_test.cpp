@@ -204,7 +204,7 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
             ASSERT_TRUE(panel->View());
             EXPECT_TRUE(panels.emplace(panel->View()->EntityHandle, panel).second); // one for each
         }
-        EXPECT_FALSE(panels.contains(CameraFollow::GetEntity(false)));
+        EXPECT_FALSE(panels.contains(CameraFollow::Followed()));
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
             const RoomData* data = RoomData::GetData(entity);
             auto found = panels.find(entity);

@@ -32,7 +32,7 @@ static int Shown(const Ref<Object>& parent) {
 
 // Two others meet some way off, and fight.
 static void LetOthersMeet(sim::Frame& frame) {
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     int place = 0;
     for (auto [entity, avatar] : frame.All<sim::Avatar>())
         if (entity != self && frame.Get<sim::CombatFsm>(entity).State != sim::CombatState::Death && place < 2)
@@ -74,7 +74,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
             const sim::PropBox* box = sim::FrameExtensions::GetPropBox(frame, UISignalControl::BoxInstId);
             ASSERT_TRUE(box);
             EXPECT_FALSE(box->CanPick);
-            const glm::vec3 at = ToScene(RoomData::GetData(CameraFollow::GetEntity(false))->Point);
+            const glm::vec3 at = ToScene(RoomData::GetData(CameraFollow::Followed())->Point);
             EXPECT_LE(glm::distance(ToScene(box->Vector2), glm::vec2(at.x, at.z)), panel->boxMaxDistance);
         }
         UISignalControl::Hide();
@@ -96,7 +96,7 @@ TEST_F(HudTest, SignsLeadToFruitAndHome) {
     for (int i = 0; i < 900 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i) app.Frame(0.1);
     app.Frame(0.1);
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* panel = engine::Scene::Find("Signals")->Get<UISignalControl>();
     EXPECT_TRUE(panel->fruitItem->Owner().IsActive());
     EXPECT_FALSE(panel->basketItem->Owner().IsActive());

@@ -41,7 +41,7 @@ class Beginner {
     bool HasSeenRing = false; // on a crab
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
-        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        const lockstep::EntityHandle self = CameraFollow::Self();
         if (!frame || !frame->Exists(self)) return;
         if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->mask->IsActive()) {
             HasReadAll = true;
@@ -178,7 +178,7 @@ TEST_F(HudTest, OnlyWhoGivesUpTheLessonsIsOut) {
         };
         play(10);
         sim::Frame& frame = *VorlanTools::GetFrameVerified();
-        const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+        const lockstep::EntityHandle self = CameraFollow::Self();
         const sim::Damageable& body = frame.Get<sim::Damageable>(self);
         if (givesUp)
             LocalCommand::SendCommandSurrender();

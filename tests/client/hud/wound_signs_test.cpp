@@ -45,7 +45,7 @@ TEST_F(BattleTest, WoundsShowWhatHurts) {
     for (const auto& each : cases) {
         sim::EventAvatarPropertyChange harm;
         harm.Source = foe;
-        harm.Target = CameraFollow::GetEntity(false);
+        harm.Target = CameraFollow::Followed();
         harm.Type = sim::RecoverType::Health;
         harm.Val = -10;
         harm.HarmSource = each.Source;
@@ -81,7 +81,7 @@ TEST_F(BattleTest, WoundsLeaveBothInSight) {
             Play(10);
             sim::EventAvatarPropertyChange harm;
             harm.Source = foe;
-            harm.Target = CameraFollow::GetEntity(false);
+            harm.Target = CameraFollow::Followed();
             harm.Type = sim::RecoverType::Health;
             harm.Val = -10;
             harm.HarmSource = sim::HarmSource::Weapon;

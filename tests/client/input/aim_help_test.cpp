@@ -32,7 +32,7 @@ struct AimHelp : HudTest {
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(20);
         BattleNewbieData::Switches.fill(true);
-        self = CameraFollow::GetEntity(true);
+        self = CameraFollow::Self();
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
             if (entity != self) agent->AIType = sim::AvatarAIType::Training, others.push_back(entity); // he stands
         ASSERT_EQ(others.size(), 3u);

@@ -54,7 +54,7 @@ class AimPictures : public HudTest, public testing::WithParamInterface<std::stri
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(5);
         BattleNewbieData::Switches.fill(true); // lessons hide some controls
-        self = CameraFollow::GetEntity(true);
+        self = CameraFollow::Self();
         const int flag = sim::SquadUtils::Flag(Frame(), self);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>()) {
             if (entity == self) continue;

@@ -130,20 +130,20 @@ TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
 TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
-    ASSERT_TRUE(Until([] { return CameraFollow::GetEntity(true) != lockstep::EntityHandle(); })) << Log;
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    ASSERT_TRUE(Until([] { return CameraFollow::Self() != lockstep::EntityHandle(); })) << Log;
+    const lockstep::EntityHandle self = CameraFollow::Self();
     // He comes back over a bad network.
     Server.Admin(R"({"Act": "link", "Delay": 120, "Jitter": 40, "Loss": 5, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     ConfirmError();
     ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
-    EXPECT_EQ(CameraFollow::GetEntity(true), self) << "the same hero";
+    EXPECT_EQ(CameraFollow::Self(), self) << "the same hero";
     Draw("31-rejoin", 2000);
 
     ASSERT_TRUE(Until(
         [&] {
-            const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+            const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::Self());
             return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
         },
         30'000));

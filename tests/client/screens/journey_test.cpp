@@ -77,13 +77,12 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         Quickly([] { return false; }, 5);
         Draw(road.Name);
         const sim::Frame& frame = *VorlanTools::GetFrame();
-        EXPECT_TRUE(frame.Exists(CameraFollow::GetEntity(true)));
+        EXPECT_TRUE(frame.Exists(CameraFollow::Self()));
         EXPECT_TRUE(CameraFollow::NeedUpdate && BattleState::BarsShow);
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
-        EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::GetEntity(true)).NoCostTacVal,
-                  road.Name == std::string("training"))
+        EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::Self()).NoCostTacVal, road.Name == std::string("training"))
             << "who practises throws as often as he likes";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         ASSERT_TRUE(Until([&] { return Node("HeroView") != nullptr; })) << Log;
@@ -112,7 +111,7 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
         ASSERT_TRUE(Quickly(
             [&] {
                 if (Status() != sim::GameStatus::Gaming) return false;
-                const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::GetEntity(true));
+                const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::Self());
                 return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
             },
             90))
@@ -123,8 +122,8 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
         EXPECT_FALSE(isShown);
         auto isOut = [&] {
             sim::Frame& frame = *VorlanTools::GetFrameVerified();
-            auto& health = frame.Get<sim::Damageable>(CameraFollow::GetEntity(true));
-            health.Health = health.ReplyHealth = frame.Get<sim::Avatar>(CameraFollow::GetEntity(true)).FallHealth = 0;
+            auto& health = frame.Get<sim::Damageable>(CameraFollow::Self());
+            health.Health = health.ReplyHealth = frame.Get<sim::Avatar>(CameraFollow::Self()).FallHealth = 0;
             return isShown;
         };
         UISet::Show();
@@ -247,18 +246,18 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Press("Play");
     ASSERT_TRUE(Until([&] { return DuvSceneManager::Instance().CurrentSceneName().ends_with("Game"); }, 20'000)) << Log;
     Draw("05-loading");
-    ASSERT_TRUE(Until([&] { return CameraFollow::GetEntity(true) != lockstep::EntityHandle(); })) << Log;
+    ASSERT_TRUE(Until([&] { return CameraFollow::Self() != lockstep::EntityHandle(); })) << Log;
     ASSERT_TRUE(Until([&] { return !LoadController::Instance().IsLoading(); }, 20'000)) << Log;
     Draw("06-start");
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     Until([] { return false; }, 3000);
     Draw("07-battle");
-    const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::GetEntity(true));
+    const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::Self());
     EXPECT_EQ(own.UserId, GameData::UserId());
     // He wears what he has, and it doesn't keep the server from believing him.
     EXPECT_EQ(VorlanTools::GetFrame()->Resolve(own.EquipmentIds).Count(), 2);
-    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::GetEntity(true)).DeathBoxSkinId, 2);
-    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::GetEntity(true)).KillEffectId, 6001);
+    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).DeathBoxSkinId, 2);
+    EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).KillEffectId, 6001);
 
     ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 

@@ -86,7 +86,7 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
                 app.Frame(1 / 30.);
                 if (i % 90 != 89) continue;
                 CheckViews();
-                const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+                const lockstep::EntityHandle own = CameraFollow::Self();
                 EXPECT_EQ(own, Battle::Own());
                 const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(own);
                 EXPECT_TRUE(!fsm || fsm->State == sim::CombatState::Death || CameraFollow::IsFollowSelf());
@@ -134,7 +134,7 @@ TEST(BattleViews, TheDeadFallToDustAndComeBackWhole) {
     OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
     const auto frame = [] { return VorlanTools::GetFrameVerified(); };
     while (frame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
-    const lockstep::EntityHandle self = CameraFollow::GetEntity(true);
+    const lockstep::EntityHandle self = CameraFollow::Self();
     const auto& look =
         *EntityViewUpdaterPool::ViewOf(self)->Owner().GetBelow<engine::CharacterModel>(engine::Which::All);
     const auto play = [&](int ticks) {
@@ -160,7 +160,7 @@ TEST(BattleViews, GiveHeroesHandsForEffects) {
     engine::Application app({.Title = "Views", .Headless = true});
     OfflineBattleScene battle({.Map = "Quarry", .Players = 2, .Steered = false});
     while (VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
-    const Object& hero = EntityViewUpdaterPool::ViewOf(CameraFollow::GetEntity(true))->Owner();
+    const Object& hero = EntityViewUpdaterPool::ViewOf(CameraFollow::Self())->Owner();
     const auto& effects = *hero.Get<EffectController>();
     const Object *left = effects.GetMountPoint(EffectMountPoint::LeftHand),
                  *right = effects.GetMountPoint(EffectMountPoint::RightHand);

@@ -53,7 +53,7 @@ TEST(Monsters, ShowWhatTheyAreAndDo) {
                 const bool isHidden = shown->Info() && !shown->Visible()->IsVisible();
                 EXPECT_FALSE(isHidden && hidden.contains(entity.Index)) << "a panel follows a frame later";
                 isHidden ? void(hidden.insert(entity.Index)) : void(hidden.erase(entity.Index));
-                const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+                const lockstep::EntityHandle own = CameraFollow::Self();
                 if (i == 30 * 60) // whoever meets one fights it
                     sim::TransformUtils::SetPosition(*frame, own, sim::TransformUtils::Position(*frame, entity));
                 seen.insert(npc->Id);
@@ -86,7 +86,7 @@ TEST(Monsters, ShowWhomTheyHunt) {
         app.Frame(1 / 30.);
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         ASSERT_TRUE(frame);
-        const lockstep::EntityHandle own = CameraFollow::GetEntity(true);
+        const lockstep::EntityHandle own = CameraFollow::Self();
         if (!frame->Exists(own)) continue;
         frame->Get<sim::Damageable>(own).Health = 1000; // he waits for it
         for (auto [entity, npc] : frame->All<sim::Npc>()) {

@@ -123,7 +123,7 @@ TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
                   {"startX": 200, "startZ": 240, "endX": 180, "endZ": 200}]}})",
                                                                      "test"));
     engine::Object& chunk = engine::Instantiate(*area);
-    auto& place = Battle::Frame().Get<lockstep::Pose3D>(CameraFollow::GetEntity(false)).Position;
+    auto& place = Battle::Frame().Get<lockstep::Pose3D>(CameraFollow::Followed()).Position;
     const auto home = place;
     const struct {
         int X, Z;
