@@ -1,9 +1,6 @@
 #include "client/input/ui_attack_control.h"
 
-#include <algorithm>
-#include <cmath>
 #include <glm/geometric.hpp>
-#include <glm/trigonometric.hpp>
 #include <limits>
 
 #include "client/bridge/camera_follow.h"
@@ -31,13 +28,6 @@ using sim::CombatState;
 
 COMPONENT(UIAttackControl, WeaponButtons, cancelNode, back2Node, an, singleDownInAim, singleCorrectNum,
           singleCorrectAngle)
-
-static float DegreesBetween(vec2 from, vec2 to) { // signed, counter-clockwise; 0 when either has no length
-    const float both = glm::dot(from, from) * glm::dot(to, to);
-    if (both < 1e-15f) return 0;
-    const float angle = glm::degrees(std::acos(std::clamp(glm::dot(from, to) / std::sqrt(both), -1.f, 1.f)));
-    return from.x * to.y - from.y * to.x < 0 ? -angle : angle;
-}
 
 static const sim::WeaponData* InHand(sim::Frame& frame, lockstep::EntityHandle entity) { // null: no weapon
     const auto* hands = frame.Exists(entity) ? frame.TryGet<sim::WeaponContainer>(entity) : nullptr;
@@ -79,7 +69,7 @@ void UIAttackControl::OnEnable() {
     m_targetPos = joystick->originPosition;
     PlaceAt(m_targetPos);
     m_isDown = false;
-    m_singleCorrects.clear();
+    m_slipGuard.Clear();
     ClearInput();
 }
 void UIAttackControl::OnDisable() {
@@ -98,28 +88,20 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
     PlaceAt(at);
     m_isDown = true, IsCancel = false;
     m_joystickAxis = Normalized(axis);
-    m_lastAxis = vec2(0), m_lastPos = at;
-    if (const sim::Frame* frame = VorlanTools::GetFrame()) m_lastTick = frame->Number();
+    m_dragAssist.Begin(at);
     m_toldTick = -1, m_isTap = false;
     ShowCancel(true);
-    m_singleCorrects.clear();
-    m_isCorrectSingle = false;
+    m_slipGuard.Clear();
     if (NeedsBullets()) Tell(Refusal::NoBullets);
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || !frame->Exists(Entity) || !frame->Has<sim::CombatFsm>(Entity) || !IsAlive(*frame)) return;
-    DragAssist(*frame, axis);
-    m_lastAxis = axis;
+    axis = m_dragAssist.Turn(*frame, Entity, InHand(*frame, Entity), *joystick, axis);
     if (!joystick->limitDrag) PlaceThumb(thumb);
     m_joystickAxis = Normalized(axis);
-    if (IsSingle(*frame)) {
-        m_singleCorrects.push_back(m_joystickAxis);
-        if (int(m_singleCorrects.size()) > singleCorrectNum + 1) m_singleCorrects.erase(m_singleCorrects.begin());
-        m_isCorrectSingle = true;
-        m_joystickAxis = ChosenSingle();
-    }
+    if (IsSingle(*frame)) m_joystickAxis = m_slipGuard.Meant(m_joystickAxis, singleCorrectNum, singleCorrectAngle);
     IsCancel = isCancel;
     if (!joystick->limitDrag) ShowCancel(true);
 }
@@ -138,12 +120,9 @@ void UIAttackControl::Lift(vec2 origin, bool isCancel) {
     if (an && !(switchBtn && switchBtn->IsActive())) an->Play();
 }
 void UIAttackControl::OnTouchEnd(vec2 origin, bool isCancel) {
-    m_lastAutoAimTarget = {};
+    m_dragAssist.End();
     Lift(origin, isCancel);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel && IsSingle(*frame)) {
-        if (!m_isCorrectSingle) m_joystickAxis = ChosenSingle();
-        SingleAttack(*frame);
-    }
+    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel) SingleAttack(*frame);
     m_isDown = false, m_joystickAxis = vec2(0);
 }
 void UIAttackControl::OnClickJoystick(vec2 origin, vec2 axis, bool isCancel) {
@@ -171,48 +150,6 @@ void UIAttackControl::ShowCancel(bool isOn) {
     SetShown(cancelNode, canCancel);
     joystick->canCancel = canCancel;
     joystick->limitDrag = false;
-}
-
-// While the finger rests, the aim turns to an enemy near it; the base moves instead of the thumb.
-bool UIAttackControl::DragAssist(sim::Frame& frame, vec2& axis) {
-    const sim::WeaponData* data = InHand(frame, Entity);
-    if (!data) return false;
-    if (glm::distance(joystick->lastPosition, m_lastPos) > ToFloat(data->autoAimThreshold)) {
-        m_lastPos = joystick->lastPosition;
-        m_lastTick = frame.Number();
-        return false;
-    }
-    if (float(frame.Number() - m_lastTick) - ToFloat(data->autoAimDelay) <= 0) return false;
-    if (m_lastAxis == vec2(0)) {
-        const auto* movable = frame.TryGet<sim::Movable>(Entity);
-        if (movable) m_lastAxis = ToScene(movable->Move);
-        const auto* pose = frame.TryGet<lockstep::Pose3D>(Entity);
-        if (m_lastAxis == vec2(0) && pose) m_lastAxis = ToScene(pose->Forward().XZ());
-    }
-    const vec2 target =
-        RoomData::GetNearestInCamera3(m_lastAxis, ToFloat(data->autoAimWidth),
-                                      ToFloat(sim::WeaponConfig::GetRange(frame, Entity)), m_lastAutoAimTarget);
-    if (glm::dot(target, target) < 1e-10f) {
-        m_lastTick = frame.Number();
-        return false;
-    }
-    const float most = engine::Time::Delta() * ToFloat(data->autoAimSpeed);
-    const float turn = glm::radians(std::clamp(DegreesBetween(m_lastAxis, target), -most, most));
-    const float c = std::cos(turn), s = std::sin(turn);
-    axis = {m_lastAxis.x * c - m_lastAxis.y * s, m_lastAxis.x * s + m_lastAxis.y * c};
-    const float reach = glm::distance(joystick->lastPosition, joystick->downPos);
-    joystick->downPos = joystick->lastPosition - Normalized(axis) * reach;
-    joystick->onUpdateDownPos.Raise(joystick->downPos);
-    return true;
-}
-
-// The newest direction that was meant: small ones before it are the finger's slip as it lifts.
-vec2 UIAttackControl::ChosenSingle() const {
-    if (m_singleCorrects.empty()) return m_joystickAxis;
-    for (size_t i = m_singleCorrects.size() - 1; i > 0; --i)
-        if (std::abs(DegreesBetween(m_singleCorrects[i - 1], m_singleCorrects[i])) > singleCorrectAngle)
-            return m_singleCorrects[i];
-    return m_singleCorrects.front();
 }
 
 void UIAttackControl::SingleAttack(sim::Frame& frame) {

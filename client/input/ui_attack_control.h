@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
-#include <vector>
 
+#include "client/input/aim_help.h"
 #include "client/input/weapon_buttons.h"
 #include "lockstep/math/vector.h"
 
@@ -26,7 +26,7 @@ class UIAttackControl : public WeaponButtons {
     lockstep::FixedVector2 GetAxis() const; // unit length, or zero
     vec2 IndicatorDirection() const;
     static bool IsPenetrateWall();
-    lockstep::EntityHandle LastAutoAimTarget() const { return m_lastAutoAimTarget; }
+    lockstep::EntityHandle LastAutoAimTarget() const { return m_dragAssist.Target(); }
 
     void OnAwake() override;
     void OnEnable() override;
@@ -42,21 +42,18 @@ class UIAttackControl : public WeaponButtons {
     void OnReset(vec2 origin);
     void Lift(vec2 origin, bool isCancel); // what both ends begin with
     void WriteInput(sim::Frame& frame);
-    bool DragAssist(sim::Frame& frame, vec2& axis);
     vec2 CorrectAxis(sim::Frame& frame) const;
-    vec2 ChosenSingle() const;
     void SingleAttack(sim::Frame& frame);
     bool IsSingle(sim::Frame& frame) const;
     void ShowCancel(bool isOn);
     void ClearInput();
 
-    vec2 m_joystickAxis{0}, m_lastPos{0}, m_lastAxis{0};
-    int m_lastTick = 0;
+    vec2 m_joystickAxis{0};
+    DragAssist m_dragAssist;
+    SlipGuard m_slipGuard;
     int m_toldTick = -1;  // the latest tick when this press was first told to the simulation; -1: it wasn't yet
     bool m_isTap = false; // let go, but no tick has heard of the press yet
-    lockstep::EntityHandle m_lastAutoAimTarget;
-    std::vector<vec2> m_singleCorrects;
-    bool m_isCorrectSingle = false, m_isDown = false;
+    bool m_isDown = false;
 };
 
 } // namespace client
