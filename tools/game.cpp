@@ -23,6 +23,7 @@
 static std::unique_ptr<tools::GameServer> StartServer() { // nobody else is coming: bots fill the battle soon
     auto server = std::make_unique<tools::GameServer>(
         tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
+                             .People = 30,
                              .BotsFrom = 2000,
                              .FillAfter = 4000,
                              .StartAfter = 8000});

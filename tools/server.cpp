@@ -17,6 +17,7 @@ constexpr const char* Help = R"(server [OPTION...]
   --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
   --cdn FOLDER         releases that the game updates itself from
   --accounts FILE      keeps names, passwords and what players have won for the next start
+  --people N           can play at the same time, and as many be in the lobby (3500: what one core relays)
   --admin-key KEY      opens the switches at /admin for whoever knows the key
   --node ADDRESS:MS    one more place that answers the echo, so many ms slower; may be repeated
   --platform-sign-in   takes any name for a platform's player
@@ -36,6 +37,7 @@ int Run(int count, char** texts) {
     line.Text("--address", &options.Address).Number("--port", &options.Port, 0, 65532).Text("--cdn", &options.Cdn);
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
     line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
+    line.Number("--people", &options.People, 1, tools::ServerOptions::MostPeople);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
     line.Value("--content", &common::SetContentFolder);
     line.Value("--node", [&options](const std::string& node) {

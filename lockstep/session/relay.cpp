@@ -96,6 +96,10 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     m_transfers.EndTo(*peer);
     for (const auto& each : m_transfers.From(*peer)) Abandon(each);
     bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(*peer, 0, lastSource);
+    if (!snapshot && NeedsBeginning(*peer)) {
+        Give(*peer, m_begins.Snapshot);
+        snapshot = true;
+    }
     Send(connection, StartMessage{peer->Actor, m_tick, snapshot, peer->Slots}, true);
 }
 
@@ -144,10 +148,7 @@ void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vec
         ++voter->TimesWrong;
         Send(voter->Connection, MismatchMessage{dispute.Tick}, true);
         if (snapshot) {
-            m_transfers.Give(*voter, *snapshot, m_now);
-            voter->AwaitsSnapshot = true;
-            voter->IsUnproven = false;
-            voter->NextSnapshot = m_now + m_options.ResyncPause * 1000;
+            Give(*voter, *snapshot);
         } else {
             RequestSnapshot(*voter, dispute.Tick, nullptr, [&](const Peer& p) {
                 auto vote = dispute.Values.find(const_cast<Peer*>(&p));
@@ -195,6 +196,13 @@ void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
     ++Counts.Snapshots;
     transfer.Target->IsUnproven = true;
     m_transfers.End(transfer.Id);
+}
+
+void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
+    m_transfers.Give(target, snapshot, m_now);
+    target.AwaitsSnapshot = true;
+    target.IsUnproven = false;
+    target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
 }
 
 void SessionRelay::SendGiven() {
@@ -245,6 +253,7 @@ void SessionRelay::Confirm() {
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
     m_history.push_back(m_ticks.Message(&alone));
+    m_historySize += m_history.back().size() + sizeof m_history.back();
 
     m_tick = tick;
     m_due += TickTime();
@@ -256,8 +265,16 @@ void SessionRelay::Confirm() {
     for (const auto& peer : m_peers) SendTicks(*peer);
 }
 
+void SessionRelay::BeginAt(Beginning later) {
+    if (later.Tick <= m_begins.Tick || later.Tick > m_tick) return;
+    const auto end = m_history.begin() + (later.Tick - m_begins.Tick);
+    for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
+    m_history.erase(m_history.begin(), end);
+    m_begins = std::move(later);
+}
+
 SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
-    return DecodeMessage<TicksMessage>(m_history[size_t(tick - 2)]).Ticks[0];
+    return DecodeMessage<TicksMessage>(m_history[size_t(tick - m_begins.Tick - 1)]).Ticks[0];
 }
 
 const SessionRelay::Newest& SessionRelay::NewestFrom(int wanted) {
@@ -276,6 +293,7 @@ void SessionRelay::SendTicks(Peer& peer) {
 
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < RepairPause) return;
     peer.Repaired = m_now;
+    if (NeedsBeginning(peer)) return Give(peer, m_begins.Snapshot); // nobody else had one for him
     int tick = std::max(2, peer.Acknowledged + 1);
     for (int i = 0; i < MessagesPerRepair && tick < newest.First; ++i) {
         TicksMessage missing{TicksMessage::NoLead, m_tick, tick, {}};

@@ -51,8 +51,17 @@ class SessionRelay {
     void Judged(const JudgedState* answer); // null: nobody can tell
 
     int Tick() const { return m_tick; } // the last confirmed one
-    // The ticks from 2 on, each as a message of its own.
+    // The ticks behind the beginning, each as a message of its own.
     const std::vector<std::vector<std::byte>>& History() const { return m_history; }
+    size_t HistorySize() const { return m_historySize; } // bytes
+    // Where the history begins: with the frames themselves, or with a state that whoever simulated it has given. The
+    // ticks up to there are forgotten; who still needs them gets the state.
+    struct Beginning {
+        int Tick = 1;
+        std::vector<std::byte> Snapshot = {};
+    };
+    const Beginning& Begins() const { return m_begins; }
+    void BeginAt(Beginning later);
     struct {
         int Dropped = 0;    // messages
         int Mismatches = 0; // checksums
@@ -85,12 +94,16 @@ class SessionRelay {
     int ClockTick() const;
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
     TickPlayers TickAt(int tick) const;
+    bool NeedsBeginning(const Peer& peer) const { // the ticks that he needs are forgotten
+        return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
+    }
 
     // Asks another peer for a snapshot. False when there is none that could give one.
     bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                          const std::function<bool(const Peer&)>& mayGive = {});
-    void Abandon(const RelayTransfers::Transfer& transfer); // tries the next source
-    void SendGiven();                                       // the host's snapshots
+    void Abandon(const RelayTransfers::Transfer& transfer);          // tries the next source
+    void Give(Peer& target, const std::vector<std::byte>& snapshot); // the host's
+    void SendGiven();                                                // pieces of those
 
     struct Dispute {
         int Tick;
@@ -106,7 +119,9 @@ class SessionRelay {
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
     int m_tick = 1; // the tick on which frames start
-    std::vector<std::vector<std::byte>> m_history;
+    Beginning m_begins;
+    std::vector<std::vector<std::byte>> m_history; // from the tick behind it on
+    size_t m_historySize = 0;
     std::vector<Newest> m_newest; // since the last tick
     TicksWriter m_ticks;
     TickPlayers m_spare; // memory for the next tick

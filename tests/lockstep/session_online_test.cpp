@@ -99,6 +99,19 @@ class SessionOnline : public testing::Test {
         }
     }
 
+    // As a host does who simulates all up to there: the state takes the ticks' place.
+    void ForgetTicksUpTo(int tick) {
+        const SessionRelay::Beginning& begins = Room->Relay.Begins();
+        if (tick <= begins.Tick) return;
+        auto context = MakeGameContext();
+        GameFrame frame(*context);
+        frame.Start();
+        if (!begins.Snapshot.empty()) frame.Deserialize(begins.Snapshot);
+        Replay(frame, std::span(Room->Relay.History()).first(size_t(tick - begins.Tick)));
+        GameFrame::Done.States.erase(context.get());
+        Room->Relay.BeginAt({tick, frame.Serialize()});
+    }
+
     // Every tick that two peers have both verified is the same for them.
     void ExpectAgreement(int fromTick, int minTick) {
         auto& first = Peers[0]->States();
@@ -299,6 +312,37 @@ TEST_F(SessionOnline, ASnapshotOutlivesItsSource) {
     ExpectAgreement(0, Room->Relay.Tick() - 10);
 }
 
+// The relay doesn't keep all ticks for ever. Whoever comes late gets a state from a player, or, when none gives one or
+// nobody is left, the host's and what follows it.
+TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
+    for (const char* others : {"give", "don't give", "have left"}) {
+        SCOPED_TRACE(others);
+        GameFrame::Done = {};
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        for (auto name : {"ann", "bob"}) Join(name, {40, 20, 3});
+        for (int i = 0; i < 10; ++i) {
+            Run(2000);
+            ForgetTicksUpTo(Room->Relay.Tick() - 100);
+        }
+        EXPECT_LE(Room->Relay.History().size(), 100u);
+        if (others[0] == 'h')
+            while (!Peers.empty()) Leave(*Peers.front());
+        if (others[0] == 'd')
+            Room->Meddle = [](const std::string&, bool toRelay, uint8_t code, Bytes&) {
+                return !toRelay || code != uint8_t(SessionMessage::Snapshot);
+            };
+        Join("cem", {40, 20, 3});
+        Join("dia", {40, 20, 3});
+        const int tick = Room->Relay.Tick();
+        Run(25000);
+        ExpectAgreement(tick, tick + 300);
+        EXPECT_EQ(Room->Relay.Counts.Mismatches, 0);
+        EXPECT_TRUE(Errors.empty()) << Errors[0];
+    }
+}
+
 // Short sessions in which connections break, come back and are replaced, programs end and start again, at any moment.
 // Afterwards everybody plays. tests/many_battles plays thousands of them.
 TEST_F(SessionOnline, NobodyWaitsForEver) {
@@ -340,6 +384,7 @@ TEST_F(SessionOnline, NobodyWaitsForEver) {
                 break;
             }
             Run(between(3500));
+            if (seed % 2) ForgetTicksUpTo(Room->Relay.Tick() - between(400));
         }
         for (auto& peer : Peers) Room->SetCut(peer->User, false);
         Run(15000);

@@ -27,7 +27,14 @@ using namespace client;
 
 class Strangers : public testing::Test {
   protected:
-    Strangers() : Server({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500}) { Server.Start(); }
+    explicit Strangers(int history = tools::ServerOptions().History)
+        : Server({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500, .History = history}) {
+        Server.Start();
+    }
+    static bool HasWholeSnapshot(const Stranger& who) {
+        return !who.Pieces.empty() &&
+               who.Pieces.back().Offset + int(who.Pieces.back().Data.size()) == who.Pieces.back().Total;
+    }
     tools::GameServer Server;
 };
 
@@ -70,11 +77,44 @@ TEST_F(Strangers, WhoLiesIsLookedInto) {
     evil.Say(ChecksumMessage{60, 2});
     ASSERT_TRUE(live([&] { return !honest.Mismatches.empty() && !evil.Mismatches.empty(); }, 10'000))
         << "neither has it right";
-    auto isWhole = [](const Stranger& who) {
-        return !who.Pieces.empty() &&
-               who.Pieces.back().Offset + int(who.Pieces.back().Data.size()) == who.Pieces.back().Total;
+    EXPECT_TRUE(live([&] { return HasWholeSnapshot(honest) && HasWholeSnapshot(evil); }, 5000))
+        << "both get the server's";
+}
+
+// The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.
+class StrangersInLongBattles : public Strangers {
+  protected:
+    StrangersInLongBattles() : Strangers(1) {}
+};
+TEST_F(StrangersInLongBattles, AStateTakesThePlaceOfOldTicks) {
+    Stranger ann(Server), bob(Server);
+    ASSERT_TRUE(Stranger::Enter({&ann, &bob}));
+    auto live = [&](const std::function<bool()>& test, int milliseconds) {
+        return ann.Until(
+            [&] {
+                bob.Serve();
+                for (Stranger* each : {&ann, &bob}) each->SayTick({TickInputFlags::Repeatable, {}, {}});
+                return test();
+            },
+            milliseconds);
     };
-    EXPECT_TRUE(live([&] { return isWhole(honest) && isWhole(evil); }, 5000)) << "both get the server's";
+    int begins = 1;
+    ASSERT_TRUE(live(
+        [&] {
+            const std::string state = Server.State();
+            const size_t at = state.find("\"Begins\": ");
+            begins = at == state.npos ? 1 : std::atoi(&state[at + 10]);
+            return begins > 1;
+        },
+        60'000));
+    const int tick = ann.Tick / 30 * 30;
+    ann.Say(ChecksumMessage{tick, 1});
+    bob.Say(ChecksumMessage{tick, 2});
+    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 30'000)) << begins;
+
+    bob.Join(); // his program has begun anew, and ann gives nothing
+    bob.Pieces.clear();
+    EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 30'000));
 }
 
 // Many who send a request letter by letter take nobody's thread, and many without a key nobody's place.

@@ -51,7 +51,7 @@ std::string Admin::State() const {
         const auto& counts = room->Relay().Counts;
         out.Name("Tick").Value(room->Relay().Tick()).Name("Dropped").Value(counts.Dropped);
         out.Name("Mismatches").Value(counts.Mismatches).Name("Snapshots").Value(counts.Snapshots);
-        out.Name("StoodIn").Value(counts.StoodIn).End();
+        out.Name("StoodIn").Value(counts.StoodIn).Name("Begins").Value(room->Relay().Begins().Tick).End();
     }
     out.End();
     for (const auto& [name, list] :

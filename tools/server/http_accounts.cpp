@@ -334,9 +334,19 @@ void HttpService::AddPeople() {
         accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
         return Ok(call.Who->Data);
     });
-    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) { // the day's best
+    struct Best { // of a day, as they stood a moment ago: looking at everybody takes long
+        int64_t Day = 0, Until = 0;
+        std::vector<Ranked> List;
+    };
+    auto known = std::make_shared<std::map<std::string, Best>>();
+    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&, known](Call& call) {
         BeginDay(m_services, *call.Who);
-        std::vector<Ranked> best;
+        if (std::ranges::count(m_services.Tables.MatchQueues, call.Match(1), &QueueRow::RankKey) == 0)
+            return Ok(std::vector<Ranked>());
+        auto& [day, until, best] = (*known)[call.Match(1)];
+        if (day == call.Who->TaskDay && ServerClock::Steady() < until) return Ok(best);
+        day = call.Who->TaskDay, until = ServerClock::Steady() + 1'000'000;
+        best.clear();
         for (const auto& [id, account] : accounts.All()) {
             auto score = account->Scores.find(call.Match(1));
             if (account->TaskDay == call.Who->TaskDay && score != account->Scores.end())

@@ -29,6 +29,8 @@ constexpr int64_t RefereeTells = 10'000; // and what the referee does: games sho
 constexpr int64_t DoubtsAgain = 10'000;
 constexpr int MaxErrors = 100; // end a room
 constexpr int TickRate = 30;
+constexpr int KeptTicks = 10 * TickRate; // that players may still need, or disagree about
+constexpr int ShortenPause = 60 * TickRate;
 // The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
 // than the messages in it.
 constexpr int64_t TickTime = 1'000'000 / TickRate, TurnTime = TickTime / 3 + 1;
@@ -376,15 +378,29 @@ void MatchRoom::AskForResult() {
     });
 }
 
+// All ticks of a battle are many megabytes. When he has nothing else to do, the referee finds the state in which the
+// older ones end; another player's word for it wouldn't do.
+void MatchRoom::ShortenHistory() {
+    if (m_relay.HistorySize() < size_t(m_services.Options.History) ||
+        m_relay.Tick() < std::max(m_shortenAt, KeptTicks + TickRate) || !m_services.Referee.IsIdle())
+        return;
+    m_shortenAt = m_relay.Tick() + ShortenPause;
+    AskReferee(m_relay.Tick() - KeptTicks, [this](const Referee::Verdict* verdict) {
+        if (verdict) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
+    });
+}
+
 Block MatchRoom::HistoryTo(int32_t tick) const {
+    const auto& begins = m_relay.Begins();
+    if (tick <= begins.Tick) return {};                      // nobody can tell any more
     const bool goesOn = m_verdict && m_verdict->Tick < tick; // from what he has found before
+    const int32_t from = goesOn ? m_verdict->Tick : begins.Tick;
     Block battle;
     AddBlock(battle, BytesOf(m_mode.MapName));
     AddBlock(battle, SetupOf(m_mode, m_packet.Seed));
-    AddBlock(battle, goesOn ? m_verdict->Snapshot : Block());
-    const auto& history = m_relay.History(); // from tick 2 on
-    for (int32_t each = goesOn ? m_verdict->Tick + 1 : 2; each <= tick; ++each)
-        AddBlock(battle, history[size_t(each - 2)]);
+    AddBlock(battle, goesOn ? m_verdict->Snapshot : begins.Snapshot);
+    for (int32_t each = from + 1; each <= tick; ++each)
+        AddBlock(battle, m_relay.History()[size_t(each - begins.Tick - 1)]);
     return battle;
 }
 
@@ -402,6 +418,7 @@ void MatchRoom::Advance() {
         if (allPlay || now - m_opened > options.StartAfter) Begin();
     }
     if (now - m_opened > options.Longest) Finish();
+    if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members) {
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
         if (member.OwedSince != 0) TryPay(user, member);

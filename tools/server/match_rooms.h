@@ -72,6 +72,7 @@ class MatchRoom {
 
     bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
     void AskForResult();
+    void ShortenHistory();
     Block HistoryTo(int32_t tick) const; // as the referee reads it
 
     Services& m_services;
@@ -86,6 +87,7 @@ class MatchRoom {
     Claims m_claims;
     std::optional<Referee::Verdict> m_verdict;    // the last one, of the newest tick that he was asked about
     bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
+    int m_shortenAt = 0;                          // not before this tick
     int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
     int64_t m_begun;                              // microseconds
     int64_t m_opened, m_empty;

@@ -22,7 +22,8 @@ struct ServerOptions {
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // anybody may send any number of packets, good or bad
 
-    int People = 240; // who can be connected to a port at the same time
+    static constexpr int MostPeople = 3500; // as many as one core relays: 159 rooms of 22
+    int People = MostPeople;                // who can be connected to a port at the same time
 
     int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
     int FillAfter = 10'000;     // and at which none is missing any more
@@ -34,6 +35,8 @@ struct ServerOptions {
     int TeamKeep = 60'000;      // a lost member keeps his place in the team room
     int RoomKeep = 60'000;      // a match room without anybody lives on
     int Longest = 1'800'000;    // a battle may take
+
+    int History = 3'000'000; // bytes of a battle's ticks from which on a state takes the place of the older ones
 };
 
 } // namespace tools

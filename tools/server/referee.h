@@ -31,6 +31,7 @@ class Referee {
     ~Referee();
 
     bool IsThere() const { return !m_program.empty(); }
+    bool IsIdle() const { return m_questions.empty(); }
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
     void Advance(); // often

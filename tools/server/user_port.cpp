@@ -13,6 +13,7 @@ using engine::UdpReason;
 
 static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
+static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
 UserPort::UserPort(Services& services, std::string name, int port)
     : m_services(services),
