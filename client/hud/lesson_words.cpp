@@ -61,10 +61,10 @@ void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).TextKey());
 }
 
-// The monster that stands there; none: nobody does.
+// The monster that came there, which may have run on since; none: nobody did.
 static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     lockstep::EntityHandle found;
-    float distance = 3;
+    float distance = 8;
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return found;
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
@@ -74,13 +74,14 @@ static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     return found;
 }
 void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey) {
-    constexpr float Birth = 0.7f; // seconds until what comes there is seen; then the battle waits
+    constexpr float Birth = 0.7f;  // seconds until what comes there is seen; then the battle waits
+    constexpr float Middle = 0.7f; // of its body, over the ground
     engine::CallLater(*this, Birth, [place = ToScene(pos), textKey] {
         const lockstep::EntityHandle monster = MonsterAt(place);
         UINewbieTextControl::ShowAt(
             [place, monster] {
                 const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(monster);
-                return view ? view->Owner().Position : place;
+                return (view ? view->Owner().Position : place) + glm::vec3(0, Middle, 0);
             },
             textKey);
     });

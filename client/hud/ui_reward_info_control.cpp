@@ -113,7 +113,8 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
     if (!info) return;
-    if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
+    if (const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::GetEntity(false)))
+        targetScore->text = common::Format("{0}/{1}", own->CurrData.RewardScore, info->TargetScore);
     UpdateTime(frame);
     UpdateBoard(frame);
 }

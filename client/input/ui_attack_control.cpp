@@ -215,6 +215,10 @@ void UIAttackControl::WriteInput(sim::Frame& frame) {
         const vec2 aim = CorrectAxis(frame);
         LocalInput::SetAttackAxis(slot, aim.x, aim.y);
         if (m_toldTick < 0) m_toldTick = LocalInput::InputFrame;
+        // Who knows only guns that fire while he presses waits in vain for a shotgun.
+        constexpr int Patience = 45; // ticks
+        if (LocalInput::InputFrame - m_toldTick > Patience && IsSingle(frame))
+            GameEvent::DispatchEvent("GuideTip", {int32_t(Refusal::LetGo)});
     }
     LocalInput::SetAttackIsDown(slot, m_isDown || m_isTap);
 }

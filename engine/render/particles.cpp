@@ -65,6 +65,11 @@ mat4 OnCanvas(const Object& object) {
 
 } // namespace
 
+// A panel's place that is only stretched, as along a line of text, has more room, not larger particles.
+float ParticleSystem::SizeIn(const mat4& place) const {
+    const float wide = glm::length(vec3(place[0]));
+    return m_isInPanel ? std::min(wide, glm::length(vec3(place[1]))) : wide;
+}
 mat4 ParticleSystem::Place() const { return m_isInPanel ? OnCanvas(Owner()) : Owner().World(); }
 
 const Material& ParticleSystem::StandardMaterial() const {
@@ -143,7 +148,7 @@ void ParticleSystem::Send(float age) {
         const mat4 place = Place();
         made.Place = vec3(place * vec4(made.Place, 1));
         made.Velocity = glm::mat3(place) * made.Velocity;
-        made.Size *= glm::length(vec3(place[0]));
+        made.Size *= SizeIn(place);
     }
     made.Place += made.Velocity * age;
     made.RemainingLifetime -= age;
@@ -207,7 +212,7 @@ void ParticleSystem::OnFrame() { Step(Time::Delta()); }
 Bounds ParticleSystem::WorldBounds() const {
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
     vec3 low(1e9f), high(-1e9f);
-    const float scale = glm::length(vec3(place[0]));
+    const float scale = SizeIn(place);
     for (const Particle& each : Particles) {
         const vec3 at(place * vec4(each.Place, 1));
         low = glm::min(low, at - each.Size * scale);
@@ -236,7 +241,7 @@ void ParticleSystem::Collect(DrawList& list) {
     if (!mesh) return;
     const mat4 place = worldSpace ? mat4(1) : Owner().World();
     const Material& material = SharedMaterial();
-    const float scale = glm::length(vec3(place[0])); // of the object that they live in; in the world they have theirs
+    const float scale = SizeIn(place); // of the object that they live in; in the world they have theirs
     m_instances.clear();
     for (const Particle& each : Particles) {
         const State now = StateOf(each);

@@ -73,7 +73,8 @@ struct ParticleSystem : ModelRenderer {
 
     void Step(float seconds); // time that the scene doesn't give: to start in the middle
     bool IsInPanel() const { return m_isInPanel; }
-    glm::mat4 Place() const; // of its own space in the world, or on the canvas
+    glm::mat4 Place() const;                    // of its own space in the world, or on the canvas
+    float SizeIn(const glm::mat4& place) const; // of what has size 1
     struct State {
         float Size;
         engine::Color Tint;

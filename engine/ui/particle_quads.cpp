@@ -90,7 +90,7 @@ void DrawParticles(const ParticleSystem& system, const DrawState& state) {
                      : system.shape == ParticleShape::Streak ? StreakCore
                                                              : NoCore;
     const glm::mat4 place = system.worldSpace ? glm::mat4(1) : system.Place();
-    const float scale = glm::length(glm::vec3(place[0]));
+    const float scale = system.SizeIn(place);
     state.Paint.AddsLight = isModel ? system.look == Look::Light : system.paint < .5f;
     for (const Particle& each : system.Particles) {
         const ParticleSystem::State now = system.StateOf(each);

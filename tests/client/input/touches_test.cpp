@@ -5,7 +5,9 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/logger_manager.h"
+#include "client/hud/ui_guide_tip_view.h"
 #include "client/hud/ui_map.h"
+#include "client/input/refusal.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
@@ -276,6 +278,26 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3);
     Play(60);
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3) << "once";
+}
+
+// Who knows only guns that fire while he presses learns why this one doesn't.
+TEST_F(Touches, AGunThatShootsWhenLetGoSaysSo) {
+    auto* hints = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
+    const auto hold = [&] {
+        hints->SetEnabled(false); // what has shown is forgotten
+        hints->SetEnabled(true);
+        Replay({{0, Down, 1, "AttackStick"}, {1, Drag, 1, "AttackStick", {0, -80}}});
+        bool isTold = false;
+        for (int i = 0; i < 70; ++i) Play(1), isTold |= hints->CurrentId() == int(Refusal::LetGo);
+        Replay({{0, Up, 1, "AttackStick"}});
+        return isTold;
+    };
+    EXPECT_FALSE(hold()) << "a pistol";
+    sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
+    LocalCommand::SendSwitchCommand(-1);
+    for (int i = 0; i < 60 && sim::WeaponUtils::Weapon(Frame(), self).WeaponId != 16001; ++i) Play(1);
+    Play(40);
+    EXPECT_TRUE(hold()) << "a long rifle";
 }
 
 // What lies on the map to be used: a costume that a button takes off, and a gun for who stays until it is up.

@@ -53,6 +53,14 @@ TEST_F(PanelParticlesTest, WorldEffectsShowInPanelsAndNotInTheWorld) {
     EXPECT_TRUE(Widths().empty());
 }
 
+TEST_F(PanelParticlesTest, AStretchedPlaceHasMoreRoomNotLargerParticles) {
+    Add(std::string(R"({"Rect": ["Center", 0, 0, 2, 2], "Scale": [300, 1, 300], "Children": [
+        {"Rect": ["Center", 0, 0, 0, 0], )") +
+        Sparks + "}]}");
+    for (int i = 0; i < 3; ++i) Step();
+    EXPECT_EQ(Widths(), (std::vector<int>{10, 10, 10}));
+}
+
 // Only what a picture cuts has draws of its own.
 TEST_F(PanelParticlesTest, PictureMasksCutWhatIsBelow) {
     const uint8_t texels[16] = {};
