@@ -6,6 +6,7 @@
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/ui_match_view.h"
 #include "client/screens/ui_set.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/manager.h"

@@ -2,6 +2,7 @@
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_match_join_lobby.h"
+#include "client/screens/ui_match_view.h"
 #include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "tests/client/client_pages.h"

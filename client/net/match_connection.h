@@ -1,0 +1,33 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "client/net/battle_match_data.h"
+#include "common/lasting.h"
+#include "common/task.h"
+
+// The connection to a match server, from the ask for it until it has ended.
+namespace client::MatchUtils {
+
+using Callback = std::function<void(bool ok)>;
+
+inline auto& InGaming = common::PerGame<bool>(); // a match connection was asked for and hasn't ended
+extern bool NetWorkIsError; // from the loss of the match connection until the player has confirmed it
+// The match server has taken the connection, but no battle came: the player isn't taken there again by himself.
+inline auto& LeavesSilentRoom = common::PerPlayer<bool>();
+
+void ListenToConnection();                         // once, before the first one
+bool Connect(const std::string& ip, int32_t port); // false: no such address
+// Told when the connection has ended, or at a refusal. Without answer and settlement in time it counts as lost.
+void LeaveMatch(Callback callback);
+// Until the connection can be used again; at once when there is none.
+common::Task<> ConnectionEnd();
+void ForgetConnection(); // it has gone without a word
+// ms: for an answer to leaving, for the room, and from there until the battle moves.
+extern int32_t LeaveTimeout, JoinTimeout, BeginTimeout;
+void RefuseRoom(); // one whose mode this client doesn't have: out of it, and Play works again
+void TestStart();
+void SendResult(const BattleResult& result);
+void Disconnect();
+
+} // namespace client::MatchUtils

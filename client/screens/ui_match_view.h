@@ -1,0 +1,35 @@
+#pragma once
+#include <cstdint>
+
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Text;
+}
+namespace client {
+
+class DuvText;
+
+// The face of the wait while a ticket runs: for how long, and how many players there are.
+class UIMatchView : public engine::Component {
+  public:
+    engine::Ref<DuvText> numText;
+    engine::Ref<engine::Text> timeText;
+    engine::Ref<engine::Object> cancelNode;
+    int64_t showNumMs = 4000; // for so long the number of players stays away
+
+    void Show(bool isShow);
+    void OnCancelBtn();
+    void OnNowBtn();
+
+    void OnEnable() override;
+    void OnFrame() override;
+
+  private:
+    void Refresh();
+    bool m_isHost = false, m_startsNow = false;
+    int64_t m_showTime = 0; // Unix ms
+    int32_t m_players = -1, m_needed = -1, m_seconds = -1;
+};
+
+} // namespace client
