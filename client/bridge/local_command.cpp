@@ -8,7 +8,7 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
 #include "sim/actors/player_data.h"
-#include "sim/model/commands.h"
+#include "sim/commands/all.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/tactical_prop_config.h"

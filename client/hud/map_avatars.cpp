@@ -12,7 +12,7 @@
 #include "engine/reflect/register.h"
 #include "engine/ui/image.h"
 #include "lockstep/session/sim_game.h"
-#include "sim/model/commands.h"
+#include "sim/commands/cue.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 

@@ -1,6 +1,7 @@
 #include "sim/actors/avatar_utils.h"
 #include "sim/model/avatar.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 #include "sim/model/input_link.h"
 #include "sim/model/log_utils.h"
 

@@ -16,6 +16,7 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/ai_data.h"
 #include "sim/model/components.h"
+#include "sim/model/frame_events.h"
 #include "sim/runtime/simple_frame.h"
 #include "sim/runtime/transform_utils.h"
 #include "sim/tables/ai_level_config.h"

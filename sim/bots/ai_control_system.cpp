@@ -1,6 +1,6 @@
+#include "sim/commands/all.h"
 #include "sim/match/env_query_system.h"
 #include "sim/model/avatar.h"
-#include "sim/model/commands.h"
 #include "sim/model/env_info.h"
 #include "sim/model/systems.h"
 

@@ -1,7 +1,7 @@
 #include "lockstep/nav/navigation.h"
 #include "sim/bots/path_find_system.h"
+#include "sim/commands/search_path.h"
 #include "sim/model/ai_agent.h"
-#include "sim/model/commands.h"
 #include "sim/model/systems.h"
 
 // Sends a person's character along a path when the device asked for one.

@@ -3,11 +3,12 @@
 #include "sim/combat/combat_fsm_states.h"
 #include "sim/combat/combat_fsm_utils.h"
 #include "sim/combat/kda_record_system.h"
+#include "sim/commands/cached_command.h"
+#include "sim/commands/rebirth.h"
 #include "sim/match/frame_extensions.h"
 #include "sim/match/squad_flag_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
-#include "sim/model/commands.h"
 #include "sim/model/damageable.h"
 #include "sim/model/input_link.h"
 #include "sim/model/kda.h"
@@ -58,9 +59,7 @@ void DeathToIdle(Frame& frame, EntityHandle entity) {
     CombatFsm& fsm = frame.Get<CombatFsm>(entity);
     fsm.Duration = 0;
     fsm.IsDeath = false;
-    CommandAttack::InitCache();
-    CommandSwitch::InitCache();
-    CommandTac::InitCache();
+    InitCachedCommands();
 }
 
 } // namespace CombatFsmDeath

@@ -12,6 +12,7 @@
 #include "sim/model/avatar_state.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/frame_events.h"
 #include "sim/model/input_link.h"
 #include "sim/model/kda.h"
 #include "sim/model/reward.h"

@@ -2,6 +2,7 @@
 
 #include "sim/graphs/sd_events.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/model/frame_events.h"
 #include "sim/model/param_container.h"
 #include "sim/model/systems.h"
 

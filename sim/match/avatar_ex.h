@@ -75,7 +75,8 @@ namespace AvatarEx {
 
 // The input that steers the entity: an AI's, else its player's. link: the entity's; null: none. Null: nobody steers it.
 Input* GetPLayerInput(ThreadFrameView frame, EntityHandle entity, const InputLink* link);
-// The first command of that class that drives the entity in this tick: an AI's own, else its player's. Null: none.
+// The first command of that class that drives the entity in this tick: a bot's own where an AI steers, else its
+// player's. Null: none. What a player sent, whoever steers: commands/command.h.
 const CommandBase* GetPlayerCommand(ThreadFrameView frame, EntityHandle entity, int classId);
 void SetAIMoveEnable(ThreadFrameView frame, EntityHandle entity, bool enable);
 bool GetAIMoveEnable(ThreadFrameView frame, EntityHandle entity);

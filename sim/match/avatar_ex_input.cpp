@@ -1,5 +1,5 @@
+#include "sim/commands/command.h"
 #include "sim/match/avatar_ex.h"
-#include "sim/match/command_extensions.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
@@ -26,7 +26,7 @@ const CommandBase* GetPlayerCommand(ThreadFrameView frame, EntityHandle entity, 
     const AIAgent* agent = frame->TryGet<AIAgent>(entity);
     const InputLink* link = frame->TryGet<InputLink>(entity);
     if (!agent || !link) return nullptr;
-    if (!IsSteered(*agent)) return CommandExtensions::GetPlayerCommand(frame, link->Player, classId);
+    if (!IsSteered(*agent)) return CommandExtensions::GetSentCommand(frame, link->Player, classId);
     if (agent->AICommand.Type == AICommandType::None) return nullptr;
     const CommandBase* command = agent->AICommand.GetAICommand(link->Player);
     return command && command->TypeId() == classId ? command : nullptr;

@@ -1,5 +1,9 @@
 #include "sim/match/env_query_system.h"
 
+#include "sim/commands/env_entity.h"
+#include "sim/commands/env_prop.h"
+#include "sim/commands/env_widget.h"
+#include "sim/commands/fov_obstacle.h"
 #include "sim/match/common_ex_props.h"
 #include "sim/match/common_ex_targets.h"
 #include "sim/match/common_ex_widgets.h"
@@ -7,7 +11,6 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/physics_query_system.h"
 #include "sim/match/prop_node_ex.h"
-#include "sim/model/commands.h"
 #include "sim/model/env_info.h"
 #include "sim/model/physics_query.h"
 #include "sim/model/systems.h"

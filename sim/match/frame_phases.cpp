@@ -13,6 +13,7 @@
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/config_utils.h"
 #include "sim/tables/npc_spawn_config.h"

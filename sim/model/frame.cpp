@@ -3,9 +3,8 @@
 #include <cstring>
 
 #include "lockstep/frame/every_field.h"
-
 #include "sim/model/casting.h"
-#include "sim/model/commands.h"
+#include "sim/model/command_setup.h"
 #include "sim/model/components.h"
 #include "sim/model/delete_flyer.h"
 #include "sim/model/event_buffers.h"

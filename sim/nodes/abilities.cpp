@@ -3,6 +3,7 @@
 #include "sim/graphs/sd_core.h"
 #include "sim/model/ability.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 #include "sim/tables/buff_config.h"
 
 // Nodes that steer an ability and give or take buffs.

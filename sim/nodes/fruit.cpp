@@ -4,6 +4,7 @@
 #include "sim/match/versus_system.h"
 #include "sim/model/delay_create.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 #include "sim/model/kda.h"
 #include "sim/model/knapsack.h"
 #include "sim/runtime/generate_entity_utils.h"

@@ -3,6 +3,7 @@
 
 #include "sim/model/event_buffers.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 
 // The road by which most view events leave the simulation, from worker slices too: pushed during the tick, raised near
 // its end on the simulation thread, in the order of the pushes. Between ticks nothing waits here.

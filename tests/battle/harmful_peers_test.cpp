@@ -9,7 +9,7 @@
 #include <random>
 
 #include "common/log.h"
-#include "sim/model/commands.h"
+#include "sim/commands/all.h"
 #include "sim/model/input.h"
 #include "sim/model/input_link.h"
 #include "tools/battle/local_battle.h"

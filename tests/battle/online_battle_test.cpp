@@ -7,7 +7,7 @@
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/session.h"
 #include "lockstep/session/sim_game.h"
-#include "sim/model/commands.h"
+#include "sim/commands/all.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "tests/relay/room.h"

@@ -5,7 +5,7 @@
 #include <random>
 
 #include "common/log.h"
-#include "sim/model/commands.h"
+#include "sim/commands/surrender.h"
 #include "sim/model/input.h"
 #include "tools/battle/local_battle.h"
 

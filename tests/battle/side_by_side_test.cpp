@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "common/log.h"
-#include "sim/model/commands.h"
+#include "sim/commands/env_widget.h"
 #include "tools/battle/local_battle.h"
 
 // Several battles in one process: each goes as it would alone.

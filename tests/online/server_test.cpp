@@ -3,7 +3,8 @@
 #include <set>
 
 #include "common/content.h"
-#include "sim/model/commands.h"
+#include "sim/commands/all.h"
+#include "sim/model/command_setup.h"
 #include "sim/model/runtime_player.h"
 #include "tests/content_folder.h"
 #include "tools/server/deeds.h"

@@ -3,9 +3,9 @@
 
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/system.h"
+#include "sim/commands/all.h"
 #include "sim/model/ai_agent.h"
 #include "sim/model/avatar.h"
-#include "sim/model/commands.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"

@@ -9,7 +9,6 @@
 #include "sim/match/versus_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
-#include "sim/model/commands.h"
 #include "sim/model/input_link.h"
 #include "sim/model/movable.h"
 #include "sim/model/qrandom.h"

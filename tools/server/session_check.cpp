@@ -1,7 +1,11 @@
 #include "tools/server/session_check.h"
 
 #include "client/net/room_players.h"
-#include "sim/model/commands.h"
+#include "sim/commands/match_end.h"
+#include "sim/commands/rebirth.h"
+#include "sim/commands/sync_players.h"
+#include "sim/commands/test.h"
+#include "sim/model/command_setup.h"
 #include "sim/model/runtime_player.h"
 
 namespace tools {

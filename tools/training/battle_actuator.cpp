@@ -4,7 +4,7 @@
 
 #include "common/log.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/model/commands.h"
+#include "sim/commands/all.h"
 #include "sim/model/knapsack.h"
 #include "sim/tables/tactical_prop_config.h"
 #include "tools/training/duv_agent.h"

@@ -1,6 +1,6 @@
 #include "tools/training/entity_sensor.h"
 
-#include "sim/model/commands.h"
+#include "sim/commands/env_entity.h"
 #include "tools/training/duv_agent.h"
 #include "tools/training/training_utils.h"
 

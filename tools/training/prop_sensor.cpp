@@ -1,8 +1,8 @@
 #include "tools/training/prop_sensor.h"
 
+#include "sim/commands/env_prop.h"
 #include "sim/match/common_ex_props.h"
 #include "sim/match/frame_extensions_props.h"
-#include "sim/model/commands.h"
 #include "sim/tables/prop_box_config.h"
 #include "sim/tables/prop_config.h"
 #include "tools/training/duv_agent.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/model/commands.h"
+#include "sim/commands/raycast.h"
 #include "tools/training/battle_sensor.h"
 #include "tools/training/training_utils.h"
 

@@ -1,8 +1,8 @@
 #include "tools/training/widget_sensor.h"
 
+#include "sim/commands/env_widget.h"
 #include "sim/match/common_ex_fruit.h"
 #include "sim/match/env_info_system.h"
-#include "sim/model/commands.h"
 #include "sim/tables/interaction_config.h"
 #include "tools/training/duv_agent.h"
 #include "tools/training/training_utils.h"

@@ -4,6 +4,7 @@
 #include "sim/actors/player_data.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/falling.h"
+#include "sim/model/frame_events.h"
 #include "sim/tables/birth_config.h"
 #include "tests/sim/match/match_fixture.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
+#include "sim/model/frame_events.h"
 #include "sim/model/register_components.h"
 #include "sim/tables/config_utils.h"
 #include "tests/content_folder.h"

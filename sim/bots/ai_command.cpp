@@ -1,8 +1,8 @@
 #include <cstring>
 
 #include "common/errors.h"
+#include "sim/commands/all.h"
 #include "sim/model/ai_agent.h"
-#include "sim/model/commands.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
 

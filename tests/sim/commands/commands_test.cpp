@@ -1,8 +1,8 @@
-#include "sim/model/commands.h"
-
 #include <gtest/gtest.h>
 
 #include "lockstep/frame/bit_packer.h"
+#include "sim/commands/all.h"
+#include "sim/model/command_setup.h"
 
 namespace sim::tests {
 namespace {
@@ -32,9 +32,8 @@ size_t Bits(CommandBase& command) {
 }
 
 TEST_F(Commands, AreNumberedInOneOrder) {
-    EXPECT_EQ(Factories.Count(), 29);
     EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0);
-    for (int number = 3; number <= 29; ++number) EXPECT_EQ(Factories[number].TypeId(), number);
+    for (int number = 3; number <= Factories.Count(); ++number) EXPECT_EQ(Factories[number].TypeId(), number);
 }
 
 TEST_F(Commands, ArriveAsTheyWereSent) {

@@ -1,0 +1,19 @@
+#pragma once
+#include "sim/commands/cached_command.h"
+
+namespace sim {
+
+// One shot or blow; held fire comes by the player's input. WeaponSystem goes on from here.
+struct CommandAttack : PlayerCommand<CommandAttack, 4>, CachedCommand<CommandAttack> {
+    FixedVector2 Direction;
+    RECORD(CommandAttack, ClassId, Direction)
+
+    void Bound() { Direction = Bounded(Direction); }
+    static const CommandAttack* Check(Frame& frame, EntityHandle entity) {
+        const CommandAttack* command = MayAct(frame, entity, ForbiddenType::Attack) ? Get(frame, entity) : nullptr;
+        if (command) InitCache();
+        return command;
+    }
+};
+
+} // namespace sim

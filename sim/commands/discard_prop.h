@@ -1,0 +1,18 @@
+#pragma once
+#include "sim/commands/command.h"
+#include "sim/match/frame_extensions.h"
+
+namespace sim {
+
+// Throws something out of the backpack. KnapsackSystem goes on from here.
+struct CommandDiscardProp : PlayerCommand<CommandDiscardProp, 5, SentBy::People> {
+    int32_t PropId = 0;
+    int32_t Val = 0; // how much of it
+    RECORD(CommandDiscardProp, ClassId, PropId, Val)
+
+    static const CommandDiscardProp* Check(Frame& frame, EntityHandle entity) {
+        return FrameExtensions::InGaming(frame) && !IsDead(frame, entity) ? Get(frame, entity) : nullptr;
+    }
+};
+
+} // namespace sim

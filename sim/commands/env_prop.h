@@ -1,0 +1,16 @@
+#pragma once
+#include "sim/commands/command.h"
+
+namespace sim {
+
+// What lies around to be picked up. EnvQuerySystem answers.
+struct CommandEnvProp : PlayerCommand<CommandEnvProp, 18> {
+    int32_t Range = 0;
+    sim::PropBoxState PropBoxState{};
+    sim::ECollectPropType ECollectPropType{};
+    RECORD(CommandEnvProp, ClassId, Range, PropBoxState, ECollectPropType)
+
+    static const CommandEnvProp* Check(ThreadFrameView frame, EntityHandle entity);
+};
+
+} // namespace sim

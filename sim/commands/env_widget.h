@@ -1,0 +1,21 @@
+#pragma once
+#include "sim/commands/command.h"
+#include "sim/match/frame_extensions.h"
+
+namespace sim {
+
+// Which teleports or fruit are around. EnvQuerySystem answers.
+struct CommandEnvWidget : PlayerCommand<CommandEnvWidget, 19> {
+    int32_t Range = 0;
+    sim::EnvWidgetType EnvWidgetType{};
+    RECORD(CommandEnvWidget, ClassId, Range, EnvWidgetType)
+
+    bool IsSound() const { return EnvWidgetType <= sim::EnvWidgetType::Fruit; }
+    static const CommandEnvWidget* Check(ThreadFrameView frame, EntityHandle entity) {
+        if (!FrameExtensions::InGaming(frame)) return nullptr;
+        ProfilerScope scope("CommandEnvWidget.Check");
+        return GetOfPlayer(frame, entity);
+    }
+};
+
+} // namespace sim

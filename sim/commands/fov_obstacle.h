@@ -1,0 +1,19 @@
+#pragma once
+#include "sim/commands/command.h"
+
+namespace sim {
+
+// What blocks the view around. EnvQuerySystem answers.
+struct CommandFovObstacle : PlayerCommand<CommandFovObstacle, 20> {
+    FixedNum Range;
+    sim::StealthType StealthType{};
+    sim::PeculiarType PeculiarType{};
+    RECORD(CommandFovObstacle, ClassId, Range, StealthType, PeculiarType)
+
+    static const CommandFovObstacle* Check(ThreadFrameView frame, EntityHandle entity) {
+        ProfilerScope scope("CommandFovObstacle.Check");
+        return GetOfPlayer(frame, entity);
+    }
+};
+
+} // namespace sim

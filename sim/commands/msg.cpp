@@ -1,0 +1,24 @@
+#include "sim/commands/msg.h"
+
+#include "sim/model/avatar.h"
+#include "sim/model/effect.h"
+#include "sim/model/frame_events.h"
+#include "sim/runtime/common_utils.h"
+#include "sim/runtime/effect_util.h"
+
+namespace sim {
+
+void CommandMsg::Check(Frame& frame, EntityHandle entity) {
+    const CommandMsg* command = Get(frame, entity);
+    if (!command) return;
+    if (command->Type != 1) {
+        frame.Events.OnMsg(entity, command->Type, command->Value, command->Msg);
+        return;
+    }
+    const Avatar* avatar = frame.TryGet<Avatar>(entity);
+    if (command->Value == 0 || !avatar || !frame.Has<EffectContainer>(entity) || !frame.Has<Pose3D>(entity)) return;
+    EffectUtil::DispatchEvent(frame, entity, command->Value, avatar->SkinId, EffectEventType::Auto,
+                              CommonUtils::EffectInstId(frame, entity), 0, EffectVisibleType::All, {}, {}, {});
+}
+
+} // namespace sim

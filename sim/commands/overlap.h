@@ -1,0 +1,33 @@
+#pragma once
+#include "sim/commands/raycast.h"
+
+namespace sim {
+
+struct OverlapInput {
+    FixedNum Forward;
+    FixedNum Height;
+    FixedNum Radius;
+    FixedNum Range;
+    OverlapType Type{};
+    RECORD(OverlapInput, 0, Forward, Height, Radius, Range, Type)
+
+    void Serialize(BitPacker& stream) {
+        int32_t type = int32_t(Type); // 32 bits on the way
+        for (FixedNum* each : {&Forward, &Height, &Radius, &Range}) stream.Serialize(*each);
+        stream.Serialize(type);
+        Type = OverlapType(type);
+    }
+};
+
+// Which shapes around a training agent touch something. No session lists the command, so it never travels.
+struct CommandOverlap : PlayerCommand<CommandOverlap, 30> {
+    std::vector<OverlapInput> OverlapInputList;
+    RECORD(CommandOverlap, ClassId, OverlapInputList)
+
+    static const CommandOverlap* Check(Frame& frame, EntityHandle entity) {
+        const CommandOverlap* command = MaySense(frame, entity) ? GetOfPlayer(frame, entity) : nullptr;
+        return command && command->OverlapInputList.size() <= MaxSensors ? command : nullptr;
+    }
+};
+
+} // namespace sim

@@ -1,0 +1,17 @@
+#pragma once
+#include "sim/commands/command.h"
+#include "sim/model/combat_fsm.h"
+
+namespace sim {
+
+// Heals by the bottle. ComBatFsmReplenishBlood goes on from here; who is down can't.
+struct CommandReplenishBlood : PlayerCommand<CommandReplenishBlood, 11> {
+    RECORD(CommandReplenishBlood, ClassId)
+
+    static const CommandReplenishBlood* Check(Frame& frame, EntityHandle entity) {
+        if (!MayAct(frame, entity, ForbiddenType::ReplenishBlood)) return nullptr;
+        return frame.Get<CombatFsm>(entity).State == CombatState::Fall ? nullptr : Get(frame, entity);
+    }
+};
+
+} // namespace sim

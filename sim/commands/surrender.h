@@ -1,0 +1,13 @@
+#pragma once
+#include "sim/commands/command.h"
+
+namespace sim {
+
+// Leaves the battle: the character dies as if by the poison, and a bounty is lost.
+struct CommandSurrender : PlayerCommand<CommandSurrender, 23, SentBy::People> {
+    RECORD(CommandSurrender, ClassId)
+
+    static void Check(Frame& frame, EntityHandle entity);
+};
+
+} // namespace sim

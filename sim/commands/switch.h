@@ -1,0 +1,22 @@
+#pragma once
+#include "sim/actors/forbidden_system.h"
+#include "sim/commands/cached_command.h"
+#include "sim/match/frame_extensions.h"
+
+namespace sim {
+
+// Takes another weapon in hand. ComBatFsmSwitch goes on from here, for the dead too.
+struct CommandSwitch : PlayerCommand<CommandSwitch, 13>, CachedCommand<CommandSwitch> {
+    int32_t Index = 0; // weapon slot; -1 repeats the cached switch
+    RECORD(CommandSwitch, ClassId, Index)
+
+    static const CommandSwitch* Check(Frame& frame, EntityHandle entity) {
+        if (FrameExtensions::InBanInteracting(frame)) return nullptr;
+        if (ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::SwitchWeapon)) return nullptr;
+        const CommandSwitch* command = Get(frame, entity);
+        if (command) InitCache();
+        return command;
+    }
+};
+
+} // namespace sim

@@ -1,0 +1,13 @@
+#pragma once
+#include "sim/commands/command.h"
+
+namespace sim {
+
+// What developers try out; UnitTestSystem takes it where the session's settings allow it.
+struct CommandTest : PlayerCommand<CommandTest, 29, SentBy::People> {
+    std::string Data;
+    std::string Data1;
+    RECORD(CommandTest, ClassId, Data, Data1)
+};
+
+} // namespace sim
