@@ -42,7 +42,9 @@ FrameContextUser::~FrameContextUser() = default;
 
 uint32_t Frame::GlobalsBytes() { return sizeof(Globals); }
 
-Frame::Frame(FrameContextUser& context) : FrameCore(context), Events(*this) {}
+Frame::Frame(FrameContextUser& context)
+    : FrameCore(context), m_events(std::make_unique<FrameEvents>(*this)), Events(*m_events) {}
+Frame::~Frame() = default;
 
 GameStatus Frame::GameStatus() const {
     const _globals_& g = *Global();

@@ -4,7 +4,6 @@
 
 #include "sim/model/component_list.h"
 #include "sim/model/enums.h"
-#include "sim/model/frame_events.h"
 #include "sim/model/globals.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
@@ -15,6 +14,7 @@ namespace sim {
 
 class AIDataTable;
 class EventBuffers;
+class FrameEvents;
 struct FramePool;
 class HitListPools;
 
@@ -38,15 +38,18 @@ class FrameContextUser : public FrameSharedContext {
 };
 
 class Frame : public FrameCore {
+    std::unique_ptr<const FrameEvents> m_events;
+
   public:
     static constexpr int MaxPlayers = 22;
 
     explicit Frame(FrameContextUser& context);
+    ~Frame() override;
     static uint32_t GlobalsBytes();
 
     FrameContextUser& Context() const { return static_cast<FrameContextUser&>(FrameCore::Context()); }
     _globals_* Global() const { return reinterpret_cast<_globals_*>(GameGlobals()); }
-    FrameEvents Events; // frame.Events.AvatarKill(...)
+    const FrameEvents& Events; // frame.Events.AvatarKill(...), with model/frame_events.h
 
     // The phase is never stored: it follows from the ticks at which phases began.
     sim::GameStatus GameStatus() const;
