@@ -3,6 +3,7 @@
 #include "lockstep/frame/core_systems.h"
 #include "sim/combat/bullet_main_system.h"
 #include "sim/combat/weapon_shots.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 
 #define TEST_CONTENT_DIR SOURCE_CONTENT_DIR "/../tests/content"
 #include "sim/setup/system_makers.h"

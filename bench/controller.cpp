@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "lockstep/physics/physics.h"
 #include "sim/actors/avatar_controller_utils.h"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"

@@ -5,7 +5,9 @@
 
 #include "sim/graphs/sd_graph.h"
 #include "sim/graphs/sd_graph_config.h"
+#include "sim/model/events.h"
 #include "sim/model/systems.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "tests/sim/battle_fixture.h"
 
 // What systems do hundreds of times in every tick. The aim: no allocation once warm.

@@ -1,8 +1,5 @@
 #pragma once
 #include "sim/commands/command.h"
-#include "sim/graphs/sd_events.h"
-#include "sim/model/avatar.h"
-#include "sim/model/frame_events.h"
 
 namespace sim {
 
@@ -10,13 +7,7 @@ namespace sim {
 struct CommandEntityInstantiated : PlayerCommand<CommandEntityInstantiated, 21, SentBy::People> {
     RECORD(CommandEntityInstantiated, ClassId)
 
-    static void Check(Frame& frame, EntityHandle entity) {
-        Avatar* avatar = frame.TryGet<Avatar>(entity);
-        if (!avatar || avatar->IsInstantiated || !Get(frame, entity)) return;
-        avatar->IsInstantiated = true;
-        frame.Events.Instantiated(entity);
-        SdOnEntityInstantiatedEvent::ExecuteEvent(frame, entity);
-    }
+    static void Check(Frame& frame, EntityHandle entity);
 };
 
 } // namespace sim

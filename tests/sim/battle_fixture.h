@@ -7,10 +7,8 @@
 #include "sim/model/ai_agent.h"
 #include "sim/model/avatar.h"
 #include "sim/model/components.h"
-#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/model/register_components.h"
-#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_setup.h"
 #include "sim/tables/config_utils.h"
 #include "sim/tables/damageable_config.h"
@@ -118,7 +116,6 @@ class Battle {
         auto* simulation = settings.Assets->Find<SimulationSettings>("Settings");
         simulation->MapName = "Small";
         settings.Simulation = simulation;
-        settings.Events = FrameEvents::Factories();
         settings.Session.Threads = threads;
         settings.Session.MinParallelMicros = 0;
         return settings;

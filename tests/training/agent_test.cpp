@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/match/frame_extensions_props.h"
+#include "sim/model/events.h"
 #include "sim/model/poison_circle.h"
 #include "tests/training/fighter.h"
 #include "tools/training/env_scene_controller.h"

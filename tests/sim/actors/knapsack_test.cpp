@@ -5,6 +5,7 @@
 #include "sim/actors/prop_node_utils.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
+#include "sim/model/events.h"
 #include "sim/model/tactical_prop.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/prop_config.h"

@@ -8,6 +8,7 @@
 #include "sim/actors/forbidden_system.h"
 #include "sim/actors/movement_main_system.h"
 #include "sim/actors/transfer_utils.h"
+#include "sim/model/events.h"
 #include "sim/model/exclude_collision.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_makers.h"

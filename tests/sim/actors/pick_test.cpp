@@ -5,6 +5,7 @@
 #include "sim/match/common_ex_props.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/env_info.h"
+#include "sim/model/events.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_makers.h"

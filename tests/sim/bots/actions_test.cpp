@@ -2,6 +2,7 @@
 #include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/casting.h"
+#include "sim/model/events.h"
 #include "sim/model/falling.h"
 #include "sim/model/forbidden.h"
 #include "sim/model/movable.h"

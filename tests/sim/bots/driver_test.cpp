@@ -10,6 +10,7 @@
 #include "sim/model/exclude_collision.h"
 #include "sim/model/harm.h"
 #include "sim/model/patrol.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_makers.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"

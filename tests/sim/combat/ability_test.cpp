@@ -6,6 +6,7 @@
 #include "sim/combat/ability_thread_system.h"
 #include "sim/combat/ability_utils.h"
 #include "sim/model/combat_fsm.h"
+#include "sim/model/events.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_makers.h"
 #include "tests/sim/battle_tables.h"

@@ -9,6 +9,7 @@
 #include "sim/combat/weapon_system.h"
 #include "sim/combat/weapon_utils.h"
 #include "sim/graphs/state_dev_system.h"
+#include "sim/model/events.h"
 #include "sim/setup/system_makers.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/birth_config.h"

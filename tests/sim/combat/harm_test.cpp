@@ -6,6 +6,7 @@
 #include "sim/combat/kda_record_system.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
+#include "sim/model/events.h"
 #include "sim/model/filter.h"
 #include "sim/model/kda.h"
 #include "sim/model/obstacle.h"

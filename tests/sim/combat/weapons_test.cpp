@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/combat/weapon_utils.h"
+#include "sim/model/events.h"
 #include "tests/sim/battle_fixture.h"
 
 namespace sim::tests {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/graphs/param_utils.h"
+#include "sim/model/events.h"
 #include "sim/model/param_container.h"
 #include "sim/setup/system_makers.h"
 #include "tests/sim/battle_fixture.h"

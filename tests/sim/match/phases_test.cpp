@@ -4,6 +4,7 @@
 #include "sim/match/challenge_utils.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/match/versus_util.h"
+#include "sim/model/events.h"
 #include "sim/model/kda.h"
 #include "sim/model/poison_circle.h"
 #include "sim/model/reward.h"

@@ -3,8 +3,10 @@
 #include "common/log.h"
 #include "sim/actors/player_data.h"
 #include "sim/match/frame_extensions_props.h"
+#include "sim/model/events.h"
 #include "sim/model/falling.h"
 #include "sim/model/frame_events.h"
+#include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/tables/birth_config.h"
 #include "tests/sim/match/match_fixture.h"
 

@@ -1,3 +1,4 @@
+#include "lockstep/physics/physics.h"
 #include "sim/model/bullet.h"
 #include "tests/sim/nodes/nodes_battle.h"
 

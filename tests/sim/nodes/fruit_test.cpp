@@ -1,3 +1,4 @@
+#include "sim/model/events.h"
 #include "sim/tables/versus_game_config.h"
 #include "tests/sim/graphs/graphs_frame.h"
 #include "tests/sim/nodes/nodes_battle.h"

@@ -1,3 +1,4 @@
+#include "sim/model/events.h"
 #include "sim/tables/movable_config.h"
 #include "tests/sim/nodes/nodes_battle.h"
 

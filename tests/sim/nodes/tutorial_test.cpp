@@ -1,5 +1,6 @@
 #include "sim/match/frame_extensions.h"
 #include "sim/model/delete_flyer.h"
+#include "sim/model/events.h"
 #include "sim/model/grassland.h"
 #include "sim/model/scout.h"
 #include "sim/runtime/entity_command_buffer_system.h"

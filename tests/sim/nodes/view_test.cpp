@@ -1,5 +1,6 @@
 #include "common/log.h"
 #include "sim/model/effect.h"
+#include "sim/model/events.h"
 #include "sim/model/log_utils.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "tests/sim/graphs/graphs_frame.h"

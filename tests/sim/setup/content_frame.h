@@ -1,7 +1,6 @@
 #pragma once
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
-#include "sim/model/frame_events.h"
 #include "sim/model/register_components.h"
 #include "sim/tables/config_utils.h"
 #include "tests/content_folder.h"
@@ -28,7 +27,6 @@ struct ContentFrame {
         settings.Systems = std::move(systems);
         settings.Assets = Assets;
         settings.Map = Map = Assets->Find<SimMap>("Maps/" + map);
-        settings.Events = FrameEvents::Factories();
         settings.Seed = 1;
         Context = std::make_unique<FrameContextUser>(std::move(settings));
         Frame = std::make_unique<sim::Frame>(*Context);

@@ -1,7 +1,6 @@
 #pragma once
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
-#include "sim/model/frame_events.h"
 #include "sim/model/register_components.h"
 #include "sim/tables/config_utils.h"
 #include "tests/content_folder.h"
@@ -40,7 +39,6 @@ struct TableFrame {
         auto* simulation = assets->Find<SimulationSettings>("Settings");
         simulation->MapName = settings.Map->SceneName;
         settings.Simulation = simulation;
-        settings.Events = FrameEvents::Factories();
         return settings;
     }
 };
