@@ -2,15 +2,11 @@
 
 #include <algorithm>
 
-#include "client/framework/engine_object_extend.h"
-#include "client/framework/logger_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/node_pools.h"
 #include "client/widgets/ra_item.h"
-#include "client/widgets/ra_num.h"
 #include "client/widgets/widget_tools.h"
-#include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/group.h"
@@ -20,9 +16,7 @@ namespace client {
 
 using engine::Object;
 
-COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, testNode, testList, startNum, numVal, totalTime,
-          numNode, startFillAmount, fillAmount, fillTime, fillNode, rapStartVal, rapAddVal, rapAddVal2, rapNode, RATest,
-          NumTest, FillTest, RapInit, RapTest, RapTest2, Hide)
+COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, Hide)
 
 static std::map<std::string, ModelAsset> s_dict; // survives the controller: what was preloaded isn't again
 static NodePools<std::string> s_pools;
@@ -41,7 +35,6 @@ void RAController::Init() {
 void RAController::OnAwake() {
     if (!s_instance) s_instance = this;
     if (nodeCanvasGroup) nodeCanvasGroup->alpha = 0;
-    SetShown(testNode, false);
     Preload();
 }
 engine::ComponentTask<> RAController::Preload() {
@@ -116,38 +109,5 @@ void RAController::HideNode() {
     m_isHide = true;
     nodeCanvasGroup->alpha = 0;
 }
-
-// --- To try it out
-
-void RAController::RATest() {
-    m_tempTestList.clear();
-    std::ranges::copy_if(testList, std::back_inserter(m_tempTestList), &RATestData::valid);
-    if (m_tempTestList.empty()) common::SimLog::Error("测试数据为空");
-    if (std::exchange(m_isTest, true)) return;
-    PlayNext(0, [this] {
-        common::SimLog::Info("测试完成");
-        m_isTest = false;
-    });
-}
-void RAController::PlayNext(int32_t index, std::function<void()> callback) {
-    if (index >= int32_t(m_tempTestList.size())) return callback();
-    const RATestData& data = m_tempTestList[size_t(index)];
-    auto place = [this](const engine::Ref<Object>& object, glm::vec3 point) {
-        const glm::vec2 at =
-            object ? engine::CanvasPosition(*object) : engine::CanvasPosition(Owner()) + glm::vec2(point);
-        return glm::vec3(at, 0);
-    };
-    Play(data.num, data.key, place(data.start, data.startPoint), place(data.target, data.targetPoint), {},
-         [this, index, callback](bool, bool) { PlayNext(index + 1, callback); });
-}
-void RAController::NumTest() {
-    RANum::Play(*numNode, startNum, numVal, totalTime, [] { LoggerManager::UError("数字滚动完成"); });
-}
-void RAController::FillTest() {
-    RAFill::Play(*fillNode, startFillAmount, fillAmount, fillTime, [] { LoggerManager::UError("图片进度条完成"); });
-}
-void RAController::RapInit() { RAProgress::Init(*rapNode, rapStartVal); }
-void RAController::RapTest() { RAProgress::Play(*rapNode, rapAddVal); }
-void RAController::RapTest2() { RAProgress::Play(*rapNode, rapAddVal2); }
 
 } // namespace client

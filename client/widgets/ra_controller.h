@@ -26,14 +26,6 @@ struct RAData {
     engine::Asset<engine::Object> assetRef; // with a RAItem
     RECORD(RAData, 0, name, key, type, assetRef)
 };
-struct RATestData {
-    bool valid = false;
-    engine::Ref<engine::Object> start, target; // none: the points
-    glm::vec3 startPoint{0}, targetPoint{0};
-    std::string key;
-    int32_t num = 0;
-    RECORD(RATestData, 0, valid, start, startPoint, target, targetPoint, key, num)
-};
 
 // Lets rewards burst out of one place and fly to their counter at another. Places are points on the canvas.
 //     RAController::Play(12, "Star", from, to, [](int index, int total) { ... }, [](bool isEnd, bool isAllEnd) { ...
@@ -62,22 +54,6 @@ class RAController : public engine::Component {
     engine::Ref<engine::Group> nodeCanvasGroup; // in which they fly
     std::vector<RAData> rAList;
 
-    // To try it out.
-    engine::Ref<engine::Object> testNode;
-    std::vector<RATestData> testList;
-    int32_t startNum = 100, numVal = 150;
-    float totalTime = 3;
-    engine::Ref<engine::Object> numNode, fillNode, rapNode;
-    float startFillAmount = 0.1f, fillAmount = 0.5f, fillTime = 3;
-    float rapStartVal = 0.1f, rapAddVal = 0.1f, rapAddVal2 = 0.1f;
-    void RATest();
-    void PlayNext(int32_t index, std::function<void()> callback);
-    void NumTest();
-    void FillTest();
-    void RapInit();
-    void RapTest();
-    void RapTest2();
-
     void OnAwake() override;
 
   private:
@@ -85,10 +61,9 @@ class RAController : public engine::Component {
     void EndPlay(const std::string& key, engine::Ref<engine::Object> node, const EndCallback& callback);
     void ItemInvoke(const ItemCallback& callback, int32_t index, int32_t total) const;
     void EndInvoke(const EndCallback& callback, bool isEnd, bool isAllEnd) const;
-    bool m_isHide = false, m_isTest = false;
+    bool m_isHide = false;
     std::map<std::string, int> m_nodeDict; // plays that run, by key
     std::map<int32_t, std::string> m_typeToKeyDict;
-    std::vector<RATestData> m_tempTestList;
 };
 
 } // namespace client

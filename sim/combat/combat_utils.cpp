@@ -41,10 +41,6 @@ FixedVector3 InverseTransformPoint(FixedVector3 point, FixedVector3 target, Fixe
     return FixedQuaternion::Euler(angles).Conjugate() * (target - point);
 }
 
-bool InState(ICombatState mask, CombatState state) {
-    return state >= CombatState::Idle && state <= CombatState::Ghost && (int32_t(mask) >> int32_t(state) & 1) != 0;
-}
-
 void PushToEntities(ThreadFrameView frame, std::vector<EntityHandle>& list, EntityHandle target, FixedVector3 point) {
     const Pose3D* pose = frame->TryGet<Pose3D>(target);
     if (!pose || std::find(list.begin(), list.end(), target) != list.end()) return;

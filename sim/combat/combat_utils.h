@@ -27,7 +27,7 @@ FixedVector3 TransformPointWithDir(FixedVector3 point, FixedVector3 target, Fixe
 // And back; the angles are those of a rotation.
 FixedVector3 InverseTransformPoint(FixedVector3 point, FixedVector3 target, FixedVector3 angles);
 
-bool InState(ICombatState mask, CombatState state);
+using sim::InState; // whether a set of combat states holds one
 // Keeps the list in order of distance to the point on the ground. Each entity once.
 void PushToEntities(ThreadFrameView frame, std::vector<EntityHandle>& list, EntityHandle target, FixedVector3 point);
 

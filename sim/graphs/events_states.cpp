@@ -67,11 +67,8 @@ struct SdFamStateChange3Event : ChoiceEvent {
     ICombatState InputState{};
     SD_NODE(SdFamStateChange3Event, ChoiceEvent, InputPreviousState, InputState, True, False)
 
-    static bool Fits(ICombatState states, CombatState state) {
-        return state != CombatState::Any && HasFlag(states, ICombatState(1 << (int(state) & 31)));
-    }
     void Set(CombatState previous, CombatState state) {
-        IsTrue = Fits(InputPreviousState, previous) && Fits(InputState, state);
+        IsTrue = InState(InputPreviousState, previous) && InState(InputState, state);
     }
 };
 

@@ -49,26 +49,6 @@ enum class EHarmSource : uint8_t {
 ENUM_NAMES(EHarmSource, None, Weapon, ShortWeapon, Ability, Buff, Poison, TacticalProp, Base, Npc, All)
 SIM_FLAGS(EHarmSource)
 
-// Sets of combat states: bit n stands for state n.
-enum class ECombatState : int32_t {
-    Idle = 1,
-    Aim = 2,
-    Attack = 4,
-    Reload = 8,
-    Throwing = 16,
-    Switch = 32,
-    ReplenishBlood = 64,
-    Pick = 128,
-    Spell = 256,
-    Fall = 512,
-    Death = 1024,
-    PreSpell = 2048,
-    Ghost = 4096
-};
-ENUM_NAMES(ECombatState, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
-           PreSpell, Ghost)
-SIM_FLAGS(ECombatState)
-
 // What a character does and can do, whoever steers it. A missing component gives the neutral answer; a distance that
 // can't be measured is FixedNum::Max(). isShowLog: tells the bots' log.
 namespace AvatarEx {

@@ -95,6 +95,9 @@ enum class ICombatState : int32_t {
 ENUM_NAMES(ICombatState, None, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
            PreSpell, Ghost)
 SIM_FLAGS(ICombatState)
+inline bool InState(ICombatState states, CombatState state) { // Any is in none
+    return state >= CombatState::Idle && state <= CombatState::Ghost && HasFlag(states, ICombatState(1 << int(state)));
+}
 enum class SwitchWeaponType : int32_t { In, Out };
 ENUM_NAMES(SwitchWeaponType, In, Out)
 enum class ReplenishBloodState : int32_t { Start, Success, End };

@@ -32,6 +32,7 @@ class BirthConfig : public SimAsset {
     TABLE(BirthConfig, Length, GameModel, WaitTime, BanInteractTime, BanWaitTime, m_IsAITraining, RebirthInterval,
           RebirthType, Groups)
 
+    // Those in force: of the map that was loaded last, and these before any was.
     static inline FixedNum Length1;
     static inline sim::GameModel GameModel1{};
     static inline int32_t WaitTime1 = 300;
