@@ -9,6 +9,7 @@
 
 #include "common/errors.h"
 #include "common/file.h"
+#include "common/json_content.h"
 
 namespace common {
 
@@ -206,6 +207,15 @@ struct JsonReader {
             if (sorted[i]->Name() == sorted[i - 1]->Name()) refuse(*sorted[i]);
     }
 
+    static void Replace(JsonValue& value, const JsonValue& names) {
+        if (value.IsText() && value.Text().starts_with('$')) {
+            if (const JsonValue* named = names.Find(value.Text().substr(1)))
+                value.m_kind = named->m_kind, value.m_text = named->m_text, value.m_size = named->m_size;
+        } else if (&value != &names && value.m_kind >= JsonValue::Kind::List) {
+            for (uint32_t i = 0; i < value.m_size; ++i) Replace(value.m_items[i], names);
+        }
+    }
+
     void Value(JsonValue& value, int depth) {
         Skip();
         value.m_line = Line;
@@ -297,6 +307,30 @@ JsonDocument JsonDocument::Parse(std::string text, std::string_view file) {
 JsonDocument JsonDocument::Load(const std::string& file) {
     if (auto text = TryReadFile(file)) return Parse(std::move(*text), file);
     throw DataError(file + ":0: can't be read");
+}
+
+void UseNames(JsonDocument& document) {
+    const JsonValue* names = document.Root().Take("Names");
+    if (!names) return;
+    for (const JsonValue& each : names->AsObject())
+        if (!each.IsNumber()) each.AsText();
+    JsonReader::Replace(const_cast<JsonValue&>(document.Root()), *names);
+}
+
+static void AppendList(const JsonValue& list, std::string& text) {
+    for (const JsonValue& item : list) {
+        if (&item != list.begin()) text += ',';
+        if (item.IsList())
+            AppendList(item, text);
+        else
+            text += item.IsNumber() ? item.Text() : item.AsText();
+    }
+}
+std::string TextOf(const JsonValue& json) {
+    if (!json.IsList()) return std::string(json.AsText());
+    std::string text;
+    AppendList(json, text);
+    return text;
 }
 
 const JsonValue* JsonValue::Find(std::string_view name) const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/format.h"
+#include "common/json_content.h"
 
 namespace engine {
 
@@ -84,7 +85,7 @@ void ReadValue(const JsonValue& json, const Kind& kind, void* at, std::vector<Li
             *static_cast<double*>(at) = json.AsDouble();
         break;
     case Form::Text:
-        *static_cast<std::string*>(at) = json.AsText();
+        *static_cast<std::string*>(at) = common::TextOf(json);
         break;
     case Form::Floats:
         ReadFloats(json, {static_cast<float*>(at), kind.Size / sizeof(float)});

@@ -1,6 +1,5 @@
 #include "lockstep/assets/asset.h"
 
-#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <deque>
@@ -15,8 +14,7 @@
 #include <xxhash.h>
 
 #include "common/errors.h"
-#include "common/file.h"
-#include "common/json.h"
+#include "common/json_content.h"
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/sim_log.h"
 
@@ -99,24 +97,6 @@ AssetId AssetIdOf(std::string_view path) {
     return {XXH3_64bits(name.data(), name.size())};
 }
 
-// A file may name numbers and texts that say little by themselves, "Names": {"3 s": 90}, and then means them by "$3 s".
-static common::JsonDocument LoadDocument(const std::string& file) {
-    common::JsonDocument document = common::JsonDocument::Load(file);
-    const common::JsonValue* names = document.Root().Find("Names");
-    if (!names) return document;
-    std::string text = common::ReadFile(file);
-    for (const common::JsonValue& each : names->AsObject()) {
-        const std::string name = "\"$" + std::string(each.Name()) + "\"";
-        std::string value(each.IsNumber() ? each.Text() : each.AsText());
-        if (each.IsText()) value = "\"" + value + "\"";
-        for (size_t at = 0; (at = text.find(name, at)) != text.npos; at += value.size())
-            text.replace(at, name.size(), value);
-    }
-    document = common::JsonDocument::Parse(std::move(text), file);
-    document.Root().Take("Names");
-    return document;
-}
-
 struct AssetRegistry::Data {
     std::vector<std::unique_ptr<SimAsset>> Assets;
     IdTable Ids;
@@ -150,7 +130,8 @@ struct AssetRegistry::Loading {
         std::string name = ContentFile(path);
         File& file = Files.emplace_back(File{path, {}});
         if (!std::filesystem::is_regular_file(name)) return nullptr;
-        file.Document = LoadDocument(name);
+        file.Document = common::JsonDocument::Load(name);
+        common::UseNames(*file.Document);
         file.Document->Root().AsObject();
         return &file.Document->Root();
     }
@@ -283,22 +264,6 @@ void AssetRegistry::Add(std::unique_ptr<SimAsset> asset, std::string_view path, 
         SimAsset* added = asset.get();
         loading.Enter(std::move(asset), AssetPath(path), id.IsValid() ? id : AssetIdOf(path), nullptr);
         added->Loaded(*this);
-    });
-}
-
-void AssetRegistry::LoadFolder(std::string_view folder) {
-    namespace fs = std::filesystem;
-    std::string name = AssetPath(folder);
-    fs::path root = common::ContentFolder(), start = root / name;
-    std::vector<std::string> paths;
-    if (!fs::is_directory(start)) throw common::DataError(start.string() + " is no folder");
-    for (const auto& entry : fs::recursive_directory_iterator(start))
-        if (entry.is_regular_file() && entry.path().extension() == ".json")
-            paths.push_back(AssetPath(entry.path().lexically_relative(root).generic_string()));
-    std::sort(paths.begin(), paths.end());
-    Load([&](Loading& loading) {
-        for (const std::string& path : paths) loading.FileAt(path);
-        loading.LoadRest();
     });
 }
 

@@ -74,8 +74,6 @@ class AssetRegistry {
 
     // Enters an asset made by code, and runs its Loaded.
     void Add(std::unique_ptr<SimAsset> asset, std::string_view path, AssetId id = {});
-    // Reads every file below a folder of the content, in the order of their paths.
-    void LoadFolder(std::string_view folder);
     const std::vector<std::unique_ptr<SimAsset>>& All() const;
 
     struct Loading; // what is being loaded and not yet entered

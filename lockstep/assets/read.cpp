@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "common/errors.h"
+#include "common/json_content.h"
 #include "lockstep/assets/value_template.h"
 #include "lockstep/frame/sim_log.h"
 #include "lockstep/math/conversions.h"
@@ -20,7 +21,7 @@ void ReadNumbers(const JsonValue& json, FixedNum* (&&numbers)[N]) {
 
 void ReadValue(const JsonValue& json, bool& value) { value = json.AsBool(); }
 void ReadValue(const JsonValue& json, Bool32& value) { value = json.AsBool(); }
-void ReadValue(const JsonValue& json, std::string& value) { value = json.AsText(); }
+void ReadValue(const JsonValue& json, std::string& value) { value = common::TextOf(json); }
 void ReadValue(const JsonValue& json, FixedNum& value) {
     if (!json.IsNumber() && !json.IsText()) json.Fail("a number is wanted");
     try {

@@ -19,6 +19,7 @@
 //
 // How values are written:
 //     FixedNum                  1.5 or "1.5": read as text, so no float is involved
+//     texts                     "...", or for those that hold a list [[31001, 60], [33001, 2]]
 //     vectors                   [1, 2.5, 0]
 //     rotations                 [0, 90, 0] in degrees, [x, y, z, w], or "Identity"
 //     enumerations              a name of its ENUM_NAMES line ("A|B" for flags), or the number

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "common/errors.h"
+#include "common/json_content.h"
 
 namespace common {
 namespace {
@@ -159,6 +160,16 @@ TEST(Json, SurvivesDamage) {
         } catch (const DataError&) {
         }
     }
+}
+
+TEST(Json, AListMayStandForTheTextThatPacksIt) {
+    for (auto [json, text] : {std::pair(R"("3,4|5")", "3,4|5"),
+                              {"[3, 4.50]", "3,4.50"},
+                              {"[[31001, 60], [-2]]", "31001,60,-2"},
+                              {"[]", ""}})
+        EXPECT_EQ(TextOf(JsonDocument::Parse(json, "list").Root()), text);
+    for (const char* wrong : {"3", "[true]", "[[{}]]"})
+        EXPECT_THROW(TextOf(JsonDocument::Parse(wrong, "list").Root()), DataError) << wrong;
 }
 
 } // namespace

@@ -175,9 +175,6 @@ TEST_F(AssetTest, LoadsAFileWithAllItLinksTo) {
     EXPECT_EQ(Assets.Find<Linked>(a->Next), Assets.Find("Sub/B|Two"));
     EXPECT_EQ(Assets.All().size(), 3u);
     EXPECT_EQ(Log, "");
-    AssetRegistry folder;
-    folder.LoadFolder("Sub");
-    EXPECT_EQ(folder.All().size(), 2u);
 
     EXPECT_EQ(Assets.Find<SimMap>("A"), nullptr);
     EXPECT_EQ(Assets.Find("Absent"), nullptr);
