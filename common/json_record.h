@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "common/enum_names.h"
-#include "common/json_content.h"
+#include "common/json.h"
 #include "common/record.h"
 
 // Records as JSON messages, by their RECORD line:
@@ -101,7 +101,7 @@ void ReadJson(const JsonValue& in, T& value) {
     } else if constexpr (std::floating_point<T>) {
         value = T(in.AsDouble());
     } else if constexpr (std::same_as<T, std::string>) {
-        value = TextOf(in);
+        value = in.AsText();
     } else if constexpr (JsonMap<T>) {
         value.clear();
         for (const JsonValue& item : in.AsObject()) {

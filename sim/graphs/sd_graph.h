@@ -21,6 +21,7 @@
 //
 // - A node stands under its name and says its class. Fields left out keep the class's default.
 // - A flow field ("Next", "True", ...) names the node that runs then; "Children" and the like take a list of names.
+// - Where a number means a buff, an effect, a modifier or the like, its name may stand: "BuffId": "Sticky".
 // - An input is a value (a number, true, [x, y, z]) or "Node.Output": what that node wrote when it ran, so it must run
 //   earlier in the flow. Outputs aren't written down; an input that names one makes it.
 // - The order of the nodes counts where several hear the same event.

@@ -9,6 +9,7 @@
 #include "common/errors.h"
 #include "common/json.h"
 #include "lockstep/assets/read.h"
+#include "sim/graphs/sd_names.h"
 
 namespace sim {
 namespace {
@@ -20,9 +21,13 @@ using Value = sd::SdValueKind;
 constexpr size_t MaxNodes = 4096;
 constexpr uint32_t MaxText = 16u << 20;
 
-void ReadPlain(const JsonValue& json, Value kind, void* at) {
+void ReadPlain(const JsonValue& node, const JsonValue& json, Value kind, void* at) {
     switch (kind) {
     case Value::Int:
+        if (json.IsText()) {
+            *static_cast<int32_t*>(at) = ReadNamedId(node, json);
+            return;
+        }
         return lockstep::ReadValue(json, *static_cast<int32_t*>(at));
     case Value::Long:
         return lockstep::ReadValue(json, *static_cast<int64_t*>(at));
@@ -60,6 +65,7 @@ struct Reader {
     struct Port {
         const sd::SdPortType* Type;
         const JsonValue* Constant; // null: a node writes it
+        const JsonValue* Node;     // in which it stands
         uint32_t Offset = 0;
     };
     struct Wire { // a field that shall point to a port
@@ -125,17 +131,19 @@ struct Reader {
             const Field& field = FieldAt(member, node);
             if (field.What == Kind::Out) member.Fail("an output isn't set here: the input that reads it names it");
             if (field.What != Kind::In && field.What != Kind::Needed) continue;
-            bool isLink = member.IsText() && field.Port->Constant != Value::Text;
+            const bool isName = field.Port->Constant == Value::Int && member.Text().find('.') == std::string::npos;
+            const bool isLink = member.IsText() && field.Port->Constant != Value::Text && !isName;
             if (!isLink && field.Port->Constant == Value::None)
                 member.Fail("only another node's output fits here, as \"Node.Output\"");
-            Wires.push_back({node, &field, isLink ? OutputNamed(member, *field.Port) : AddPort(*field.Port, &member)});
+            Wires.push_back(
+                {node, &field, isLink ? OutputNamed(member, *field.Port) : AddPort(*field.Port, &member, &json)});
         }
         for (const Field& field : Layout->Nodes[size_t(node)].Class->Fields)
             if (field.What == Kind::Needed && !json.Find(field.Name))
                 json.Fail("the input " + std::string(field.Name) + " is needed");
     }
-    int AddPort(const sd::SdPortType& type, const JsonValue* constant) {
-        Ports.push_back({&type, constant});
+    int AddPort(const sd::SdPortType& type, const JsonValue* constant, const JsonValue* node) {
+        Ports.push_back({&type, constant, node});
         return int(Ports.size()) - 1;
     }
     int OutputNamed(const JsonValue& json, const sd::SdPortType& type) {
@@ -150,7 +158,7 @@ struct Reader {
         if (output->Port != &type) json.Fail("that output holds another kind of value");
         for (const Wire& wire : Wires)
             if (wire.Node == node && wire.At == output) return wire.Port;
-        Wires.push_back({node, output, AddPort(type, nullptr)});
+        Wires.push_back({node, output, AddPort(type, nullptr, nullptr)});
         return Wires.back().Port;
     }
 
@@ -172,7 +180,7 @@ struct Reader {
 
     void ReadConstant(const Port& port, SdNodes& nodes) {
         void* at = nodes.At<void>(port.Offset);
-        if (port.Type->Constant != Value::Text) return ReadPlain(*port.Constant, port.Type->Constant, at);
+        if (port.Type->Constant != Value::Text) return ReadPlain(*port.Node, *port.Constant, port.Type->Constant, at);
         Layout->Texts.push_back(std::make_unique<std::string>(port.Constant->AsText()));
         *static_cast<std::string_view*>(at) = *Layout->Texts.back();
     }
@@ -190,7 +198,7 @@ struct Reader {
                 for (size_t i = 0; i < links.size(); ++i) reinterpret_cast<SdNode*&>(links[i]) = nodeNamed(member[i]);
             } else if (field.What == Kind::Value) {
                 void* at = FieldOf<void>(nodes, node, field);
-                field.Value == Value::Enum ? ReadEnum(member, field, at) : ReadPlain(member, field.Value, at);
+                field.Value == Value::Enum ? ReadEnum(member, field, at) : ReadPlain(json, member, field.Value, at);
             }
         }
     }

@@ -7,10 +7,11 @@ namespace sim {
 
 struct SdVarFilter {
     int32_t Id = 0;
+    std::string Name;     // by which graphs mean it
     std::string KeyNames; // of the variables, comma-separated
     SdVarType Type{};
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(SdVarFilter, 0, Id, KeyNames, Type, FixedValue, Ratio, CorrectedValue)
+    RECORD(SdVarFilter, 0, Id, Name, KeyNames, Type, FixedValue, Ratio, CorrectedValue)
 };
 
 class SdVarFilterConfig : public SimAsset {

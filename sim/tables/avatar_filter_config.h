@@ -36,9 +36,10 @@ ENUM_NAMES(AvatarPropertyType, Health, ViewRadius, MoveSpeed, ViewHeight, ScoutD
 
 struct AvatarFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     AvatarPropertyType Type{};
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(AvatarFilter, 0, Id, Type, FixedValue, Ratio, CorrectedValue)
+    RECORD(AvatarFilter, 0, Id, Name, Type, FixedValue, Ratio, CorrectedValue)
 };
 
 class AvatarFilterConfig : public SimAsset {

@@ -7,12 +7,13 @@ namespace sim {
 
 struct HarmFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     HarmSource Source{};
     UseState State{};
     FixedNum MaxDistance; // 0 or less: no limit
     FixedNum MinDistance;
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(HarmFilter, 0, Id, Source, State, MaxDistance, MinDistance, FixedValue, Ratio, CorrectedValue)
+    RECORD(HarmFilter, 0, Id, Name, Source, State, MaxDistance, MinDistance, FixedValue, Ratio, CorrectedValue)
 };
 
 class HarmFilterConfig : public SimAsset {

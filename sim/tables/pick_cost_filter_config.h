@@ -6,8 +6,9 @@ namespace sim {
 
 struct PickCostFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(PickCostFilter, 0, Id, FixedValue, Ratio, CorrectedValue)
+    RECORD(PickCostFilter, 0, Id, Name, FixedValue, Ratio, CorrectedValue)
 };
 
 class PickCostFilterConfig : public SimAsset {

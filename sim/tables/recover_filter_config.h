@@ -7,11 +7,12 @@ namespace sim {
 
 struct RecoverFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     RecoverType Type{};
     RecoverSource Source{};
     UseState State{};
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(RecoverFilter, 0, Id, Type, Source, State, FixedValue, Ratio, CorrectedValue)
+    RECORD(RecoverFilter, 0, Id, Name, Type, Source, State, FixedValue, Ratio, CorrectedValue)
 };
 
 class RecoverFilterConfig : public SimAsset {

@@ -10,10 +10,11 @@ ENUM_NAMES(TacPropertyType, CoolDown, ThrowDistance)
 
 struct TacFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     TacPropertyType Type{};
     std::string TacIds; // of the tactical props it is for
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(TacFilter, 0, Id, Type, TacIds, FixedValue, Ratio, CorrectedValue)
+    RECORD(TacFilter, 0, Id, Name, Type, TacIds, FixedValue, Ratio, CorrectedValue)
 
     std::vector<int32_t> _TacIds; // parsed
 };

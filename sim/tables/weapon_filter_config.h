@@ -40,10 +40,11 @@ ENUM_NAMES(WeaponPropertyType, PreheatTime, HarmVal, RepelForce, BulletRange, Bu
 
 struct WeaponFilter {
     int32_t Id = 0;
+    std::string Name; // by which graphs mean it
     WeaponPropertyType Type{};
     std::string WeaponIds; // empty: every weapon
     FixedNum FixedValue, Ratio, CorrectedValue;
-    RECORD(WeaponFilter, 0, Id, Type, WeaponIds, FixedValue, Ratio, CorrectedValue)
+    RECORD(WeaponFilter, 0, Id, Name, Type, WeaponIds, FixedValue, Ratio, CorrectedValue)
 
     std::vector<int32_t> _WeaponIds; // parsed
 };

@@ -268,7 +268,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the chosen hero";
 }
 
-// Graphs, tables and templates name effects by number.
+// Tables and templates name effects by number. (Graphs name them, which their loading checks.)
 TEST_F(GameContent, HasEachEffectThatIsRaised) {
     for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
 }

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "common/content.h"
 #include "common/errors.h"
 #include "common/json.h"
 #include "sim/graphs/sd_graph.h"
 #include "sim/model/enums.h"
 #include "sim/model/frame.h"
 #include "sim/model/state_dev.h"
+#include "tests/content_folder.h"
 
 namespace sim::nodes {
 namespace {
@@ -104,6 +106,22 @@ TEST(SdGraphReader, TheCompactFormGivesTheSameGraph) {
     }
 }
 
+TEST(SdGraphReader, ANameStandsForTheNumberInItsTable) {
+    common::SetContentFolder(TestContentFolder);
+    std::unique_ptr<SdGraph> graph = GraphOf(R"(
+        "by name": {"Class": "SdAddBuff", "BuffId": "Shielded"},
+        "by number": {"Class": "SdAddBuff", "BuffId": 3},
+        "a list": {"Class": "SdAddProp", "Props": [[31001, 60], [33001, 2]]})");
+    const SdNodes::Layout& layout = graph->Nodes().GetLayout();
+    auto at = [&]<class T>(int node, std::string_view field, T) {
+        const SdNodes::Layout::Node& each = layout.Nodes[size_t(node)];
+        return *graph->Nodes().At<T>(each.Offset + each.Class->FindField(field)->Offset);
+    };
+    EXPECT_EQ(at(0, "BuffId", int32_t()), 3);
+    EXPECT_EQ(at(1, "BuffId", int32_t()), 3);
+    EXPECT_EQ(at(2, "Props", std::string()), "31001,60,33001,2");
+}
+
 TEST(SdGraphReader, WhatIsWrongIsRefusedWithItsPlace) {
     struct Case {
         const char* Nodes;
@@ -116,6 +134,7 @@ TEST(SdGraphReader, WhatIsWrongIsRefusedWithItsPlace) {
              Case{R"("a": {"Class": "TestProbe", "Op": "Equal"})", "Nodes.a.Op"},
              Case{R"("a": {"Class": "TestProbe", "Count": 1.5})", "Nodes.a.Count"},
              Case{R"("a": {"Class": "TestProbe", "Count": "a"})", "written as \"Node.Output\""},
+             Case{R"("a": {"Class": "SdAddBuff", "BuffId": "Slwo"})", "Nodes.a.BuffId: there is no buff \"Slwo\""},
              Case{R"("a": {"Class": "TestProbe", "Count": "a.Count"})", "TestProbe has no output Count"},
              Case{R"("a": {"Class": "TestProbe", "Count": "a.Made"})", "another kind of value"},
              Case{R"("a": {"Class": "TestProbe", "List": [1]})", "only another node's output fits here"},
