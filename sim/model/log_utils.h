@@ -56,6 +56,4 @@ void AIError(const Values&... values) {
     WriteValues<Line::AIError>(values...);
 }
 
-std::string Addr(const void* object); // "0x7F001234"
-
 } // namespace sim::LogUtils
