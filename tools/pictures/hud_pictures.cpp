@@ -60,6 +60,9 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Orchard", 0, 9, Opens::Nothing, "fruit-start", 4},
                           {"Harbour", 0, 24, Opens::Keys, "desk", 2}}; // the last: keys show from then on
 
+// All signs that there are. Each game forgets it at its end.
+void ShowAllSigns() { client::GameData::BattleOpenNewbieTip = client::RoomData::AutoScout = true; }
+
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
     sim::Frame* frame = client::VorlanTools::GetFrame();
@@ -103,6 +106,7 @@ void Tie() {
 // The moment at which the followed hero is hit by somebody who stands beyond the screen, while he burns in the mist.
 void TakeWound(const std::string& folder) {
     engine::Application app({.Title = "Display"});
+    ShowAllSigns();
     client::OfflineBattleScene battle({.Map = "Quarry", .Players = 12, .Steered = false});
     int listener = 0;
     float farthest = 0;
@@ -129,6 +133,7 @@ void TakeWound(const std::string& folder) {
 
 void Take(const std::string& folder, const Screen& screen, const std::string& which) {
     engine::Application app({.Title = "Display", .Width = screen.Width, .Height = screen.Height});
+    ShowAllSigns();
     for (const View& view : Views) {
         if (!which.empty() && which != view.Name) continue;
         app.Frame(0); // what the last battle has left goes
@@ -173,8 +178,6 @@ int TakeHudPictures(const std::string& folder, const std::string& which) {
         return 2;
     }
     DrawInto(folder);
-    // All signs that there are.
-    client::GameData::BattleOpenNewbieTip = client::RoomData::AutoScout = true;
     if (which.empty() || which == "wound") TakeWound(folder);
     if (which == "wound") return 0;
     for (const Screen& screen : Screens) Take(folder, screen, which);

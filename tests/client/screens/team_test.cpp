@@ -245,6 +245,19 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     EXPECT_TRUE(Await([&] { return Reads("Ahoy") && !badge.IsActive(); })) << Log;
 }
 
+TEST_F(TeamTest, AllWhoWantToBeFriendsAreHeardOneAfterTheOther) {
+    for (int i = 0; i < 2; ++i) Meet();
+    for (const auto& each : Friends)
+        each->Ask(LobbyPacketType::OpChat,
+                  ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                                common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
+    EXPECT_TRUE(Await([&] {
+        tests::Press(Says("Friend_Accept")); // whoever of them was quicker
+        return std::ranges::all_of(
+            Friends, [](const auto& each) { return std::ranges::count(each->Types, LobbyPacketType::ChatMsg) == 1; });
+    })) << Log;
+}
+
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
