@@ -6,6 +6,7 @@
 #include "client/bridge/blind_spots.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
 #include "sim/model/enums.h"
@@ -22,7 +23,7 @@ class DuvFov : public SimViewCallbacks {
   public:
     static constexpr int MaxObstacleCount = 32, MaxCylinderCount = 8, MaxSampleCount = BlindSpotJobUtils::Bins;
 
-    static inline bool IsOn = false; // the darkness
+    static inline auto& IsOn = common::PerGame<bool>(); // the darkness
 
     float correct = 0.1f; // an entity hides only when both points so far beside it do
     sim::StealthType stealthType = sim::StealthType::Default;

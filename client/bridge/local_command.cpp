@@ -154,8 +154,7 @@ bool SendSyncPlayersCommand() {
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return false;
     const int64_t time = std::max<int64_t>(BattleMatchData::Time, 1); // an offline battle has none of its own
     if (frame->Global()->TimeStamp >= time) return true;
-    static std::vector<sim::PlayerData> players;
-    players.clear();
+    std::vector<sim::PlayerData> players;
     BattleMatchData::GetPlayers(players);
     sim::CommandSyncPlayers command;
     sim::PlayerData::Encode(players, command.Data);

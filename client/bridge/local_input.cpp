@@ -2,6 +2,7 @@
 
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "engine/scene/scene.h"
@@ -21,7 +22,7 @@ using sim::InputType;
 COMPONENT(LocalInput, engine::Component)
 
 InputBuffer& InputBuffer::Instance() {
-    static InputBuffer buffer;
+    static auto& buffer = common::PerBattle<InputBuffer>();
     return buffer;
 }
 
@@ -49,7 +50,7 @@ struct Slot {
     bool Cure = false, PickProp = false, Reload = false;
     int Switch = 0;
 };
-std::array<Slot, LocalInput::SlotCount> s_slots;
+auto& s_slots = common::PerBattle<std::array<Slot, LocalInput::SlotCount>>();
 
 Slot* SlotAt(int slot) { return slot >= 0 && slot < LocalInput::SlotCount ? &s_slots[size_t(slot)] : nullptr; }
 template <class T>

@@ -114,8 +114,7 @@ void RoomData::UpdatePlayerData() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
     BeFoundList.clear();
-    static Entities gone;
-    gone.clear();
+    Entities gone;
     for (auto [entity, data] : PlayerDict)
         if (!frame->Exists(entity)) gone.push_back(entity);
     for (EntityHandle entity : gone) {

@@ -9,6 +9,7 @@
 #include "client/effects/electric_link.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/skin_asset_config.h"
+#include "common/lasting.h"
 #include "engine/assets/assets.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"
@@ -306,7 +307,7 @@ engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
         engine::TexturePtr Picture;
         int Version = 0; // of the models that it was drawn from
     };
-    static std::unordered_map<std::string, Face> faces;
+    static auto& faces = common::PerGame<std::unordered_map<std::string, Face>>();
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (const auto* avatar = frame && frame->Exists(entity) ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
         const int32_t key = avatar->SkinId ? avatar->SkinId : avatar->AvatarId * 100 + 1;

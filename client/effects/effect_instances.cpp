@@ -3,6 +3,7 @@
 #include "client/effects/effect_ctrl.h"
 #include "client/framework/logger_manager.h"
 #include "client/tables/effect_asset_config.h"
+#include "common/lasting.h"
 #include "engine/assets/assets.h"
 
 namespace client {
@@ -64,7 +65,7 @@ void SetEffectCache(Object& object) {
 }
 
 EffectInstPool& GetEffectInstPool(int effectId, int count) {
-    static std::map<int, std::unique_ptr<EffectInstPool>> pools;
+    static auto& pools = common::PerGame<std::map<int, std::unique_ptr<EffectInstPool>>>();
     std::unique_ptr<EffectInstPool>& pool = pools[effectId];
     if (!pool) {
         pool = std::make_unique<EffectInstPool>(-1, 2);
@@ -77,7 +78,7 @@ EffectInstPool& GetEffectInstPool(int effectId, int count) {
 
 // Loads are never given back: an effect that was seen once is seen again.
 static AssetHandle& PrefabOf(const EffectAssetData& record) {
-    static std::map<std::string, AssetHandle> prefabs;
+    static auto& prefabs = common::PerGame<std::map<std::string, AssetHandle>>();
     AssetHandle& prefab = prefabs[record.Model.Path];
     if (!prefab.IsValid()) prefab = engine::StartLoad<Object>(record.Model.Path);
     return prefab;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
@@ -31,11 +32,11 @@ struct Finger {
     glm::vec2 At{0}, Delta{0};
     bool HasMoved = false;
 };
-std::map<int64_t, Finger> s_fingers;
+auto& s_fingers = common::PerGame<std::map<int64_t, Finger>>();
 glm::vec2 ToInches(glm::vec2 at) { return {at.x * WindowInches * 16 / 9, (1 - at.y) * WindowInches}; }
 
 void TakeFingers() {
-    static int taken = -1;
+    static auto& taken = common::PerGame<int>(-1);
     if (std::exchange(taken, Time::Frame()) == Time::Frame()) return;
     for (auto& [id, finger] : s_fingers) finger.Delta = glm::vec2(0), finger.HasMoved = false;
     for (const Press& press : Input::Presses()) {

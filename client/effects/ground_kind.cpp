@@ -5,6 +5,7 @@
 
 #include "common/content.h"
 #include "common/json.h"
+#include "common/lasting.h"
 #include "lockstep/assets/map.h"
 #include "sim/model/frame.h"
 
@@ -38,8 +39,8 @@ static std::vector<Patch> ReadPatches(const std::string& map) {
 }
 
 GroundKind GroundAt(const sim::Frame& frame, glm::vec3 place) {
-    static std::string name;
-    static std::vector<Patch> patches;
+    static auto& name = common::PerBattle<std::string>();
+    static auto& patches = common::PerBattle<std::vector<Patch>>();
     if (!frame.Map()) return GroundKind::Grass;
     if (frame.Map()->SceneName != name) {
         name = frame.Map()->SceneName;

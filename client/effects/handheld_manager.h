@@ -1,5 +1,6 @@
 #pragma once
 #include "client/framework/singleton.h"
+#include "common/lasting.h"
 #include "engine/app/device.h"
 #include "sim/model/enums.h"
 
@@ -9,7 +10,7 @@ namespace client {
 
 class HandheldManager : public UGlobalSingleton<HandheldManager> {
   public:
-    static inline bool OpenHandheld = true; // as the player has it in the settings
+    static inline auto& OpenHandheld = common::PerGame<bool>(true); // as the player has it in the settings
 
     void Haptic(sim::VibrateType type); // Simple: nothing
     void Haptic(engine::Haptic preset);

@@ -3,6 +3,7 @@
 #include <glm/vec3.hpp>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "common/lasting.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/object.h"
 
@@ -21,8 +22,9 @@ class MainCameraControl : public Component {
   public:
     static constexpr const char* GameControlPath = "Assets/Packages/Prefabs/Node/GameControl.prefab";
     static inline Ref<MainCameraControl> Instance;
-    static inline float FarClipPlane = 100; // as the scene has it, for whoever changed the camera's
-    static glm::vec2 UISize();              // of the lobby's interface
+    static inline auto& FarClipPlane =
+        common::PerBattle<float>(100); // as the scene has it, for whoever changed the camera's
+    static glm::vec2 UISize();         // of the lobby's interface
 
     glm::vec3 mPosition{0}, mAngles{50, 1, 1}, mScale{1}; // outside battles
     Ref<Object> otherUINode, gameUINode;                  // lobby and battle

@@ -13,6 +13,7 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
+#include "common/lasting.h"
 #include "engine/animation/animation.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
@@ -78,7 +79,7 @@ Object& Projectile::BulletObjCache() {
 }
 
 BulletPool& Projectile::GetBulletPool(int32_t bulletId) {
-    static std::map<int32_t, std::unique_ptr<BulletPool>> pools;
+    static auto& pools = common::PerGame<std::map<int32_t, std::unique_ptr<BulletPool>>>();
     std::unique_ptr<BulletPool>& pool = pools[bulletId];
     if (!pool) {
         pool = std::make_unique<BulletPool>(-1, 2);
@@ -88,7 +89,7 @@ BulletPool& Projectile::GetBulletPool(int32_t bulletId) {
 }
 
 Task<const Object*> Projectile::GetBulletPrefabAsync(int32_t bulletId) {
-    static std::map<int32_t, AssetHandle> prefabs;
+    static auto& prefabs = common::PerGame<std::map<int32_t, AssetHandle>>();
     AssetHandle& stored = prefabs[bulletId];
     if (!stored.IsValid()) {
         const ModelAsset& asset = PropAssetConfig::Instance().GetAssetBulletData(bulletId).bulletEffect;

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/effects/render_events.h"
 #include "client/effects/toon_settings.h"
+#include "common/lasting.h"
 #include "engine/render/scene_passes.h"
 #include "engine/scene/ref.h"
 
@@ -25,7 +26,8 @@ struct ToonRenderSetting { // of one pass; queues without the last
 namespace ToonShadowPass {
 inline engine::Ref<engine::Camera> ShadowCamera;
 inline engine::Ref<engine::Light> ShadowLight;
-inline glm::mat4 ShadowViewMatrix{0}, ShadowProjMatrix{0};
+inline auto& ShadowViewMatrix = common::PerGame<glm::mat4>(0);
+inline auto& ShadowProjMatrix = common::PerGame<glm::mat4>(0);
 constexpr int ShadowMapWidth = 1280, ShadowMapHeight = 720;
 } // namespace ToonShadowPass
 
@@ -56,9 +58,9 @@ class ToonRenderFeature : public engine::SceneFeature {
     static void Install(); // in the place of the engine's own; once for each pipeline
 
     // One set for all cameras; whoever changes it changes the next picture.
-    static inline FogSetting S_FogSetting;
-    static inline DamageCircleSetting S_DamageCircleSetting;
-    static inline FovSetting S_FovSetting;
+    static inline auto& S_FogSetting = common::PerGame<FogSetting>();
+    static inline auto& S_DamageCircleSetting = common::PerGame<DamageCircleSetting>();
+    static inline auto& S_FovSetting = common::PerGame<FovSetting>();
     static inline engine::Ref<CameraFollow> s_CameraFollow; // whose player the scene's globals tell
     static void CheckCameraFollow();                        // finds it again in the next battle
 

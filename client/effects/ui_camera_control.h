@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <glm/vec3.hpp>
 
+#include "common/lasting.h"
 #include "engine/reflect/class_info.h"
 #include "engine/scene/component.h"
 
@@ -18,7 +19,7 @@ class UICameraControl : public Component {
     static inline Ref<UICameraControl> Instance;
     static engine::Camera& UiCamera();
 
-    static inline bool IsInGame = false; // for the figures at the edge and the governor of quality
+    static inline auto& IsInGame = common::PerBattle<bool>(); // for the figures at the edge and the governor of quality
     static void ToGame();
     static void ToOther();
     static void SetPerspective(bool isOn);     // with its own place and field of view

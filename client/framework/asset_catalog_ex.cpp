@@ -7,6 +7,7 @@
 #include "client/framework/game_setting.h"
 #include "client/framework/hash_util.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 
 namespace client::AssetCatalogEx {
@@ -14,8 +15,9 @@ namespace client::AssetCatalogEx {
 using engine::BundleOptions;
 using BundleMap = common::OrderedMap<std::string, std::shared_ptr<const AssetLocation>>;
 
-static std::optional<BundleMap> s_bundles;
-static std::string s_hashPath, s_catalogPath;
+static auto& s_bundles = common::PerGame<std::optional<BundleMap>>();
+static auto& s_hashPath = common::PerGame<std::string>();
+static auto& s_catalogPath = common::PerGame<std::string>();
 
 // "NAME_HASH.bundle" is "NAME.bundle".
 static std::string KeyOf(std::string key, const BundleOptions& options) {
@@ -100,7 +102,7 @@ const std::string& CatalogPath() {
 std::string CatalogTemp() { return CatalogPath() + ".tmp"; }
 
 const AssetCatalogSettings* ResourceManagerRuntimeData() {
-    static std::optional<AssetCatalogSettings> settings;
+    static auto& settings = common::PerGame<std::optional<AssetCatalogSettings>>();
     if (!settings)
         if (auto text = FileUtility::SafeReadAllText(GameSetting::ASSETS_SETTINGS_DEFAULT())) try {
                 settings = common::FromJson<AssetCatalogSettings>(std::move(*text));

@@ -10,6 +10,7 @@
 #include "client/framework/http_requests.h"
 #include "client/framework/serialization.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 
 namespace client {
@@ -183,7 +184,8 @@ void DownloadItem::Finish() {
 
 std::string Downloader::CachedFile() { return engine::Catalogs::CacheFolder() + "/CachedFiles.txt"; }
 
-static std::optional<common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>> s_cachedList;
+static auto& s_cachedList =
+    common::PerGame<std::optional<common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>>>();
 
 common::OrderedMap<std::string, std::shared_ptr<DownloadItem>>& Downloader::CachedList() {
     if (s_cachedList) return *s_cachedList;

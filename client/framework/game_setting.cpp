@@ -1,6 +1,7 @@
 #include "client/framework/game_setting.h"
 
 #include "common/errors.h"
+#include "common/lasting.h"
 #include "engine/assets/catalogs.h"
 #include "engine/net/web.h"
 #include "lockstep/session/runner.h"
@@ -8,12 +9,6 @@
 namespace client::GameSetting {
 
 using engine::Catalogs::PackageFolder;
-
-bool IsSkipHotUpdate = false, IsSkipHardUpdate = false;
-bool UsingVoice = false;
-bool IsEnableEventTrack = false;
-bool IsAlpha = false;
-std::string ASSETS_CDN_URL;
 
 std::string ASSETS_VERSION_INFO_URL() { return ASSETS_CDN_URL + "/version.txt"; }
 std::string ASSETS_CACHE_RUNTIME_PATH() { return engine::Catalogs::CacheFolder(); }
@@ -32,8 +27,8 @@ int UpdateFPS() {
     return runner ? runner->Parameters().SessionConfig.UpdateRate : lockstep::LockstepSessionConfig().UpdateRate;
 }
 
-static std::string s_serverUrl;
-static bool s_isOwnServer = false;
+static auto& s_serverUrl = common::PerGame<std::string>();
+static auto& s_isOwnServer = common::PerGame<bool>();
 const std::string& ServerUrl() { return s_serverUrl; }
 
 std::string ServerKey(std::string_view key) {

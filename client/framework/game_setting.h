@@ -2,16 +2,19 @@
 #include <string>
 #include <string_view>
 
+#include "common/lasting.h"
+
 // What the client was built to do, and where its content lies.
 namespace client::GameSetting {
 
-extern bool IsSkipHotUpdate, IsSkipHardUpdate;
-extern bool UsingVoice;
-extern bool IsEnableEventTrack; // analytics events are sent
-extern bool IsAlpha;
+inline auto& IsSkipHotUpdate = common::PerGame<bool>();
+inline auto& IsSkipHardUpdate = common::PerGame<bool>();
+inline auto& UsingVoice = common::PerGame<bool>();
+inline auto& IsEnableEventTrack = common::PerGame<bool>(); // analytics events are sent
+inline auto& IsAlpha = common::PerGame<bool>();
 
 // The asset server: the version file names it, and on a desktop the game server's address. Empty: no hot update.
-extern std::string ASSETS_CDN_URL;
+inline auto& ASSETS_CDN_URL = common::PerGame<std::string>();
 constexpr const char* ASSETS_CDN_URL_BUILD = "DUV.GameSetting.ASSETS_CDN_URL"; // its name in catalogs
 std::string ASSETS_VERSION_INFO_URL();
 

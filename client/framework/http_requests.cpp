@@ -18,8 +18,6 @@ using engine::WebCall, engine::WebReply, engine::WebRequest;
 
 COMPONENT(CoroutineController, engine::Component)
 
-HTTPManager::Headers HTTPManager::HEADERS;
-
 // --- What all have in common
 
 std::string HTTPManager::FormText(const Form& form) {

@@ -8,6 +8,7 @@
 
 #include "client/framework/singleton.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/ordered_map.h"
 #include "engine/assets/bundle.h"
 #include "engine/net/web.h"
@@ -37,7 +38,7 @@ class HTTPManager : public Singleton<HTTPManager> {
         engine::BundleOptions Bundle;
     };
 
-    static Headers HEADERS; // of every SendHttpRequest
+    static inline auto& HEADERS = common::PerGame<Headers>(); // of every SendHttpRequest
 
     // They return at once; the callback comes in a later frame. A callback may be none.
     void SendHttpRequest(const std::string& url, const std::string& method, const Form& form, HTTPResult cb);

@@ -3,6 +3,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/time_utils.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/app/credentials.h"
@@ -69,8 +70,10 @@ void ReconnectInfo::Refresh(const RealtimeClient& client, int64_t milliseconds) 
 
 // --- Reports
 
-static std::string s_url, s_roomData;
-static int32_t s_version = 0, s_uid = 0;
+static auto& s_url = common::PerGame<std::string>();
+static auto& s_roomData = common::PerGame<std::string>();
+static auto& s_version = common::PerGame<int32_t>();
+static auto& s_uid = common::PerGame<int32_t>();
 
 void TestUtils::SetUrl(std::string url, int32_t version, int32_t uid) {
     s_url = std::move(url);

@@ -4,13 +4,14 @@
 #include <ctime>
 
 #include "common/format.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "common/task.h"
 #include "engine/script/bind.h"
 
 namespace client::TimeUtils {
 
-static std::function<int64_t()> s_clock;
+static auto& s_clock = common::PerGame<std::function<int64_t()>>();
 void SetClock(std::function<int64_t()> milliseconds) { s_clock = std::move(milliseconds); }
 
 int64_t NowLongTimeStamp() {

@@ -4,12 +4,14 @@
 #include "client/framework/file_utility.h"
 #include "client/framework/game_setting.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/script/bind.h"
 
 namespace client {
 
-static std::optional<VersionInfo> s_local, s_remote; // none: not read yet
+static auto& s_local = common::PerGame<std::optional<VersionInfo>>();
+static auto& s_remote = common::PerGame<std::optional<VersionInfo>>(); // none: not read yet
 
 static std::string Read(const std::string& file) {
     return FileUtility::FileExists(file) ? FileUtility::SafeReadAllText(file).value_or("") : "";
@@ -110,7 +112,7 @@ void VersionInfo::UpdateLocalVersionByDefault() {
 }
 
 const AssetCatalogSettings& AssetCatalogSettings::Instance() {
-    static AssetCatalogSettings s_instance;
+    static auto& s_instance = common::PerGame<AssetCatalogSettings>();
     if (!s_instance.m_CatalogLocations.empty()) return s_instance;
     try {
         if (std::string text = Read(GameSetting::ASSETS_SETTINGS_DEFAULT()); !text.empty())

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 #include "engine/reflect/color.h"
 #include "engine/ui/pointer.h"
 #include "lockstep/frame/handles.h"

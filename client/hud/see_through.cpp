@@ -7,6 +7,7 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/view_tools.h"
 #include "client/widgets/marks.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
@@ -18,9 +19,9 @@ namespace client {
 // Where those stand on whom a fight depends, from the pivot of that part of the interface: the enemies that the player
 // sees, and himself, whom the camera leaves at its edge while he aims far. Found once a frame.
 static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
-    static std::vector<glm::vec2> places;
+    static auto& places = common::PerBattle<std::vector<glm::vec2>>();
     static const engine::Object* known = nullptr;
-    static int frame = -1;
+    static auto& frame = common::PerBattle<int>(-1);
     if (known == &root && frame == engine::Time::Frame()) return places;
     known = &root, frame = engine::Time::Frame();
     places.clear();

@@ -35,14 +35,10 @@ COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, s
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);
 
-void UISignalControl::Show() {
-    if (!s_node) s_node = ObjectTools::AddUIGameObject(Path, "UIGame34");
-    SetShown(s_node, true);
-}
 void UISignalControl::Hide() {
-    if (!s_node || !s_node->IsActive()) return;
+    if (!Find() || !Find()->Owner().IsActive()) return;
     PathArrowController::SetTargetPoint(vec3(0)); // who has died needs no way out
-    s_node->SetActive(false);
+    BattlePanel::Hide();
 }
 
 void UISignalControl::OnAwake() {

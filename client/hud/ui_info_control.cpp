@@ -61,15 +61,6 @@ COMPONENT(UIInfoControl, SimViewCallbacks, showNode, rewardInfoControl, versusIn
 
 static bool IsChallenge() { return sim::BirthConfig::GameModel1 == GameModel::Challenge; }
 
-void UIInfoControl::Show() {
-    if (!Instance)
-        if (Object* made = ObjectTools::AddUIGameObject(Path, "UIGame45")) Instance = made->Get<UIInfoControl>();
-    if (Instance) SetShown(Instance, true);
-}
-void UIInfoControl::Hide() {
-    if (Instance) SetShown(Instance, false);
-}
-
 void UIInfoControl::OnAwake() {
     Instance = this;
     for (UIPoisonView* view : Owner().AllBelow<UIPoisonView>(Which::All)) m_poisonViews.push_back(view);

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "client/effects/audio_source_info.h"
-#include "client/framework/object_tools.h"
+#include "client/framework/battle_panel.h"
 #include "client/hud/ui_var_widgets.h"
 
 // The battle's display beside heroes and controls: who still lives, connection and battery, what comes next, messages
@@ -24,12 +24,10 @@ class UINodeItem;
 class UIRewardInfoControl;
 class UIVersusInfo;
 
-class UIInfoControl : public SimViewCallbacks {
+class UIInfoControl : public SimViewCallbacks, public BattlePanel<UIInfoControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/InfoNode.prefab", *Layer = "UIGame45";
     static inline Ref<UIInfoControl> Instance;
-    static void Show();
-    static void Hide();
 
     Ref<Object> showNode; // after the start's waiting screens
     Ref<UIRewardInfoControl> rewardInfoControl;

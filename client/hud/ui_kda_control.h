@@ -2,7 +2,7 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 
 // The player's own kills: a mark with their number over who has just gone down.
 namespace engine {

@@ -45,14 +45,6 @@ void UIMainPlayerInfo::Init(EntityViewBase& view) {
     if (!Instance) Show();
     if (Instance) Instance->InitView(view);
 }
-void UIMainPlayerInfo::Show() {
-    if (!Instance)
-        if (Object* made = ObjectTools::AddUIGameObject(Path, Layer)) Instance = made->Get<UIMainPlayerInfo>();
-    if (Instance) SetShown(Instance, true);
-}
-void UIMainPlayerInfo::Hide() {
-    if (Instance) SetShown(Instance, false);
-}
 void UIMainPlayerInfo::InitView(EntityViewBase& view) {
     if (m_view == &view) return ShowNumbers();
     m_view = &view;

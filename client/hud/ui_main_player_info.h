@@ -1,4 +1,5 @@
 #pragma once
+#include "client/framework/battle_panel.h"
 #include "client/hud/ui_player_info.h"
 #include "common/event.h"
 #include "engine/animation/tween.h"
@@ -9,13 +10,12 @@
 //     UIMainPlayerInfo::Init(*entityView);      UIMainPlayerInfo::Instance->UpdatePos(position, height);
 namespace client {
 
-class UIMainPlayerInfo : public UIPlayerInfo {
+class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInfo> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Info/MainPlayerInfo.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Info/MainPlayerInfo.prefab",
+                                *Layer = UIPlayerInfo::Layer;
     static inline Ref<UIMainPlayerInfo> Instance;
     static void Init(EntityViewBase& view); // of the followed player, at every view update
-    static void Show();
-    static void Hide(); // until another view is bound
     // At each view update while it shows: whose it is.
     static inline common::Event<sim::Frame&, lockstep::EntityHandle> OnShown;
 

@@ -11,6 +11,7 @@
 #include "client/hud/knapsack_control.h"
 #include "client/hud/map_picture.h"
 #include "client/net/battle_match_data.h"
+#include "client/tables/map_asset_config.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
@@ -27,22 +28,15 @@ using glm::vec2;
 COMPONENT(UIMapImgNode, Component, mapScale)
 COMPONENT(UIMap, SimViewCallbacks, mapImage, mapTrans, safeLine, OnClickCloseMark, OnClickCancel)
 
+std::string UIMap::Path() { return BattleMatchData::MapData().bigNode.Path; }
 void UIMap::Show() {
-    const MapAssetData& map = BattleMatchData::MapData();
-    if (map.bigNode != s_mapAssetData.bigNode) {
-        ObjectTools::RemoveGameObject(s_bigMapNode.Get());
-        s_bigMapNode = nullptr;
-    }
-    s_mapAssetData = map;
-    if (!map.HasBig() || (s_bigMapNode && s_bigMapNode->IsActive())) return;
-    if (!s_bigMapNode) s_bigMapNode = ObjectTools::AddUIGameObject(map.bigNode.Path, "UIGame32");
-    if (!s_bigMapNode) return;
+    if (!BattleMatchData::MapData().HasBig() || (Find() && Find()->Owner().IsActive())) return;
     if (KnapsackControl::Instance) KnapsackControl::Instance->OnClickCancelKnapsack();
-    s_bigMapNode->SetActive(true);
-    s_bigMapNode->SetSiblingIndex(INT32_MAX);
+    BattlePanel::Show();
+    if (Find()) Find()->Owner().SetSiblingIndex(INT32_MAX);
 }
 void UIMap::Hide() {
-    if (s_bigMapNode) SetActiveAnim(*s_bigMapNode, false);
+    if (Find()) SetActiveAnim(Find()->Owner(), false);
 }
 
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Map, &UIMap::Show, &UIMap::Hide);

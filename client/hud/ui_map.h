@@ -3,7 +3,7 @@
 #include <glm/vec3.hpp>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/tables/map_asset_config.h"
+#include "client/framework/battle_panel.h"
 #include "common/lasting.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/pointer.h"
@@ -22,8 +22,10 @@ class UIMapImgNode : public Component, public engine::Pressable {
     void OnPointerDown(engine::Pointer& pointer) override;
 };
 
-class UIMap : public SimViewCallbacks {
+class UIMap : public SimViewCallbacks, public BattlePanel<UIMap> {
   public:
+    static std::string Path(); // the battle's map says it
+    static constexpr const char* Layer = "UIGame32";
     static void Show();
     static void Hide();
     // From the world to the map, in units from its middle.
@@ -32,8 +34,8 @@ class UIMap : public SimViewCallbacks {
     // One outside the frame goes back to its edge, on the way to the followed player.
     static void UpdateViewLocalPosition(Object& view);
 
-    static inline float LimitLength = 618;
-    static inline auto& MapLength = common::PerBattle<float>(618); // sides of the frame and of what moves in it
+    static inline auto& LimitLength = common::PerBattle<float>(618); // the frame's side
+    static inline auto& MapLength = common::PerBattle<float>(618);   // sides of the frame and of what moves in it
     static inline auto& MapPosition = common::PerBattle<glm::vec2>();
     static inline auto& MapScale = common::PerBattle<float>(1);     // units for each one of the world
     static inline auto& SelfPoint = common::PerBattle<glm::vec3>(); // where the followed player is on it
@@ -49,8 +51,6 @@ class UIMap : public SimViewCallbacks {
     void OnUpdateView(SimGame& game) override;
 
   private:
-    static inline Ref<Object> s_bigMapNode;
-    static inline auto& s_mapAssetData = common::PerBattle<MapAssetData>();
     engine::MaterialPtr m_mapMaterial;
     int64_t m_hideTick = 0; // ms
 };

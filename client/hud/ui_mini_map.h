@@ -28,7 +28,7 @@ class UIMiniMap : public SimViewCallbacks {
     static glm::vec2 UpdateViewLocalPosition(Object& view, float w);
     static glm::vec2 UpdateViewLocalPosition(glm::vec2 sizeDelta, glm::vec2 localPos, float w);
 
-    static inline float LimitLength = 183;                            // the window's diameter
+    static inline auto& LimitLength = common::PerBattle<float>(183);  // the window's diameter
     static inline auto& CenterPoint = common::PerBattle<glm::vec3>(); // what lies below its middle
     static inline auto& MapLength = common::PerBattle<float>(183);
     static inline auto& MapPosition = common::PerBattle<glm::vec3>();

@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 #include "client/hud/count_down.h"
 #include "client/hud/first_times.h"
 #include "client/hud/step_bar.h"

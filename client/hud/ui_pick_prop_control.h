@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 #include "common/lasting.h"
 #include "lockstep/frame/handles.h"
 #include "sim/actors/prop_utils.h"

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "client/framework/battle_panel.h"
 #include "client/hud/signal_items.h"
 #include "client/widgets/marks.h"
 #include "common/lasting.h"
@@ -21,10 +22,9 @@ namespace client {
 
 struct PlayerPointData;
 
-class UISignalControl : public Component {
+class UISignalControl : public Component, public BattlePanel<UISignalControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab";
-    static void Show();
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/SignalNode.prefab", *Layer = "UIGame34";
     static void Hide();
     static inline auto& Teams = common::PerBattle<std::vector<lockstep::EntityHandle>>();
     static inline auto& Others =
@@ -84,7 +84,6 @@ class UISignalControl : public Component {
     void UpdatePoison(sim::Frame& frame);
     void UpdateFruit(sim::Frame& frame);
 
-    static inline Ref<Object> s_node;
     std::vector<Ref<UIGunSoundItem>> GunDict; // one for each shooter
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;

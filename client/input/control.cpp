@@ -11,6 +11,7 @@
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
 #include "client/input/ui_move_control.h"
+#include "common/lasting.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/render/camera.h"

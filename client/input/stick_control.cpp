@@ -8,6 +8,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/widgets/marks.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
@@ -84,8 +85,8 @@ sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int co
         bool IsThrow = false;
         bool operator==(const Asked&) const = default;
     };
-    static std::array<std::pair<Asked, sim::AimResult>, 4> known;
-    static size_t next = 0;
+    static auto& known = common::PerBattle<std::array<std::pair<Asked, sim::AimResult>, 4>>();
+    static auto& next = common::PerBattle<size_t>();
     const Asked asked{&frame, engine::Time::Frame(), frame.Number(), conditionId, entity, aim, range, isThrow};
     for (const auto& [question, answer] : known)
         if (question == asked) return answer;

@@ -34,17 +34,6 @@ using sim::CombatState, sim::GameStatus;
 COMPONENT(UIInputControl, SimViewCallbacks, moveShowNode, showNode, moveNode, attackNode, abilityNode, propNode,
           emoteNode, bloodBottleNode, buffNode, equipmentNode, hitNode, hitText, hitShowTime)
 
-void UIInputControl::Show() {
-    if (!Instance) {
-        Object* made = ObjectTools::AddUIGameObject(Path, "UIGame40");
-        Instance = made ? made->GetBelow<UIInputControl>(engine::Which::All) : nullptr;
-    }
-    if (Instance) Instance->Owner().SetActive(true);
-}
-void UIInputControl::Hide() {
-    if (Instance && Instance->Owner().IsActive()) Instance->Owner().SetActive(false);
-}
-
 void UIInputControl::SetIndicatorData(lockstep::FixedVector3 forward, bool canUse, bool isCancel) {
     IndicatorData = {isCancel, canUse, forward};
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/battle_panel.h"
 #include "common/lasting.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
@@ -28,9 +29,9 @@ struct UIInputJoystickData { // what the player aims with now
     IndicatorExtraData ExtraData;
 };
 
-class UIInputControl : public SimViewCallbacks {
+class UIInputControl : public SimViewCallbacks, public BattlePanel<UIInputControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/InputNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/InputNode.prefab", *Layer = "UIGame40";
     static inline Ref<UIInputControl> Instance;
     static inline auto& IndicatorData = common::PerBattle<IndicatorExtraData>();
 
@@ -45,8 +46,6 @@ class UIInputControl : public SimViewCallbacks {
     Ref<engine::Text> hitText;
     float hitShowTime = 2; // seconds after the last hit
 
-    static void Show();
-    static void Hide();
     static void SetIndicatorData(lockstep::FixedVector3 forward, bool canUse, bool isCancel);
     static UIInputJoystickData TempJoystickData();
 

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "client/input/stick_control.h"
+#include "common/lasting.h"
 
 // The buttons beside the attack stick: one reloads the weapon in hand, the other brings out the next one and shows
 // which that is.
@@ -16,7 +17,8 @@ namespace client {
 
 class WeaponButtons : public StickControl {
   public:
-    static inline bool IsShortOfBullets = false; // the panel over the hero tells; then the reload button stands out
+    // The panel over the hero tells; then the reload button stands out.
+    static inline auto& IsShortOfBullets = common::PerBattle<bool>();
 
     Ref<engine::Button> reloadBtn;
     Ref<Object> tipReloadNode, textTipReloadNode, reloadBlackImg, switchBtn;

@@ -9,6 +9,7 @@
 #include "client/net/platform_manager.h"
 #include "client/tables/game_asset_config.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/app/device.h"
 #include "engine/app/settings.h"
 #include "engine/reflect/register.h"
@@ -77,7 +78,7 @@ struct FcmRegisterRequest {
     RECORD(FcmRegisterRequest, 0, Token, Title, Body, Delay)
 };
 
-static std::string s_pushUrl; // until it is set, the game server's
+static auto& s_pushUrl = common::PerGame<std::string>(); // until it is set, the game server's
 static std::string UrlOf(const char* path) { return (s_pushUrl.empty() ? GameSetting::ServerUrl() : s_pushUrl) + path; }
 
 void InitPushUrl(const std::string& url) { s_pushUrl = url; }

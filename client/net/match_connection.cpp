@@ -10,9 +10,6 @@
 
 namespace client::MatchUtils {
 
-bool NetWorkIsError = false;
-int32_t LeaveTimeout = 15'000, JoinTimeout = 15'000, BeginTimeout = 45'000;
-
 namespace {
 
 // What is known of the connection to a match server, from Connect until it has ended.

@@ -12,7 +12,8 @@ namespace client::MatchUtils {
 using Callback = std::function<void(bool ok)>;
 
 inline auto& InGaming = common::PerGame<bool>(); // a match connection was asked for and hasn't ended
-extern bool NetWorkIsError; // from the loss of the match connection until the player has confirmed it
+// From the loss of the match connection until the player has confirmed it.
+inline auto& NetWorkIsError = common::PerPlayer<bool>();
 // The match server has taken the connection, but no battle came: the player isn't taken there again by himself.
 inline auto& LeavesSilentRoom = common::PerPlayer<bool>();
 
@@ -24,7 +25,9 @@ void LeaveMatch(Callback callback);
 common::Task<> ConnectionEnd();
 void ForgetConnection(); // it has gone without a word
 // ms: for an answer to leaving, for the room, and from there until the battle moves.
-extern int32_t LeaveTimeout, JoinTimeout, BeginTimeout;
+inline auto& LeaveTimeout = common::PerGame<int32_t>(15'000);
+inline auto& JoinTimeout = common::PerGame<int32_t>(15'000);
+inline auto& BeginTimeout = common::PerGame<int32_t>(45'000);
 void RefuseRoom(); // one whose mode this client doesn't have: out of it, and Play works again
 void TestStart();
 void SendResult(const BattleResult& result);

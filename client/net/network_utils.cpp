@@ -7,7 +7,6 @@ namespace client::NetworkUtils {
 using engine::UdpDelivery;
 using engine::UdpEndpoint;
 
-int32_t RequestCounter = 0;
 void IncRequestCounter() { ++RequestCounter; }
 void DecRequestCounter() { RequestCounter = std::max(0, RequestCounter - 1); }
 

@@ -3,12 +3,13 @@
 
 #include "client/framework/logger_manager.h"
 #include "client/net/packets/packet.h"
+#include "common/lasting.h"
 #include "engine/net/udp.h"
 
 // What the match connection and the team rooms share.
 namespace client::NetworkUtils {
 
-extern int32_t RequestCounter; // requests to the team rooms that wait for their answer
+inline auto& RequestCounter = common::PerGame<int32_t>(); // requests to the team rooms that wait for their answer
 void IncRequestCounter();
 void DecRequestCounter(); // never below 0
 

@@ -18,10 +18,6 @@ using common::Format;
 using common::Task;
 namespace Log = common::SimLog;
 
-bool PlatformManager::AppServicesInited = false;
-int PlatformManager::TestCrashReportInterval = -1;
-std::string PlatformManager::PushToken;
-
 static engine::Ref<PlatformManager> s_instance;
 
 PlatformManager& PlatformManager::Instance() {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/net/platform_services.h"
+#include "common/lasting.h"
 #include "common/value.h"
 #include "engine/scene/object.h"
 
@@ -57,9 +58,9 @@ class PlatformManager : public engine::Component {
     static bool AreOnlineServicesInitialized();
     static void InitGameServices() { AndroidBridgeImpl::InitGameServices(); }
 
-    static bool AppServicesInited;
-    static int TestCrashReportInterval;
-    static std::string PushToken; // empty: none yet
+    static inline auto& AppServicesInited = common::PerGame<bool>();
+    static inline auto& TestCrashReportInterval = common::PerGame<int>(-1);
+    static inline auto& PushToken = common::PerGame<std::string>(); // empty: none yet
 
     PlatformManager();
     void OnFrame() override;

@@ -9,6 +9,7 @@
 #include "client/net/lobby_service.h"
 #include "common/errors.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/script/bind.h"
@@ -40,20 +41,17 @@ void LatencyTestClient::Service() {
 
 namespace ServerUtils {
 
-MatchServerData BestNode;
-std::vector<MatchServerData> ActiveNodes;
-std::optional<ServerInfo> Info;
-
 namespace {
 
 constexpr float RTTInterval = 0.2f; // s between two rounds
 
-std::vector<std::string> g_openNodeNames;
-std::optional<std::vector<MatchServerData>> g_allNodes; // those of them that the table has
-int32_t g_rttTotalCount = 3, g_rttCurrentCount = 0;     // rounds
-float g_currTime = 0;
+auto& g_openNodeNames = common::PerGame<std::vector<std::string>>();
+auto& g_allNodes = common::PerGame<std::optional<std::vector<MatchServerData>>>(); // those of them that the table has
+auto& g_rttTotalCount = common::PerGame<int32_t>(3);
+auto& g_rttCurrentCount = common::PerGame<int32_t>(); // rounds
+auto& g_currTime = common::PerGame<float>();
 
-bool g_listens = false; // to the answers, until all is given back
+auto& g_listens = common::PerGame<bool>(); // to the answers, until all is given back
 void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
     auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
     if (found == AllNodes().end()) return;

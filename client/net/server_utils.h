@@ -7,6 +7,7 @@
 #include "client/net/packets/service_records.h"
 #include "client/tables/match_queue_config.h"
 #include "common/event.h"
+#include "common/lasting.h"
 #include "common/task.h"
 #include "engine/net/udp.h"
 
@@ -30,9 +31,9 @@ namespace ServerUtils {
 
 constexpr const char* PreviousNodeKey = "ServerUtils_PreviousNode_Id";
 
-extern MatchServerData BestNode;                 // of the last check
-extern std::vector<MatchServerData> ActiveNodes; // those that answered, the nearest first
-extern std::optional<ServerInfo> Info;           // of the chosen node; none: not known yet
+inline auto& BestNode = common::PerGame<MatchServerData>();                 // of the last check
+inline auto& ActiveNodes = common::PerGame<std::vector<MatchServerData>>(); // those that answered, the nearest first
+inline auto& Info = common::PerGame<std::optional<ServerInfo>>();           // of the chosen node; none: not known yet
 
 void SetUnlockNodes(const std::string& nodes); // "one,two"; empty: as the table has it
 bool HadUnlockNode();

@@ -10,6 +10,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "common/errors.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
@@ -23,7 +24,7 @@ COMPONENT(VoiceChatControl, engine::Component)
 namespace {
 
 engine::Ref<VoiceChatControl> g_instance;
-std::string g_currTeamName;
+auto& g_currTeamName = common::PerPlayer<std::string>();
 
 std::string OwnName() { return std::to_string(Host().UserId()); }
 // Errors that don't keep anybody from talking.
@@ -221,8 +222,7 @@ void VoiceChatControl::SetSpeakerMute(bool isMute) { m_service->SetOutput({m_ser
 
 namespace VoiceChatUtil {
 
-VoiceSettings Settings;
-static std::vector<int32_t> g_shields; // whom the player has blocked
+static auto& g_shields = common::PerPlayer<std::vector<int32_t>>(); // whom the player has blocked
 
 bool OpenLobbyVoice() { return Host().UsesVoice(); }
 bool OpenGameVoice() { return Host().UsesVoice() && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }

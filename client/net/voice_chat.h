@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "client/net/voice_service.h"
+#include "common/lasting.h"
 #include "engine/scene/component.h"
 
 namespace client {
@@ -60,7 +61,7 @@ struct VoiceSettings {
 // Voice for the screens. With voice switched off it does nothing.
 namespace VoiceChatUtil {
 
-extern VoiceSettings Settings; // the settings screen writes them
+inline auto& Settings = common::PerGame<VoiceSettings>(); // the settings screen writes them
 
 bool OpenLobbyVoice();
 bool OpenGameVoice();        // in online battles of teams

@@ -6,6 +6,7 @@
 #include "client/net/net_host.h"
 #include "client/net/packets/service_records.h"
 #include "common/errors.h"
+#include "common/lasting.h"
 
 namespace client {
 namespace {
@@ -49,7 +50,7 @@ std::atomic<int> g_requests = 0;
 common::Task<> VoiceService::Initialize(std::shared_ptr<VoiceTokenProvider>) { co_return; }
 
 std::shared_ptr<VoiceService>& VoiceService::Instance() {
-    static std::shared_ptr<VoiceService> service = std::make_shared<SilentVoice>();
+    static auto& service = common::PerGame<std::shared_ptr<VoiceService>>(std::make_shared<SilentVoice>());
     return service;
 }
 

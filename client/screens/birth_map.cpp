@@ -19,6 +19,7 @@
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/widget_tools.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/rectangle.h"
@@ -43,21 +44,19 @@ COMPONENT(UIBanTime, engine::Component, node, timeText)
 
 // --- The panel
 
-static Ref<Object> s_infoNode;
-static bool s_infoIsShow = false;
+static auto& s_infoIsShow = common::PerBattle<bool>();
 
 void UIBirthInfoControl::Show() {
-    if (s_infoNode && s_infoNode->IsActive()) return;
-    if (!s_infoNode) s_infoNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
-    SetShown(s_infoNode, true);
+    if (Find() && Find()->Owner().IsActive()) return;
+    BattlePanel::Show();
     s_infoIsShow = true;
     UpdateNode();
 }
 void UIBirthInfoControl::Hide() {
-    if (std::exchange(s_infoIsShow, false) && s_infoNode) SetActiveAnim(*s_infoNode, false);
+    if (std::exchange(s_infoIsShow, false) && Find()) SetActiveAnim(Find()->Owner(), false);
 }
 void UIBirthInfoControl::UpdateNode() {
-    if (s_infoNode && s_infoNode->IsActive()) s_infoNode->SetSiblingIndex(1 << 20);
+    if (Find() && Find()->Owner().IsActive()) Find()->Owner().SetSiblingIndex(1 << 20);
 }
 void UIBirthInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
@@ -78,20 +77,15 @@ void UIBirthInfoControl::OnUpdateView(SimGame&) {
 
 // --- The map
 
-static Ref<Object> s_birthNode;
-static bool s_birthIsShow = false;
-static std::string s_birthAsset; // that the node was made from
+static auto& s_birthIsShow = common::PerBattle<bool>();
 
-void UIBirthControl::Show() {
+std::string UIBirthControl::Path() {
     const MapAssetData& data = BattleMatchData::MapData();
-    if (data.birthNode.Path != s_birthAsset && s_birthNode) {
-        s_birthNode->Destroy();
-        s_birthNode = nullptr;
-    }
-    s_birthAsset = data.birthNode.Path;
-    if (!data.HasBirth() || s_birthAsset.empty() || (s_birthNode && s_birthNode->IsActive())) return;
-    if (!s_birthNode) s_birthNode = ObjectTools::AddUIGameObject(s_birthAsset, "UIGame30");
-    SetShown(s_birthNode, true);
+    return data.HasBirth() ? data.birthNode.Path : "";
+}
+void UIBirthControl::Show() {
+    if (Path().empty() || (Find() && Find()->Owner().IsActive())) return;
+    BattlePanel::Show();
     s_birthIsShow = true;
     UIBirthInfoControl::UpdateNode();
     Panels::Map.Hide();
@@ -99,7 +93,7 @@ void UIBirthControl::Show() {
     UISet::Hide();
 }
 void UIBirthControl::Hide() {
-    if (std::exchange(s_birthIsShow, false) && s_birthNode) SetActiveAnim(*s_birthNode, false);
+    if (std::exchange(s_birthIsShow, false) && Find()) SetActiveAnim(Find()->Owner(), false);
 }
 
 void UIBirthControl::OnAwake() {

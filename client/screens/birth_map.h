@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/battle_panel.h"
 #include "engine/scene/object.h"
 #include "lockstep/math/vector.h"
 
@@ -17,9 +18,9 @@ class Frame;
 namespace client {
 
 // While players come, and until the camera has come down to the hero.
-class UIBirthInfoControl : public SimViewCallbacks {
+class UIBirthInfoControl : public SimViewCallbacks, public BattlePanel<UIBirthInfoControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/BirthInfoNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/BirthInfoNode.prefab", *Layer = "UIGame30";
     static void Show();
     static void Hide();
     static void UpdateNode(); // the topmost of its layer
@@ -29,8 +30,10 @@ class UIBirthInfoControl : public SimViewCallbacks {
 };
 
 // The map with everybody's starting place; the own one has the hero's picture.
-class UIBirthControl : public SimViewCallbacks {
+class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthControl> {
   public:
+    static std::string Path(); // the battle's map says it; empty: it has none
+    static constexpr const char* Layer = "UIGame30";
     static void Show();
     static void Hide();
 

@@ -10,16 +10,17 @@
 #include "client/net/battle_match_data.h"
 #include "client/views/map_preparation.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
 
 namespace client::GameLoadUtils {
 
-std::string Map = "BattleRoyaleGame";
-static std::shared_ptr<engine::SceneLoad> s_load;
+static auto& s_load = common::PerGame<std::shared_ptr<engine::SceneLoad>>();
 static int s_run = 0; // each SetMapData ends what was before
-static bool s_isStarted = false, s_mapCanOpen = false;
+static auto& s_isStarted = common::PerGame<bool>();
+static auto& s_mapCanOpen = common::PerGame<bool>();
 
 void SetMapData(const std::string& map) {
     s_load = nullptr;

@@ -1,11 +1,13 @@
 #pragma once
 #include <string>
 
+#include "common/lasting.h"
+
 // Loads the battle's map while the battle is still being prepared; it comes up once both are ready.
 namespace client::GameLoadUtils {
 
-constexpr float SceneLoadProgress = 0.9f; // where a load stands until its scene may come up
-extern std::string Map;                   // the scene of the next battle
+constexpr float SceneLoadProgress = 0.9f;                            // where a load stands until its scene may come up
+inline auto& Map = common::PerGame<std::string>("BattleRoyaleGame"); // the scene of the next battle
 
 void SetMapData(const std::string& map); // for the next battle
 void LoadMap(bool allowSceneActivation); // begins once; later calls only allow

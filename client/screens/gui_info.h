@@ -2,6 +2,7 @@
 #include <string>
 
 #include "client/framework/singleton.h"
+#include "common/lasting.h"
 
 // For testers: version, frame rate and delays on the screen, with the switches of how the game draws. The settings of a
 // server (openGuiData) ask for it.
@@ -43,8 +44,12 @@ class GUIInfo : public Framework::UGlobalSingleton<GUIInfo> {
 
     bool m_ShowCamera = true, m_ShowOverdraw = false, m_FovBlindSpot = true;
     int m_QualityLevel = 2, m_DetailLevel = 0, m_MSAALevel = 0;
-    static inline int m_FrameCount = 0, m_LagCount = 0;
-    static inline float m_FrameTime = 0, m_Fps = 0, m_LagTime = 0, m_Lag = 0;
+    static inline auto& m_FrameCount = common::PerGame<int>();
+    static inline auto& m_LagCount = common::PerGame<int>();
+    static inline auto& m_FrameTime = common::PerGame<float>();
+    static inline auto& m_Fps = common::PerGame<float>();
+    static inline auto& m_LagTime = common::PerGame<float>();
+    static inline auto& m_Lag = common::PerGame<float>();
 };
 
 } // namespace client

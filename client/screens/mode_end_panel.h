@@ -1,5 +1,5 @@
 #pragma once
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 #include "common/value.h"
 
 // The end of a mode with scores: first whether one has won, then everybody's figures, then the lobby.

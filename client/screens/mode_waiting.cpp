@@ -97,16 +97,12 @@ static void GiveCameraBack() {
 
 // --- Reward
 
-static Ref<Object> s_rewardNode;
-
 void UIRewardLoadControl::Show() {
-    if (BirthConfig::GameModel1 != GameModel::Reward || (s_rewardNode && s_rewardNode->IsActive())) return;
-    if (!s_rewardNode) s_rewardNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
-    SetShown(s_rewardNode, true);
+    if (BirthConfig::GameModel1 == GameModel::Reward) BattlePanel::Show();
 }
 void UIRewardLoadControl::Hide() {
-    if (!s_rewardNode || !s_rewardNode->IsActive()) return;
-    s_rewardNode->SetActive(false);
+    if (!Find() || !Find()->Owner().IsActive()) return;
+    BattlePanel::Hide();
     GiveCameraBack(); // also when the wait has ended early
 }
 
@@ -176,16 +172,9 @@ void UIRewardLoadControl::OnUpdateView(SimGame&) {
 
 // --- Versus
 
-static Ref<Object> s_versusNode;
-
-void UIVersusLoad::Show() {
-    if (s_versusNode && s_versusNode->IsActive()) return;
-    if (!s_versusNode) s_versusNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
-    SetShown(s_versusNode, true);
-}
 void UIVersusLoad::Hide() {
-    if (!s_versusNode || !s_versusNode->IsActive()) return;
-    s_versusNode->SetActive(false);
+    if (!Find() || !Find()->Owner().IsActive()) return;
+    BattlePanel::Hide();
     GiveCameraBack();
 }
 void VersusLoadItem::UpdateInfo(int32_t heroId, const std::string& playerName) {
@@ -251,18 +240,13 @@ void UIVersusLoad::OnUpdateView(SimGame&) {
 
 // --- Coming back
 
-static Ref<Object> s_rebirthNode;
-
 static bool IsForPoints() {
     return BirthConfig::GameModel1 == GameModel::Reward || BirthConfig::GameModel1 == GameModel::Versus;
 }
 
 void RewardRebirthInfo::Show() {
-    if (!IsForPoints()) return;
-    if (!s_rebirthNode) s_rebirthNode = ObjectTools::AddUIGameObject(Path, "UIGame30");
-    SetShown(s_rebirthNode, true);
+    if (IsForPoints()) BattlePanel::Show();
 }
-void RewardRebirthInfo::Hide() { SetShown(s_rebirthNode, false); }
 void RewardRebirthInfo::OnUpdateView(SimGame&) {
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (IsForPoints() && frame && frame->Global()->GameEndTick == 0) {

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/framework/battle_panel.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
 
@@ -27,9 +28,10 @@ struct RewardLoadAvatarItem : engine::Component { // one player's card
     void setInfo(int32_t avatarId, const std::string& playerName, bool isSelf);
 };
 
-class UIRewardLoadControl : public SimViewCallbacks {
+class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIRewardLoadControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardLoadNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardLoadNode.prefab",
+                                *Layer = "UIGame30";
     static void Show();
     static void Hide();
 
@@ -60,10 +62,10 @@ struct VersusLoadItem : engine::Component {
 // In fruit battles several teams may fight on one side: its people, team after team.
 std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed);
 
-class UIVersusLoad : public SimViewCallbacks {
+class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusLoadNode.prefab";
-    static void Show();
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/VersusLoadNode.prefab",
+                                *Layer = "UIGame30";
     static void Hide();
 
     engine::Ref<engine::Object> blueTeam, redTeam, node, startNode; // the line-ups, then what it is about
@@ -79,11 +81,12 @@ class UIVersusLoad : public SimViewCallbacks {
     glm::vec3 Side(sim::Frame& frame) const;
 };
 
-class RewardRebirthInfo : public SimViewCallbacks { // seconds until the own hero is back
+class RewardRebirthInfo : public SimViewCallbacks,
+                          public BattlePanel<RewardRebirthInfo> { // seconds until the own hero is back
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardRebirthNode.prefab",
+                                *Layer = "UIGame30";
     static void Show(); // only in bounty and fruit battles
-    static void Hide();
     engine::Ref<engine::Text> text;
     void OnUpdateView(SimGame& game) override;
 

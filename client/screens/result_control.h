@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "client/net/packets/match_packets.h"
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 #include "engine/ui/graphic.h"
 
@@ -117,7 +118,7 @@ class UIResultControl : public engine::Component {
 
   private:
     int32_t Rank() const;
-    static inline bool s_isGuide = false;
+    static inline auto& s_isGuide = common::PerPlayer<bool>();
     BattlePlayerResult m_resultData;
     SettlePlayerPacket m_settlementPacket;
 };

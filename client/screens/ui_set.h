@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "client/tables/base_config.h"
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -52,8 +53,8 @@ class UISet : public engine::Component {
     static void Show();
     static void Hide();
     static void ForgetLeaving(); // takes back what was asked of who wanted to leave the battle
-    static void InitData();   // applies what is stored
-    static void SetGraphic(); // applies VisualsType
+    static void InitData();      // applies what is stored
+    static void SetGraphic();    // applies VisualsType
 
     static float MicVolume(), EarVolume(), SoundVolume(), MusicVolume();
     static void SetMicVolume(float volume);
@@ -68,8 +69,10 @@ class UISet : public engine::Component {
     static bool BlockFriend(), BlockTeam(), OpenHandled(), Is30Frame();
     static void SetBlockFriend(bool isOn);
     static void SetBlockTeam(bool isOn);
-    static inline bool OpenBot = false;    // only where the server lets one test, as LoggerManager::OpenTest
-    static inline int32_t VisualsType = 3; // 0: as it goes, 1 to 4: from the plainest to the best picture
+    static inline auto& OpenBot =
+        common::PerGame<bool>(); // only where the server lets one test, as LoggerManager::OpenTest
+    static inline auto& VisualsType =
+        common::PerGame<int32_t>(3); // 0: as it goes, 1 to 4: from the plainest to the best picture
 
     // Stored.
     VolumeControls mic, ear, sound, music;

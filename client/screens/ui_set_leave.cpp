@@ -15,6 +15,7 @@
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
+#include "common/lasting.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"
@@ -70,7 +71,7 @@ static void Tip(const char* key) { UIDialogController::Instance().dialogTip->Sho
 
 // In these modes the battle goes on without the player: he is taken to the lobby once it has let him go.
 static common::Routine LeaveWhenLetGo() {
-    static bool isUnderWay = false; // who asks twice leaves once
+    static auto& isUnderWay = common::PerGame<bool>(); // who asks twice leaves once
     if (isUnderWay) co_return;
     struct Way {
         Way() { isUnderWay = true; }

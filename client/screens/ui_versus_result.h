@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "client/hud/battle_panel.h"
+#include "client/framework/battle_panel.h"
 #include "engine/animation/curve.h"
 #include "lockstep/frame/handles.h"
 

@@ -41,43 +41,35 @@ COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, fa
           nextNode, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick,
           OnLobbyClick)
 
-static Ref<UIWatchControl> s_instance;
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
 // --- Showing it
 
 void UIWatchControl::Show() {
-    if (s_instance && s_instance->Owner().IsActive()) return;
+    if (Find() && Find()->Owner().IsActive()) return;
     IsShow = true;
-    if (!s_instance)
-        ObjectTools::AddUIGameObject(Path, "UIGame30");
-    else
-        s_instance->Owner().SetActive(true);
-    if (s_instance) s_instance->Owner().SetSiblingIndex(1 << 20); // the topmost
+    BattlePanel::Show();
+    if (Find()) Find()->Owner().SetSiblingIndex(1 << 20); // the topmost
     for (auto* panel : {&Panels::Knapsack, &Panels::Map, &Panels::PickProp, &Panels::Signal}) panel->Hide();
 }
 void UIWatchControl::Hide() {
     IsShow = false;
-    if (s_instance) s_instance->Owner().SetActive(false);
+    BattlePanel::Hide();
 }
 void UIWatchControl::ShowEnd() {
     Show();
-    if (s_instance) s_instance->UpdateEndNodes();
+    if (Find()) Find()->UpdateEndNodes();
 }
 void UIWatchControl::ShowTeamDeath(bool inWatchTeaming) {
     Show();
-    if (s_instance) s_instance->UpdateNodes(inWatchTeaming);
+    if (Find()) Find()->UpdateNodes(inWatchTeaming);
 }
 
 void UIWatchControl::OnAwake() {
-    s_instance = this;
     GameEvent::RegEvent("UIWatchControl_ToLobby", this,
                         [this](const GameEvent::Args& args) { BackToLobby(args.empty() ? common::Value() : args[0]); });
 }
-void UIWatchControl::OnDestroy() {
-    GameEvent::UnRegAllEvent(this);
-    if (s_instance == this) s_instance = nullptr, IsShow = false;
-}
+void UIWatchControl::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 void UIWatchControl::OnEnable() {
     m_nextAc = nullptr;

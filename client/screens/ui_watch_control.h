@@ -2,6 +2,7 @@
 #include <functional>
 #include <vector>
 
+#include "client/framework/battle_panel.h"
 #include "client/framework/game_event.h"
 #include "client/screens/constants.h"
 #include "common/lasting.h"
@@ -26,9 +27,9 @@ struct UIWatchChampionItem : engine::Component {
 
 // After the own death and at the end of the battle: who it was, which place the team took, whom one watches, and the
 // way back to the lobby.
-class UIWatchControl : public engine::Component {
+class UIWatchControl : public engine::Component, public BattlePanel<UIWatchControl> {
   public:
-    static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/WatchNode.prefab";
+    static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/WatchNode.prefab", *Layer = "UIGame30";
     static inline auto& IsShow = common::PerBattle<bool>();
     static void Show();
     static void Hide();

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "client/framework/singleton.h"
+#include "common/lasting.h"
 
 namespace client {
 
@@ -32,7 +33,7 @@ class ConfigManager : public Framework::Singleton<ConfigManager> {
     void EnterLobbyConfigInit(Callback callback); // the 5 of the lobby
     // The next EnterLoginConfigInit reads its tables anew: new assets have come.
     static void HotUpdateDoneClearConfig();
-    static inline bool IsDoneHotUpdate = false;
+    static inline auto& IsDoneHotUpdate = common::PerGame<bool>();
 
     // Null until their set is there.
     GameAssetConfig* Game = nullptr;

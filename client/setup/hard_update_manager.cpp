@@ -13,7 +13,7 @@ namespace client {
 
 using engine::Platform;
 
-std::string HardUpdateManager::ConfigHost = CONFIG_HOST; // of this build
+std::string& HardUpdateManager::ConfigHost = common::PerGame<std::string>(CONFIG_HOST); // of this build
 
 bool HardUpdateManager::IsNeedUpdate(const std::string& minNativeVersion) {
     const std::string& installed = engine::Device::AppVersion();

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "client/framework/singleton.h"
+#include "common/lasting.h"
 #include "common/record.h"
 #include "common/task.h"
 #include "engine/app/device.h"
@@ -24,7 +25,7 @@ class HardUpdateManager : public Framework::Singleton<HardUpdateManager> {
     static bool IsNeedUpdate(const std::string& minNativeVersion);
     static void UpdateHotUpdateUrl(const std::string& hotUpdateUrl);
 
-    static std::string ConfigHost; // "https://host" of the file; empty: the game server
+    static std::string& ConfigHost; // "https://host" of the file; empty: the game server
     static inline std::function<engine::Platform()> PlatformOf = &engine::Device::GetPlatform;
 
   private:

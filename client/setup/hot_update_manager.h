@@ -5,6 +5,7 @@
 
 #include "client/framework/singleton.h"
 #include "client/setup/update_manager.h"
+#include "common/lasting.h"
 #include "common/routine.h"
 #include "engine/assets/catalogs.h"
 
@@ -24,7 +25,7 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     using Context = std::shared_ptr<HotUpdateContext>;
 
     // Seconds for the small version file: a server that says nothing must not hold up the start for ever.
-    static inline int32_t Patience = 15;
+    static inline auto& Patience = common::PerGame<int32_t>(15);
 
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
 

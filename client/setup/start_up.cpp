@@ -24,6 +24,7 @@
 #include "client/tables/game_asset_config.h"
 #include "client/widgets/ui_click_spawner.h"
 #include "client/widgets/ui_message_controller.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
@@ -45,8 +46,8 @@ using common::SimLog::Info;
 std::function<bool()> StartUp::IsReachable = [] {
     return engine::Device::IsOnline() || GameSetting::ServerUrl().starts_with("http://127.");
 };
-static bool s_isInit = false;
-static std::shared_ptr<LaunchView> s_launchView;
+static auto& s_isInit = common::PerGame<bool>();
+static auto& s_launchView = common::PerGame<std::shared_ptr<LaunchView>>();
 
 void StartUp::InitWithoutHotUpdate() { PreloadController::Instance().PreloadAll(); }
 

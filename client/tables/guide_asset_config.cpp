@@ -5,6 +5,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/tables/table_load.h"
+#include "common/lasting.h"
 #include "sim/tables/arguments.h"
 
 namespace client {
@@ -12,8 +13,8 @@ CLIENT_TABLE(GuideAssetConfig)
 
 namespace {
 
-std::vector<int32_t> s_completeIds; // ascending; the scripts keep them
-bool s_isSkip = false;
+auto& s_completeIds = common::PerPlayer<std::vector<int32_t>>(); // ascending; the scripts keep them
+auto& s_isSkip = common::PerPlayer<bool>();
 
 struct Steps {
     RowIndex<int32_t, GuideData> ById;

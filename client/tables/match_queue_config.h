@@ -1,5 +1,6 @@
 #pragma once
 #include "client/tables/table.h"
+#include "common/lasting.h"
 
 namespace client {
 
@@ -45,7 +46,7 @@ class MatchQueueConfig : public ClientTable<MatchQueueConfig> {
     const MatchQueueData& GetMatchQueueData(int32_t id) const;                    // as the table has it
     static const std::vector<MatchServerData>& AllNodes();
     static const std::vector<std::string>& DefaultUnLockNames();
-    static inline std::vector<MatchServerData> UnLockNodes; // for scripts
+    static inline auto& UnLockNodes = common::PerPlayer<std::vector<MatchServerData>>(); // for scripts
     static const MatchServerData& GetMatchServerNode(std::string_view name);
     static int32_t GetMsLevel(int32_t ms); // 0 green, 1 yellow, 2 red
 };

@@ -8,6 +8,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/renderer.h"
@@ -31,7 +32,8 @@ static constexpr int Turns = 10; // ticks until a building's turn comes again
 
 // Also when several ticks pass between two pictures.
 static bool HasTurn(size_t building, int tick) {
-    static int before = 0, now = 0;
+    static auto& before = common::PerBattle<int>();
+    static auto& now = common::PerBattle<int>();
     if (tick != now) before = std::exchange(now, tick);
     const int passed = now > before ? now - before : Turns;
     return (tick - int(building) % Turns + Turns) % Turns < passed;

@@ -10,6 +10,7 @@
 #include "client/effects/effect_controller.h"
 #include "client/framework/object_tools.h"
 #include "client/views/info_widgets.h"
+#include "common/lasting.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "sim/model/casting.h"
@@ -25,7 +26,8 @@ COMPONENT(UIEntityRemoveView, engine::Component, blastAn, blastAudio, effectId)
 COMPONENT(RemoveOnPlay, engine::Component)
 
 static Ref<CastingControl> s_instance;
-static std::map<int32_t, Ref<UICastingInfo>> s_views; // by the casting's id, which never comes again
+static auto& s_views =
+    common::PerGame<std::map<int32_t, Ref<UICastingInfo>>>(); // by the casting's id, which never comes again
 
 void CastingControl::Show() {
     if (!s_instance) ObjectTools::AddGameObject(Path, nullptr, true);

@@ -9,6 +9,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/object_tools.h"
 #include "client/tables/battle_asset_config.h"
+#include "common/lasting.h"
 #include "common/pools/object_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/render/command_buffer.h"
@@ -134,8 +135,9 @@ void EyeView::OnFrame() {
 // --- Smoke
 
 static Ref<SmokeGrassControl> s_instance;
-static std::map<int32_t, std::unique_ptr<common::ObjectPool<Ref<SmokeGrassView>>>> s_pools; // by the smoke's id
-static std::map<int32_t, Ref<SmokeGrassView>> s_views;                                      // by the grassland's id
+static auto& s_pools =
+    common::PerGame<std::map<int32_t, std::unique_ptr<common::ObjectPool<Ref<SmokeGrassView>>>>>(); // by the smoke's id
+static auto& s_views = common::PerGame<std::map<int32_t, Ref<SmokeGrassView>>>(); // by the grassland's id
 
 void SmokeGrassControl::Show() {
     if (!s_instance) ObjectTools::AddGameObject(Path, nullptr, true);

@@ -7,6 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/errors.h"
+#include "common/lasting.h"
 #include "common/pools/object_pool.h"
 #include "engine/scene/time.h"
 #include "sim/tables/npc_config.h"
@@ -43,7 +44,7 @@ Effect Create(const SpellEffectParam& param) {
     return made;
 }
 Pool& PoolOf(int32_t lookupId) {
-    static std::map<int32_t, std::unique_ptr<Pool>> pools;
+    static auto& pools = common::PerGame<std::map<int32_t, std::unique_ptr<Pool>>>();
     static Ref<Object> cache; // what is parked lies below it, and goes with it when the game is closed
     if (!cache) {
         pools.clear();

@@ -15,6 +15,7 @@
 #include "client/hud/ui_signal_control.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/prop_views.h"
+#include "common/lasting.h"
 #include "engine/animation/animation.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -113,7 +114,7 @@ void PropBoxProgress::SetRatio(float ratio) {
 
 // --- One box
 
-static std::vector<Ref<PropBoxView>> s_views;
+static auto& s_views = common::PerGame<std::vector<Ref<PropBoxView>>>();
 
 void PropBoxView::OnEnable() {
     if (m_state >= 0) m_state = -2;
@@ -183,7 +184,8 @@ void PropBoxView::UpdateView(sim::Frame& frame) {
 
 // --- All of them
 
-static std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>> s_pools; // by skin
+static auto& s_pools =
+    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropBoxView>>>>>(); // by skin
 
 void PropBoxControl::Show() {
     if (!Instance) ObjectTools::AddGameObject(Path, nullptr, true);

@@ -15,6 +15,7 @@
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/prop_views.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/render/ground_mark.h"
 #include "sim/match/frame_extensions_props.h"
@@ -53,7 +54,7 @@ void ISetFactor::SetFactor(float factor, Object* parent) {
 
 // --- One pile
 
-static std::unordered_map<int32_t, Ref<PropNodeView>> s_views; // by node
+static auto& s_views = common::PerGame<std::unordered_map<int32_t, Ref<PropNodeView>>>(); // by node
 
 PropNodeTempData PropNodeView::GetTemp(lockstep::FrameList<sim::PropInst> props) {
     PropNodeTempData temp;
@@ -138,7 +139,8 @@ void PropNodeView::OnFrame() {
 
 // --- All of them
 
-static std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropNodeView>>>> s_pools; // by skin
+static auto& s_pools =
+    common::PerGame<std::unordered_map<int32_t, std::unique_ptr<common::ObjectPool<Ref<PropNodeView>>>>>(); // by skin
 
 void PropNodeControl::Show() {
     if (!Instance) ObjectTools::AddGameObject(Path, nullptr, true);
@@ -208,10 +210,8 @@ void PropNodeControl::OnUpdateView(SimGame&) {
     if (!frame) return;
     const sim::GameStatus status = frame->GameStatus();
     const bool isOver = status == sim::GameStatus::End || BattleState::IsSelfEnd;
-    static std::vector<const sim::PropNode*> chosen;
-    static std::unordered_set<int32_t> ids;
-    chosen.clear();
-    ids.clear();
+    std::vector<const sim::PropNode*> chosen;
+    std::unordered_set<int32_t> ids;
     if (BattleState::IsThere && !isOver && status != sim::GameStatus::UnInit) {
         const DuvFov* fov = CameraFollow::PlayerFov();
         const float height = ToFloat(sim::PrototypeConfig::GetModelLimitY());
@@ -226,7 +226,7 @@ void PropNodeControl::OnUpdateView(SimGame&) {
                 ids.insert(node.NodeId);
             }
     }
-    PushAllBut([](int32_t id) { return ids.contains(id); });
+    PushAllBut([&](int32_t id) { return ids.contains(id); });
     for (const sim::PropNode* node : chosen) {
         PropNodeView* view = GetView(node->NodeId);
         if (!view) view = GetPropNodeView(*frame, *node);
@@ -236,7 +236,8 @@ void PropNodeControl::OnUpdateView(SimGame&) {
 
 // What the followed player picks up shows how far that has come.
 static void UpdatePickProgress(sim::Frame& frame, lockstep::EntityHandle entity) {
-    static std::vector<Ref<ISetFactor>> picked, lastPicked;
+    static auto& picked = common::PerBattle<std::vector<Ref<ISetFactor>>>();
+    static auto& lastPicked = common::PerBattle<std::vector<Ref<ISetFactor>>>();
     const auto* picker = frame.TryGet<sim::PropNodePicker>(entity);
     if (!picker) return;
     auto set = [](ISetFactor* target, float factor) {

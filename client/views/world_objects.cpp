@@ -7,6 +7,7 @@
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/interactables.h"
+#include "common/lasting.h"
 #include "engine/animation/animator.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
@@ -81,7 +82,7 @@ void MoleView::OnLateFrame() {
 }
 
 PropModelPool& PropModelPool::Instance() {
-    static PropModelPool pool;
+    static auto& pool = common::PerGame<PropModelPool>();
     return pool;
 }
 Ref<Object> PropModelPool::CreateItem(const int32_t& propId) {

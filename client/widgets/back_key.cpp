@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "client/widgets/press_by_key.h"
+#include "common/lasting.h"
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
@@ -17,7 +18,8 @@ struct BackKey : engine::Component {
 
   private:
     static inline std::vector<BackKey*> s_shown;
-    static inline int s_frame = -1; // of the last press: what it uncovers waits for the next one
+    static inline auto& s_frame =
+        common::PerGame<int>(-1); // of the last press: what it uncovers waits for the next one
 };
 
 COMPONENT(BackKey, engine::Component)

@@ -6,6 +6,7 @@
 #include "client/widgets/fly_item.h"
 #include "client/widgets/node_pools.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"
@@ -16,11 +17,12 @@ using engine::Object;
 
 COMPONENT(FlyController, engine::Component, flyList, nodeCanvasGroup, Hide)
 
-static std::map<int32_t, ModelAsset> s_dict;
-static NodePools<int32_t> s_pools;
+static auto& s_dict = common::PerGame<std::map<int32_t, ModelAsset>>();
+static auto& s_pools = common::PerGame<NodePools<int32_t>>();
 static engine::Ref<FlyController> s_instance;
 static engine::Ref<Object> s_obj;
-static bool s_isInit = false, s_isHide = false;
+static auto& s_isInit = common::PerGame<bool>();
+static auto& s_isHide = common::PerGame<bool>();
 
 static Object* Home() {
     Object* parent =

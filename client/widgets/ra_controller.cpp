@@ -7,6 +7,7 @@
 #include "client/widgets/node_pools.h"
 #include "client/widgets/ra_item.h"
 #include "client/widgets/widget_tools.h"
+#include "common/lasting.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/ui/group.h"
@@ -18,8 +19,9 @@ using engine::Object;
 
 COMPONENT(RAController, engine::Component, nodeCanvasGroup, rAList, Hide)
 
-static std::map<std::string, ModelAsset> s_dict; // survives the controller: what was preloaded isn't again
-static NodePools<std::string> s_pools;
+static auto& s_dict =
+    common::PerGame<std::map<std::string, ModelAsset>>(); // survives the controller: what was preloaded isn't again
+static auto& s_pools = common::PerGame<NodePools<std::string>>();
 static engine::Ref<RAController> s_instance;
 static engine::Ref<Object> s_obj;
 

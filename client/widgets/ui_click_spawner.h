@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "common/lasting.h"
 #include "common/pools/object_pool.h"
 #include "engine/scene/object.h"
 
@@ -18,7 +19,7 @@ class UIClickSpawner : public engine::Component {
     void OnFrame() override { UpdatePoint(); }
 
   private:
-    static inline bool s_openClick = true;
+    static inline auto& s_openClick = common::PerGame<bool>(true);
 };
 
 class UIClickEffectItem : public engine::Component {

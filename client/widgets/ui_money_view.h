@@ -3,6 +3,7 @@
 #include <glm/vec3.hpp>
 #include <vector>
 
+#include "common/lasting.h"
 #include "engine/scene/object.h"
 
 namespace engine {
@@ -35,7 +36,11 @@ class UIMoneyView : public engine::Component {
   public:
     using Call = std::function<void()>;
     static inline std::vector<engine::Ref<UIMoneyView>> List; // all there are, in the order in which they came
-    static inline int32_t MCoin = 0, Chip = 0, Coin = 0, Gem = 0, Core = 0;
+    static inline auto& MCoin = common::PerPlayer<int32_t>();
+    static inline auto& Chip = common::PerPlayer<int32_t>();
+    static inline auto& Coin = common::PerPlayer<int32_t>();
+    static inline auto& Gem = common::PerPlayer<int32_t>();
+    static inline auto& Core = common::PerPlayer<int32_t>();
 
     engine::Ref<UIMoneyItemView> mCoinItem, chipItem, coinItem, gemItem, coreItem;
 

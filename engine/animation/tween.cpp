@@ -5,6 +5,7 @@
 #include <glm/gtc/quaternion.hpp>
 #include <limits>
 
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/animation/animated_value.h"
 #include "engine/scene/guard.h"
@@ -43,7 +44,7 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
     std::function<void(float)> Updated;
 };
 
-static std::vector<std::shared_ptr<Tween::State>> All;
+static auto& All = common::PerGame<std::vector<std::shared_ptr<Tween::State>>>();
 
 static void Call(const std::function<void()>& call) {
     if (!call) return;

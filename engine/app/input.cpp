@@ -4,6 +4,8 @@
 
 #include <bitset>
 
+#include "common/lasting.h"
+
 namespace engine {
 namespace {
 
@@ -16,7 +18,7 @@ struct State {
     std::vector<Press> Down; // the last known place of each finger that is down
     std::string Typed;
 };
-State Now;
+auto& Now = common::PerGame<State>();
 
 void Note(const Press& press) {
     Now.Presses.push_back(press);

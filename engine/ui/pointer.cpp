@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
@@ -113,7 +114,7 @@ struct Press {
     bool IsDown = false; // the interface has it
     Ref<Object> Hovered;
 };
-std::vector<Press> s_presses; // one for each finger that is or was there
+auto& s_presses = common::PerGame<std::vector<Press>>(); // one for each finger that is or was there
 
 Press& PressOf(int id) {
     for (Press& press : s_presses)

@@ -56,10 +56,9 @@ class HeadlessClient {
         engine::Settings::Clear();
         s_secrets.clear();
         engine::Credentials::SetStore(std::make_unique<Vault>());
-        Face(server);
+        m_server = server;
         AuthManager::SignedOut(true); // of the test before
         GameData::ClearTokens();
-        HttpManager::Instance().ApiVersion = "v1";
         StartUp::ConnectNetHost();
         Begin();
     }
@@ -73,6 +72,8 @@ class HeadlessClient {
     HeadlessClient(const HeadlessClient&) = delete;
 
     void Face(const std::string& server, bool isOwn = false) { // from the next start on
+        m_server = server;
+        m_isOwn = isOwn;
         GameSetting::SetServerUrl(server, isOwn);
         MatchQueueConfig::SetInstance(MatchQueueConfig(MatchQueueConfig::Instance())); // its index knows that server
         HttpManager::Instance().SetBaseUrl(server + "/");
@@ -83,6 +84,8 @@ class HeadlessClient {
     }
     void Begin() { // as the start does once all is up to date
         End();
+        Face(m_server, m_isOwn);
+        HttpManager::Instance().ApiVersion = "v1";
         App = std::make_unique<engine::Application>(engine::ApplicationOptions{
             .Title = "Sign-in", .Width = PictureWidth(), .Headless = !std::getenv("PICTURES")});
         UIManager::Instance().DestroyRootDefaultBackground();
@@ -127,6 +130,10 @@ class HeadlessClient {
 
     std::unique_ptr<engine::Application> App;
     std::string Log, Problems; // all lines; warnings and errors
+
+  private:
+    std::string m_server;
+    bool m_isOwn = false;
 };
 
 } // namespace client
