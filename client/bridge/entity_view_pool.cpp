@@ -3,6 +3,7 @@
 #include "client/bridge/duv_entity_view.h"
 #include "client/bridge/duv_fov.h"
 #include "client/framework/game_event.h"
+#include "common/lasting.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
@@ -19,6 +20,12 @@ using common::ObjectPoolItemType;
 using lockstep::EntityHandle;
 
 COMPONENT(EntityViewUpdaterPool, EntityViewSync)
+
+// Where things were is forgotten with their battle: those of the next one have the same numbers, and would jump there.
+struct Ways {
+    ~Ways() { sim::SimpleFrameUtils::Reset(); }
+};
+[[maybe_unused]] static auto& s_ways = common::PerBattle<Ways>();
 
 static constexpr int PreparedCharacters = 5, MaxPlayers = 44, MaxAgents = 42, MaxViews = 64;
 static constexpr int DeactivationDelay = 4; // frames
