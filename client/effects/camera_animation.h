@@ -25,7 +25,8 @@ class CameraAnimation : public Component {
     }
     void DoMove(glm::vec3 start, glm::vec3 end, float seconds, int curveXIndex, int curveYIndex, int curveZIndex,
                 std::function<void()> callback = {}) {
-        DoMove(start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
+        DoMove(
+            start, [end] { return end; }, seconds, curveXIndex, curveYIndex, curveZIndex, std::move(callback));
     }
     // To what may move meanwhile. Another flight ends without its callback.
     void DoMove(glm::vec3 start, std::function<glm::vec3()> end, float seconds, int curveXIndex, int curveYIndex,

@@ -65,7 +65,8 @@ Routine HotUpdateManager::CheckVersion(Context context) {
     Info("HotUpdate CheckVersion: {0}", url);
     // An answer of an earlier start must not pass for this one.
     FileUtility::SafeDeleteFile(file);
-    HTTPManager::Instance().DownloadFile(url, file, [context](const auto&) { DecideByVersion(context); }, {}, Patience);
+    HTTPManager::Instance().DownloadFile(
+        url, file, [context](const auto&) { DecideByVersion(context); }, {}, Patience);
     co_await common::Frames();
 }
 

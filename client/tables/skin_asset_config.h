@@ -39,7 +39,7 @@ class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
     const AssetSkinData& GetAssetSkinData(int32_t id) const;         // the same
     std::vector<AssetSkinData> GetAssetSkinDataList(int32_t heroId) const;
     static const std::vector<const AssetSkinData*>* GetHeroSkinList(int32_t heroId); // null: the hero has none
-    static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId); // nothing: likewise
+    static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nothing: likewise
     const engine::Sprite* GetSkinSprite(int32_t id) const;
     engine::Object* GetSkinModel(int32_t id, engine::Object* modelContent) const; // null for an unknown one
     static common::Task<engine::Object*> GetBattleSkinModel(int32_t id, engine::Object* modelContent);

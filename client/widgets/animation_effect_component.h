@@ -93,7 +93,7 @@ class AnimationEffectComponent : public engine::Component {
 
   private:
     bool m_hasEndProgress = false; // the caller says how full the bar gets
-    struct Effect { // of this play
+    struct Effect {                // of this play
         engine::Ref<ParticleController> Shown;
         bool IsPlayed = false;
     };

@@ -14,28 +14,45 @@ namespace engine {
 static std::optional<EditKey> EditKeyOf(SDL_Keycode key, bool isCommand) {
     if (isCommand) {
         switch (key) {
-        case SDLK_a: return EditKey::SelectAll;
-        case SDLK_c: return EditKey::Copy;
-        case SDLK_x: return EditKey::Cut;
-        case SDLK_v: return EditKey::Paste;
-        default: break;
+        case SDLK_a:
+            return EditKey::SelectAll;
+        case SDLK_c:
+            return EditKey::Copy;
+        case SDLK_x:
+            return EditKey::Cut;
+        case SDLK_v:
+            return EditKey::Paste;
+        default:
+            break;
         }
     }
     switch (key) {
-    case SDLK_LEFT: return EditKey::Left;
-    case SDLK_RIGHT: return EditKey::Right;
-    case SDLK_UP: return EditKey::Up;
-    case SDLK_DOWN: return EditKey::Down;
-    case SDLK_HOME: return EditKey::Home;
-    case SDLK_END: return EditKey::End;
-    case SDLK_BACKSPACE: return EditKey::Backspace;
-    case SDLK_DELETE: return EditKey::Delete;
+    case SDLK_LEFT:
+        return EditKey::Left;
+    case SDLK_RIGHT:
+        return EditKey::Right;
+    case SDLK_UP:
+        return EditKey::Up;
+    case SDLK_DOWN:
+        return EditKey::Down;
+    case SDLK_HOME:
+        return EditKey::Home;
+    case SDLK_END:
+        return EditKey::End;
+    case SDLK_BACKSPACE:
+        return EditKey::Backspace;
+    case SDLK_DELETE:
+        return EditKey::Delete;
     case SDLK_RETURN:
-    case SDLK_KP_ENTER: return EditKey::Enter;
+    case SDLK_KP_ENTER:
+        return EditKey::Enter;
     case SDLK_ESCAPE:
-    case SDLK_AC_BACK: return EditKey::Escape;
-    case SDLK_TAB: return EditKey::Tab;
-    default: return std::nullopt;
+    case SDLK_AC_BACK:
+        return EditKey::Escape;
+    case SDLK_TAB:
+        return EditKey::Tab;
+    default:
+        return std::nullopt;
     }
 }
 
@@ -58,13 +75,17 @@ bool TakeByInterface(const SDL_Event& event) {
         if (!Keyboard::Focus()) return false;
         Keyboard::Type(event.text.text);
         return true;
-    case SDL_TEXTEDITING: Keyboard::Compose(event.edit.text); return Keyboard::Focus();
-    case SDL_MOUSEWHEEL: return Pointers::Wheel(MousePlace(), {event.wheel.preciseX, event.wheel.preciseY});
+    case SDL_TEXTEDITING:
+        Keyboard::Compose(event.edit.text);
+        return Keyboard::Focus();
+    case SDL_MOUSEWHEEL:
+        return Pointers::Wheel(MousePlace(), {event.wheel.preciseX, event.wheel.preciseY});
     case SDL_MOUSEMOTION: // a pressed one is told with the other presses
         if (event.motion.which != SDL_TOUCH_MOUSEID && !(event.motion.state & SDL_BUTTON_LMASK))
             Pointers::Move(Pointer::Mouse, {event.motion.x, Screen::Height() - event.motion.y});
         return false;
-    default: return false;
+    default:
+        return false;
     }
 }
 

@@ -13,7 +13,7 @@ struct Vertex {
     int8_t Normal[3];
     uint8_t Joint; // which of the model's joints it follows
     uint8_t Color[3];
-    uint8_t Glow; // 255: its colour shines by itself
+    uint8_t Glow;                     // 255: its colour shines by itself
     void SetNormal(glm::vec3 normal); // of length 1
 };
 struct MeshData {

@@ -18,9 +18,9 @@ struct Script::State {
     std::vector<Loader> Loaders;
     std::deque<Accessor> Accessors;
 
-    size_t Used = 0;     // bytes
+    size_t Used = 0;      // bytes
     size_t RestsTill = 0; // as many are used: then the next search for what can be freed begins
-    int Depth = 0;   // calls from C++ within each other
+    int Depth = 0;        // calls from C++ within each other
     double Start = 0;
     bool IsOver = false; // the outermost call has used up its time
     std::string Stack;   // of the last error

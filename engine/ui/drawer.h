@@ -17,7 +17,7 @@ class InterfaceDrawer {
     InterfaceDrawer(const InterfaceDrawer&) = delete;
     InterfaceDrawer& operator=(const InterfaceDrawer&) = delete;
 
-    void Draw(Painter& picture);                     // onto what is bound, over what is there
+    void Draw(Painter& picture); // onto what is bound, over what is there
     int Draws() const { return m_draws; }
 
   private:

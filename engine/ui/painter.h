@@ -49,7 +49,7 @@ class Painter {
     int AddMask(const PictureMask& mask);
     const PictureMask& Mask(int number) const { return m_masks[size_t(number - 1)]; }
     bool AddsLight = false; // the pictures that follow
-    float Lean = 0; // of the images that follow: how far the top edge stands to the right of the bottom one
+    float Lean = 0;         // of the images that follow: how far the top edge stands to the right of the bottom one
 
     void Begin();
     void BeginLayer(int order); // what follows is drawn after all layers with a lower order

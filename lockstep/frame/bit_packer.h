@@ -36,8 +36,7 @@ class BitPacker {
         value = v != 0;
     }
     template <class T>
-        requires(std::integral<T> || std::is_enum_v<T>)
-    void Serialize(T& value) {
+    requires(std::integral<T> || std::is_enum_v<T>) void Serialize(T& value) {
         uint64_t v = uint64_t(value);
         if constexpr (sizeof(T) < 8) v &= (uint64_t(1) << (sizeof(T) * 8)) - 1;
         Bits(v, sizeof(T) * 8);

@@ -267,7 +267,8 @@ class FrameDictionary {
     // After the slots were read: finds the entries' buckets. False when the free slots aren't one chain.
     bool Restore() {
         int free = 0, slot = m_head->FirstFree;
-        for (; slot >= 0 && Entries()[slot].Next < -1 && free <= m_head->Slots; ++free) slot = -3 - Entries()[slot].Next;
+        for (; slot >= 0 && Entries()[slot].Next < -1 && free <= m_head->Slots; ++free)
+            slot = -3 - Entries()[slot].Next;
         if (slot != -1 || free != m_head->Slots - m_head->Count) return false;
         Rehash();
         return true;

@@ -25,7 +25,9 @@ class CommandOf : public CommandBase {
     static constexpr int ClassId = Type;
     int TypeId() const override { return Type; }
     std::unique_ptr<CommandBase> Create() const override { return std::make_unique<Self>(); }
-    std::unique_ptr<CommandBase> Clone() const override { return std::make_unique<Self>(static_cast<const Self&>(*this)); }
+    std::unique_ptr<CommandBase> Clone() const override {
+        return std::make_unique<Self>(static_cast<const Self&>(*this));
+    }
 };
 template <class T>
 const T* CommandCast(const CommandBase* command) {

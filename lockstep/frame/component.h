@@ -16,7 +16,8 @@ namespace lockstep {
 class FrameCore;
 class FrameSharedContext;
 
-// Reads a component of an entity template. Files that register components include lockstep/assets/value_template.h for it.
+// Reads a component of an entity template. Files that register components include lockstep/assets/value_template.h for
+// it.
 template <class T>
 void ReadComponent(const common::JsonValue& json, void* component);
 

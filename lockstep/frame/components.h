@@ -63,8 +63,8 @@ enum class PathState : int32_t { Idle, Searching, Following, Arrived, Failed };
 // Follows a path over the navigation mesh. The framework never moves the entity: it reports the wanted direction.
 struct PathfinderComponent {
     static constexpr int MaxWaypoints = 32;
-    int32_t Count = 0;     // waypoints of the path in hand
-    int32_t Current = 0;   // the one walked to
+    int32_t Count = 0;   // waypoints of the path in hand
+    int32_t Current = 0; // the one walked to
     PathState State = PathState::Idle;
     int32_t SearchTick = 0; // of the path in hand
     int32_t Mesh = 0;       // which of the map's meshes
@@ -73,7 +73,8 @@ struct PathfinderComponent {
     lockstep::NavRegionMask RegionMask = lockstep::NavRegionMask::Default();
     FixedVector3 Target;
     std::array<FixedVector3, MaxWaypoints> Waypoints;
-    RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Mesh, EndFlags, Agent, RegionMask, Target, Waypoints)
+    RECORD(PathfinderComponent, 349, Count, Current, State, SearchTick, Mesh, EndFlags, Agent, RegionMask, Target,
+           Waypoints)
 
     bool IsSound() const {
         bool hasPath = State == PathState::Following || State == PathState::Arrived;
@@ -92,12 +93,19 @@ struct AvoidanceComponent {
     RECORD(AvoidanceComponent, 359, Radius, Priority, Reserved)
 };
 
-template <> inline constexpr int ComponentId<Pose3D> = 1;
-template <> inline constexpr int ComponentId<PhysicsCollider3D> = 2;
-template <> inline constexpr int ComponentId<EntityView> = 3;
-template <> inline constexpr int ComponentId<MapEntityLink> = 4;
-template <> inline constexpr int ComponentId<PathfinderComponent> = 5;
-template <> inline constexpr int ComponentId<SteeringComponent> = 6;
-template <> inline constexpr int ComponentId<AvoidanceComponent> = 7;
+template <>
+inline constexpr int ComponentId<Pose3D> = 1;
+template <>
+inline constexpr int ComponentId<PhysicsCollider3D> = 2;
+template <>
+inline constexpr int ComponentId<EntityView> = 3;
+template <>
+inline constexpr int ComponentId<MapEntityLink> = 4;
+template <>
+inline constexpr int ComponentId<PathfinderComponent> = 5;
+template <>
+inline constexpr int ComponentId<SteeringComponent> = 6;
+template <>
+inline constexpr int ComponentId<AvoidanceComponent> = 7;
 
 } // namespace lockstep

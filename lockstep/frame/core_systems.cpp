@@ -57,7 +57,8 @@ class PlayerConnectionSystem : public SystemBase {
             bool connected = frame.IsPlayerConnected(player);
             if (connected == last.IsSet(player)) continue;
             connected ? last.Set(player) : last.Clear(player);
-            frame.Raise(connected ? &SignalHandlers::PlayerConnected : &SignalHandlers::PlayerDisconnected, PlayerSlot(player));
+            frame.Raise(connected ? &SignalHandlers::PlayerConnected : &SignalHandlers::PlayerDisconnected,
+                        PlayerSlot(player));
         }
     }
 };

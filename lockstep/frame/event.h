@@ -32,7 +32,8 @@ class SimEventBase {
 class EventQueue {
   public:
     using Factory = std::unique_ptr<SimEventBase> (*)();
-    explicit EventQueue(std::vector<Factory> factories) : m_factories(std::move(factories)), m_free(m_factories.size()) {}
+    explicit EventQueue(std::vector<Factory> factories)
+        : m_factories(std::move(factories)), m_free(m_factories.size()) {}
 
     SimEventBase* Acquire(int32_t id);
     void Release(SimEventBase* event);

@@ -19,7 +19,9 @@ struct EntityHandle {
     constexpr explicit operator bool() const { return Version != 0; }
     static constexpr EntityHandle None() { return {}; }
     constexpr uint64_t Raw() const { return uint32_t(Index) | uint64_t(uint32_t(Version)) << 32; }
-    static constexpr EntityHandle FromRaw(uint64_t raw) { return {int32_t(uint32_t(raw)), int32_t(uint32_t(raw >> 32))}; }
+    static constexpr EntityHandle FromRaw(uint64_t raw) {
+        return {int32_t(uint32_t(raw)), int32_t(uint32_t(raw >> 32))};
+    }
 };
 std::string ToText(EntityHandle entity); // "E.00012.003"
 constexpr int32_t HashValue(EntityHandle e) { return int32_t(uint32_t(e.Index) * 59209u + uint32_t(e.Version)); }

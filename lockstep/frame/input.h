@@ -13,7 +13,9 @@ enum class TickInputFlags : uint8_t {
     Absent = 2,     // the player is not connected
     Command = 8,    // the data are commands; without it they are join data
 };
-constexpr TickInputFlags operator|(TickInputFlags a, TickInputFlags b) { return TickInputFlags(uint8_t(a) | uint8_t(b)); }
+constexpr TickInputFlags operator|(TickInputFlags a, TickInputFlags b) {
+    return TickInputFlags(uint8_t(a) | uint8_t(b));
+}
 constexpr bool HasFlag(TickInputFlags flags, TickInputFlags flag) { return (uint8_t(flags) & uint8_t(flag)) != 0; }
 
 struct PlayerTickInput {

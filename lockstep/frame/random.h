@@ -2,8 +2,8 @@
 #include "common/record.h"
 #include "lockstep/math/fixed.h"
 
-// The deterministic generator: 32-bit outputs from 64 bits of state. It lives in the frame, or in a component, and rolls
-// back with it.
+// The deterministic generator: 32-bit outputs from 64 bits of state. It lives in the frame, or in a component, and
+// rolls back with it.
 namespace lockstep {
 
 struct SessionRandom {
@@ -13,10 +13,10 @@ struct SessionRandom {
 
     static SessionRandom FromSeed(int32_t seed);
     uint32_t Next();
-    FixedNum NextUnit();                          // [0, 1)
-    uint32_t NextBounded(uint32_t bound);         // [0, bound), every value equally likely
-    int32_t Next(int32_t min, int32_t max);       // between the bounds, whichever is lower, without the upper; equal: no draw
-    FixedNum Next(FixedNum min, FixedNum max);    // the same; always one draw
+    FixedNum NextUnit();                    // [0, 1)
+    uint32_t NextBounded(uint32_t bound);   // [0, bound), every value equally likely
+    int32_t Next(int32_t min, int32_t max); // between the bounds, whichever is lower, without the upper; equal: no draw
+    FixedNum Next(FixedNum min, FixedNum max); // the same; always one draw
 };
 
 } // namespace lockstep

@@ -61,7 +61,9 @@ class StateSerializer {
 
 // A type with its own rule (a tagged union, say) has a member Serialize(StateSerializer&).
 template <class T>
-concept SerializesItself = requires(T& v, StateSerializer& s) { v.Serialize(s); };
+concept SerializesItself = requires(T& v, StateSerializer& s) {
+    v.Serialize(s);
+};
 
 namespace detail {
 template <class T>
@@ -158,7 +160,8 @@ void Serialize(StateSerializer& s, T& value) {
         if (s.Reading()) {
             value = {};
             if (count == 0) return;
-            if (count < 0 || size_t(count - 1) * MinBits<E>() > s.Stream().BitsLeft()) throw common::DataError("list too long");
+            if (count < 0 || size_t(count - 1) * MinBits<E>() > s.Stream().BitsLeft())
+                throw common::DataError("list too long");
             value.Ptr = FrameList<E>::Allocate(s.Heap(), count - 1);
             FrameList<E> list(&s.Heap(), value.Ptr);
             for (int i = 1; i < count; ++i) {
@@ -195,10 +198,13 @@ void Serialize(StateSerializer& s, T& value) {
         Dictionary dictionary(&s.Heap(), value.Ptr);
         for (int slot = 0; slot < slots - 1; ++slot) {
             auto& entry = dictionary.Entries()[slot];
-            int32_t next = s.Reading() ? 0 : entry.Next < -1 ? entry.Next : -1; // buckets are rebuilt, free chains aren't
+            int32_t next = s.Reading()       ? 0
+                           : entry.Next < -1 ? entry.Next
+                                             : -1; // buckets are rebuilt, free chains aren't
             Serialize(s, next);
             if (s.Reading()) {
-                if (next < -1 && (-3 - next < -1 || -3 - next >= slots - 1)) throw common::DataError("dictionary is damaged");
+                if (next < -1 && (-3 - next < -1 || -3 - next >= slots - 1))
+                    throw common::DataError("dictionary is damaged");
                 std::memset(static_cast<void*>(&entry), 0, sizeof entry);
                 entry.Next = next < -1 ? next : -1;
                 head->Slots = slot + 1;

@@ -153,7 +153,7 @@ void FrameStore::Serialize(StateSerializer& s) {
     if (s.Reading() && std::any_of(m_versions, m_versions + high * 64, [](int32_t version) { return version <= 0; }))
         throw common::DataError("an entity without a version");
     for (int t = 1; t < m_types; ++t) {
-        if (!types[t].Serialize) continue; // a number that no type has
+        if (!types[t].Serialize) continue;    // a number that no type has
         uint8_t any = m_head->Counts[t] != 0; // most types are empty most of the time
         s.Raw(&any, 1);
         if (!any) continue;

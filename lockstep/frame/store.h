@@ -3,9 +3,9 @@
 
 #include "lockstep/frame/component.h"
 
-// The memory of one frame: entities, one table per component type, blocks of plain state and the heap. A component lies at
-// its entity's index; one bit per entity says whether it is there. Nothing in it points anywhere, so a frame is copied by
-// copying the parts in use.
+// The memory of one frame: entities, one table per component type, blocks of plain state and the heap. A component lies
+// at its entity's index; one bit per entity says whether it is there. Nothing in it points anywhere, so a frame is
+// copied by copying the parts in use.
 namespace lockstep {
 
 class FrameStore {
@@ -26,12 +26,14 @@ class FrameStore {
     bool Exists(EntityHandle e) const {
         return uint32_t(e.Index) < uint32_t(m_capacity) && m_versions[e.Index] == e.Version && IsAlive(e.Index);
     }
-    EntityHandle HandleAt(int index) const { return IsAlive(index) ? EntityHandle{index, m_versions[index]} : EntityHandle{}; }
+    EntityHandle HandleAt(int index) const {
+        return IsAlive(index) ? EntityHandle{index, m_versions[index]} : EntityHandle{};
+    }
     EntityHandle HandleOf(int index) const { return {index, m_versions[index]}; } // of one that is surely alive
     int AliveCount() const;
 
-    EntityHandle Create();          // the lowest free slot
-    void Destroy(EntityHandle e);   // its components' bits must be clear
+    EntityHandle Create();        // the lowest free slot
+    void Destroy(EntityHandle e); // its components' bits must be clear
 
     uint64_t* Row(int type) const { return m_presence + size_t(type) * size_t(m_words); }
     bool Has(int type, int index) const { return Row(type)[index >> 6] >> (index & 63) & 1; }
@@ -41,7 +43,7 @@ class FrameStore {
         return reinterpret_cast<T*>(m_tables[ComponentId<T>].Data) + index;
     }
     int CountOf(int type) const { return m_head->Counts[type]; }
-    std::byte* Add(int type, int index);    // cleared; the component must not be there
+    std::byte* Add(int type, int index); // cleared; the component must not be there
     void Remove(int type, int index);
 
     std::byte* Block(int index) const { return m_blocks[size_t(index)]; }

@@ -135,7 +135,7 @@ struct TicksMessage {
 // Messages of the newest ticks. Each tick is written once, in however many of them it goes out.
 class TicksWriter {
   public:
-    static constexpr int Kept = 3;                            // ticks
+    static constexpr int Kept = 3; // ticks
     // Returns the tick before, whose memory can be used again. DataError: they can't be written, and all is as it was.
     std::vector<PlayerTickInput> Add(int tick, std::vector<PlayerTickInput> players);
     const std::vector<PlayerTickInput>& Last() const { return m_last; }

@@ -11,6 +11,6 @@ struct Falling;
 namespace FallingSystem {
 void FallingProps(Frame& frame, EntityHandle entity, Falling& falling);
 std::unique_ptr<lockstep::SystemBase> Create();
-}
+} // namespace FallingSystem
 
 } // namespace sim

@@ -8,13 +8,13 @@ namespace sim {
 // A straight projectile.
 struct Bullet {
     static constexpr int32_t MaxRays = 64; // on each side
-    int32_t AimTime = 0;      // how long the shooter had aimed
-    int32_t BulletId = 0;     // look and hit effect
-    int32_t HarmDuration = 0; // ticks in which HarmKey harms a target once
-    int32_t HarmKey = 0;      // 0: no such check
-    int32_t RangeInst = 0;    // first physics query of the wall check; -2: asked for, -1: done
-    int32_t RayInst = 0;      // first physics query of this tick's hit test
-    int32_t RayNum = 0;       // rays on each side
+    int32_t AimTime = 0;                   // how long the shooter had aimed
+    int32_t BulletId = 0;                  // look and hit effect
+    int32_t HarmDuration = 0;              // ticks in which HarmKey harms a target once
+    int32_t HarmKey = 0;                   // 0: no such check
+    int32_t RangeInst = 0;                 // first physics query of the wall check; -2: asked for, -1: done
+    int32_t RayInst = 0;                   // first physics query of this tick's hit test
+    int32_t RayNum = 0;                    // rays on each side
     int32_t WeaponId = 0;
     int32_t WeaponIndex = 0;
     ProjectileRemoveType RemoveType{};

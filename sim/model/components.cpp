@@ -1,7 +1,6 @@
 #include "sim/model/components.h"
 
 #include "lockstep/assets/value_template.h"
-
 #include "sim/model/component_list.h"
 #include "sim/model/register_components.h"
 

@@ -67,8 +67,7 @@ int TakeThingPictures(const std::string& folder) {
         {"Packages/Prefabs/Models/Things|Barrel", "Packages/Prefabs/Models/Things|Well",
          "Packages/Prefabs/Models/Things|Bell post", "Packages/Prefabs/Models/Things|Pump",
          "Packages/Prefabs/Models/Things|Costumes", "Packages/Prefabs/Models/Things|Winch",
-         "Packages/Prefabs/Models/Things|Anvil",
-         "Prefabs/Battle/Interactables|Teleport"},
+         "Packages/Prefabs/Models/Things|Anvil", "Prefabs/Battle/Interactables|Teleport"},
         {"Views/AppleBush", "Views/PearBush", "Views/PlumBush", "Views/Basket0", "Views/Basket1"},
         {"Views/Apple", "Views/Pear", "Views/Plum", "Packages/Prefabs/Models/Things|Little gun",
          "Packages/Prefabs/Models/Things|Lobster pot"}};

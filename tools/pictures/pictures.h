@@ -39,8 +39,9 @@ int TakeMovePictures(const std::string& folder);
 int TakeWelcomePicture(const std::string& folder);
 // What the README shows, to choose from.
 int TakeReadmePicture(const std::string& folder);
-// Battles as strips: what the own hero lives through, five pictures a second; one map or "casts" alone, or all. "scenes":
-// single moments, ten pictures a second; or one of them by its name. "online-" before a name: as players see it online.
+// Battles as strips: what the own hero lives through, five pictures a second; one map or "casts" alone, or all.
+// "scenes": single moments, ten pictures a second; or one of them by its name. "online-" before a name: as players see
+// it online.
 int TakeFilms(const std::string& folder, std::string which);
 
 void DrawInto(const std::string& folder);                               // without a display

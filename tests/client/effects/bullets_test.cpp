@@ -67,7 +67,8 @@ TEST_F(BulletsTest, EveryShotIsSeenAndItsObjectComesBack) {
                 if (bullet->IsBeingDeleted || bullet->Speed <= 0) continue;
                 Flight& flight = flights[entity.Raw()];
                 ++flight.Ticks;
-                flight.Seen += IsShown(ToScene(VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(entity).Position));
+                flight.Seen +=
+                    IsShown(ToScene(VorlanTools::GetFrameVerified()->Get<lockstep::Pose3D>(entity).Position));
             }
         }
         EXPECT_LT(Flying(), 5 * 16);

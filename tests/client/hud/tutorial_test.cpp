@@ -72,8 +72,8 @@ class Beginner {
     static bool IsOnMonster(const engine::Object& ring) {
         for (auto [entity, npc] : VorlanTools::GetFrame()->All<sim::Npc>())
             if (const auto* view = EntityViewUpdaterPool::ViewOf(entity))
-                if (glm::distance(engine::CanvasPosition(ring), *UIViewTools::WordToViewPoint(view->Owner().Position + glm::vec3(0, 0.7f, 0))) <
-                    5)
+                if (glm::distance(engine::CanvasPosition(ring),
+                                  *UIViewTools::WordToViewPoint(view->Owner().Position + glm::vec3(0, 0.7f, 0))) < 5)
                     return true;
         return false;
     }

@@ -209,7 +209,7 @@ TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
     Wait(2.2f);
     EXPECT_TRUE(animator.State().IsName("Stand"));
     EXPECT_NEAR(drag(), 270, 1); // to the left
-    bool hasMoved = false; // whoever stands for long does something now and then
+    bool hasMoved = false;       // whoever stands for long does something now and then
     for (int i = 0; i < 300; ++i) {
         Step(0.02f);
         hasMoved = hasMoved || !animator.State().IsName("Stand");
