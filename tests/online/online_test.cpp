@@ -101,7 +101,8 @@ TEST(Online, TwoWholeClientsMeet) {
 
     std::string room = crowd.Players[1]->Said("JOINED");
     crowd.Players[1]->Kill();
-    OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 5);
+    // Nobody may give up in the first ten seconds.
+    OnlinePlayer& back = crowd.AddWholeClient("Ben", "battle_royale_single", 1, 20);
     ASSERT_TRUE(crowd.Until([&] { return back.HasEnded(); }, 180)) << crowd.LastWords();
     EXPECT_EQ(back.Said("JOINED"), room);
     EXPECT_EQ(back.Count("BACK"), 1);
