@@ -15,7 +15,7 @@ static bool Moves(const CommandBuffer& scene, const Painter& interface) {
 
 template <class T>
 static bool IsSame(std::span<const T> now, const std::vector<T>& before) {
-    return now.size() == before.size() && !std::memcmp(now.data(), before.data(), now.size_bytes());
+    return now.size() == before.size() && (now.empty() || !std::memcmp(now.data(), before.data(), now.size_bytes()));
 }
 
 bool StillPicture::Shows(const CommandBuffer& scene, const Painter& interface) {
