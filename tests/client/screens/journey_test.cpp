@@ -112,6 +112,8 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
             [&] {
                 if (Status() != sim::GameStatus::Gaming) return false;
                 const auto* own = VorlanTools::GetFrame()->TryGet<sim::Avatar>(CameraFollow::Self());
+                auto* body = VorlanTools::GetFrameVerified()->TryGet<sim::Damageable>(CameraFollow::Self());
+                if (body) body->Health = body->MaxHealth; // nobody kills him before he may give up
                 return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
             },
             90))
