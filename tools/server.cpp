@@ -17,7 +17,7 @@ constexpr const char* Help = R"(server [OPTION...]
   --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
   --cdn FOLDER         releases that the game updates itself from
   --accounts FILE      keeps names, passwords and what players have won for the next start
-  --people N           can play at the same time, and as many be in the lobby (3500: what one core relays)
+  --people N           can play at the same time, and as many be in the lobby (2400: what one core relays)
   --admin-key KEY      opens the switches at /admin for whoever knows the key
   --node ADDRESS:MS    one more place that answers the echo, so many ms slower; may be repeated
   --platform-sign-in   takes any name for a platform's player

@@ -96,9 +96,10 @@ void UICombatControl::OnUpdateView(SimGame& game) {
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
     auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
     if (!frame || sim::FrameExtensions::InEnd(*frame)) return;
-    const RoomData* data = RoomData::GetData(CameraFollow::Self());
-    if (!data || data->State == s_state) return; // without it nothing is known: what shows stays
-    s_state = data->State;
+    if (const RoomData* data = RoomData::GetData(CameraFollow::Self())) {
+        if (data->State == s_state) return;
+        s_state = data->State;
+    }
     if (s_state != CombatState::Death) return ShowAliveSet();
     if (UIWatchControl::IsShow || UIRewardWatchControl::IsShow) return;
     BattleResultData::UpdateResult(0);

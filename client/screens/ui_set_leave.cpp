@@ -69,9 +69,8 @@ void UISet::ForgetLeaving() {
 }
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
-// Asks until the battle has let the player go: a wish may come too late for its tick, and nobody hears the dead until
-// they are back. Where the battle goes on without him, he is taken to the lobby then.
-static common::Routine LeaveWhenLetGo(bool goesToLobby) {
+// In these modes the battle goes on without the player: he is taken to the lobby once it has let him go.
+static common::Routine LeaveWhenLetGo() {
     static auto& isUnderWay = common::PerGame<bool>(); // who asks twice leaves once
     if (isUnderWay) co_return;
     struct Way {
@@ -85,17 +84,18 @@ static common::Routine LeaveWhenLetGo(bool goesToLobby) {
         if (link && link->IsLeave) break;
         if (std::abs(frame->Number() - asked) < frame->UpdateRate()) continue;
         asked = frame->Number();
-        LocalCommand::SendCommandSurrender();
+        LocalCommand::SendCommandSurrender(); // again: nobody hears the dead until they are back
     }
-    if (goesToLobby)
-        GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
+    GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
 }
 
 void UISet::Surrender() {
     Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
-        const bool goesToLobby = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
-        engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo(goesToLobby));
+        if (mode == sim::GameModel::Versus || mode == sim::GameModel::Reward)
+            engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo());
+        else
+            LocalCommand::SendCommandSurrender();
     });
 }
 

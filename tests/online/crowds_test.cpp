@@ -112,6 +112,9 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     All.Matches->Open(All.Tables.Modes.front(), {{searching, 0, {}}});
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
+    EXPECT_NE(All.Accounts.Find(guest), nullptr) << "there is room for who only slept";
+    All.Accounts.Spare = 0;
+    pass();
     EXPECT_EQ(All.Accounts.Find(guest), nullptr);
     for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
 }

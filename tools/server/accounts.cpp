@@ -236,6 +236,7 @@ static bool HasNeverPlayed(const Account& account) {
 }
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;
+    if (m_accounts.size() <= Spare) return users;
     const int64_t before = ServerClock::Unix() + m_clock.Skipped - GuestLife;
     auto next = m_accounts.upper_bound(m_looked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {

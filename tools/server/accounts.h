@@ -151,7 +151,9 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
-    // Guests who have never played and went long ago. Each call looks at so many accounts, one after the other.
+    // Guests who have never played and went long ago, once there are more accounts than do no harm: whoever only slept
+    // finds his again. Each call looks at so many accounts, one after the other.
+    size_t Spare = 200'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);

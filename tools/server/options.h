@@ -22,8 +22,8 @@ struct ServerOptions {
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // anybody may send any number of packets, good or bad
 
-    static constexpr int MostPeople = 3500; // as many as one core relays: 159 rooms of 22
-    int People = MostPeople;                // who can be connected to a port at the same time
+    static constexpr int MostPeople = 3500; // that a port takes
+    int People = 2400;                      // who can be connected at the same time: 109 rooms of 22, a core's worth
 
     int BotsFrom = 5'000;       // age of the oldest ticket from which bots fill the missing places,
     int FillAfter = 10'000;     // and at which none is missing any more
