@@ -2,7 +2,7 @@
 // and pick up. What else has a key says so itself (DeskKey).
 #include <glm/geometric.hpp>
 
-#include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/panels.h"
@@ -26,7 +26,7 @@ namespace client {
 
 glm::vec2 PointedWay() {
     constexpr float GunHeight = 0.95f;
-    const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(Battle::Own());
+    const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::Self());
     if (!own || !engine::Camera::Main) return glm::vec2(0);
     const glm::vec2 mouse = engine::Input::Mouse();
     const glm::vec2 seen(mouse.x * 2 - 1, 1 - mouse.y * 2);
@@ -79,16 +79,16 @@ static void Aim() {
 
 static void Switch(int slot) {
     // The simulation takes a second press as "put it away", and fists have no slot in the display.
-    const auto* hands = Battle::Frame().TryGet<sim::WeaponContainer>(Battle::Own());
+    const auto* hands = VorlanTools::GetFrame()->TryGet<sim::WeaponContainer>(CameraFollow::Self());
     if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
 }
 
 // What the list of things within reach shows first, also while he runs and the list is hidden.
 static void PickUp() {
-    sim::Frame& frame = Battle::Frame();
+    sim::Frame& frame = *VorlanTools::GetFrame();
     std::vector<sim::AutoPickPropData> inReach;
-    if (frame.GameStatus() != sim::GameStatus::Gaming || !frame.Exists(Battle::Own())) return;
-    sim::PropUtils::CheckPickProp(frame, Battle::Own(), inReach, nullptr);
+    if (frame.GameStatus() != sim::GameStatus::Gaming || !frame.Exists(CameraFollow::Self())) return;
+    sim::PropUtils::CheckPickProp(frame, CameraFollow::Self(), inReach, nullptr);
     if (!inReach.empty()) LocalCommand::SendQuickPickCommand(inReach[0].NodeId, inReach[0].InstId);
 }
 

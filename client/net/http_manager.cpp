@@ -228,25 +228,24 @@ Task<std::string> HttpManager::OtherGetAsyncByTask(std::string url, std::string 
     co_return ReadOther(asked, reply);
 }
 
-Task<std::string> HttpManager::GetRequest(std::string path, std::string queryJson, bool isSilence, Callback cb) {
-    if (!cb) return GetAsyncByTask(std::move(path), std::move(queryJson), isSilence);
+// Holds up the frame until the answer is there.
+template <class Send>
+Task<std::string> HttpManager::Now(bool isSilence, const Callback& cb, Send send) {
     std::string url, answer;
     {
         Counted counted(isSilence);
-        answer = ReadAnswer(url, SendGet(path, queryJson, url).Wait());
+        answer = ReadAnswer(url, send(url).Wait());
     }
     cb(answer);
     return Given(std::move(answer));
 }
+Task<std::string> HttpManager::GetRequest(std::string path, std::string queryJson, bool isSilence, Callback cb) {
+    if (!cb) return GetAsyncByTask(std::move(path), std::move(queryJson), isSilence);
+    return Now(isSilence, cb, [&](std::string& url) { return SendGet(path, queryJson, url); });
+}
 Task<std::string> HttpManager::PostRequest(std::string path, std::string bodyJson, bool isSilence, Callback cb) {
     if (!cb) return PostAsyncByTask(std::move(path), std::move(bodyJson), isSilence);
-    std::string url, answer;
-    {
-        Counted counted(isSilence);
-        answer = ReadAnswer(url, SendPost(path, bodyJson, url).Wait());
-    }
-    cb(answer);
-    return Given(std::move(answer));
+    return Now(isSilence, cb, [&](std::string& url) { return SendPost(path, bodyJson, url); });
 }
 
 static common::Task<std::string> GetRequest(HttpManager& http, const std::string& path, const std::string& query,

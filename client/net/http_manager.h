@@ -46,6 +46,8 @@ class HttpManager : public Framework::Singleton<HttpManager> {
 
   private:
     engine::WebRequest Prepare(const char* method, const std::string& path) const;
+    template <class Send>
+    common::Task<std::string> Now(bool isSilence, const Callback& cb, Send send);
     engine::WebCall SendGet(const std::string& path, const std::string& queryJson, std::string& url) const;
     engine::WebCall SendPost(const std::string& path, const std::string& bodyJson, std::string& url) const;
 

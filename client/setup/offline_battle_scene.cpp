@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/handheld_manager.h"
@@ -82,7 +82,7 @@ OfflineBattleScene::~OfflineBattleScene() {
 
 bool OfflineBattleScene::IsFighting() const {
     const sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(Battle::Own()) : nullptr;
+    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(CameraFollow::Self()) : nullptr;
     return hands && hands->LastAttackTick > 0 && frame->Number() - hands->LastAttackTick < 3;
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <glm/gtc/quaternion.hpp>
 
-#include "client/bridge/battle.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
@@ -207,7 +206,7 @@ void PlayerView::OnFrame() {
     }
     // The simulation turns a character where it goes unless it fires. The player's own follows the stick at once, in
     // the view only.
-    if (!m_isLying && Entity() && Entity() == Battle::Own() && UIAttackControl::Instance)
+    if (!m_isLying && Entity() && Entity() == CameraFollow::Self() && UIAttackControl::Instance)
         if (const glm::vec2 way = UIAttackControl::Instance->IndicatorDirection(); way != glm::vec2(0))
             Owner().SetForward({way.x, 0, way.y});
     if (m_acUpdater) m_acUpdater->UpdateVisibility(m_cameraVisibility && m_cameraVisibility->IsVisible(), false);

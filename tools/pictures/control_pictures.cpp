@@ -4,7 +4,8 @@
 #include <filesystem>
 #include <glm/vec2.hpp>
 
-#include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "sim/actors/knapsack_utils.h"
@@ -52,7 +53,7 @@ int TakeControlPictures(const std::string& folder) {
     client::OfflineBattleScene battle({});
     Hands hands{app, folder};
     app.DrawsPixels = false;
-    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) hands.Play(1);
+    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) hands.Play(1);
     hands.Play(30);
     constexpr vec2 Move{187, 562}, Attack{1136, 580}, Ability{990, 624}, Prop{1022, 512}, Cancel{1136, 345};
     hands.Save("controls-1-rest");
@@ -83,9 +84,9 @@ int TakeControlPictures(const std::string& folder) {
     hands.Save("controls-9-cooling");
     // What the skills of others show while they are aimed.
     for (int id : {105, 107, 109}) {
-        sim::Frame& frame = client::Battle::Frame();
-        sim::AbilityUtils::ChangeAbility(frame, client::Battle::Own(), id, false, false);
-        frame.Get<sim::AbilityContainer>(client::Battle::Own()).StartCoolDownTick = -10000;
+        sim::Frame& frame = *client::VorlanTools::GetFrame();
+        sim::AbilityUtils::ChangeAbility(frame, client::CameraFollow::Self(), id, false, false);
+        frame.Get<sim::AbilityContainer>(client::CameraFollow::Self()).StartCoolDownTick = -10000;
         hands.Play(10);
         hands.Push(2, Ability, {-70, 10});
         hands.Play(20);
@@ -94,7 +95,7 @@ int TakeControlPictures(const std::string& folder) {
         hands.Finger(SDL_FINGERUP, 2, Cancel);
     }
     // Something to eat: a plain button.
-    sim::KnapsackUtils::AddTac(client::Battle::Frame(), client::Battle::Own(), 24001, 0, false);
+    sim::KnapsackUtils::AddTac(*client::VorlanTools::GetFrame(), client::CameraFollow::Self(), 24001, 0, false);
     hands.Play(150);
     hands.Finger(SDL_FINGERDOWN, 2, Prop);
     hands.Save("controls-snap");

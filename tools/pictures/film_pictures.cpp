@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-#include "client/bridge/battle.h"
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
 #include "client/input/ui_attack_control.h"
@@ -52,13 +52,13 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
     client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = 4, .Steered = false});
     camera.Time = 0;
     int until = 0, pictures = 0, lastHealth = 0, rest = 0;
-    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
+    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
         camera.Play(Rate);
         camera.Take(map + "-start");
     }
     while (camera.Time < seconds * Rate && pictures < 80 && client::VorlanTools::GetFrame()) { // some leave earlier
-        const sim::Frame& frame = client::Battle::Frame();
-        const auto* health = frame.TryGet<sim::Damageable>(client::Battle::Own());
+        const sim::Frame& frame = *client::VorlanTools::GetFrame();
+        const auto* health = frame.TryGet<sim::Damageable>(client::CameraFollow::Self());
         const int now = health ? health->Health : 0;
         const bool isNew = (battle.IsFighting() || now < lastHealth) && camera.Time > rest;
         if (isNew || (now <= 0 && lastHealth > 0)) {
@@ -79,13 +79,13 @@ void FilmCasts(Camera& camera) {
     const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
     for (size_t hero = 0; hero < heroes.size(); ++hero) {
         client::OfflineBattleScene battle({.Players = 6, .Hero = int(hero)});
-        while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
+        while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
         camera.Play(40);
-        sim::Frame& frame = client::Battle::Frame();
-        const auto place = frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position;
+        sim::Frame& frame = *client::VorlanTools::GetFrame();
+        const auto place = frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position;
         int side = -1;
         for (auto [entity, avatar] : frame.All<sim::Avatar>())
-            if (entity != client::Battle::Own() && side < 2)
+            if (entity != client::CameraFollow::Self() && side < 2)
                 frame.Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(3 * side++, 0, 4);
         camera.Time = 0;
         camera.Play(3);
@@ -125,13 +125,13 @@ void Push(glm::vec2 stick, glm::vec2 way, int picture, int from, int to) {
 }
 
 void DrawSubmachineGun(sim::Frame& frame) {
-    sim::WeaponUtils::AddWeapon(frame, client::Battle::Own(), 15001, 1500, -1, false);
+    sim::WeaponUtils::AddWeapon(frame, client::CameraFollow::Self(), 15001, 1500, -1, false);
     client::UIAttackControl::Instance->SwitchTo(2);
 }
 
 void Weaken(sim::Frame& frame, bool own) {
     for (auto [entity, body] : frame.All<sim::Damageable>())
-        if (frame.Has<sim::Avatar>(entity) && (entity == client::Battle::Own()) == own) body->Health = 1;
+        if (frame.Has<sim::Avatar>(entity) && (entity == client::CameraFollow::Self()) == own) body->Health = 1;
 }
 
 std::vector<Scene> Scenes() {
@@ -163,7 +163,7 @@ std::vector<Scene> Scenes() {
          .Seconds = 6,
          .At = {-8, 0, 12},
          .Foe = aside,
-         .Prepare = [](sim::Frame& frame) { frame.Get<sim::Avatar>(client::Battle::Own()).Vigor = 12; },
+         .Prepare = [](sim::Frame& frame) { frame.Get<sim::Avatar>(client::CameraFollow::Self()).Vigor = 12; },
          .Act =
              [](int i, sim::Frame&) {
                  Push(Move, {70, 0}, i, 1, 30);
@@ -176,8 +176,8 @@ std::vector<Scene> Scenes() {
          .Prepare =
              [](sim::Frame& frame) {
                  for (auto&& [id, box] : frame.Resolve(frame.Global()->PropBoxDict)) {
-                     frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = {box.Vector2.X, 0,
-                                                                                    box.Vector2.Y - 1};
+                     frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position = {box.Vector2.X, 0,
+                                                                                           box.Vector2.Y - 1};
                      return;
                  }
              }},
@@ -240,9 +240,9 @@ std::vector<Scene> Scenes() {
              [](int, sim::Frame& frame) {
                  for (auto [entity, npc] : frame.All<sim::Npc>())
                      if (npc->IsElite)
-                         frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position =
+                         frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position =
                              frame.Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(2, 0, -5);
-                 frame.Get<sim::Damageable>(client::Battle::Own()).Health = 1000;
+                 frame.Get<sim::Damageable>(client::CameraFollow::Self()).Health = 1000;
              },
          .Every = 6,
          .Wait = 2700},
@@ -254,7 +254,7 @@ std::vector<Scene> Scenes() {
              [](sim::Frame& frame) {
                  for (auto [entity, npc] : frame.All<sim::Npc>())
                      if (npc->Id == 4)
-                         frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position =
+                         frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position =
                              frame.Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, -4);
              },
          .Wait = 120},
@@ -317,7 +317,8 @@ std::vector<Scene> Scenes() {
                  const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
                  const auto centre = circle.StartPosition;
                  const lockstep::FixedVector3 way(centre.X > 0 ? -1 : 1, 0, 0);
-                 frame.Get<lockstep::Pose3D>(client::Battle::Own()).Position = centre + way * (circle.CurrRadius - 12);
+                 frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position =
+                     centre + way * (circle.CurrRadius - 12);
                  client::GameData::BattleOpenPoisonTip = true; // as for who is new
              },
          .Act =
@@ -330,23 +331,24 @@ std::vector<Scene> Scenes() {
 
 void FilmScene(Camera& camera, const Scene& scene) {
     client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
-    while (client::Battle::Frame().GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
+    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
     for (int i = 0; i < 40 + scene.Wait; ++i) { // nobody falls before it begins
-        for (auto [entity, body] : client::Battle::Frame().All<sim::Damageable>()) body->Health = body->MaxHealth;
+        for (auto [entity, body] : client::VorlanTools::GetFrame()->All<sim::Damageable>())
+            body->Health = body->MaxHealth;
         camera.Play(1);
     }
     const auto place = [&scene](sim::Frame& frame, bool withOwn) {
         int others = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
             auto& at = frame.Get<lockstep::Pose3D>(entity).Position;
-            if (entity != client::Battle::Own())
+            if (entity != client::CameraFollow::Self())
                 at = scene.At + scene.Foe + lockstep::FixedVector3(2 * others++, 0, 0);
             else if (withOwn)
                 at = scene.At;
         }
     };
-    place(client::Battle::Frame(), true);
-    if (scene.Prepare) scene.Prepare(client::Battle::Frame());
+    place(*client::VorlanTools::GetFrame(), true);
+    if (scene.Prepare) scene.Prepare(*client::VorlanTools::GetFrame());
     camera.Play(12);
     camera.Time = 0;
     for (int i = 0; camera.Time < scene.Seconds * Rate; ++i) {

@@ -3,10 +3,10 @@
 
 #include <unordered_map>
 
-#include "client/bridge/battle.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_input.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/input/battle_indicator.h"
 #include "client/input/simple_joysticks.h"
 #include "client/input/ui_attack_control.h"
@@ -104,7 +104,7 @@ class Controls : public testing::Test {
     Controls()
         : App((common::SetContentFolder(SourceContentFolder), engine::ApplicationOptions{.Headless = true})),
           Battle(new OfflineBattleScene({.Players = 8})) {
-        while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
+        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) App.Frame(1 / 30.);
     }
     ~Controls() override {
         Battle.reset();
@@ -118,9 +118,12 @@ class Controls : public testing::Test {
         for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);
     }
     static vec2 Place() {
-        return ToScene(client::Battle::Frame().Get<lockstep::Pose3D>(client::Battle::Own()).Position.XZ());
+        return ToScene(
+            client::VorlanTools::GetFrame()->Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position.XZ());
     }
-    static int Bullets() { return sim::WeaponUtils::Weapon(client::Battle::Frame(), client::Battle::Own()).BulletNum; }
+    static int Bullets() {
+        return sim::WeaponUtils::Weapon(*client::VorlanTools::GetFrame(), client::CameraFollow::Self()).BulletNum;
+    }
     engine::Application App;
     std::unique_ptr<OfflineBattleScene> Battle;
     static constexpr vec2 Move{187, 562}, Attack{1136, 580};
@@ -161,8 +164,8 @@ TEST_F(Controls, BothThumbsAtOnce) {
 
 TEST_F(Controls, AbilityAndPropGoWhereTheyArePushed) {
     constexpr vec2 Ability{990, 624}, Prop{1022, 512}, CallOff{1136, 345};
-    const sim::Frame& frame = client::Battle::Frame();
-    const lockstep::EntityHandle own = client::Battle::Own();
+    const sim::Frame& frame = *client::VorlanTools::GetFrame();
+    const lockstep::EntityHandle own = client::CameraFollow::Self();
     auto push = [this](vec2 stick, vec2 to) {
         Finger(SDL_FINGERDOWN, 2, stick);
         Finger(SDL_FINGERMOTION, 2, stick + (to - stick) / 2.f);
@@ -188,7 +191,7 @@ TEST_F(Controls, ShotsGoWhereThePictureSays) {
     int shots = 0, right = 0;
     float length = 0;
     lockstep::SimEventDispatcher::Subscribe<sim::EventBulletEvent>(this, [&](sim::EventBulletEvent& e) {
-        if (e.IsAdd || e.Initiator != client::Battle::Own() || length == 0) return;
+        if (e.IsAdd || e.Initiator != client::CameraFollow::Self() || length == 0) return;
         const vec2 from = ToScene(e.Bullet.StartPoint.XZ()), to = ToScene(e.Position.XZ());
         const bool isNamed = IIndicator::IsAimTarget(e.Other);
         right += e.Other ? isNamed : std::abs(glm::distance(from, to) - length) < .5f;

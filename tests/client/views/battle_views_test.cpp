@@ -4,7 +4,6 @@
 #include <map>
 #include <set>
 
-#include "client/bridge/battle.h"
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
@@ -30,7 +29,7 @@ namespace client {
 
 // Everybody who lives is shown by a view of his own, near where he is, and the cache knows him.
 static void CheckViews() {
-    sim::Frame& frame = Battle::Frame();
+    sim::Frame& frame = *VorlanTools::GetFrame();
     std::set<const EntityViewBase*> seen;
     for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
         const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(entity);
@@ -87,8 +86,8 @@ TEST(BattleViews, ShowEveryoneAndLeaveNothingBehind) {
                 if (i % 90 != 89) continue;
                 CheckViews();
                 const lockstep::EntityHandle own = CameraFollow::Self();
-                EXPECT_EQ(own, Battle::Own());
-                const auto* fsm = Battle::Frame().TryGet<sim::CombatFsm>(own);
+                EXPECT_EQ(own, CameraFollow::Self());
+                const auto* fsm = VorlanTools::GetFrame()->TryGet<sim::CombatFsm>(own);
                 EXPECT_TRUE(!fsm || fsm->State == sim::CombatState::Death || CameraFollow::IsFollowSelf());
             }
         }
@@ -105,7 +104,7 @@ TEST(BattleViews, ShowNothingOfWhoHadThemBefore) {
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({.Players = 22, .Seed = 3, .Steered = false});
     for (int i = 0; i < 30 * 60; ++i) app.Frame(1 / 30.);
-    sim::Frame& frame = Battle::Frame();
+    sim::Frame& frame = *VorlanTools::GetFrame();
     std::vector<std::pair<lockstep::EntityHandle, lockstep::EntityView>> shown;
     for (auto [entity, avatar] : frame.All<sim::Avatar>())
         shown.emplace_back(entity, frame.Get<lockstep::EntityView>(entity));

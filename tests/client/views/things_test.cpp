@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "client/bridge/battle.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/bridge/world_camera.h"
 #include "client/effects/animation_triggers.h"
 #include "client/setup/offline_battle_scene.h"
@@ -52,7 +52,7 @@ struct Things : testing::Test {
     template <class T>
     static std::vector<lockstep::EntityHandle> Entities() {
         std::vector<lockstep::EntityHandle> found;
-        for (auto [entity, part] : Battle::Frame().All<T>()) found.push_back(entity);
+        for (auto [entity, part] : VorlanTools::GetFrame()->All<T>()) found.push_back(entity);
         return found;
     }
 };
@@ -69,7 +69,7 @@ TEST_F(Things, TheOrchardShowsItsFruitAndHowFullItsBasketsAre) {
             if (EntityViewUpdaterPool::ViewOf(basket)->Owner().Find(name)->IsActive()) names += name;
         return names;
     };
-    sim::ParamUtils::ChangeNodeValue(&Battle::Frame(), baskets[1], "Full", 2, false);
+    sim::ParamUtils::ChangeNodeValue(&*VorlanTools::GetFrame(), baskets[1], "Full", 2, false);
     Play(2);
     EXPECT_EQ(shown(baskets[0]), "Empty");
     EXPECT_EQ(shown(baskets[1]), "Half");
@@ -79,7 +79,7 @@ TEST_F(Things, ABrokenBarrelLeavesItsWreck) {
     Begin("Yard");
     std::vector<lockstep::EntityHandle> barrels;
     for (const auto each : Entities<sim::Damageable>())
-        if (!Battle::Frame().Has<sim::Avatar>(each)) barrels.push_back(each);
+        if (!VorlanTools::GetFrame()->Has<sim::Avatar>(each)) barrels.push_back(each);
     ASSERT_EQ(barrels.size(), 2u);
     const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(barrels[0]);
     ASSERT_TRUE(view);
@@ -88,7 +88,7 @@ TEST_F(Things, ABrokenBarrelLeavesItsWreck) {
     const engine::Object& wreck = *stand.Find("Remains/Wreck");
     EXPECT_FALSE(wreck.IsActive());
     const glm::vec3 place = view->Owner().WorldPosition();
-    Battle::Frame().Destroy(barrels[0]);
+    VorlanTools::GetFrame()->Destroy(barrels[0]);
     Play(5);
     EXPECT_FALSE(view->Owner().IsActive());
     EXPECT_TRUE(wreck.IsActiveInScene());
@@ -103,7 +103,7 @@ TEST_F(Things, AMachineMovesUntilItCanBeUsedAgain) {
         machines[each->machineView->id] = each->animator.Get();
     ASSERT_EQ(machines.size(), 5u);
     const auto runs = [&](int id) { return machines[id]->Get(engine::IdOfParameter("run")) != 0; };
-    sim::Frame& frame = Battle::Frame();
+    sim::Frame& frame = *VorlanTools::GetFrame();
     frame.Resolve(frame.Global()->MachineDict).Set(2, {frame.Number() + 10, 0, 1});
     sim::EventOnMachineTrigger event;
     event.MachineId = 2;
@@ -123,7 +123,7 @@ TEST_F(Things, AChunkIsMadeOnceForWhoComesNear) {
                   {"startX": 200, "startZ": 240, "endX": 180, "endZ": 200}]}})",
                                                                      "test"));
     engine::Object& chunk = engine::Instantiate(*area);
-    auto& place = Battle::Frame().Get<lockstep::Pose3D>(CameraFollow::Followed()).Position;
+    auto& place = VorlanTools::GetFrame()->Get<lockstep::Pose3D>(CameraFollow::Followed()).Position;
     const auto home = place;
     const struct {
         int X, Z;
@@ -180,7 +180,7 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
 // They are as high as the camera, and a hero may fly over a ship.
 TEST_F(Things, SailsLetTheCameraPass) {
     Begin("Harbour");
-    auto& place = Battle::Frame().Get<lockstep::Pose3D>(Battle::Own()).Position;
+    auto& place = VorlanTools::GetFrame()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
     const glm::vec2 mast(-29.8f, -93.5f); // the brig's
     const auto isHidden = [&] {
         for (const BuildingView* view : BuildingView::BuildingViews)
@@ -223,7 +223,7 @@ TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
 
 TEST_F(Things, AFerryThatGoesOnceIsGone) {
     Begin("Harbour");
-    while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
     for (const bool isEternal : {true, false}) {
         TeleportView* ferry = nullptr;
         for (TeleportView* view : engine::Scene::Find("HarbourGame")->AllBelow<TeleportView>(engine::Which::All))
@@ -232,7 +232,7 @@ TEST_F(Things, AFerryThatGoesOnceIsGone) {
         EXPECT_TRUE(ferry->canUseNode->IsActive());
         const glm::vec3 place = ferry->Owner().WorldPosition();
         for (int i = 0; i < 90; ++i) {
-            if (i < 70) Battle::Frame().Get<lockstep::Pose3D>(Battle::Own()).Position = ToSim(place);
+            if (i < 70) VorlanTools::GetFrame()->Get<lockstep::Pose3D>(CameraFollow::Self()).Position = ToSim(place);
             Play(1);
         }
         EXPECT_EQ(ferry->canUseNode->IsActive(), isEternal);
@@ -261,7 +261,7 @@ TEST_F(Things, TheLittleGunUnfoldsAndIsHeardWhenItShoots) {
 TEST_F(Things, PointsAreCelebratedAlsoAfterABattleOfAnotherMode) {
     for (const char* map : {"Quarry", "Harbour", "Quarry"}) {
         Begin(map);
-        while (Battle::Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
+        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(10);
         EXPECT_EQ(engine::Scene::Find("InfoNode")->FindActiveBelow("Points") != nullptr, map == std::string("Quarry"));
         battle.reset();
