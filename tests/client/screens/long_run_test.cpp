@@ -143,6 +143,7 @@ TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
         std::printf("%3d %-8s", i + 1, map);
         std::fflush(stdout); // names the one that crashes or hangs
         Enter(map);
+        ASSERT_TRUE(Until([] { return IsInBattle(); }, 60'000)) << Log; // the map is built over some frames
         const int frames = Fight(player, seconds, givesUp);
         if (IsInBattle()) player.Leave();
         ASSERT_TRUE(Until([&] { return Node("HeroView") || IsFree("Play"); }, 60'000)) << Log;
