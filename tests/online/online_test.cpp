@@ -5,9 +5,11 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 #include <sstream>
 
 #include "tests/online/crowd.h"
+#include "tests/online/stranger.h"
 
 namespace tests {
 namespace {
@@ -51,6 +53,29 @@ TEST(Online, FourPeopleFightTheSameBattle) {
         EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
         EXPECT_EQ(player->Count("LOST"), 0) << player->Name;
     }
+}
+
+// A battle holds 22 people: one of them plays, and the others only stand there.
+TEST(Online, EveryPlaceOfABattleIsForAPerson) {
+    constexpr int People = 22, Version = 7;
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1, Version);
+    std::vector<std::unique_ptr<Stranger>> others;
+    while (others.size() < People - 1) others.push_back(std::make_unique<Stranger>(crowd.Server));
+    for (auto& each : others) each->Search(Version);
+    std::set<int> slots;
+    for (auto& each : others) {
+        ASSERT_TRUE(each->Follow()) << slots.size() << " came in" << crowd.LastWords();
+        slots.insert(each->Slot);
+        EXPECT_EQ(each->Room.Players.size(), size_t(People));
+        EXPECT_EQ(std::ranges::count(each->Room.Players, true, &client::MatchPlayerPacket::Art), 0) << "a bot";
+    }
+    EXPECT_EQ(slots.size(), others.size());
+    ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= 5; }, 60)) << crowd.LastWords();
+    crowd.Server.Admin(R"({"Act": "end"})");
+    ASSERT_TRUE(crowd.Until([&] { return player.HasEnded(); }, 60)) << crowd.LastWords();
+    for (auto& each : others)
+        EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "he had no hero";
 }
 
 // Wherever a connection breaks off on the way to a battle, in it or out of it, the player reaches the next one.

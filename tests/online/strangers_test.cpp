@@ -42,7 +42,7 @@ TEST_F(Strangers, JoinDataWithATailEndNoBattle) {
     Stranger honest(Server), evil(Server), elsewhere(Server);
     ASSERT_TRUE(Stranger::Enter({&honest, &evil}) && Stranger::Enter({&elsewhere}));
     auto join = [&](size_t tail) {
-        auto data = sim::RuntimePlayer::ToByteArray({evil.Id, 0, 1, 21});
+        auto data = sim::RuntimePlayer::ToByteArray({evil.Id, 0, 1, 22});
         data.resize(data.size() + tail);
         return PlayerTickInput{TickInputFlags::None, {}, std::move(data)};
     };

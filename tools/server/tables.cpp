@@ -6,6 +6,7 @@
 
 #include "common/content.h"
 #include "common/errors.h"
+#include "sim/model/input.h"
 
 namespace tools {
 
@@ -47,6 +48,8 @@ ServerTables ServerTables::Load() {
         throw common::DataError("The content has no game modes or no heroes.");
     return tables;
 }
+
+int GameMode::People() const { return std::min(PlayerCount, sim::Input::MAX_COUNT); }
 
 const GameMode* ServerTables::ModeOf(std::string_view queue) const {
     auto found = std::ranges::find_if(Modes, [&](const GameMode& m) { return !m.IsLock && m.QueueName == queue; });

@@ -21,7 +21,7 @@ struct GameMode {
     RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, ModuleType)
 
     bool HasSides() const { return ModuleType == "Fruit"; } // two teams, for points
-    int People() const { return PlayerCount < 21 ? PlayerCount : 21; }
+    int People() const;                                     // in a battle, bots among them
 };
 
 struct MasteryBand {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sim/model/input.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -84,7 +85,7 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
     if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
-        request.Size > 21 || !IsGoodData(request.CustomData))
+        request.Size > sim::Input::MAX_COUNT || !IsGoodData(request.CustomData))
         return RoomCreateRetCode::CacheError;
     std::erase_if(m_unentered, [&](int32_t each) { // made before
         return m_rooms.at(each).Packet.HostId == user && m_rooms.erase(each) > 0;
