@@ -4,7 +4,9 @@ namespace sim {
 
 FixedNum FilterTerms::Apply(FixedNum value) const {
     if (IsZero()) return value;
-    return Max(0, CorrectedValue + (value + FixedValue) * (Ratio + FixedNum(1000)) / FixedNum(1000));
+    // In 128 bits: a harm that is meant to kill stays one, whatever protects from it.
+    const __int128 product = __int128((value + FixedValue).Raw) * (Ratio + FixedNum(1000)).Raw;
+    return Max(0, CorrectedValue + FixedNum::FromRaw(int64_t(product >> FixedNum::Bits)) / 1000);
 }
 
 int32_t FilterTerms::Apply(int32_t value) const { return IsZero() ? value : Apply(FixedNum(value)).ToInt(); }

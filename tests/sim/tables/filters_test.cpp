@@ -38,6 +38,7 @@ TEST(TablesFilters, TermsRoundTheWayTheyDo) {
         EXPECT_EQ(terms.ApplyFactor(FixedNum::FromRaw(each.Value)).Raw, each.Factor);
     }
     EXPECT_EQ((FilterTerms{0, 100, 0}.Apply(105)), 115); // 115.5
+    EXPECT_EQ((FilterTerms{0, -300, 0}.Apply(10'000'000)), 7'000'000);
 }
 
 struct Hero : TableFrame {
