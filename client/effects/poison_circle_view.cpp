@@ -39,8 +39,7 @@ void PoisonCircleView::OnDisable() {
 }
 void PoisonCircleView::OnGameDestroyed(SimGame&) { Reset(); }
 void PoisonCircleView::Reset() {
-    m_CurrIndex = -1;
-    m_way = {};
+    m_tick = -1;
     Position = glm::vec4(0);
     if (std::exchange(m_hasFov, false)) GraphicsController::Instance().SetEnableFov(false);
 }
@@ -56,33 +55,22 @@ void PoisonCircleView::SwitchFov(sim::Frame& frame) {
 void PoisonCircleView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    if (std::exchange(m_tick, frame->Number()) != frame->Number()) m_sinceTick = 0;
     SwitchFov(*frame);
-    const auto* circle = frame->TryGet<sim::PoisonCircle>(frame->Global()->PoisonCircleEntity);
-    if (!circle || circle->CurrIndex < 0) return;
-    if (circle->CurrIndex != m_CurrIndex && circle->InShrink) return StartShrink(*circle);
-    if (m_CurrIndex >= 0) return; // it moves, or rests where it has come to
-    const bool isFirst = circle->CurrIndex == 0;
-    const float radius = ToFloat(isFirst ? sim::PoisonCircleConfig::GetFirstCircleRadius() : circle->MaxRadius);
-    const glm::vec4 place(ToScene(circle->StartPosition), radius);
-    m_way = {place, place, m_tick, 1};
+    const lockstep::EntityHandle entity = frame->Global()->PoisonCircleEntity;
+    const auto* circle = frame->TryGet<sim::PoisonCircle>(entity);
+    const auto* pose = frame->TryGet<lockstep::Pose3D>(entity);
+    if (!circle || !pose || std::exchange(m_tick, frame->Number()) == frame->Number()) return;
+    const bool hasBegun = circle->CreateTime != 0; // until then nobody is outside
+    const auto radius = hasBegun ? circle->CurrRadius : sim::PoisonCircleConfig::GetFirstCircleRadius();
+    m_to = glm::vec4(ToScene(pose->Position), ToFloat(radius));
+    m_from = Position.w > 0 ? Position : m_to;
+    m_sinceTick = 0;
 }
 
-void PoisonCircleView::StartShrink(const sim::PoisonCircle& circle) {
-    const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
-    if (!stage) return;
-    m_CurrIndex = circle.CurrIndex;
-    m_way = {glm::vec4(ToScene(circle.StartPosition), ToFloat(circle.MaxRadius)),
-             glm::vec4(ToScene(circle.EndPosition), ToFloat(stage->MinRadius)), circle.StartShrinkTime,
-             std::max(1, stage->ShrinkTime)};
-}
-
-// By the battle's own time, whatever the game's has missed. Between two ticks the ring glides on.
-void PoisonCircleView::RenderPoisonEffect() {
-    if (m_way.Ticks <= 0) return;
+void PoisonCircleView::Glide() {
+    if (m_tick < 0) return;
     m_sinceTick = std::min(1.f, m_sinceTick + engine::Time::Delta() * TicksPerSecond);
-    const float done = (float(m_tick - m_way.Begin) + m_sinceTick) / float(m_way.Ticks);
-    Position = glm::mix(m_way.From, m_way.To, std::clamp(done, 0.f, 1.f));
+    Position = glm::mix(m_from, m_to, m_sinceTick);
 }
 
 void PoisonCircleView::OnStart() {
@@ -97,7 +85,7 @@ void PoisonCircleView::OnStart() {
 void PoisonCircleView::OnDestroy() { ResManager::Instance().ReleaseAsset(this); }
 
 void PoisonCircleView::OnFrame() {
-    RenderPoisonEffect();
+    Glide();
     for (LightingInfo& each : m_LightingInfos)
         if (each.LiveTime > 0 && (each.LiveTime -= engine::Time::Delta()) <= 0) each.Linght->SetActive(false);
     if ((m_nextStrike -= engine::Time::Delta()) <= 0) Strike();

@@ -6,11 +6,10 @@
 #include "common/lasting.h"
 #include "engine/scene/object.h"
 
-// The poison: its ring moves evenly while the simulation goes by stages, and lightning strikes along it.
+// The poison: its ring glides from tick to tick, and lightning strikes along it.
 namespace sim {
-struct PoisonCircle;
 class Frame;
-} // namespace sim
+}
 namespace client {
 
 class PoisonCircleView : public SimViewCallbacks {
@@ -33,20 +32,14 @@ class PoisonCircleView : public SimViewCallbacks {
         engine::Ref<engine::Object> Linght;
         float LiveTime = 0; // left
     };
-    struct Way { // centres and radii, between two ticks of the battle
-        glm::vec4 From{0}, To{0};
-        int Begin = 0, Ticks = 0; // 0: nothing is shown
-    };
-    void StartShrink(const sim::PoisonCircle& circle);
     void Reset();
     void SwitchFov(sim::Frame& frame);
-    void RenderPoisonEffect();
+    void Glide();
     void Strike();
 
-    int m_CurrIndex = -1;
-    Way m_way;
-    int m_tick = 0;        // of the battle
-    float m_sinceTick = 0; // part of a tick
+    glm::vec4 m_from{0}, m_to{0}; // centre and radius
+    int m_tick = -1;              // of the battle; -1: nothing is shown
+    float m_sinceTick = 0;        // part of a tick
     std::vector<LightingInfo> m_LightingInfos;
     float m_nextStrike = 0;
     bool m_hasFov = false;

@@ -1,9 +1,11 @@
 #include "client/hud/ui_poison_circle_control.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
 #include "client/framework/engine_object_extend.h"
@@ -62,9 +64,11 @@ UIPoisonCircleControl::Stage UIPoisonCircleControl::StageOf(const sim::Frame& fr
     const auto* data = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
     const int now = frame.Number();
     if (!data || circle.CreateTime == 0 || now < circle.CreateTime) return {};
-    const int waits = circle.CreateTime + data->WaitingTime - now;
-    if (waits > 0) return {waits, data->WaitingTime, true};
-    return {std::max(0, waits + data->ShrinkTime), data->ShrinkTime, false};
+    const int waits = circle.StartShrinkTime - now;
+    if (waits > 0) return {waits, circle.StartShrinkTime - circle.CreateTime, true};
+    const float way = ToFloat(circle.MaxRadius - data->MinRadius), rest = ToFloat(circle.CurrRadius - data->MinRadius);
+    if (way <= 0) return {};
+    return {int(std::lround(float(data->ShrinkTime) * rest / way)), data->ShrinkTime, false}; // it may have paused
 }
 
 void UIPoisonCircleControl::ShowClock(Stage stage) {

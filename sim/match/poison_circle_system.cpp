@@ -1,5 +1,7 @@
 #include "sim/match/poison_circle_system.h"
 
+#include <algorithm>
+
 #include "lockstep/math/fixed_math.h"
 #include "sim/combat/combat_filter_utils.h"
 #include "sim/combat/combat_utils_harm.h"
@@ -145,9 +147,12 @@ void CheckCreateEntity(Frame& frame, PoisonCircle& circle) {
     for (const EndEntity& end : entities) GenerateEntityUtils::GenerateEntity(frame, end);
 }
 
-void SetWaiting(Frame& frame, int32_t ticks) {
-    if (PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity))
-        circle->StartShrinkTime = frame.Number() + ticks;
+void SetWaiting(Frame& frame, int32_t ticks, bool isLonger) {
+    PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
+    if (!circle) return;
+    const int32_t now = frame.Number();
+    circle->StartShrinkTime = (isLonger ? std::max(now, circle->StartShrinkTime) : now) + ticks;
+    circle->InShrink = false; // it goes on from where it stands
 }
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }

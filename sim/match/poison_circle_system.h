@@ -16,8 +16,8 @@ void InitPoisonCircle(Frame& frame);   // makes the entity when there is none
 void UpdatePoisonCircle(Frame& frame); // the game starts: stage 0
 void CreateNewPoisonCircle(Frame& frame, EntityHandle entity, int32_t index);
 void CheckCreateEntity(Frame& frame, PoisonCircle& circle); // makes what is due in this tick
-// The running stage shrinks after that many ticks from now.
-void SetWaiting(Frame& frame, int32_t ticks);
+// The running stage shrinks after that many ticks from now; isLonger: that many later than it would.
+void SetWaiting(Frame& frame, int32_t ticks, bool isLonger = false);
 
 std::unique_ptr<lockstep::SystemBase> Create();
 

@@ -128,14 +128,15 @@ struct SdRemoveDeleteFlyer : SdAction {
     }
 };
 
-// The circle shrinks after that many ticks.
+// The circle shrinks after that many ticks, or that many later than it would.
 struct SdSetPoisonCircleCD : SdAction {
     int32_t CD = 0;
-    SD_NODE(SdSetPoisonCircleCD, SdAction, CD)
+    bool IsLonger = false;
+    SD_NODE(SdSetPoisonCircleCD, SdAction, CD, IsLonger)
 
     void Do(const SdContext& context) override {
         ProfilerScope scope("SdSetPoisonCircleCD Execute");
-        PoisonCircleSystem::SetWaiting(context.F, CD);
+        PoisonCircleSystem::SetWaiting(context.F, CD, IsLonger);
     }
 };
 

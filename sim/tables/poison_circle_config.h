@@ -9,9 +9,9 @@ struct PoisonCircleData {
     int32_t Id = 0;
     std::string Name;
     FixedNum MaxRadius;
-    FixedNum MinRadius; // what the stage shrinks to
-    int32_t ShrinkTime = 30;
-    int32_t WaitingTime = 30; // before it shrinks; a running stage may have another, see PoisonCircleEx
+    FixedNum MinRadius;       // what the stage shrinks to
+    int32_t ShrinkTime = 30;  // at least 1 once loaded: at once
+    int32_t WaitingTime = 30; // before it shrinks; a running stage may wait longer, see PoisonCircle
     FixedVector3 CenterPosition;
     int32_t HarmVal = 0; // per mille
     RECORD(PoisonCircleData, 0, Id, Name, MaxRadius, MinRadius, ShrinkTime, WaitingTime, CenterPosition, HarmVal)

@@ -4,6 +4,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/effects/poison_circle_view.h"
 #include "client/hud/map_avatars.h"
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_map.h"
@@ -18,6 +19,7 @@
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "sim/match/poison_circle_system.h"
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -65,8 +67,7 @@ static void CheckCircle(sim::Frame& frame) {
     const auto& circle = frame.Get<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
     const auto* stage = sim::PoisonCircleConfig::GetPoisonCircleDataByIndex(circle.CurrIndex);
     if (!stage || frame.GameStatus() != sim::GameStatus::Gaming || !circle.CreateTime) return;
-    const int waits = circle.CreateTime + stage->WaitingTime - frame.Number(),
-              rest = waits > 0 ? waits : waits + stage->ShrinkTime;
+    const int waits = circle.StartShrinkTime - frame.Number(), rest = waits > 0 ? waits : waits + stage->ShrinkTime - 1;
     EXPECT_EQ(panel.sliderNode->IsActive(), rest > 0);
     EXPECT_EQ(panel.timeNode->IsActive(), waits >= 30 && waits < 300);
     EXPECT_EQ(panel.warnNode->IsActive(), waits > 0 && waits < 90);
@@ -74,6 +75,28 @@ static void CheckCircle(sim::Frame& frame) {
     char text[16];
     std::snprintf(text, sizeof text, "%02d:%02d", rest / 1800, rest / 30 % 60);
     EXPECT_EQ(panel.progressText->text, text);
+}
+
+// A pump makes the poison wait: clock, number and ring stand still with it, and go on together.
+TEST_F(BattleTest, TheClockWaitsWithThePoison) {
+    const UIPoisonCircleControl& panel = *UIPoisonCircleControl::Instance;
+    auto& circle = Frame().Get<sim::PoisonCircle>(Frame().Global()->PoisonCircleEntity);
+    auto now = [&] { return panel.progressText->text + (panel.waitNode->IsActive() ? " waits" : " shrinks"); };
+    auto wait = [&](int ticks) { sim::PoisonCircleSystem::SetWaiting(*VorlanTools::GetFrameVerified(), ticks); };
+    wait(30);
+    Play(15);
+    EXPECT_EQ(now(), "00:00 waits");
+    Play(15 + 300);
+    EXPECT_EQ(now(), "00:19 shrinks");
+    wait(900);
+    const lockstep::FixedNum radius = circle.CurrRadius;
+    Play(10);
+    EXPECT_EQ(now(), "00:29 waits");
+    Play(500);
+    EXPECT_EQ(circle.CurrRadius, radius);
+    EXPECT_NEAR(PoisonCircleView::Position.w, ToFloat(radius), 0.01f);
+    Play(390 + 30);
+    EXPECT_EQ(now(), "00:18 shrinks");
 }
 
 static void CheckMarks(sim::Frame& frame, const UIMapAvatarControl& marks) {

@@ -134,6 +134,17 @@ TEST(PoisonCircle, ItsWaitCanChange) {
     EXPECT_FALSE(circle.InShrink);
     m.Run();
     EXPECT_TRUE(circle.InShrink);
+
+    m.Run(9);
+    const FixedNum radius = circle.CurrRadius;
+    PoisonCircleSystem::SetWaiting(m.Frame, 10, true); // it pauses where it stands
+    PoisonCircleSystem::SetWaiting(m.Frame, 10, true);
+    m.Run(19);
+    EXPECT_FALSE(circle.InShrink);
+    EXPECT_EQ(circle.CurrRadius, radius);
+    m.Run();
+    EXPECT_TRUE(circle.InShrink);
+    EXPECT_EQ(circle.CurrRadius, radius - FixedNum(10) / 60);
 }
 
 TEST(PoisonCircle, HarmsWhoIsOutside) {
