@@ -6,6 +6,7 @@
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
 #include "client/net/battle_result_data.h"
@@ -129,7 +130,7 @@ void CameraFollow::UpdateView(bool findNext, EntityHandle killer) {
     }
     s_flag = sim::SquadUtils::Flag(*frame, s_entity);
     UpdateTarget(*frame);
-    RoomData::UpdateVisibility(*frame);
+    Sight::UpdateVisibility(*frame);
 }
 
 void CameraFollow::ChooseFollowed(sim::Frame& frame, bool findNext, EntityHandle killer) {
@@ -232,7 +233,7 @@ void CameraFollow::OnGameEnd(SimGame& game) {
 }
 
 bool CameraFollow::CheckInSelfScoutRange(sim::Frame& frame, EntityHandle entity) {
-    if (RoomData::AutoScout) return true;
+    if (Sight::AutoScout()) return true;
     const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(s_entity);
     const auto* avatar = frame.TryGet<sim::Avatar>(s_entity);
     if (!data || !own || !avatar || data->InvisibleType == InvisibleType::Absolutely || data->IsDisguise) return false;

@@ -2,7 +2,7 @@
 
 #include "client/bridge/camera_shake.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/effect_controller.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/log.h"
@@ -187,7 +187,7 @@ void EffectController::AutoEffectAsync(EntityHandle entity, const EffectInst& in
 }
 // Some are felt wherever they are seen.
 static void Shake(const EffectAssetData& record, const Object* effect) {
-    if (record.CameraShake && effect && RoomData::CheckInCamera2(effect->WorldPosition()))
+    if (record.CameraShake && effect && CheckInMainCamera(effect->WorldPosition(), 0.02f, 0.02f))
         CameraShake::MainCameraShake();
 }
 

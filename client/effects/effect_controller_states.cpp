@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/effect_follow.h"
@@ -112,8 +113,8 @@ void EffectController::CheckStealth() {
         if (!prop || !frame->Has<sim::AvatarInvisible>(own)) return;
         const bool isTeam =
             sim::SquadUtils::Flag(*frame, CameraFollow::Followed()) == sim::SquadUtils::Flag(*frame, prop->Initiator);
-        seen = isTeam ? RoomData::UpdateTeamInvisibleType(*frame, own, false)
-                      : RoomData::UpdateOtherInvisibleType(*frame, CameraFollow::TeamList, own, false);
+        seen = isTeam ? Sight::UpdateTeamInvisibleType(*frame, own, false)
+                      : Sight::UpdateOtherInvisibleType(*frame, CameraFollow::TeamList, own, false);
     }
     switch (seen) {
     case InvisibleType::None:

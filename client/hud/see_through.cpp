@@ -25,7 +25,7 @@ static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
     if (known == &root && frame == engine::Time::Frame()) return places;
     known = &root, frame = engine::Time::Frame();
     places.clear();
-    for (const auto& [entity, data] : RoomData::PlayerDict)
+    for (const auto& [entity, data] : RoomData::PlayerDict())
         if (data->State != sim::CombatState::Death && data->IsSeen() &&
             (entity == CameraFollow::Followed() || !CameraFollow::IsFlag(data->Flag, false)))
             places.push_back(UIViewTools::GetViewPoint(root, ToScene(data->Point) + glm::vec3(0, 1, 0)));

@@ -29,8 +29,8 @@ void UISignalControl::UpdateAvatars(sim::Frame& frame) {
 
     m_isEnemyInView = false;
     m_enemyCount = m_bountyCount = 0;
-    for (const PlayerPointData& player : RoomData::Teams) UpdateFoot(frame, player);
-    for (const PlayerPointData& player : RoomData::Enemies) UpdateFoot(frame, player);
+    for (const PlayerPointData& player : RoomData::Teams()) UpdateFoot(frame, player);
+    for (const PlayerPointData& player : RoomData::Enemies()) UpdateFoot(frame, player);
     for (size_t i = m_feet.size(); i-- > 0;) {
         const Foot foot = m_feet[i];
         if (followsSelf && frame.TryGet<sim::SquadFlag>(foot.Entity) && frame.TryGet<sim::Avatar>(foot.Entity))
@@ -84,7 +84,8 @@ void UISignalControl::PlaceFoot(Foot& foot, bool isNew) {
     foot.Item->SetPoint(ground, foot.Entity);
     vec2 at = GetPos(ground), way = at;
     if (!foot.IsTeam && footRadius > 0) {
-        const vec2 own = RoomData::MainData ? GetPos(GroundOf(*RoomData::MainData)) : vec2(0);
+        const RoomData* followed = RoomData::MainData();
+        const vec2 own = followed ? GetPos(GroundOf(*followed)) : vec2(0);
         way = at - own;
         if (glm::length(at) > footRadius) at = own + Marks::Unit(way) * footRadius;
         at += footOffset;

@@ -7,9 +7,9 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/bridge/weapon_lines.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_main_player_info.h"
 #include "client/input/ui_attack_control.h"
@@ -107,7 +107,7 @@ bool UIMainPlayerInfo::UpdateBullet() {
     const FixedNum range = sim::WeaponConfig::GetRange(*frame, entity);
     float target = bulletPosRadio * ToFloat(range);
     if (bulletUseRay) {
-        const float free = ToFloat(RoomData::GetNearDistanceByWeapon(*frame, entity, aim, range));
+        const float free = ToFloat(WeaponLines::GetNearDistanceByWeapon(*frame, entity, aim, range));
         const bool isFree = std::abs(ToFloat(range) - free) < Same;
         target = isFree && std::abs(m_lastDistance) > Same ? m_lastDistance : std::min(target, free);
         if (std::abs(m_lastDistance) < Begun) m_distance = target;

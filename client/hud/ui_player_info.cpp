@@ -137,7 +137,7 @@ void UIPlayerInfo::ShowReload(int32_t ticksLeft, int32_t total) {
 void UIPlayerInfo::UpdateFind1002() {
     const RoomData* own = RoomData::GetData(m_entity);
     const lockstep::FixedNum reach = FromFloat(foundDis);
-    SetShown(find1002Node, own && std::ranges::any_of(RoomData::BeFoundList, [&](lockstep::EntityHandle each) {
+    SetShown(find1002Node, own && std::ranges::any_of(RoomData::BeFoundList(), [&](lockstep::EntityHandle each) {
                                const RoomData* data = RoomData::GetData(each);
                                return data && data->Flag != own->Flag &&
                                       Distance(data->Point.XZ(), own->Point.XZ()) < reach;

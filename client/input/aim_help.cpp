@@ -5,8 +5,8 @@
 #include <glm/geometric.hpp>
 #include <glm/trigonometric.hpp>
 
+#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/input/joystick.h"
 #include "engine/scene/maths.h"
@@ -54,7 +54,7 @@ vec2 DragAssist::Toward(sim::Frame& frame, lockstep::EntityHandle shooter, const
         if (m_axis == vec2(0) && pose) m_axis = ToScene(pose->Forward().XZ());
     }
     const float range = ToFloat(sim::WeaponConfig::GetRange(frame, shooter));
-    const vec2 target = RoomData::GetNearestInCamera3(m_axis, ToFloat(weapon.autoAimWidth), range, m_target);
+    const vec2 target = NearFoes::GetNearestInCamera3(m_axis, ToFloat(weapon.autoAimWidth), range, m_target);
     if (glm::dot(target, target) < 1e-10f) {
         m_restsSince = frame.Number();
         return axis;

@@ -7,8 +7,8 @@
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_input.h"
+#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/link_initiator.h"
 #include "client/framework/engine_object_extend.h"
@@ -60,7 +60,7 @@ void BattleIndicator::Hide() {
 BattleIndicator* BattleIndicator::Instance() { return Root() ? s_instance.Get() : nullptr; }
 
 void BattleIndicator::OnAwake() {
-    RoomData::GetIndicatorOffset = [](sim::Frame& frame, EntityHandle shooter) {
+    NearFoes::GetIndicatorOffset = [](sim::Frame& frame, EntityHandle shooter) {
         return s_instance ? s_instance->m_CurIndicatorData.GetOffset(frame, shooter) : lockstep::FixedVector3();
     };
     CameraFollow::OnSelfEntity.Add([this](EntityHandle) { SetID(0); }, this);
@@ -69,7 +69,7 @@ void BattleIndicator::OnAwake() {
 }
 void BattleIndicator::OnDestroy() {
     CameraFollow::OnSelfEntity.RemoveOwner(this);
-    RoomData::GetIndicatorOffset = nullptr;
+    NearFoes::GetIndicatorOffset = nullptr;
 }
 void BattleIndicator::OnDisable() {
     IIndicator::ClearAimTarget();
@@ -319,7 +319,7 @@ void BattleIndicator::ShowSpread(sim::Frame& frame) {
 
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
     // That of somebody else is shown around him.
-    const vec2 way = CameraFollow::IsFollowSelf() ? RoomData::GetNearEnemyDirection(frame) : vec2(0);
+    const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);
     SetShown(enemy, glm::length(way) > 0);
     if (!enemy || !enemy->IsActive()) return;
     enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());

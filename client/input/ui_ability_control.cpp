@@ -8,6 +8,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
+#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
@@ -175,8 +176,8 @@ vec2 UIAbilityControl::Axis() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
     if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
-    if (m_abilityData.AuxiliarySpell || RoomData::AutoAim())
-        return RoomData::GetNearestInCamera(false, ToFloat(m_abilityData.Range));
+    if (m_abilityData.AuxiliarySpell || NearFoes::AutoAim())
+        return NearFoes::GetNearestInCamera(false, ToFloat(m_abilityData.Range));
     return m_axis;
 }
 

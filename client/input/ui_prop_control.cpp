@@ -6,6 +6,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
+#include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
@@ -146,8 +147,8 @@ vec2 UIPropControl::Axis() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!IsDown || propId < 1 || !frame || !IsAlive(*frame)) return vec2(0);
     vec2 aim = m_axis;
-    if (glm::length(aim) < DeadZone && (RoomData::AutoAim() || Data().IsAuxiliary))
-        aim = RoomData::GetNearestInCamera(false, ToFloat(Data().ThrowDistance));
+    if (glm::length(aim) < DeadZone && (NearFoes::AutoAim() || Data().IsAuxiliary))
+        aim = NearFoes::GetNearestInCamera(false, ToFloat(Data().ThrowDistance));
     return glm::length(aim) < DeadZone ? m_axis : CheckCondition(*frame, Entity, aim);
 }
 

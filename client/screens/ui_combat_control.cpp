@@ -4,7 +4,8 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
 #include "client/bridge/local_input.h"
-#include "client/bridge/room_data.h"
+#include "client/bridge/near_foes.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_source_info.h"
@@ -193,7 +194,7 @@ void UICombatControl::CheckLoadingScreen() {
 void UICombatControl::ShowTests() {
     const AssetApiData& server = GameAssetConfig::apiData();
     const sim::Frame* frame = VorlanTools::GetFrame();
-    if (!frame || (!server.openTest && !RoomData::IsTest())) return;
+    if (!frame || (!server.openTest && !LoggerManager::OpenTest)) return;
     const float width = DebugGui::Width(), height = DebugGui::Height();
     const sim::GameStatus status = frame->GameStatus();
     if (server.openTest) {
@@ -212,13 +213,13 @@ void UICombatControl::ShowTests() {
             DebugGui::Button(width - 210, 250, 200, 100, "匹配结束"))
             isDirect ? LocalCommand::SendMatchEndCommand() : MatchUtils::TestStart();
     }
-    if (!RoomData::IsTest()) return;
+    if (!LoggerManager::OpenTest) return;
     const glm::vec2 size = gmRect * glm::vec2(width / 1280, height / 720) * otherGmScale;
     const float last = height - size.y;
-    if (DebugGui::Button(50, last, size.x, size.y, RoomData::AutoScout ? "关闭自动侦查" : "开启自动侦查"))
-        RoomData::AutoScout = !RoomData::AutoScout;
-    if (DebugGui::Button(50 + size.x, last, size.x, size.y, RoomData::AutoAim() ? "关闭自动瞄准" : "开启自动瞄准"))
-        RoomData::SetAutoAim(!RoomData::AutoAim());
+    if (DebugGui::Button(50, last, size.x, size.y, Sight::AutoScout() ? "关闭自动侦查" : "开启自动侦查"))
+        Sight::SetAutoScout(!Sight::AutoScout());
+    if (DebugGui::Button(50 + size.x, last, size.x, size.y, NearFoes::AutoAim() ? "关闭自动瞄准" : "开启自动瞄准"))
+        NearFoes::SetAutoAim(!NearFoes::AutoAim());
     if (DebugGui::Button(50 + 2 * size.x, last, size.x, size.y, "复活")) LocalCommand::SendCommandRebirth();
     int column = 3, row = 0;
     for (const GMTestData& test : otherGmList) {

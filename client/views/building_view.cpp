@@ -7,6 +7,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/framework/engine_object_extend.h"
 #include "common/lasting.h"
 #include "engine/reflect/register.h"
@@ -198,7 +199,7 @@ void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
 }
 
 [[maybe_unused]] static const common::Connection s_teamMoved =
-    RoomData::OnTeamMoved.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
+    Sight::OnTeamMoved.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
         const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
         const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
         for (EntityHandle member : teams) {
@@ -209,7 +210,7 @@ void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
         }
     });
 [[maybe_unused]] static const common::Connection s_teamSeen =
-    RoomData::OnTeamSeen.Add([](sim::Frame&, const std::vector<EntityHandle>& teams) {
+    Sight::OnTeamSeen.Add([](sim::Frame&, const std::vector<EntityHandle>& teams) {
         BuildingView::UpdateState(teams);
         RoundBuildingView::UpdateState(teams);
     });

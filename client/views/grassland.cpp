@@ -4,8 +4,10 @@
 #include <glm/geometric.hpp>
 #include <map>
 
+#include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/object_tools.h"
 #include "client/tables/battle_asset_config.h"
@@ -35,15 +37,15 @@ static bool IsWithin(glm::vec3 a, glm::vec3 b, float radius) {
     return x * x + z * z <= radius * radius;
 }
 
-bool Grassland::CheckShowState(glm::vec3 place, const std::vector<PlayerGrasslandData>& list) {
+bool Grassland::CheckShowState(glm::vec3 place, const std::vector<Looker>& list) {
     return std::ranges::none_of(list,
-                                [&](const auto& player) { return IsWithin(player.V3, place, player.ViewRadius); }) &&
+                                [&](const auto& player) { return IsWithin(player.Place, place, player.ViewRadius); }) &&
            std::ranges::none_of(EyeView::Views, [&](const auto& eye) {
                return eye && IsWithin(eye->Owner().WorldPosition(), place, eye->radius);
            });
 }
 
-void Grassland::UpdateState(const std::vector<PlayerGrasslandData>& list) {
+void Grassland::UpdateState(const std::vector<Looker>& list) {
     const bool shows = CheckShowState(Place, list);
     if (shows == IsShow) return;
     const BattleAssetConfig& table = BattleAssetConfig::Instance();
@@ -82,14 +84,26 @@ void GrasslandArea::OnDisable() {
     std::erase_if(s_areas, [this](const auto& area) { return !area || area == this; });
 }
 
+// The dead don't look, but for the one who is followed.
+static std::vector<Looker> LookersOf(const std::vector<lockstep::EntityHandle>& team) {
+    std::vector<Looker> lookers;
+    for (lockstep::EntityHandle entity : team) {
+        const RoomData* data = RoomData::GetData(entity);
+        if (!data || !data->InCamera) continue;
+        if (data->State == sim::CombatState::Death && !CameraFollow::IsFollow(entity)) continue;
+        lookers.push_back({ToScene(data->Point), ToFloat(data->ViewRadius)});
+    }
+    return lookers;
+}
+
 // Only areas that somebody of the team looks into, or that he has just left, are gone through tuft by tuft.
-void GrasslandArea::UpdateGrasslands() {
-    const auto& players = RoomData::PlayerGList;
+void GrasslandArea::UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team) {
+    const std::vector<Looker> players = LookersOf(team);
     for (const Ref<GrasslandArea>& area : s_areas) {
         if (!area || !area->needChangeAlpha) continue;
         auto isNear = [&](glm::vec3 at, float radius) { return IsWithin(at, area->m_center, radius + area->m_radius); };
         const bool isSeen =
-            std::ranges::any_of(players, [&](const auto& player) { return isNear(player.V3, player.ViewRadius); }) ||
+            std::ranges::any_of(players, [&](const auto& player) { return isNear(player.Place, player.ViewRadius); }) ||
             std::ranges::any_of(EyeView::Views, [&](const auto& eye) {
                 return eye && isNear(eye->Owner().WorldPosition(), eye->radius);
             });
@@ -117,7 +131,7 @@ void GrasslandArea::OnLateFrame() {
 }
 
 [[maybe_unused]] static const common::Connection s_teamSeen =
-    RoomData::OnTeamSeen.Add([](sim::Frame&, const auto&) { GrasslandArea::UpdateGrasslands(); });
+    Sight::OnTeamSeen.Add([](sim::Frame&, const auto& team) { GrasslandArea::UpdateGrasslands(team); });
 
 std::vector<Ref<EyeView>> EyeView::Views;
 void EyeView::OnEnable() {

@@ -4,6 +4,7 @@
 
 #include "client/bridge/sim_view_callbacks.h"
 #include "engine/scene/object.h"
+#include "lockstep/frame/handles.h"
 
 // Tall grass, which hides whoever stands in it from his enemies. Around the followed team it is seen through.
 namespace engine {
@@ -14,7 +15,10 @@ struct SmokeGrass;
 }
 namespace client {
 
-struct PlayerGrasslandData;
+struct Looker { // somebody of the followed team
+    glm::vec3 Place{0};
+    float ViewRadius = 0;
+};
 
 struct Grassland {               // one tuft
     engine::InstanceData* Drawn; // the map's
@@ -23,8 +27,8 @@ struct Grassland {               // one tuft
     float CurrAlpha = 1, TargetAlpha = 1, StartAlpha = 1;
     float TempTime = 1.1f, TotalTime = 1; // seconds into the fade, and its length
 
-    static bool CheckShowState(glm::vec3 place, const std::vector<PlayerGrasslandData>& list);
-    void UpdateState(const std::vector<PlayerGrasslandData>& list);
+    static bool CheckShowState(glm::vec3 place, const std::vector<Looker>& list);
+    void UpdateState(const std::vector<Looker>& list);
     void Fade(float seconds);
 };
 
@@ -35,7 +39,7 @@ class GrasslandArea : public engine::Component {
     bool isTemp = false, needChangeAlpha = true;
     std::vector<Grassland> Grasslands;
 
-    static void UpdateGrasslands(); // once a view update
+    static void UpdateGrasslands(const std::vector<lockstep::EntityHandle>& team); // once a view update
     void SetTufts(std::vector<engine::InstanceData*> tufts);
     void OnEnable() override;
     void OnDisable() override;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "client/bridge/room_data.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/bridge/world_camera.h"
@@ -50,7 +49,7 @@ void InfoWidget::UpdatePos(glm::vec3 position, glm::vec3 offset) {
     m_v3 = offset;
     constexpr float Margin = -0.1f;
     const glm::vec3 place = Upright(position + offset);
-    const bool isVisible = RoomData::CheckInMainCamera(place, Margin, Margin);
+    const bool isVisible = CheckInMainCamera(place, Margin, Margin);
     if (Owner().IsActive() != isVisible) Owner().SetActive(isVisible);
     if (!isVisible) return;
     if (const auto point = UIViewTools::WordToViewPoint(place)) engine::SetCanvasPosition(Owner(), *point);

@@ -1,8 +1,8 @@
 #include "client/views/interactables.h"
 
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/audio_manager.h"
 #include "client/tables/battle_asset_config.h"
 #include "common/format.h"
@@ -39,7 +39,7 @@ void InteractableView::OnStart() {
 void InteractableView::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
-    Update(*frame, RoomData::CheckInMainCamera(Owner().WorldPosition(), -0.1f, -0.1f));
+    Update(*frame, CheckInMainCamera(Owner().WorldPosition(), -0.1f, -0.1f));
 }
 
 bool InteractableView::ShowModel(bool isShown) {

@@ -70,7 +70,7 @@ void ModelNodeItem::SetNode(int32_t index) {
 }
 bool ModelNodeItem::Applies(sim::Frame& frame, EntityHandle entity) const {
     if (onlyTeam) {
-        const RoomData* own = RoomData::MainData;
+        const RoomData* own = RoomData::MainData();
         return own && sim::SquadUtils::Flag(frame, entity) == own->Flag;
     }
     if (!onlySelf || CameraFollow::IsFollow(entity)) return true;

@@ -6,8 +6,8 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/duv_fov.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "client/effects/audio_manager.h"
 #include "client/effects/particle_controller.h"
 #include "client/framework/animation_extend.h"
@@ -261,9 +261,8 @@ void PropBoxControl::Refresh(sim::Frame& frame) {
         status != sim::GameStatus::End) {
         const DuvFov* fov = CameraFollow::PlayerFov();
         for (auto&& [id, box] : sim::FrameExtensions::GetAllPropBox(frame)) {
-            const bool isSeen =
-                !onlyShowInCameraPropModel ||
-                (RoomData::CheckInMainCamera(PlaceOf(box), -0.1f, -0.1f) && (!fov || fov->IsPropInFov(box.PropNodeId)));
+            const bool isSeen = !onlyShowInCameraPropModel || (CheckInMainCamera(PlaceOf(box), -0.1f, -0.1f) &&
+                                                               (!fov || fov->IsPropInFov(box.PropNodeId)));
             if (isSeen || (box.StartOpenTime != 0 &&
                            frame.Number() - box.StartOpenTime < sim::PropBoxConfig::GetPropBoxData(box.Id).OpenTime))
                 chosen.push_back(&box);

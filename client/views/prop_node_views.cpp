@@ -7,8 +7,8 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/duv_fov.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
 #include "client/framework/object_tools.h"
 #include "client/hud/ui_main_player_info.h"
 #include "client/tables/battle_asset_config.h"
@@ -220,7 +220,7 @@ void PropNodeControl::OnUpdateView(SimGame&) {
                 if (node.NodeId == 0 || node.PropBoxInstId != 0) continue;
                 if (onlyShowInCameraPropModel) {
                     const glm::vec3 at(ToFloat(node.Vector2.X), height, ToFloat(node.Vector2.Y));
-                    if (!RoomData::CheckInMainCamera(at, -0.1f, -0.1f) || (fov && !fov->IsPropInFov(key))) continue;
+                    if (!CheckInMainCamera(at, -0.1f, -0.1f) || (fov && !fov->IsPropInFov(key))) continue;
                 }
                 chosen.push_back(&node);
                 ids.insert(node.NodeId);

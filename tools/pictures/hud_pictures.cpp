@@ -7,7 +7,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
-#include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
@@ -61,7 +61,10 @@ constexpr View Views[] = {{"Harbour", 22, 16, Opens::Nothing, "signals"},
                           {"Harbour", 0, 24, Opens::Keys, "desk", 2}}; // the last: keys show from then on
 
 // All signs that there are. Each game forgets it at its end.
-void ShowAllSigns() { client::GameData::BattleOpenNewbieTip = client::RoomData::AutoScout = true; }
+void ShowAllSigns() {
+    client::GameData::BattleOpenNewbieTip = true;
+    client::Sight::SetAutoScout(true);
+}
 
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {

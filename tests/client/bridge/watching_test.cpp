@@ -1,7 +1,9 @@
 #include <glm/geometric.hpp>
 
 #include "client/bridge/duv_fov.h"
+#include "client/bridge/near_foes.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/effects/graphics_controller.h"
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
@@ -132,7 +134,7 @@ TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
     const RoomData& data = *RoomData::GetData(foes[0]);
     EXPECT_FALSE(data.InCamera);
     EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
-    EXPECT_LT(RoomData::GetNearEnemyDirection(Frame()).y, -6);
+    EXPECT_LT(NearFoes::GetNearEnemyDirection(Frame()).y, -6);
 }
 
 TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
@@ -148,14 +150,14 @@ TEST_F(Watching, WhoWasFoundStaysFoundUntilHeIsFartherAway) {
         RoomData& data = *RoomData::UpdateEntityData(foes[0]);
         data.InBlindSpot = data.IsDisguise = false;
         data.InvisibleType = InvisibleType::None;
-        data.InScoutRange = RoomData::CheckInScoutRange(Frame(), foes[0], {self});
+        data.InScoutRange = Sight::CheckInScoutRange(Frame(), foes[0], {self});
         EXPECT_EQ(data.InScoutRange, way.IsFound) << way.Away;
     }
 }
 
 TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
     RoomData::UpdatePlayerData();
-    for (auto [entity, data] : RoomData::PlayerDict) data->InCamera = data->InBlindSpot = false;
+    for (auto [entity, data] : RoomData::PlayerDict()) data->InCamera = data->InBlindSpot = false;
     const auto place = [&](size_t foe, int away, bool isSeen) {
         RoomData& data = *RoomData::GetData(foes[foe]);
         data.Point = RoomData::GetData(self)->Point + lockstep::FixedVector3(0, 0, away);
@@ -164,15 +166,15 @@ TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
         return &data;
     };
     for (size_t i = 0; i < foes.size(); ++i) place(i, 90, false);
-    EXPECT_EQ(RoomData::GetNearestInCamera(false, 10), glm::vec2(0));
+    EXPECT_EQ(NearFoes::GetNearestInCamera(false, 10), glm::vec2(0));
     const RoomData* near = place(0, -3, false);
-    EXPECT_EQ(glm::normalize(RoomData::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow leads there";
+    EXPECT_EQ(glm::normalize(NearFoes::GetNearEnemyDirection(Frame())), glm::vec2(0, -1)) << "an arrow leads there";
     place(1, 4, true);
     place(2, 20, true);
-    EXPECT_NEAR(RoomData::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
-    EXPECT_EQ(RoomData::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "somebody is in the picture";
+    EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 0.4f, 0.01f) << near->Name;
+    EXPECT_EQ(NearFoes::GetNearEnemyDirection(Frame()), glm::vec2(0)) << "somebody is in the picture";
     RoomData::GetData(foes[1])->InvisibleType = InvisibleType::Absolutely;
-    EXPECT_NEAR(RoomData::GetNearestInCamera(false, 10).y, 1, 0.01f);
+    EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 1, 0.01f);
 }
 
 } // namespace client

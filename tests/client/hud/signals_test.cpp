@@ -4,6 +4,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
@@ -48,7 +49,7 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
         app.Frame(0);
         OfflineBattleScene battle({.Players = 22, .Seed = 1 + round, .Steered = false});
         UISignalControl* panel = nullptr;
-        RoomData::AutoScout = round % 2 == 1; // everybody's steps are heard
+        Sight::SetAutoScout(round % 2 == 1); // everybody's steps are heard
         for (int i = 0; i < 30 * 90; ++i) {
             app.Frame(1 / 30.);
             const Object* signals = engine::Scene::Find("Signals");
@@ -81,7 +82,8 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
         for (const auto& parent : {panel->footTran, panel->teamFootTran, panel->shotTran, panel->gunTran})
             EXPECT_EQ(Shown(parent), 0);
     }
-    GameData::BattleOpenNewbieTip = RoomData::AutoScout = false;
+    GameData::BattleOpenNewbieTip = false;
+    Sight::SetAutoScout(false);
     app.Frame(0);
     EXPECT_GT(feet, 0);
     EXPECT_GT(shots, 0);

@@ -5,6 +5,7 @@
 #include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/weapon_lines.h"
 #include "client/input/battle_indicator.h"
 #include "client/input/ui_ability_control.h"
 #include "client/input/ui_attack_control.h"
@@ -191,7 +192,7 @@ TEST_P(AimPictures, OfWeapons) {
             const int health = HealthOf(foe);
             isShot = false;
             Play(4);
-            EXPECT_TRUE(!isLine || !isNamed || std::ranges::count(RoomData::AimTargets(), foe)) << data.Name;
+            EXPECT_TRUE(!isLine || !isNamed || std::ranges::count(WeaponLines::AimTargets(), foe)) << data.Name;
             stick.Release(7);
             Play(16);
             Hold(common::Format("{0} {1}", data.Name, id), said, id == 11001 ? HealthOf(foe) < health : isShot);

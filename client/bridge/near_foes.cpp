@@ -1,0 +1,174 @@
+#include "client/bridge/near_foes.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/numbers.h"
+#include "client/bridge/room_data.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/bridge/world_camera.h"
+#include "common/lasting.h"
+#include "engine/scene/maths.h"
+#include "sim/actors/npc_thread_update_system.h"
+#include "sim/combat/weapon_shots.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/avatar.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/frame.h"
+#include "sim/model/npc.h"
+#include "sim/model/obstacle.h"
+#include "sim/model/weapon.h"
+#include "sim/tables/avatar_config.h"
+#include "sim/tables/weapon_config.h"
+
+namespace client {
+
+using namespace lockstep;
+using sim::CombatState, sim::NpcState, sim::SquadUtils::AreAllies;
+
+namespace {
+
+bool IsHidden(const RoomData& data) {
+    return data.InvisibleType == InvisibleType::Absolutely || (data.InBlindSpot && !data.ViewBlockBeFound);
+}
+
+bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
+    const auto* obstacle = frame.TryGet<sim::Obstacle>(npc);
+    if (obstacle && CameraFollow::IsFlag(obstacle->Val, false)) return false;
+    const NpcState state = sim::NpcThreadUpdateSystem::GetNpcState(frame, npc, false);
+    return state != NpcState::Death && state != NpcState::Remove;
+}
+
+// A box ahead of the shooter; the candidate nearest to its middle line counts.
+struct AimBox {
+    glm::vec2 Shooter, Muzzle, Forward;
+    float Width, Length; // from the muzzle on
+    float Best = std::numeric_limits<float>::max();
+
+    float OffLine(glm::vec2 point) const { // below 0: outside
+        const glm::vec2 way = point - Muzzle;
+        const float along = glm::dot(way, Forward);
+        const float off = glm::length(way - Forward * along);
+        const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // he may stand closer than the muzzle
+        return isAhead && along <= Length && off <= Width / 2 ? off : -1;
+    }
+    glm::vec2 WayTo(glm::vec2 point) const { // from the muzzle, whose way turns wildly for somebody beside it
+        constexpr float Beside = 1;
+        return engine::Normalized(point - (glm::dot(point - Muzzle, Forward) < Beside ? Shooter : Muzzle));
+    }
+};
+
+} // namespace
+
+static auto& s_autoAim = common::PerGame<bool>();
+bool NearFoes::AutoAim() { return s_autoAim && CameraFollow::IsFollowSelf(); }
+void NearFoes::SetAutoAim(bool on) { s_autoAim = on; }
+
+// The nearest foe on the screen; with the testers' switch also who is hidden or out of sight.
+static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool showsHidden, glm::vec2& way) {
+    const glm::vec2 from = ToScene(own.Point.XZ());
+    EntityHandle nearest;
+    float best = std::numeric_limits<float>::max();
+    auto offer = [&](EntityHandle entity, FixedVector3 at) {
+        const glm::vec2 each = ToScene(at.XZ()) - from;
+        if (glm::length(each) > best || !frame.Exists(entity)) return;
+        best = glm::length(each), nearest = entity, way = each;
+    };
+    for (auto [entity, data] : RoomData::PlayerDict()) {
+        if (AreAllies(data->Flag, own.Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
+            continue;
+        if (showsHidden || data->IsSeen()) offer(data->Entity, data->Point);
+    }
+    for (auto [entity, npc] : frame.All<sim::Npc>()) {
+        const Pose3D* pose = frame.TryGet<Pose3D>(entity);
+        if (pose && IsHostile(frame, entity) && CheckInMainCamera(ToScene(pose->Position), 0, 0))
+            offer(entity, pose->Position);
+    }
+    return nearest;
+}
+
+// Bullets take their time: the way to where the target will be.
+static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle target, glm::vec2 way) {
+    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, shooter);
+    const auto* avatar = frame.TryGet<sim::Avatar>(shooter);
+    const Pose3D* pose = frame.TryGet<Pose3D>(shooter);
+    if (!avatar || !pose || weapon.IsNull()) return way;
+    const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
+    if (data.AttackType != sim::AttackType::Bullet) return way;
+    const FixedVector3 start =
+        pose->TransformPoint(sim::AvatarConfig::GetAvatarData(avatar->AvatarId).LaunchPoint + data.LaunchPoint);
+    return ToScene(sim::WeaponShots::ForecastAttack(frame, start.XZ(), target, weapon.BulletSpeed, ToSim(way)));
+}
+
+glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle shooter = CameraFollow::Self();
+    const RoomData* own = RoomData::GetData(shooter);
+    glm::vec2 result(0);
+    const EntityHandle nearest = frame && own ? NearestFoe(*frame, *own, AutoAim(), result) : EntityHandle();
+    if (!nearest) return glm::vec2(0);
+    if (range > 0) {
+        const float distance = glm::length(result);
+        result = engine::Normalized(result);
+        if (distance < range) result *= distance / range;
+    }
+    return isWeapon ? Ahead(*frame, shooter, nearest, result) : result;
+}
+
+glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
+    target = {};
+    sim::Frame* frame = VorlanTools::GetFrame();
+    const EntityHandle shooter = CameraFollow::Self();
+    const RoomData* own = RoomData::GetData(shooter);
+    const Pose3D* pose = frame ? frame->TryGet<Pose3D>(shooter) : nullptr;
+    if (!own || !pose) return glm::vec2(0);
+    const FixedVector3 offset = GetIndicatorOffset(*frame, shooter);
+    AimBox box{ToScene(pose->Position.XZ()), ToScene(pose->TransformPoint(offset).XZ()), engine::Normalized(forward),
+               width, length};
+    glm::vec2 chosen(0);
+
+    // Ghosts only count while there is nobody else.
+    bool onlyGhosts = true, choseGhost = false;
+    for (auto [entity, data] : RoomData::PlayerDict()) {
+        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
+            continue;
+        const bool isGhost = data->State == CombatState::Ghost;
+        if (isGhost && !onlyGhosts) continue;
+        if (!isGhost) onlyGhosts = false;
+        if (!data->InCamera || IsHidden(*data)) continue;
+        const glm::vec2 point = ToScene(data->Point.XZ());
+        const float off = box.OffLine(point);
+        if (off < 0 || (off > box.Best && !(choseGhost && !isGhost))) continue;
+        box.Best = off, target = data->Entity, chosen = point;
+        choseGhost = isGhost;
+    }
+    for (auto [entity, npc] : frame->All<sim::Npc>()) {
+        const Pose3D* at = frame->TryGet<Pose3D>(entity);
+        if (!at || !IsHostile(*frame, entity)) continue;
+        const glm::vec2 point = ToScene(at->Position.XZ());
+        const float off = box.OffLine(point);
+        if (off >= 0 && off <= box.Best) box.Best = off, target = entity, chosen = point;
+    }
+    return target ? box.WayTo(chosen) : glm::vec2(0);
+}
+
+glm::vec2 NearFoes::GetNearEnemyDirection(sim::Frame& frame) {
+    const EntityHandle followed = CameraFollow::Followed();
+    const RoomData* own = RoomData::GetData(followed);
+    const auto* avatar = frame.TryGet<sim::Avatar>(followed);
+    if (!own || !avatar) return glm::vec2(0);
+    const RoomData* nearest = nullptr;
+    FixedNum best = avatar->ScoutDistance;
+    for (auto [entity, data] : RoomData::PlayerDict()) {
+        if (!frame.Exists(entity) || data->InvisibleType == InvisibleType::Absolutely ||
+            AreAllies(data->Flag, own->Flag) || data->State == CombatState::Death)
+            continue;
+        if (data->InCamera) return glm::vec2(0);
+        const FixedNum distance = Distance(own->Point.XZ(), data->Point.XZ());
+        if (distance < best) best = distance, nearest = data.get();
+    }
+    return nearest ? ToScene(nearest->Point.XZ() - own->Point.XZ()) : glm::vec2(0);
+}
+
+} // namespace client
