@@ -107,7 +107,7 @@ class Crowd {
         if (person.Socket < 0) Connect(index);
         static const char* const paths[] = {"/auth/anonymous", "/match/ticket/create"};
         const std::string path = person.Step < 2 ? paths[person.Step] : "/match/ticket/" + person.Ticket + "/get";
-        std::string body = R"({"sessionToken": ""})";
+        std::string body = person.Step == 0 ? R"({"sessionToken": ""})" : "";
         if (person.Step == 1) // ten of a version, so that they have to wait
             body = R"({"QueueName": "battle_royale_single", "Players": [{"id": )" + person.User +
                    R"(}], "Param": {"bot": false, "version": )" + std::to_string(index / 10) + "}}";
@@ -159,6 +159,17 @@ Times MeasureLoop(int port, double milliseconds) {
     return times;
 }
 
+// How late a thread is woken that does nothing: so much is the machine's.
+Times MeasureMachine(double milliseconds) {
+    Times times;
+    for (const double end = Now() + milliseconds; Now() < end;) {
+        const double slept = Now();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        times.Add(Now() - slept);
+    }
+    return times;
+}
+
 // The server's process, and its port.
 std::pair<pid_t, int> StartServer() {
     int pipes[2];
@@ -185,8 +196,8 @@ int main() {
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
     setrlimit(RLIMIT_NOFILE, &files);
-    std::printf("%8s %28s %28s %28s %20s\n", "", "signing in", "beginning to search", "is there a match?",
-                "battles' loop");
+    std::printf("%8s %28s %28s %28s %20s %20s\n", "", "signing in", "beginning to search", "is there a match?",
+                "battles' loop", "who sleeps 10 ms");
     std::printf("%8s %28s %28s %28s %20s\n", "people", "median, 95 %, longest (ms)", "", "", "95 %, longest");
     double alone[3] = {};
     for (const size_t people : {10, 1000, 10'000}) {
@@ -195,12 +206,13 @@ int main() {
         while (crowd.Searching() < people) crowd.Live(500);
         crowd.Looks.Clear();
         auto loop = std::async(std::launch::async, MeasureLoop, port, 5000);
+        auto machine = std::async(std::launch::async, MeasureMachine, 5000);
         crowd.Live(5000);
-        Times served = loop.get();
+        Times served = loop.get(), slept = machine.get();
         std::printf("%8zu", people);
         Times* const all[] = {&crowd.SignIns, &crowd.Searches, &crowd.Looks};
         for (Times* times : all) std::printf("   %8.2f %8.2f %7.1f", times->At(0.5), times->At(0.95), times->At(1));
-        std::printf("   %8.2f %8.2f", served.At(0.95), served.At(1));
+        for (Times* times : {&served, &slept}) std::printf("   %8.2f %8.2f", times->At(0.95), times->At(1));
         std::printf("   %.0f answers a second", double(crowd.Looks.Count()) / 5);
         if (crowd.Lost > 0) std::printf(", %d lost connections", crowd.Lost);
         std::printf("\n");

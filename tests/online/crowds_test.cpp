@@ -96,6 +96,22 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
+TEST_F(Crowds, WhoWaitsIsAnsweredWithoutTheOthers) {
+    auto ann = Guest(), bob = Guest();
+    const std::string ticket = Search(ann.Who->Data.UserId);
+    const auto told = All.Tickets->All().at(ticket).Told;
+    All.Waiting.Add(ann.AccessToken, told);
+    auto count = [&](const std::string& token) {
+        told->Asked = 0; // long ago
+        return All.Waiting.Count(token, ticket);
+    };
+    EXPECT_EQ(count(ann.AccessToken), 1);
+    EXPECT_EQ(All.Waiting.Count(ann.AccessToken, ticket), std::nullopt) << "too often: the usual limits hold";
+    EXPECT_EQ(count(bob.AccessToken), std::nullopt);
+    All.Tickets->Leave(ann.Who->Data.UserId);
+    EXPECT_EQ(count(ann.AccessToken), std::nullopt);
+}
+
 TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     auto user = [this] { return Guest().Who->Data.UserId; };
     const int32_t guest = user(), player = user(), friendly = user(), searching = user();

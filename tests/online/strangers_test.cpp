@@ -8,6 +8,7 @@
 #include <chrono>
 #include <climits>
 #include <cstdlib>
+#include <future>
 #include <random>
 #include <thread>
 
@@ -56,6 +57,16 @@ TEST_F(Strangers, JoinDataWithATailEndNoBattle) {
         EXPECT_TRUE(each->Until([&] { return each->Tick > tick + 30; })) << "the battle goes on";
         EXPECT_EQ(each->Connections, 0);
     }
+}
+
+TEST_F(Strangers, WhoIsAnsweredLateHoldsUpNobody) {
+    const Stranger slow(Server), quick(Server);
+    Server.Admin(R"({"On": "/fcm/clear", "Do": "delay", "Ms": 3000})");
+    auto late = std::async(std::launch::async, [&] { return slow.Post("/fcm/clear", ""); });
+    while (Server.State().find("/fcm/clear") != std::string::npos) std::this_thread::yield();
+    EXPECT_NE(quick.Post("/fcm/clear", ""), "");
+    EXPECT_EQ(late.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    EXPECT_NE(late.get().find("true"), std::string::npos);
 }
 
 // Of two people one lies about the result, and about his state of the battle. The server has every tick, and looks.

@@ -76,6 +76,7 @@ void Admin::ApplyOne(const common::JsonValue& order) {
         FaultRule rule;
         common::ReadJson(order, rule);
         m_services.Faults.Rules.push_back(std::move(rule));
+        m_services.Waiting.Clear(); // it may be for them
         return;
     }
     Order act;

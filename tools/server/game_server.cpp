@@ -77,7 +77,7 @@ struct GameServer::Parts {
                     common::SimLog::Exception(error);
                 }
             }
-            std::this_thread::sleep_for(std::chrono::microseconds(pause));
+            Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
     }
 };

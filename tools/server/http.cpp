@@ -26,7 +26,8 @@ HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services), m_server(std::make_unique<HttpDoor>(64)) {
     m_server->set_tcp_nodelay(true);
     m_server->set_payload_max_length(MaxBody);
-    m_server->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& reply) {
+    m_server->set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& reply) {
+        if (TellWaiting(request, reply)) return httplib::Server::HandlerResponse::Handled;
         // The limit doesn't cover bodies in pieces, and a POST without a length would be waited for.
         if (request.method == "GET" || request.method == "HEAD" ||
             (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding")))
@@ -72,42 +73,59 @@ void HttpService::Sleep(int64_t ms) const {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
 }
 
-void HttpService::On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
-    auto serve = [this, access, handler = std::move(handler)](const httplib::Request& request,
-                                                              httplib::Response& reply) {
-        Serve(request, reply, access, handler);
+void HttpService::On(const std::string& method, const std::string& pattern, Access access, Pace pace, Handler handler) {
+    auto serve = [this, access, pace, handler = std::move(handler)](const httplib::Request& request,
+                                                                    httplib::Response& reply) {
+        Serve(request, reply, access, pace, handler);
     };
     method == "GET" ? m_server->Get(pattern, serve) : m_server->Post(pattern, serve);
 }
 
-void HttpService::Serve(const httplib::Request& request, httplib::Response& reply, Access access,
-                        const Handler& handler) {
+bool HttpService::TellWaiting(const httplib::Request& request, httplib::Response& reply) {
+    constexpr std::string_view begin = "/match/ticket/", end = "/get";
+    if (!request.path.starts_with(begin) || !request.path.ends_with(end) ||
+        request.path.size() < begin.size() + end.size() ||
+        request.get_header_value("Content-Length") != "0") // nobody would read a body
+        return false;
+    const std::string id = request.path.substr(begin.size(), request.path.size() - begin.size() - end.size());
+    const auto count = m_services.Waiting.Count(request.get_header_value("user-token"), id);
+    if (!count) return false;
+    const client::TicketGetResponse answer{id, client::MatchTicketState::Matching, {}, 0, *count, {}};
+    reply.status = 200;
+    reply.set_header("Cache-Control", "no-cache");
+    reply.set_content(Ok(answer).Body, "application/json");
+    return true;
+}
+
+HttpService::Answer HttpService::Ask(const httplib::Request& request, Access access, const Handler& handler,
+                                     std::optional<FaultRule>& rule) {
     std::unique_lock lock(m_services.Lock);
     std::string token = request.get_header_value(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
     Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
-    int32_t user = who ? who->Data.UserId : 0;
-    auto rule = m_services.Faults.Take(request.path, user);
-    Answer answer;
-    if (rule && rule->Do == "delay") {
-        lock.unlock();
-        Sleep(rule->Ms);
-        lock.lock();
-        who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
+    const int32_t user = who ? who->Data.UserId : 0;
+    if (!rule) {
+        rule = m_services.Faults.Take(request.path, user);
+        if (rule && rule->Do == "delay") return {}; // he asks again
     }
     int64_t second = ServerClock::Steady() / 1'000'000;
     if (second != m_second) m_second = second, m_lastCalls.clear();
-    if (rule && rule->Do == "refuse") {
-        answer = Fail(rule->Code, rule->Text, rule->Http);
-    } else if (access != Access::Anybody && !who) {
-        answer = Fail(401, "You are not signed in.", 401);
-    } else if ((who || !IsOwnMachine(request.remote_addr)) &&
-               ++m_lastCalls[who ? std::to_string(user) : request.remote_addr] > CallsPerSecond) {
-        answer = Fail(429, "Not so fast, please.", 429);
-    } else {
+    if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
+    if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
+    if ((who || !IsOwnMachine(request.remote_addr)) &&
+        ++m_lastCalls[who ? std::to_string(user) : request.remote_addr] > CallsPerSecond)
+        return Fail(429, "Not so fast, please.", 429);
+    Call call{request, lock, who, m_services.Options};
+    return handler(call);
+}
+
+void HttpService::Serve(const httplib::Request& request, httplib::Response& reply, Access access, Pace pace,
+                        const Handler& handler) {
+    std::optional<FaultRule> rule;
+    Answer answer;
+    auto ask = [&] {
         try {
-            Call call{request, lock, who, m_services.Options};
-            answer = handler(call);
+            answer = Ask(request, access, handler, rule);
         } catch (const common::DataError& error) {
             common::SimLog::Warn("{0} {1}: {2}", request.method, request.path, Reason(error));
             answer = Fail(400, "The request can't be read.", 400);
@@ -115,8 +133,10 @@ void HttpService::Serve(const httplib::Request& request, httplib::Response& repl
             common::SimLog::Exception(error);
             answer = Fail(500, "The server has made a mistake.", 500);
         }
-    }
-    if (lock.owns_lock()) lock.unlock();
+    };
+    auto run = [&] { pace == Pace::Slow ? ask() : m_services.Errands.Leave(ask); };
+    run();
+    if (rule && rule->Do == "delay") Sleep(rule->Ms), run();
 
     reply.status = answer.Http;
     reply.set_header("Cache-Control", "no-cache");
@@ -144,7 +164,7 @@ void HttpService::AddFiles() {
         return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"
                            R"("AppStoreUrl":"","HotUpdateAndroidUrl":"","HotUpdateIOSUrl":""})"};
     });
-    On("GET", "/cdn/(.+)", Access::Anybody, [this](Call& call) {
+    On("GET", "/cdn/(.+)", Access::Anybody, Pace::Slow, [this](Call& call) {
         namespace fs = std::filesystem;
         std::string name = call.Match(1);
         fs::path folder = m_services.Options.Cdn;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -36,10 +37,19 @@ class HttpService {
     };
     enum class Access { Anybody, Player, Backend }; // Player: "user-token"; Backend: "Authorization: Bearer"
     using Handler = std::function<Answer(Call&)>;
+    enum class Pace { Quick, Slow }; // Slow: it gives the lock back while it works for long
 
   private:
-    void On(const std::string& method, const std::string& pattern, Access access, Handler handler);
-    void Serve(const httplib::Request& request, httplib::Response& reply, Access access, const Handler& handler);
+    void On(const std::string& method, const std::string& pattern, Access access, Pace pace, Handler handler);
+    void On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
+        On(method, pattern, access, Pace::Quick, std::move(handler));
+    }
+    void Serve(const httplib::Request& request, httplib::Response& reply, Access access, Pace pace,
+               const Handler& handler);
+    // Who waits for a battle, and asks whether there is one; false: he has to ask the long way.
+    bool TellWaiting(const httplib::Request& request, httplib::Response& reply);
+    // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
+    Answer Ask(const httplib::Request& request, Access access, const Handler& handler, std::optional<FaultRule>& rule);
     void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
     void AddAccounts();

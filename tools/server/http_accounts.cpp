@@ -173,7 +173,7 @@ void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody,
        [&](Call& call) { return Answered(accounts.Resume(call.Body<SessionRequest>().SessionToken)); });
-    On("POST", "/auth/password", Access::Anybody, [&](Call& call) {
+    On("POST", "/auth/password", Access::Anybody, Pace::Slow, [&](Call& call) {
         auto request = call.Body<PasswordRequest>();
         if (request.Password.size() < 6 || request.Password.size() > 64)
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);

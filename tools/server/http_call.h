@@ -8,7 +8,7 @@ namespace tools {
 
 struct HttpService::Call {
     const httplib::Request& Request;
-    std::unique_lock<ServerLock>& Lock; // held; who works for long gives it back meanwhile
+    std::unique_lock<ServerLock>& Lock; // held; who works for long gives it back meanwhile, and is Slow
     Account* Who;                       // null: nobody has to be signed in for this
 
     const ServerOptions& Options;

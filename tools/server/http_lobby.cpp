@@ -103,8 +103,11 @@ void HttpService::AddMatchmaking() {
         return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);
     });
     On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {
-        auto answer = m_services.Tickets->Get(call.User(), call.Match(1));
+        const std::string id = call.Match(1);
+        auto answer = m_services.Tickets->Get(call.User(), id);
         if (!answer) return Fail(404, "There is no such ticket.");
+        if (answer->State == MatchTicketState::Matching && m_services.Faults.Rules.empty())
+            m_services.Waiting.Add(call.Request.get_header_value("user-token"), m_services.Tickets->All().at(id).Told);
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });

@@ -13,8 +13,10 @@ using client::MatchTicketState;
 
 static constexpr int64_t AnswersFor = 60'000; // ms after its end
 static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
-static constexpr int64_t FormPause = 50'000, LookPause = 1'000'000;
-static constexpr int BattlesAtOnce = 3; // of a queue: opening them takes time that battles need
+static constexpr int64_t FormPause = 50'000;
+// Battles wait meanwhile: the rest comes at the next turns.
+static constexpr int BattlesAtOnce = 3; // of a queue
+static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
     return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
@@ -78,13 +80,14 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Version = request.Param.Version;
     ticket.IsComplete = request.Param.Bot;
     ticket.Created = m_services.Clock.Now();
-    ticket.Count = int32_t(players.size());
+    ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(players.size()));
     ticket.Number = ++m_last;
     m_queues[{ticket.Queue, ticket.Version}][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
 }
 void Matchmaking::TakeOut(const Ticket& ticket) {
+    ticket.Told->Waits = false;
     auto queue = m_queues.find({ticket.Queue, ticket.Version});
     if (queue == m_queues.end() || queue->second.erase(ticket.Number) == 0) return;
     if (queue->second.empty()) m_queues.erase(queue);
@@ -103,8 +106,8 @@ Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
 std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
     if (!ticket) return {};
-    ticket->Asked = ServerClock::Steady();
-    client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Count, {}};
+    ticket->Told->Asked = ServerClock::Steady();
+    client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Told->Count, {}};
     if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
     return answer;
 }
@@ -125,9 +128,14 @@ void Matchmaking::Leave(int32_t user) {
     auto found = m_tickets.find(waits.mapped());
     std::vector<MatchPlayer>& players = found->second.Players;
     std::erase_if(players, [user](const MatchPlayer& player) { return player.Id == user; });
-    if (!players.empty()) return;
-    TakeOut(found->second);
-    m_tickets.erase(found);
+    if (players.empty()) {
+        TakeOut(found->second);
+        m_tickets.erase(found);
+        return;
+    }
+    const auto before = std::exchange(found->second.Told, nullptr); // he is told no more
+    found->second.Told = std::make_shared<WaitingTicket>(before->Id, before->Count);
+    before->Waits = false;
 }
 void Matchmaking::FillNow() {
     for (auto& [id, ticket] : m_tickets) ticket.IsComplete = true;
@@ -135,21 +143,29 @@ void Matchmaking::FillNow() {
 
 void Matchmaking::ForgetOld() {
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    std::erase_if(m_tickets, [&](const auto& entry) {
-        const Ticket& ticket = entry.second;
+    auto next = m_tickets.upper_bound(m_looked);
+    for (int i = 0; i < TicketsAtOnce && next != m_tickets.end(); ++i) {
+        const Ticket& ticket = next->second;
+        m_looked = next->first;
         const bool isWaiting = ticket.State == MatchTicketState::Matching;
-        if (isWaiting ? steady - ticket.Asked <= Gone : now - ticket.Ended <= AnswersFor) return false;
+        if (isWaiting ? steady - ticket.Told->Asked <= Gone : now - ticket.Ended <= AnswersFor) {
+            ++next;
+            continue;
+        }
         TakeOut(ticket);
-        return true;
-    });
+        next = m_tickets.erase(next);
+    }
+    if (next == m_tickets.end()) m_looked.clear();
 }
 
 void Matchmaking::Advance() {
+    ForgetOld();
     const int64_t steady = ServerClock::Steady();
-    if (steady - m_looked >= LookPause) m_looked = steady, ForgetOld();
-    if (steady - m_formed < FormPause) return;
-    m_formed = steady;
-    for (auto next = m_queues.begin(); next != m_queues.end();) {
+    const bool isFirst = m_next.first.empty();
+    if (isFirst && steady - m_formed < FormPause) return;
+    if (isFirst) m_formed = steady;
+    auto next = m_queues.lower_bound(m_next);
+    for (int looked = 0; looked < QueuesAtOnce && next != m_queues.end(); ++looked) {
         const auto key = next->first; // a queue ends with its last ticket
         for (int i = 0; i < BattlesAtOnce && next != m_queues.end() && next->first == key; ++i) {
             if (!Form(*m_services.Tables.ModeOf(key.first), next->second)) break;
@@ -157,6 +173,7 @@ void Matchmaking::Advance() {
         }
         next = m_queues.upper_bound(key);
     }
+    m_next = next == m_queues.end() ? QueueKey() : next->first;
 }
 
 bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
@@ -167,7 +184,7 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     for (const auto& [number, ticket] : queue) {
         if (people == wanted) break;
         // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (steady - ticket->Asked >= int64_t(options.TicketSilence) * 1000) continue;
+        if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
         if (people + int(ticket->Players.size()) > wanted) continue;
         people += int(ticket->Players.size());
         together.push_back(ticket);
@@ -180,7 +197,7 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         if (!options.NoBots && age > options.BotsFrom)
             bots = int((wanted - people) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
         for (Ticket* ticket : together) {
-            ticket->Count = people + bots;
+            ticket->Told->Count = people + bots;
             if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
         }
         return false;
@@ -190,7 +207,7 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     m_services.Matches->Open(mode, DealSeats(mode, groups));
     for (Ticket* ticket : together) {
         End(*ticket, MatchTicketState::MatchFound);
-        ticket->Count = wanted;
+        ticket->Told->Count = wanted;
         ticket->Port = m_services.Matches->Port();
     }
     return true;

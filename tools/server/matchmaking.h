@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -7,6 +8,7 @@
 
 #include "client/net/packets/service_records.h"
 #include "tools/server/services.h"
+#include "tools/server/waiting.h"
 
 namespace tools {
 
@@ -42,9 +44,8 @@ class Matchmaking {
         int32_t Version = 0;
         bool IsComplete = false;
         int64_t Created = 0, Ended = 0;
-        int64_t Asked = ServerClock::Steady(); // when somebody last wanted to know of it
         client::MatchTicketState State = client::MatchTicketState::Matching;
-        int32_t Count = 0;
+        std::shared_ptr<WaitingTicket> Told; // meanwhile
         int32_t Port = 0;
         int64_t Number = 0; // who came first
         bool Has(int64_t user) const;
@@ -52,7 +53,8 @@ class Matchmaking {
     const std::map<std::string, Ticket>& All() const { return m_tickets; }
 
   private:
-    using Queue = std::map<int64_t, Ticket*>; // by number
+    using Queue = std::map<int64_t, Ticket*>;         // by number
+    using QueueKey = std::pair<std::string, int32_t>; // name and version
     Ticket* Find(int32_t user, const std::string& id);
     void End(Ticket& ticket, client::MatchTicketState state);
     void TakeOut(const Ticket& ticket); // of those that wait
@@ -61,9 +63,11 @@ class Matchmaking {
 
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;
-    std::map<std::pair<std::string, int32_t>, Queue> m_queues; // by name and version: those that wait
-    std::unordered_map<int64_t, std::string> m_waitsOn;        // each user's ticket
-    int64_t m_last = 0, m_formed = 0, m_looked = 0;            // the last number; microseconds
+    std::map<QueueKey, Queue> m_queues;                 // those that wait
+    std::unordered_map<int64_t, std::string> m_waitsOn; // each user's ticket
+    QueueKey m_next;                                    // the queue that is looked at next; empty: the first
+    std::string m_looked;                               // the ticket that was looked at last
+    int64_t m_last = 0, m_formed = 0;                   // the last number; microseconds
 };
 
 } // namespace tools

@@ -5,11 +5,13 @@
 
 #include "tools/server/accounts.h"
 #include "tools/server/clock.h"
+#include "tools/server/errands.h"
 #include "tools/server/faults.h"
 #include "tools/server/options.h"
 #include "tools/server/referee.h"
 #include "tools/server/server_lock.h"
 #include "tools/server/tables.h"
+#include "tools/server/waiting.h"
 
 namespace tools {
 
@@ -22,6 +24,7 @@ struct Services {
     Services(ServerOptions options, ServerTables tables) : Options(std::move(options)), Tables(std::move(tables)) {}
 
     ServerLock Lock;
+    tools::Errands Errands;
     ServerOptions Options;
     const ServerTables Tables;
     ServerClock Clock;
@@ -31,6 +34,7 @@ struct Services {
     std::shared_ptr<TeamRooms> Teams;
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;
+    tools::Waiting Waiting;
     std::deque<std::string> Analytics, Completions; // the last ones, as JSON
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
     std::mt19937 Random{std::random_device{}()};
