@@ -188,7 +188,7 @@ void ObjectPoolInst<T, P...>::RecycleItem(const ItemRef& itemRef, const P&... pa
         break;
     case ObjectPoolItemType::Persistent: {
         int last = m_indexs[1] - 1, index = itemRef->m_index;
-        if (index > last || m_items[1][size_t(index)] != itemRef) {
+        if (index < 0 || index > last || m_items[1][size_t(index)] != itemRef) {
             SimLog::Error("ObjectPoolInst<{0}> RecycleItem Error: instId: {1} is not out, index:{2}", TypeName<T>(),
                           index, last + 1);
             return;

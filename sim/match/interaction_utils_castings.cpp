@@ -26,7 +26,7 @@ void InteractionUtils::UpdateCasting(Frame& frame) {
                                                casting.Pos, casting.Radius, 360, inside, casting.IncludeSelf,
                                                casting.IncludeTeam, casting.IncludeEnemy, casting.IncludeFall);
         bool isHeld = !inside.empty();
-        if (isHeld && frame.Number() != casting.CreateTick + casting.Duration) continue;
+        if (isHeld && frame.Number() < casting.CreateTick + casting.Duration) continue;
         ended.push_back(casting.Id);
         SdOnCastingEnd::On(frame, casting.Creator, casting.Id, isHeld);
     }

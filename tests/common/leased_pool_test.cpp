@@ -141,6 +141,11 @@ TEST_F(LeasedPool, ItemsBeyondTheMaximumAreAdoptedOrReleased) {
     EXPECT_EQ(Disposed.back(), std::pair(50, 6));
     ASSERT_EQ(Log.Errors.size(), 1u);
     EXPECT_TRUE(Log.Errors[0].starts_with("Recycle out of range item failed! item: "));
+
+    Pool.SetDispose(nullptr);
+    auto loose = Pool.GetItemRef(0, Persistent); // in no list at all
+    for (int i = 0; i < 2; ++i) Pool.RecycleItem(loose, 0, Persistent);
+    EXPECT_EQ(Log.Errors.size(), 3u);
 }
 
 TEST_F(LeasedPool, AFailedConstructionLeavesNoTrace) {

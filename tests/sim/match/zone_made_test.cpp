@@ -134,7 +134,12 @@ TEST(ZonesMade, DeleteZonesLiveTheirTime) {
 }
 
 TEST(ZonesMade, CastingsEndWithTimeOrEmpty) {
-    for (bool leaves : {false, true}) {
+    struct {
+        int32_t Duration;
+        bool Leaves;
+        const char* Seen;
+    } const cases[] = {{5, false, "5yes"}, {5, true, "3no"}, {0, false, "1yes"}};
+    for (const auto& each : cases) {
         GraphFrame f({R"("end": {"Class": "SdOnCastingEnd", "Finish": "yes", "Interrupt": "no"},
                           "yes": {"Class": "TestStep", "Text": "yes"}, "no": {"Class": "TestStep", "Text": "no"})"});
         FrameExtensions::InitCasting(f.Frame);
@@ -146,7 +151,7 @@ TEST(ZonesMade, CastingsEndWithTimeOrEmpty) {
         f.Frame.Add<Pose3D>(creator);
         Casting casting;
         casting.CreateTick = f.Frame.Number();
-        casting.Duration = 5;
+        casting.Duration = each.Duration;
         casting.Radius = 1;
         casting.IncludeSelf = casting.IncludeTeam = true;
         casting.Creator = creator;
@@ -154,11 +159,11 @@ TEST(ZonesMade, CastingsEndWithTimeOrEmpty) {
         std::string seen;
         for (int32_t tick = 1; tick <= 6; ++tick) {
             f.To(casting.CreateTick + tick);
-            if (leaves && tick == 3) f.Frame.Get<Pose3D>(creator).Position = {2, 0, 0};
+            if (each.Leaves && tick == 3) f.Frame.Get<Pose3D>(creator).Position = {2, 0, 0};
             InteractionUtils::UpdateCasting(f.Frame);
             for (const std::string& text : f.Seen()) seen += std::to_string(tick) + text;
         }
-        EXPECT_EQ(seen, leaves ? "3no" : "5yes");
+        EXPECT_EQ(seen, each.Seen);
     }
 }
 
