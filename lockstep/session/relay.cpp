@@ -169,6 +169,7 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
             m_tick - source.Acknowledged > 60)
             continue;
         if (mayGive && !mayGive(source)) continue;
+        if (!target.TakesSnapshot(m_now)) return false;
         const uint32_t transfer = m_transfers.Begin(source, target, m_now);
         target.AwaitsSnapshot = true;
         target.LastSource = &source;

@@ -4,6 +4,9 @@
 
 namespace lockstep {
 
+static constexpr int64_t SnapshotPause = 20'000'000; // microseconds
+static constexpr int SnapshotsAtOnce = 4;
+
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
     Heard = now;
@@ -61,6 +64,13 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
             ++tick;
         }
     }
+}
+
+bool RelayPeer::TakesSnapshot(int64_t now) {
+    const int64_t next = std::max(m_asked, now - SnapshotsAtOnce * SnapshotPause) + SnapshotPause;
+    if (next > now) return false;
+    m_asked = next;
+    return true;
 }
 
 bool RelayPeer::HasInputs(int tick) const {

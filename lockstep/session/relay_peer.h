@@ -39,7 +39,8 @@ class RelayPeer {
     bool IsPresent = true;
     bool IsOnTime = false;
 
-    // Snapshots for it.
+    // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
+    bool TakesSnapshot(int64_t now);
     bool AwaitsSnapshot = false;
     int64_t NextSnapshot = 0;              // not before
     const RelayPeer* LastSource = nullptr; // who was asked
@@ -52,6 +53,7 @@ class RelayPeer {
     size_t PlaceOf(uint8_t slot) const; // DataError: another one's
 
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
+    int64_t m_asked = INT64_MIN / 2;                       // others have given it all snapshots until then
     size_t m_allowance = MaxTickData + sizeof(int32_t);    // bytes of data that it may still bring
 };
 

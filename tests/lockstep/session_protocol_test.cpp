@@ -238,5 +238,16 @@ TEST_F(RelayTrust, WhoComesBackWaitsForNoSlowSource) {
     EXPECT_TRUE(GetsAll.contains(cem)) << "he gets the ticks themselves";
 }
 
+TEST_F(RelayTrust, WhoComesBackAllTheTimeKeepsNobodyBusy) {
+    const int ann = Join("ann");
+    for (int tick = 0; tick < 60 * 30; ++tick) {
+        Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+        if (tick > 15 * 30) Join("eve");
+        Relay.Advance(Now += 33'334);
+    }
+    EXPECT_GE(Wanted.size(), 3u);
+    EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to make";
+}
+
 } // namespace
 } // namespace tests

@@ -50,7 +50,7 @@ void Stranger::SendBytes(const engine::Bytes& bytes, bool isReliable) {
 void Stranger::Serve() {
     for (engine::UdpEvent event; m_endpoint.Poll(event);) {
         if (event.What == engine::UdpEvent::Kind::Connected) Peer = event.Peer;
-        if (event.What == engine::UdpEvent::Kind::Disconnected) Peer = 0, ++Connections;
+        if (event.What == engine::UdpEvent::Kind::Disconnected && event.Peer == m_newest) Peer = 0, ++Connections;
         if (event.What == engine::UdpEvent::Kind::Received) Take(event.Data);
     }
 }
@@ -77,9 +77,13 @@ void Stranger::TakeSession(const GameEventPacket& packet) {
         Tick = std::max(Tick, start.Tick);
         return;
     }
-    case SessionMessage::Ticks:
-        Tick = std::max(Tick, DecodeMessage<TicksMessage>(packet.Data).Newest);
+    case SessionMessage::Ticks: {
+        const auto ticks = DecodeMessage<TicksMessage>(packet.Data);
+        Tick = std::max(Tick, ticks.Newest);
+        for (const auto& players : ticks.Ticks)
+            if (Slot >= 0 && !players.at(size_t(Slot)).Data.empty()) ++SpokenFor;
         return;
+    }
     case SessionMessage::Snapshot:
         return Pieces.push_back(DecodeMessage<SnapshotMessage>(packet.Data));
     case SessionMessage::Wanted:
@@ -104,8 +108,9 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
 bool Stranger::Connect(Service service) {
     Peer = 0;
     m_service = service;
-    m_endpoint.Connect("127.0.0.1", m_port + service, Token);
-    return Until([&] { return Peer != 0; });
+    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Token);
+    const int lost = Connections;
+    return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
 }
 
 void Stranger::Search(int version, const std::string& queue) {

@@ -57,6 +57,7 @@ class Stranger {
     std::vector<lockstep::WantedMessage> Wanted;   // snapshots that he is asked for
     std::vector<lockstep::MismatchMessage> Mismatches;
     std::vector<client::SettlePlayerPacket> Rewards;
+    int SpokenFor = 0; // confirmed ticks with commands of his; he has sent none
 
   private:
     void Take(const engine::Bytes& data);
@@ -64,6 +65,7 @@ class Stranger {
 
     int m_port; // of HTTP
     Service m_service = Matches;
+    int m_newest = 0; // connection; the server closes those before it
     std::string m_ticket;
     std::string m_map;
     engine::UdpEndpoint m_endpoint;

@@ -6,10 +6,8 @@
 
 #include <atomic>
 #include <chrono>
-#include <climits>
 #include <cstdlib>
 #include <future>
-#include <random>
 #include <thread>
 
 #include "client/net/packets/lobby_packets.h"
@@ -17,6 +15,7 @@
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
 #include "tests/online/crowd.h"
+#include "tests/online/rascal.h"
 #include "tests/online/stranger.h"
 
 // What one altered game, or somebody without any, tries against the whole server: nobody else notices.
@@ -179,149 +178,72 @@ TEST_F(Strangers, ANameBelongsToOne) {
               std::string::npos);
 }
 
-// Sends anything: sound messages with wild figures, damaged ones, results and requests that can't be. He comes back
-// whenever the server has had enough of him.
-class Rascal {
-  public:
-    Rascal(const tools::GameServer& server, uint32_t seed) : InBattle(server), InTeams(server), m_random(seed) {}
-
-    void Act() {
-        InBattle.Serve(), InTeams.Serve();
-        if (InBattle.Peer == 0) {
-            InBattle.Connect(Stranger::Matches);
-            InBattle.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
-            InBattle.Join();
-        }
-        if (InTeams.Peer == 0) InTeams.Connect(Stranger::Teams);
-        for (int i = 0; i < 10; ++i) SpeakInBattle();
-        SpeakInTeams();
-    }
-
-    Stranger InBattle, InTeams;
-
-  private:
-    int32_t Number() { // mostly one that could be
-        const int32_t near[] = {0,         1,        -1, InBattle.Tick, InBattle.Tick + int32_t(m_random() % 200),
-                                INT32_MAX, INT32_MIN};
-        return near[m_random() % std::size(near)];
-    }
-    engine::Bytes Some(size_t most) {
-        engine::Bytes bytes(m_random() % (most + 1));
-        for (std::byte& each : bytes) each = std::byte(m_random());
-        return bytes;
-    }
-    template <class M>
-    void Say(M message) {
-        engine::Bytes bytes;
-        try {
-            bytes = EncodeMessage(message);
-        } catch (const common::Error&) { // it can't even be written
-            bytes = Some(200);
-        }
-        if (m_random() % 4 == 0 && bytes.size() > 4) { // damaged where the hash doesn't tell
-            bytes.resize(bytes.size() - 4);
-            if (!bytes.empty()) bytes[m_random() % bytes.size()] ^= std::byte(1 << m_random() % 8);
-            bytes = SealMessage(bytes);
-        }
-        InBattle.Send(MatchPacketType::GameEvent, GameEventPacket{uint8_t(M::Code), bytes, {}}, bytes.size() > 1300);
-    }
-    void SpeakInBattle() {
-        const int32_t tick = InBattle.Tick;
-        switch (m_random() % 8) {
-        case 0:
-            return Say(JoinMessage{SessionProtocolVersion, uint8_t(m_random() % 3), uint8_t(m_random()), Number(),
-                                   SessionSetup{22, 30, 30, Some(30)}});
-        case 1:
-            return InBattle.Join(std::clamp(Number(), 0, tick));
-        case 2:
-            return Say(ChecksumMessage{tick / 30 * 30, m_random()});
-        case 3:
-            return Say(SnapshotMessage{InBattle.Wanted.empty() ? 1 : InBattle.Wanted.back().Transfer,
-                                       int32_t(m_random() % 3000), int32_t(m_random() % 2 * 960), Some(960)});
-        case 4: {
-            BattleResult result{m_random() % 2 == 0, InBattle.Room.RoomId, tick - int32_t(m_random() % 60), {}};
-            for (const MatchPlayerPacket& player : InBattle.Room.Players) {
-                BattlePlayerResult& told = result.Players.emplace_back();
-                told.Id = player.Id, told.TeamId = player.TeamId, told.KillNum = Number(), told.SelfRank = 21;
-            }
-            return InBattle.Send(MatchPacketType::SyncResult, result);
-        }
-        case 5:
-            return InBattle.SendBytes(Some(300), m_random() % 2 == 0);
-        default:
-            InputMessage message{uint8_t(m_random() % 3), std::clamp(Number(), 0, tick), tick, tick + 1, {}};
-            const PlayerTickInput input{TickInputFlags(m_random() % 16), Some(60), Some(m_random() % 20 ? 60 : 8000)};
-            message.Players.push_back({uint8_t(InBattle.Slot), {m_random() % 5 + 1, input}});
-            return Say(message);
-        }
-    }
-    void SpeakInTeams() {
-        const std::string data[] = {"{}", "", "no data", R"({"ip":"1.2.3.4","port":5})", std::string(3000, '[')};
-        const std::string& custom = data[m_random() % std::size(data)];
-        const auto state = m_random() % 4;
-        switch (m_random() % 7) {
-        case 0:
-            return InTeams.Send(LobbyPacketType::OpCreateRoom,
-                                CreateRoomReqPacket{"Room", "battle_royale_team", Number(), true, 0, custom, 1});
-        case 1:
-            return InTeams.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Number(), custom, 1});
-        case 2:
-            return InTeams.Send(LobbyPacketType::OpUpdateRoom,
-                                UpdateRoomReqPacket{LobbyRoomState(state), true, Number(), custom});
-        case 3:
-            return InTeams.Send(LobbyPacketType::OpUpdatePlayer,
-                                UpdatePlayerReqPacket{LobbyPlayerState(state), Number(), Number(), custom});
-        case 4:
-            return InTeams.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel(state), Number(), custom});
-        case 5:
-            return InTeams.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{Number()});
-        default:
-            return InTeams.SendBytes(Some(100));
-        }
-    }
-    std::mt19937 m_random;
+// In one battle after another three rascals play beside an honest player, who doesn't notice; nor does another battle.
+// STRANGERS=SECONDS goes on longer.
+class StrangersSendAnything : public Strangers {
+  protected:
+    void Battle(double seconds, uint32_t seed);
+    void LookAtHonest(const Stranger& who, int tick, double time);
 };
 
-// Three of them beside an honest player, who doesn't notice; nor does another battle. STRANGERS=SECONDS goes on longer.
-TEST_F(Strangers, NobodyNoticesWhatSeveralOthersSend) {
-    common::SimLog::Init({}, {}, {}, {});
+void StrangersSendAnything::Battle(double seconds, uint32_t seed) {
     Stranger honest(Server), elsewhere(Server);
     std::vector<std::unique_ptr<Rascal>> rascals;
     std::vector<Stranger*> together{&honest};
-    for (uint32_t seed = 1; seed <= 3; ++seed)
-        together.push_back(&rascals.emplace_back(std::make_unique<Rascal>(Server, seed))->InBattle);
+    for (uint32_t i = 0; i < 3; ++i)
+        together.push_back(&rascals.emplace_back(std::make_unique<Rascal>(Server, 3 * seed + i))->InBattle);
     ASSERT_TRUE(Stranger::Enter(together) && Stranger::Enter({&elsewhere}));
-    const char* wanted = std::getenv("STRANGERS");
-    const double seconds = wanted ? std::atof(wanted) : 8;
     std::atomic<bool> ends = false;
     std::vector<std::thread> threads;
     for (auto& rascal : rascals)
         threads.emplace_back([&ends, &rascal] {
             for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(10))) rascal->Act();
+            rascal->InBattle.Post("/v1/client/account/fall", "{}"); // in the middle of his battle
         });
     using Clock = std::chrono::steady_clock;
     const auto begun = Clock::now();
     auto passed = [&] { return std::chrono::duration<double>(Clock::now() - begun).count(); };
     const int ticks[] = {honest.Tick, elsewhere.Tick};
     honest.Received = elsewhere.Received = 0;
+    int asked = 0;
     while (passed() < seconds) {
         for (Stranger* each : {&honest, &elsewhere}) {
             each->Serve();
             each->SayTick({TickInputFlags::Repeatable, sim::Input().ToByteArray(), {}});
+        }
+        if (passed() > asked) {
+            ++asked;
+            EXPECT_NE(honest.Post("/match/room/check", "{}").find("ServerPort"), std::string::npos);
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     const double time = passed();
     ends = true;
     for (std::thread& thread : threads) thread.join();
-    common::SimLog::Reset();
-    for (Stranger* each : {&honest, &elsewhere}) {
-        EXPECT_EQ(each->Connections, 0);
-        EXPECT_GT(each->Tick - ticks[each == &elsewhere], int(time * 30 * 0.9)) << "the battle goes on in time";
-        EXPECT_LT(double(each->Received) / time, 30'000.) << "bytes a second";
-        EXPECT_EQ(each->Room.State, MatchRoomState::Playing);
-        EXPECT_TRUE(each->Rewards.empty() && each->Mismatches.empty());
+    LookAtHonest(honest, ticks[0], time);
+    LookAtHonest(elsewhere, ticks[1], time);
+}
+
+void StrangersSendAnything::LookAtHonest(const Stranger& who, int tick, double time) {
+    EXPECT_EQ(who.Connections, 0);
+    EXPECT_GT(who.Tick - tick, int(time * 30 * 0.9)) << "the battle goes on in time";
+    EXPECT_LT(double(who.Received) / time, 30'000.) << "bytes a second";
+    EXPECT_LT(double(who.Wanted.size()), 12 + time / 5) << "snapshots that he has to send";
+    EXPECT_EQ(who.Room.State, MatchRoomState::Playing);
+    EXPECT_TRUE(who.Rewards.empty() && who.Mismatches.empty());
+    EXPECT_EQ(who.SpokenFor, 0) << "nobody else does anything in his name";
+}
+
+TEST_F(StrangersSendAnything, NobodyNotices) {
+    common::SimLog::Init({}, {}, {}, {});
+    const char* wanted = std::getenv("STRANGERS");
+    constexpr double Longest = 100;
+    uint32_t seed = 1;
+    for (double left = wanted ? std::atof(wanted) : 8; left > 0 && !HasFailure(); left -= Longest) {
+        SCOPED_TRACE("battle " + std::to_string(seed));
+        Battle(std::min(left, Longest), seed++);
     }
+    common::SimLog::Reset();
 }
 
 // Beside a real player a liar changes neither the battle nor a reward, his own included.

@@ -27,7 +27,8 @@ constexpr int32_t FirstBot = 900000001;
 constexpr int64_t OthersTell = 1500;     // ms that a reward waits for what others say,
 constexpr int64_t RefereeTells = 10'000; // and what the referee does: games show the lobby after 15 s
 constexpr int64_t DoubtsAgain = 10'000;
-constexpr int MaxErrors = 100; // end a room
+constexpr int64_t TellPause = 500'000; // microseconds between two lists of who is here: some come and go all the time
+constexpr int MaxErrors = 100;         // end a room
 constexpr int TickRate = 30;
 constexpr int KeptTicks = 10 * TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * TickRate;
@@ -164,9 +165,15 @@ bool MatchRoom::IsOver() const {
 }
 
 void MatchRoom::Tell() {
+    m_isUntold = false, m_told = ServerClock::Steady();
     m_check.Sent(m_packet);
     for (auto& [user, member] : m_members)
         if (member.Number >= 0) m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+}
+void MatchRoom::Welcome(int32_t user) {
+    m_check.Sent(m_packet);
+    m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+    m_isUntold = true;
 }
 void MatchRoom::Change() {
     m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
@@ -193,7 +200,7 @@ void MatchRoom::OnClosed(int32_t user) {
     member.AsksSince = 0;
     if (Present() == 0) m_empty = m_services.Clock.Now();
     if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
-    Tell();
+    m_isUntold = true;
 }
 
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
@@ -417,6 +424,7 @@ void MatchRoom::Advance() {
         });
         if (allPlay || now - m_opened > options.StartAfter) Begin();
     }
+    if (m_isUntold && ServerClock::Steady() - m_told >= TellPause) Tell();
     if (now - m_opened > options.Longest) Finish();
     if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members) {
@@ -522,7 +530,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         }
         m_entered[user] = room;
         Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
-        return room->Tell();
+        return room->Welcome(user);
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());

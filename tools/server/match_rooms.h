@@ -33,6 +33,7 @@ class MatchRoom {
 
     bool Join(int32_t user);
     void Tell(); // the room to all who are in
+    void Welcome(int32_t user);
     void OnClosed(int32_t user);
     void OnSession(int32_t user, const client::GameEventPacket& packet);
     void OnResult(int32_t user, client::BattleResult result);
@@ -89,7 +90,8 @@ class MatchRoom {
     bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
     int m_shortenAt = 0;                          // not before this tick
     int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun;                              // microseconds
+    int64_t m_begun, m_told = 0;                  // microseconds
+    bool m_isUntold = false;                      // who is here has changed
     int64_t m_opened, m_empty;
     int32_t m_bots = 0, m_strongestBot = INT32_MAX;
 };

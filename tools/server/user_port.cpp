@@ -11,8 +11,9 @@ namespace tools {
 using engine::UdpEvent;
 using engine::UdpReason;
 
-static constexpr int BadPackets = 20; // close a connection
-static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
+static constexpr int BadPackets = 20;     // close a connection
+static constexpr int OpenedPerSecond = 5; // of a user: others are told of each
+static constexpr size_t Refused = 16;     // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
 UserPort::UserPort(Services& services, std::string name, int port)
@@ -61,6 +62,9 @@ void UserPort::OnKey(int peer, const Bytes& key) {
         account = nullptr;
     }
     if (!account) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    const int64_t second = ServerClock::Steady() / 1'000'000;
+    if (second != m_second) m_second = second, m_opened.clear();
+    if (++m_opened[user] > OpenedPerSecond) return m_endpoint.Cut(peer);
     if (!IsHere(user) && m_callers.size() >= size_t(m_services.Options.People))
         return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere

@@ -117,8 +117,10 @@ class UserPort {
 
     std::string m_name;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;      // by user
-    std::unordered_map<int, int32_t> m_users; // by peer
+    std::map<int32_t, Caller> m_callers;       // by user
+    std::unordered_map<int, int32_t> m_users;  // by peer
+    std::unordered_map<int32_t, int> m_opened; // connections of each user in this second
+    int64_t m_second = 0;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
     client::PacketWriter m_writer; // keeps its memory

@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <random>
+
+#include "tests/online/stranger.h"
+
+namespace tests {
+
+// Sends anything: sound messages with wild figures, damaged ones, results and requests that can't be. He comes back
+// whenever the server has had enough of him.
+class Rascal {
+  public:
+    Rascal(const tools::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {}
+    void Act();
+
+    Stranger InBattle, Elsewhere; // he has two accounts
+
+  private:
+    int32_t Number(); // mostly one that could be
+    std::string Text();
+    engine::Bytes Some(size_t most);
+    template <class M>
+    void Say(M message);
+    void SpeakInBattle();
+    void SpeakInTeams();
+    void AskServer();
+
+    std::mt19937 m_random;
+};
+
+} // namespace tests
