@@ -19,6 +19,7 @@
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/match/poison_circle_system.h"
 #include "sim/match/versus_system.h"
 #include "sim/model/components.h"
@@ -80,15 +81,15 @@ static void CheckCircle(sim::Frame& frame) {
 // A pump makes the poison wait: clock, number and ring stand still with it, and go on together.
 TEST_F(BattleTest, TheClockWaitsWithThePoison) {
     const UIPoisonCircleControl& panel = *UIPoisonCircleControl::Instance;
-    auto& circle = Frame().Get<sim::PoisonCircle>(Frame().Global()->PoisonCircleEntity);
+    const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
+    const auto& circle = Frame().Get<sim::PoisonCircle>(entity);
     auto now = [&] { return panel.progressText->text + (panel.waitNode->IsActive() ? " waits" : " shrinks"); };
-    auto wait = [&](int ticks) { sim::PoisonCircleSystem::SetWaiting(*VorlanTools::GetFrameVerified(), ticks); };
-    wait(30);
+    sim::PoisonCircleSystem::SetWaiting(*VorlanTools::GetFrameVerified(), 30);
     Play(15);
     EXPECT_EQ(now(), "00:00 waits");
     Play(15 + 300);
     EXPECT_EQ(now(), "00:19 shrinks");
-    wait(900);
+    sim::StateDevSystem::AddStateDev(*VorlanTools::GetFrameVerified(), entity, 422, 5); // the boat yard's
     const lockstep::FixedNum radius = circle.CurrRadius;
     Play(10);
     EXPECT_EQ(now(), "00:29 waits");
