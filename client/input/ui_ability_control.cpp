@@ -169,15 +169,16 @@ void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(backgroundImg, isAiming && !joystick->limitDrag);
 }
 
-float UIAbilityControl::Reach() const {
-    return m_abilityId == 0 || m_abilityData.Directional ? 0 : ToFloat(m_abilityData.Range);
+float UIAbilityControl::Range() const {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    return frame && frame->Exists(Entity) ? ToFloat(sim::AbilityUtils::CurrRange(*frame, Entity)) : 0;
 }
+float UIAbilityControl::Reach() const { return m_abilityId == 0 || m_abilityData.Directional ? 0 : Range(); }
 vec2 UIAbilityControl::Axis() const {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
     if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
-    if (m_abilityData.AuxiliarySpell || NearFoes::AutoAim())
-        return NearFoes::GetNearestInCamera(false, ToFloat(m_abilityData.Range));
+    if (m_abilityData.AuxiliarySpell || NearFoes::AutoAim()) return NearFoes::GetNearestInCamera(false, Range());
     return m_axis;
 }
 

@@ -52,6 +52,7 @@ class UIAbilityControl : public StickControl {
     void ShowCancel(bool isOn);
     void ShowThumbs(bool isShown);
     void TakeAbility(int id);
+    float Range() const; // as far as it reaches now
     void UpdateCooldown(sim::Frame& frame, const sim::AbilityContainer& ability, lockstep::EntityHandle entity);
 
     vec2 m_axis{0}, m_coDir{0};

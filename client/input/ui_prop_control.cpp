@@ -33,7 +33,11 @@ COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, 
           progressImg, numText, an, canvasGroup, canvasAlpha)
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
-float UIPropControl::Reach() const { return propId < 1 ? 0 : ToFloat(Data().ThrowDistance); }
+float UIPropControl::Reach() const { // of this hero: what he wears may let him throw farther
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    const auto* bag = frame && frame->Exists(Entity) ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
+    return bag && propId > 0 ? ToFloat(bag->ThrowDistance) : 0;
+}
 vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normalized(axis) : axis; }
 
 void UIPropControl::OnAwake() {
@@ -148,7 +152,7 @@ vec2 UIPropControl::Axis() {
     if (!IsDown || propId < 1 || !frame || !IsAlive(*frame)) return vec2(0);
     vec2 aim = m_axis;
     if (glm::length(aim) < DeadZone && (NearFoes::AutoAim() || Data().IsAuxiliary))
-        aim = NearFoes::GetNearestInCamera(false, ToFloat(Data().ThrowDistance));
+        aim = NearFoes::GetNearestInCamera(false, Reach());
     return glm::length(aim) < DeadZone ? m_axis : CheckCondition(*frame, Entity, aim);
 }
 

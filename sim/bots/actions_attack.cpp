@@ -12,7 +12,6 @@
 #include "sim/tables/ability_config.h"
 #include "sim/tables/ai_level_config.h"
 #include "sim/tables/indicator_config.h"
-#include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"
 
 // Aiming, attacking, casting, throwing, and what weapons need.
@@ -128,9 +127,7 @@ struct ThrowTactical : Acts<Condition, Pose3D> {
         if (!knapsack || !knapsack->TacId) return;
         FixedVector3 position = bot(Position);
         AIAgent::SendAICommandTacticalPropUse(
-            bot.View, bot.Self,
-            AbilityEx::ConvertToDirection(pose.Position, position,
-                                          TacticalPropConfig::GetData(knapsack->TacId).ThrowDistance));
+            bot.View, bot.Self, AbilityEx::ConvertToDirection(pose.Position, position, knapsack->ThrowDistance));
     }
 };
 

@@ -44,13 +44,12 @@ int32_t GetPropCount(ThreadFrameView frame, EntityHandle entity, PropType propTy
 }
 
 FixedNum GetTacticalRange(ThreadFrameView frame, EntityHandle entity) {
-    const TacticalPropData* prop = HeldProp(frame, entity);
-    return prop ? prop->ThrowDistance : 0;
+    return HeldProp(frame, entity) ? frame->Get<Knapsack>(entity).ThrowDistance : 0;
 }
 bool CheckTacticalPos(ThreadFrameView frame, EntityHandle entity, FixedVector3 position) {
     const TacticalPropData* prop = HeldProp(frame, entity);
-    return prop &&
-           AbilityEx::CheckAimPos(frame, entity, position, prop->ConditionId, prop->ThrowDistance, prop->IsThrow);
+    return prop && AbilityEx::CheckAimPos(frame, entity, position, prop->ConditionId, GetTacticalRange(frame, entity),
+                                          prop->IsThrow);
 }
 bool CheckTacticalPropID(ThreadFrameView frame, EntityHandle entity, int32_t value) {
     return KnapsackUtils::HasTac(frame, entity, value);

@@ -7,6 +7,7 @@
 #include "client/framework/logger_manager.h"
 #include "client/hud/ui_guide_tip_view.h"
 #include "client/hud/ui_map.h"
+#include "client/input/desk_key.h"
 #include "client/input/refusal.h"
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
@@ -16,6 +17,7 @@
 #include "engine/ui/rectangle.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/combat/combat_utils_harm.h"
+#include "sim/combat/filter_system.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/casting.h"
 #include "sim/model/components.h"
@@ -261,6 +263,33 @@ TEST_F(Touches, KeysWorkTheControlsOnWhichTheyStand) {
     }
     Replay({{0, Down, 1, "Move"}, {2, Up, 1, "Move"}});
     EXPECT_FALSE(sign("Bottle")->IsActive()) << "fingers need no keys";
+}
+
+// A jar thrown by key comes down where the mouse points, also for who wears what lets him throw farther.
+TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
+    sim::KnapsackUtils::AddProp(Frame(), self, 23001, 1, 0, false);
+    for (const bool isFar : {false, true}) {
+        if (isFar) sim::FilterSystem::ChangeFilter(Frame(), self, sim::FilterType::Tac, 2, true);
+        Frame().Get<sim::Knapsack>(self).TacVal = 3;
+        SDL_Event event{};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.x = 790, event.motion.y = 330;
+        SDL_PushEvent(&event);
+        event = {};
+        event.key.keysym.scancode = SDL_SCANCODE_G;
+        for (const uint32_t what : {SDL_KEYDOWN, SDL_KEYUP}) {
+            event.type = what;
+            SDL_PushEvent(&event);
+            Play(4);
+        }
+        Play(6);
+        vec2 landed(0);
+        for (auto [entity, jar] : Frame().All<sim::TacticalProp>())
+            landed = ToScene((jar->MarkPoint - Frame().Get<lockstep::Pose3D>(self).Position).XZ());
+        EXPECT_GT(glm::length(landed), 2);
+        EXPECT_LT(glm::distance(landed, PointedWay()), 0.3f) << isFar;
+        Play(400);
+    }
 }
 
 // A shot while the rifle is still on its way up is fired when it is there.

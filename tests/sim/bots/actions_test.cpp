@@ -60,6 +60,7 @@ TEST_F(BotActions, SendOneCommand) {
         EXPECT_EQ(Sent(), c.Command) << c.Action << " " << c.Fields;
     }
     F.Get<Knapsack>(Bot).TacId = 2001;
+    F.Get<Knapsack>(Bot).ThrowDistance = 8;
     Act("ThrowTactical", R"("Position": [0, 0, 4])");
     EXPECT_EQ(Agent().AICommand.Value1.FPVector2Value(), (FixedVector2{0, FixedNum::Half()})); // half its reach
     F.Get<AbilityContainer>(Bot).Id = 1;

@@ -327,6 +327,7 @@ TEST_F(AvatarExTest, ThrowsAndCastsWhereItCan) {
     EXPECT_EQ(AbilityEx::ConvertToDirection({1, 0, 0}, {9, 5, 0}, 0), (FixedVector2{1, 0}));
     EXPECT_FALSE(KnapsackEx::CheckTacticalPos(F, Self, {5, 0, 0}));
     F.Get<Knapsack>(Self).TacId = 2001;
+    F.Get<Knapsack>(Self).ThrowDistance = 8;
     EXPECT_EQ(GetAvatarAttackRange(F, Self, AttackRangeType::Tactical), 8);
     F.Get<AbilityContainer>(Self).Id = 1;
     EXPECT_EQ(GetAvatarAttackRange(F, Self, AttackRangeType::Ability), 6);
