@@ -24,6 +24,7 @@
 #include "client/net/voice_chat.h"
 #include "client/screens/game_load_utils.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/player_settings.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/game_asset_config.h"
@@ -197,15 +198,17 @@ static Task<> ReadPrivacy() {
     std::optional<common::JsonDocument> document;
     const common::JsonValue* data = DataOf(document, answer);
     if (!data) co_return;
-    if (const common::JsonValue* allows = data->Find("allowFriendRequests")) UISet::SetBlockFriend(!allows->AsBool());
-    if (const common::JsonValue* allows = data->Find("allowTeamInvitations")) UISet::SetBlockTeam(!allows->AsBool());
+    if (const common::JsonValue* allows = data->Find("allowFriendRequests"))
+        PlayerSettings::SetBlockFriend(!allows->AsBool());
+    if (const common::JsonValue* allows = data->Find("allowTeamInvitations"))
+        PlayerSettings::SetBlockTeam(!allows->AsBool());
 }
 void GetAccountPrivacy() { ReadPrivacy(); }
 
 void SetAccountPrivacy() {
     common::JsonWriter body(true);
-    body.Object().Name("allowFriendRequests").Value(!UISet::BlockFriend());
-    body.Name("allowTeamInvitations").Value(!UISet::BlockTeam()).End();
+    body.Object().Name("allowFriendRequests").Value(!PlayerSettings::BlockFriend());
+    body.Name("allowTeamInvitations").Value(!PlayerSettings::BlockTeam()).End();
     Post("account/privacy", body.Text());
 }
 

@@ -12,6 +12,7 @@
 #include "client/net/battle_result_data.h"
 #include "client/net/net_host.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/player_settings.h"
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
@@ -32,7 +33,7 @@ void ConnectScreens() {
     net.EnterLocalRoom = [](int32_t players) { VorlanConstants::SetEnterLocalRoomCall(players); };
     net.ShowLoading = [] { LoadController::LoadGame(true); };
     net.ShowMatchPlayerCount = &LoadController::SetMatchPlayerCount;
-    net.WantsBots = [] { return UISet::OpenBot || GameAssetConfig::apiData().openBot; };
+    net.WantsBots = [] { return PlayerSettings::OpenBot() || GameAssetConfig::apiData().openBot; };
     net.RandomName = [] { return AvatarAssetConfig::GetName(); };
     net.ChallengePlayers = [](const std::string& map) {
         std::vector<LocalPlayData> players;
@@ -42,15 +43,15 @@ void ConnectScreens() {
     ScreenHost& screens = Screens();
     screens.DestroyCombat = &UICombatControl::Remove;
     screens.ShowSettings = &UISet::Show;
-    screens.OpensMic = &UISet::OpenMic;
-    screens.OpensEar = &UISet::OpenEar;
-    screens.SwitchMic = [] { UISet::UpdateMic(true); };
-    screens.SwitchEar = [] { UISet::UpdateEar(true); };
+    screens.OpensMic = &PlayerSettings::OpenMic;
+    screens.OpensEar = &PlayerSettings::OpenEar;
+    screens.SwitchMic = [] { PlayerSettings::SetOpenMic(!PlayerSettings::OpenMic()); };
+    screens.SwitchEar = [] { PlayerSettings::SetOpenEar(!PlayerSettings::OpenEar()); };
     screens.StartRuntimeInfo = &RuntimeInfo::Start;
     // Settings are applied whenever their table is, at the start first.
     static common::Connection applied, selfKnown, advance;
     applied.Disconnect();
-    applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) { UISet::InitData(); });
+    applied = GameAssetConfig::Applied.Add([](const GameAssetConfig&) { PlayerSettings::InitData(); });
     selfKnown.Disconnect();
     selfKnown = CameraFollow::OnSelfEntity.Add([](lockstep::EntityHandle) {
         UICombatControl::NeedLoadFinish = true;

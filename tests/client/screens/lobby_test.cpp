@@ -1,10 +1,15 @@
+#include "client/effects/graphics_controller.h"
+#include "client/effects/handheld_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
+#include "client/screens/player_settings.h"
 #include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/setup/manager.h"
+#include "client/tables/base_config.h"
+#include "client/widgets/of_button.h"
 #include "client/widgets/ui_money_view.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
@@ -97,6 +102,38 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
     Draw("30-join-team");
     UIMatchJoinLobby::Hide();
+    EXPECT_EQ(Problems, "");
+}
+
+TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
+    const std::string language = BaseConfig::languageKey();
+    Press("Settings");
+    ASSERT_TRUE(Until([&] { return Any("Quality0") != nullptr; }));
+    Until([] { return false; }, 500); // it has come to rest
+    const Object& sounds = *Any("Sound");
+    Tap(*sounds.Find("Slider"));
+    EXPECT_NEAR(PlayerSettings::SoundVolume(), 0.5f, 0.05f);
+    Tap(*sounds.Find("Switch"));
+    EXPECT_FALSE(PlayerSettings::OpenSound());
+    Tap(*Any("Quality0"));
+    EXPECT_TRUE(GraphicsController::Instance().AutoOptimize);
+    Tap(*Any("Vibration"));
+    EXPECT_FALSE(HandheldManager::OpenHandheld);
+
+    Tap(*Any("Language"));
+    ASSERT_TRUE(Until([&] { return tests::FindText("Español") != nullptr; }));
+    Until([] { return false; }, 500);
+    Tap(tests::FindText("Español")->Owner());
+    Tap(*Any("Apply"));
+    EXPECT_TRUE(Until([&] { return Reads("Vibración"); }));
+    BaseConfig::SetLanguageKey(language);
+
+    UISet::Hide();
+    ASSERT_TRUE(Until([&] { return !Any("Quality0"); }));
+    Press("Settings");
+    EXPECT_TRUE(Any("Quality0")->Find("Mark")->IsActive());
+    EXPECT_FALSE(Any("Vibration")->Get<OfButton>()->IsOn());
+    EXPECT_FALSE(Any("Sound")->Find("Switch")->Get<OfButton>()->IsOn());
     EXPECT_EQ(Problems, "");
 }
 

@@ -1,0 +1,145 @@
+#include "client/screens/player_settings.h"
+
+#include <algorithm>
+
+#include "client/effects/audio_manager.h"
+#include "client/effects/graphics_controller.h"
+#include "client/effects/handheld_manager.h"
+#include "client/framework/logger_manager.h"
+#include "client/net/voice_chat.h"
+#include "client/tables/game_asset_config.h"
+#include "client/widgets/ui_reporter_control.h"
+#include "engine/app/application.h"
+#include "engine/app/settings.h"
+
+namespace client {
+
+using engine::Settings::GetFloat, engine::Settings::GetInt, engine::Settings::SetFloat, engine::Settings::SetInt;
+
+static bool IsOn(const char* key, bool otherwise = true) { return GetInt(key, otherwise) == 1; }
+
+// --- Sound and music
+
+static void ApplySound() {
+    AudioManager::Instance().SetSoundVolume(PlayerSettings::OpenSound() ? PlayerSettings::SoundVolume() : 0);
+}
+static void ApplyMusic() {
+    AudioManager::Instance().SetMusicVolume(PlayerSettings::OpenMusic() ? PlayerSettings::MusicVolume() : 0);
+}
+float PlayerSettings::SoundVolume() { return GetFloat("SoundVolume", 1); }
+float PlayerSettings::MusicVolume() { return GetFloat("MusicVolume", 1); }
+bool PlayerSettings::OpenSound() { return IsOn("OpenSound"); }
+bool PlayerSettings::OpenMusic() { return IsOn("OpenMusic"); }
+void PlayerSettings::SetSoundVolume(float volume) {
+    SetFloat("SoundVolume", volume);
+    ApplySound();
+}
+void PlayerSettings::SetMusicVolume(float volume) {
+    SetFloat("MusicVolume", volume);
+    ApplyMusic();
+}
+void PlayerSettings::SetOpenSound(bool isOn) {
+    SetInt("OpenSound", isOn);
+    ApplySound();
+}
+void PlayerSettings::SetOpenMusic(bool isOn) {
+    SetInt("OpenMusic", isOn);
+    ApplyMusic();
+}
+
+// --- Voices
+
+static void TellVoice() { // it reads its own copy
+    using namespace PlayerSettings;
+    VoiceChatUtil::Settings = {OpenMic(), OpenEar(), OnJoinOpenMic(), OnJoinOpenEar(), MicVolume(), EarVolume()};
+}
+float PlayerSettings::MicVolume() { return GetFloat("MicVolume", 1); }
+float PlayerSettings::EarVolume() { return GetFloat("EarVolume", 1); }
+bool PlayerSettings::OpenMic() { return IsOn("OpenMic"); }
+bool PlayerSettings::OpenEar() { return IsOn("OpenEar"); }
+bool PlayerSettings::OnJoinOpenMic() { return IsOn("OnJoinOpenMic"); }
+bool PlayerSettings::OnJoinOpenEar() { return IsOn("OnJoinOpenEar"); }
+void PlayerSettings::SetMicVolume(float volume) {
+    SetFloat("MicVolume", volume);
+    TellVoice();
+    VoiceChatUtil::SetMicValue(volume);
+}
+void PlayerSettings::SetEarVolume(float volume) {
+    SetFloat("EarVolume", volume);
+    TellVoice();
+    VoiceChatUtil::SetEarValue(volume);
+}
+void PlayerSettings::SetOpenMic(bool isOn) {
+    SetInt("OpenMic", isOn);
+    TellVoice();
+    VoiceChatUtil::MuteMic();
+}
+void PlayerSettings::SetOpenEar(bool isOn) {
+    SetInt("OpenEar", isOn);
+    TellVoice();
+    VoiceChatUtil::MuteEar();
+}
+void PlayerSettings::SetOnJoinOpenMic(bool isOn) {
+    SetInt("OnJoinOpenMic", isOn);
+    TellVoice();
+}
+void PlayerSettings::SetOnJoinOpenEar(bool isOn) {
+    SetInt("OnJoinOpenEar", isOn);
+    TellVoice();
+}
+
+// --- Device and picture
+
+static void ApplyFrameRate() {
+    if (auto* application = engine::Application::Current())
+        application->TargetFrameRate = PlayerSettings::Is30Frame() ? 30 : 60;
+}
+static void ApplyVisuals() {
+    const int32_t type = PlayerSettings::VisualsType();
+    GraphicsController& graphics = GraphicsController::Instance();
+    graphics.AutoOptimize = type == 0;
+    if (type >= 1) graphics.OptimizeLevel = type - 1;
+}
+bool PlayerSettings::OpenHandled() { return IsOn("OpenHandled"); }
+bool PlayerSettings::Is30Frame() { return IsOn("Is30Frame", false); }
+int32_t PlayerSettings::VisualsType() { return std::clamp(GetInt("VisualsType", 3), 0, 4); }
+void PlayerSettings::SetOpenHandled(bool isOn) {
+    SetInt("OpenHandled", isOn);
+    HandheldManager::OpenHandheld = isOn;
+}
+void PlayerSettings::SetIs30Frame(bool isOn) {
+    SetInt("Is30Frame", isOn);
+    ApplyFrameRate();
+}
+void PlayerSettings::SetVisualsType(int32_t type) {
+    SetInt("VisualsType", type);
+    ApplyVisuals();
+}
+
+// --- Other people, and tests
+
+bool PlayerSettings::BlockFriend() { return IsOn("BlockFriend", false); }
+bool PlayerSettings::BlockTeam() { return IsOn("BlockTeam", false); }
+void PlayerSettings::SetBlockFriend(bool isOn) { SetInt("BlockFriend", isOn); }
+void PlayerSettings::SetBlockTeam(bool isOn) { SetInt("BlockTeam", isOn); }
+
+static bool MayTest() { return GameAssetConfig::apiData().openTest; }
+bool PlayerSettings::OpenBot() { return MayTest() && IsOn("OpenBot", false); }
+void PlayerSettings::SetOpenBot(bool isOn) { SetInt("OpenBot", isOn); }
+void PlayerSettings::SetOpenTest(bool isOn) {
+    SetInt("OpenTest", isOn);
+    LoggerManager::OpenTest = MayTest() && isOn;
+}
+
+void PlayerSettings::InitData() {
+    TellVoice();
+    ApplySound();
+    ApplyMusic();
+    HandheldManager::OpenHandheld = OpenHandled();
+    ApplyFrameRate();
+    ApplyVisuals();
+    LoggerManager::OpenTest = MayTest() && IsOn("OpenTest", false);
+    UIReporterControl::IsTest = [] { return LoggerManager::OpenTest; };
+}
+
+} // namespace client
