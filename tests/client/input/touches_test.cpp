@@ -18,6 +18,7 @@
 #include "sim/actors/knapsack_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/filter_system.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/casting.h"
 #include "sim/model/components.h"
@@ -346,6 +347,19 @@ TEST_F(Touches, UseWhatTheMapHas) {
     Play(6);
     EXPECT_FALSE(RoomData::GetData(self)->IsDisguise);
     EXPECT_FALSE(isShown("OutState"));
+
+    // Any blow takes it off, the poison doesn't.
+    sim::StateDevSystem::AddStateDev(Frame(), self, 423, 450);
+    sim::HarmInfo harm;
+    harm.Val = 10;
+    for (const auto source : {sim::HarmSource::Poison, sim::HarmSource::ShortWeapon}) {
+        Play(6);
+        EXPECT_TRUE(RoomData::GetData(self)->IsDisguise);
+        harm.Source = source;
+        sim::CombatUtils::DealDamage(Frame(), self, harm);
+    }
+    Play(6);
+    EXPECT_FALSE(RoomData::GetData(self)->IsDisguise);
 
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
     const int own = sim::WeaponUtils::Weapon(hands).WeaponId;
