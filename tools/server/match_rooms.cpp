@@ -8,6 +8,7 @@
 #include "sim/model/frame.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
+#include "tools/server/bot_strength.h"
 #include "tools/server/prizes.h"
 
 namespace tools {
@@ -17,9 +18,6 @@ using lockstep::SessionMessage;
 
 namespace {
 
-constexpr const char* BotWeights = "2,1,3,2,4,3,5,3,6,2,7,1"; // level, weight, …
-constexpr int32_t FirstExperience = 150;                      // what the first five battles bring
-constexpr int32_t ExperiencePerStrength = 60;                 // what two more bring
 constexpr const char* BotNames[] = {"Ada",  "Bruno",  "Cleo",  "Dario", "Elsa", "Finn",  "Greta", "Hugo",
                                     "Iris", "Jonas",  "Kira",  "Leo",   "Mina", "Nils",  "Olga",  "Pavel",
                                     "Rosa", "Stefan", "Tilda", "Udo",   "Vera", "Willa", "Yuri",  "Zoe"};
@@ -56,7 +54,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                ServerClock::Unix(),
                services.Draw(1, INT32_MAX),
                mode.People(),
-               BotWeights,
+               {},
                {}},
       m_check(mode),
       m_relay({.MaxInput = sim::Input().ToByteArray().size(),
@@ -84,12 +82,11 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
       m_begun(ServerClock::Steady() / TickTime * TickTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
-    // Who is new meets beginners, and after some battles the bots grow with what their best opponent has played.
-    int32_t experience = -1;
+    std::vector<const Account*> people;
     for (const Seat& seat : seats)
-        if (const Account* account = m_services.Accounts.Find(seat.User))
-            experience = std::max(experience, account->PassExp);
-    if (experience >= 0) m_strongestBot = 1 + std::max(0, experience - FirstExperience) / ExperiencePerStrength;
+        if (const Account* account = m_services.Accounts.Find(seat.User)) people.push_back(account);
+    m_botStrength = BotStrength::Between(people);
+    m_packet.BotWeights = BotStrength::Weights(m_botStrength);
     for (const Seat& seat : seats) {
         MatchPlayerPacket& player = m_packet.Players.emplace_back();
         player.TeamId = seat.Team;
@@ -117,12 +114,11 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }
 
 void MatchRoom::MakeBot(MatchPlayerPacket& player) {
-    std::vector<int32_t> weights = ParseInts(BotWeights);
+    std::vector<int32_t> weights = ParseInts(m_packet.BotWeights);
     int32_t total = 0, strength = 0;
     for (size_t i = 0; i < weights.size(); i += 2) total += weights[i + 1];
     int32_t drawn = m_services.Draw(1, total);
     for (size_t i = 0; i < weights.size() && drawn > 0; i += 2) strength = weights[i], drawn -= weights[i + 1];
-    strength = std::min(strength, m_strongestBot);
     auto heroes = m_services.Tables.Avatars;
     int32_t team = player.TeamId;
     player = {};
@@ -362,6 +358,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results) {
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
     member.Settlement = Settle(m_services, m_mode, *account, results);
+    BotStrength::Follow(*account, m_botStrength, m_mode.HasSides(), member.Settlement->Stars);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
     if (member.Left && member.Number >= 0) m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);

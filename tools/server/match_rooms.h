@@ -93,7 +93,7 @@ class MatchRoom {
     int64_t m_begun, m_told = 0;                  // microseconds
     bool m_isUntold = false;                      // who is here has changed
     int64_t m_opened, m_empty;
-    int32_t m_bots = 0, m_strongestBot = INT32_MAX;
+    int32_t m_bots = 0, m_botStrength = 0;
 };
 
 class MatchRooms final : public UserPort {
