@@ -4,7 +4,6 @@
 #include "lockstep/math/conversions.h"
 #include "lockstep/nav/navigation.h"
 #include "lockstep/physics/physics.h"
-#include "sim/commands/reload.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/poison_circle_ex.h"
 #include "sim/match/squad_utils.h"
@@ -40,14 +39,7 @@ void Beginner::Act(TickInputs& inputs) {
     }
     if (seen) m_seenAt = m_frame.Number();
     const bool fights = m_foe && m_frame.Exists(m_foe) && IsUp(m_frame, m_foe) && m_frame.Number() - m_seenAt < 30;
-    fights ? Fight(inputs, bool(seen)) : Walk(inputs);
-}
-
-void Beginner::Fight(TickInputs& inputs, bool seesFoe) {
-    const SimulatedPerson::Hands hands = m_hands->Play(m_frame, m_self, m_foe, seesFoe);
-    m_battle.SetInput(inputs, 0, hands.Sticks);
-    CommandReload reload;
-    if (hands.Reloads) m_battle.AddCommand(inputs, 0, reload);
+    fights ? m_hands->Fight(m_battle, inputs, 0, m_foe, bool(seen)) : Walk(inputs);
 }
 
 void Beginner::Walk(TickInputs& inputs) {

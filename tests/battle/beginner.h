@@ -1,5 +1,7 @@
 #pragma once
-#include "tests/battle/duels.h"
+#include <optional>
+
+#include "tests/battle/simulated_person.h"
 
 namespace tests {
 
@@ -11,7 +13,6 @@ class Beginner {
 
   private:
     void Act(sim::TickInputs& inputs);
-    void Fight(sim::TickInputs& inputs, bool seesFoe);
     void Walk(sim::TickInputs& inputs);
     sim::EntityHandle NearestInSight() const;
     sim::FixedVector3 Goal() const;

@@ -1,23 +1,17 @@
 #include "tests/battle/duels.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 
 #include "lockstep/assets/map.h"
 #include "lockstep/math/conversions.h"
 #include "lockstep/physics/physics.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/commands/reload.h"
-#include "sim/commands/spell.h"
-#include "sim/match/ability_ex.h"
 #include "sim/model/combat_fsm.h"
-#include "sim/model/damageable.h"
 #include "sim/model/events.h"
 #include "sim/model/knapsack.h"
 #include "sim/model/qrandom.h"
 #include "sim/model/weapon.h"
-#include "sim/tables/ability_config.h"
 
 namespace tests {
 
@@ -25,59 +19,17 @@ using namespace sim;
 
 namespace {
 
-FixedVector2 Direction(double radians) {
-    return {lockstep::FromFloat(float(std::cos(radians))), lockstep::FromFloat(float(std::sin(radians)))};
-}
-
 tools::BattleOptions BattleOf(const Duels::Options& options) {
     tools::BattleOptions battle;
     battle.Map = "Drill";
     battle.Players = 2;
-    battle.People = options.First != Duels::Options::Bot;
+    battle.People = options.First == Duels::Options::People ? 2 : options.First != Duels::Options::Bot;
     battle.Levels = options.Levels;
     battle.Heroes = options.Heroes;
     return battle;
 }
 
-bool IsHurt(Frame& frame, EntityHandle entity) {
-    const Damageable& own = frame.Get<Damageable>(entity);
-    return (own.Health + own.ReplyHealth) * 10 < (own.MaxHealth + own.MaxReplyHealth) * 9;
-}
-
 } // namespace
-
-SimulatedPerson::Hands SimulatedPerson::Play(Frame& frame, EntityHandle self, EntityHandle foe, bool seesFoe) {
-    const FixedVector3 here = frame.Get<Pose3D>(self).Position, there = frame.Get<Pose3D>(foe).Position;
-    m_seen.push_back({ToFloat(there.X), ToFloat(there.Z), seesFoe});
-    if (m_seen.size() > m_skill.Reaction + 1) m_seen.pop_front();
-    const Sight& seen = m_seen.front();
-    const bool sees = seen.Is && m_seen.size() > m_skill.Reaction;
-    if (seen.Is) m_x = seen.X, m_z = seen.Z;
-    if (m_aimed-- == 0) {
-        m_error = std::normal_distribution<double>(0, m_skill.Error * std::numbers::pi / 180)(m_random);
-        m_aimed = 10;
-    }
-    if (m_turned-- == 0) {
-        m_side = m_random() % 2 ? 1 : -1;
-        m_turned = 15 + int(m_random() % 30);
-    }
-    const double x = m_x - ToFloat(here.X), z = m_z - ToFloat(here.Z), distance = std::hypot(x, z);
-    const double ahead = std::atan2(z, x), range = ToFloat(WeaponUtils::Weapon(frame, self).BulletRange);
-    Hands hands;
-    Input& input = hands.Sticks;
-    // Sideways in a fight, nearer when it is out of reach.
-    input.MDirection = Direction(sees && distance < range * 0.8 ? ahead + m_side * std::numbers::pi / 2 : ahead);
-    if (sees && distance < range) {
-        input.Type = InputType::Attack;
-        input.ADirection = Direction(ahead + m_error);
-    }
-    hands.Reloads = WeaponUtils::Weapon(frame, self).BulletNum == 0;
-    if (m_skill.UsesAbility && sees && AbilityEx::CheckAbilityReady(frame, self) &&
-        AbilityEx::CheckTargetInAbilityRange(frame, self, foe, 0) &&
-        (AbilityEx::GetAbilityData(frame, self)->Directional || IsHurt(frame, self)))
-        hands.Casts = Direction(ahead + m_error);
-    return hands;
-}
 
 Duels::Duels(const Options& options) : m_options(options), m_battle(BattleOf(options)) {
     Frame& frame = m_battle.Frame();
@@ -119,7 +71,7 @@ void Duels::Place(std::mt19937& random) {
     auto inside = [](FixedNum x) { return x < 18 && x > -18; };
     do {
         *one = {FixedNum(int(random() % 341) - 170) / 10, 0, FixedNum(int(random() % 341) - 170) / 10};
-        *other = *one + lockstep::FromXZ(Direction(double(random() % 360) * std::numbers::pi / 180)) *
+        *other = *one + lockstep::FromXZ(DirectionOf(double(random() % 360) * std::numbers::pi / 180)) *
                             (FixedNum(m_options.Nearest) +
                              FixedNum(int(random() % 100) * (m_options.Farthest - m_options.Nearest)) / 100);
     } while (!inside(other->X) || !inside(other->Z) || !IsFree(*one, FixedNum(7) / 10) ||
@@ -133,20 +85,11 @@ Duels::Result Duels::Fight(uint32_t seed) {
     frame.Rng() = SessionRandom::FromSeed(int32_t(random()));
     for (auto [entity, own] : frame.All<QRandom>()) own->Init(int32_t(random()));
     Place(random);
-    SimulatedPerson person(random(), m_options.Skill);
-    if (m_options.First == Options::Person)
-        m_battle.Steer = [&](TickInputs& inputs) {
-            const SimulatedPerson::Hands hands = person.Play(frame, m_fighters[0], m_fighters[1], IsInSight());
-            m_battle.SetInput(inputs, 0, hands.Sticks);
-            CommandReload reload;
-            CommandSpell spell;
-            if (hands.Casts) {
-                spell.Direction = *hands.Casts;
-                m_battle.AddCommand(inputs, 0, spell);
-            } else if (hands.Reloads) {
-                m_battle.AddCommand(inputs, 0, reload);
-            }
-        };
+    SimulatedPerson people[] = {{uint32_t(random()), m_options.Skill}, {uint32_t(random()), m_options.Skill}};
+    const int count = m_options.First == Options::People ? 2 : m_options.First == Options::Person;
+    m_battle.Steer = [&](TickInputs& inputs) {
+        for (int i = 0; i < count; ++i) people[i].Fight(m_battle, inputs, i, m_fighters[1 - i], IsInSight());
+    };
     int first = 0;
     for (int tick = 1; tick < 1800; ++tick) {
         m_battle.Tick([&](SimEventBase& event) {

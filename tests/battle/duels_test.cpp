@@ -34,7 +34,7 @@ TEST(Duels, AreWonByTheStronger) {
 
 TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
     EXPECT_GT(Duels({.Levels = {1}, .First = Options::Person}).Many(Count).Won, 0.9);
-    EXPECT_NEAR(Duels({.Levels = {3}, .First = Options::Person}).Many(Count).Won, 0.6, 0.2);
+    EXPECT_NEAR(Duels({.Levels = {4}, .First = Options::Person}).Many(Count).Won, 0.6, 0.2);
     EXPECT_NEAR(Duels({.Levels = {10}, .First = Options::Person}).Many(Count).Won, 0.08, 0.08);
 }
 

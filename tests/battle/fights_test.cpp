@@ -1,96 +1,33 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <map>
-
-#include "sim/match/squad_utils.h"
-#include "sim/model/avatar.h"
-#include "sim/model/combat_fsm.h"
-#include "sim/model/kda.h"
-#include "sim/model/poison_circle.h"
-#include "tests/battle/beginner.h"
+#include "tests/battle/duels.h"
+#include "tests/battle/whole_battles.h"
 #include "tests/long_runs.h"
 
 // How whole battles go: who lives how long, and whether somebody new can win. Measured in bounds wide enough for a few
-// battles; tests/fights plays many and prints the figures.
+// battles; tests/fights plays many and prints the figures beside what they should be.
 namespace tests {
 namespace {
 
-using namespace sim;
+const int Count = Setting("FIGHTS", 3);
+const std::vector<int> Levels = Count < 10 ? std::vector{1, 5, 10} : std::vector{1, 2, 3, 4, 5, 6, 8, 10};
 
-struct Figures {
-    std::vector<double> Seconds, Lives, AtFirstMove, Places; // Places: of the first player
-    int Wins = 0, Deaths = 0, ByFriends = 0;
-};
-double Middle(std::vector<double> values) {
-    std::ranges::sort(values);
-    return values.empty() ? 0 : values[values.size() / 2];
-}
-
-void Play(tools::LocalBattle& battle, Figures& sum) {
-    Frame& frame = battle.Frame();
-    while (frame.GameStatus() != GameStatus::Gaming) battle.Tick();
-    const int start = frame.Number();
-    const EntityHandle first = battle.AvatarOf(0);
-    std::map<int32_t, int> since; // when they came to life, by entity
-    double place = 1;
-    bool hasMoved = false;
-    while (!battle.IsOver()) {
-        battle.Tick();
-        int up = 0, all = 0;
-        for (auto [entity, avatar] : frame.All<Avatar>()) {
-            const bool isDead = frame.Get<CombatFsm>(entity).State == CombatState::Death;
-            ++all, up += !isDead;
-            if (!isDead) {
-                since.try_emplace(entity.Index, frame.Number());
-            } else if (auto life = since.extract(entity.Index)) {
-                const EntityHandle killer = frame.Get<KdaRecord>(entity).Killer;
-                sum.Lives.push_back((frame.Number() - life.mapped()) / 30.0);
-                ++sum.Deaths;
-                sum.ByFriends += killer != entity && frame.Has<Avatar>(killer) &&
-                                 SquadUtils::Flag(frame, killer) == SquadUtils::Flag(frame, entity);
-                if (entity == first) place = 0;
-            }
-        }
-        if (place == 0) place = up + 1;
-        const PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
-        if (!hasMoved && circle && circle->InShrink) hasMoved = true, sum.AtFirstMove.push_back(double(up) / all);
-    }
-    sum.Seconds.push_back((frame.Number() - start) / 30.0);
-    sum.Places.push_back(place);
-    sum.Wins += place == 1;
-}
-
-Figures Many(int count, const char* mode, int players, int team, int level, bool isBeginner = false) {
-    Figures sum;
-    tools::BattleOptions options;
-    options.Mode = mode;
-    options.Players = players;
-    options.Team = team;
-    options.Levels = {level};
-    options.ShuffleHeroes = true;
-    options.People = isBeginner;
-    options.MinParallelMicros = 1'000'000;
-    for (options.Seed = 1; options.Seed <= count; ++options.Seed) {
-        tools::LocalBattle battle(options);
-        std::optional<Beginner> beginner;
-        if (isBeginner) beginner.emplace(battle, uint32_t(options.Seed));
-        Play(battle, sum);
-    }
-    std::printf("%-8s %2d by %d, level %2d: lasts %3.0f s, a life %3.0f s", mode, players, team, level,
-                Middle(sum.Seconds), Middle(sum.Lives));
-    if (!sum.AtFirstMove.empty()) std::printf(", %3.0f%% alive when the circle moves", 100 * Middle(sum.AtFirstMove));
-    if (isBeginner) std::printf("; a beginner wins %d of %d, his place is %.0f", sum.Wins, count, Middle(sum.Places));
+Figures Tell(const char* name, const Kind& kind) {
+    const Figures sum = PlayMany(Count, kind);
+    std::printf("%-20s level %2d | lasts %3.0f s | a life %3.0f s", name, kind.Levels[0], Middle(sum.Seconds),
+                Middle(sum.Lives));
+    if (!sum.AfterFirstMove.empty())
+        std::printf(" | alive when the circle moves %2.0f%%, has moved %2.0f%%", 100 * Middle(sum.AtFirstMove),
+                    100 * Middle(sum.AfterFirstMove));
     std::printf("\n");
     return sum;
 }
 
-const int Count = Setting("FIGHTS", 3);
-
 TEST(Fights, LeaveMostInTheBattleUntilTheCircleMoves) {
+    std::printf("Should, from 5 on             | 150 to 240 s |           | 50%%, 25%%\n");
     for (const int team : {1, 3})
-        for (const int level : {1, 5, 10}) {
-            const Figures sum = Many(Count, "battle", 21, team, level);
+        for (const int level : Levels) {
+            const Figures sum = Tell(team == 1 ? "alone" : "in threes", {.Team = team, .Levels = {level}});
             SCOPED_TRACE(level);
             EXPECT_GT(Middle(sum.AtFirstMove), 0.4);
             EXPECT_GT(Middle(sum.Seconds), 100);
@@ -99,22 +36,49 @@ TEST(Fights, LeaveMostInTheBattleUntilTheCircleMoves) {
 }
 
 TEST(Fights, LeaveTimeToLiveWhereOneComesBack) {
-    for (const int level : {1, 5, 10}) {
-        const Figures bounty = Many(Count, "reward", 12, 1, level);
+    for (const int level : Levels) {
+        const Figures bounty = Tell("for a bounty", {.Mode = "reward", .Players = 12, .Levels = {level}});
         EXPECT_GT(Middle(bounty.Lives), 18) << level;
-        const Figures fruit = Many(Count, "versus", 10, 5, level);
+        const Figures fruit = Tell("for fruit", {.Mode = "versus", .Players = 10, .Team = 5, .Levels = {level}});
         EXPECT_GT(Middle(fruit.Lives), 12) << level;
         EXPECT_GT(Middle(fruit.Seconds), 90) << level;
         EXPECT_EQ(fruit.ByFriends, 0) << level;
     }
 }
 
-// His first five battles are against level 1.
+// One against one, both people, with the same gun.
+TEST(Fights, BetweenPeopleLastSecondsWithEveryGun) {
+    std::printf("A fight between people should take 3 to 6 s with every gun, from the first hit on\n");
+    for (const int32_t gun :
+         {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002}) {
+        const auto seconds = [gun](double error) {
+            return Duels({.First = Duels::Options::People,
+                          .Skill = {.Reaction = 6, .Error = error, .Leads = true},
+                          .Weapons = {gun, gun}})
+                .Many(Count * 20)
+                .Median;
+        };
+        const double usual = seconds(6), good = seconds(2.5);
+        std::printf("%d | %.1f s | who aim well %.1f s\n", gun, usual, good);
+        EXPECT_GE(usual, 2.7) << gun;
+        EXPECT_LT(usual, 7) << gun;
+    }
+}
+
+// His first battles are against level 1.
 TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
-    const int count = Count * 4;
-    const Figures sum = Many(count, "battle", 21, 1, 1, true);
-    EXPECT_GE(sum.Wins * 7, count);
-    EXPECT_LT(Middle(sum.Places), 11);
+    std::printf("Somebody new should win 20%% and be among the first five in most battles against level 1\n");
+    for (const int level : Levels) {
+        if (level > 5) break;
+        const int count = level == 1 ? Count * 4 : Count;
+        const Figures sum = PlayMany(count, {.Levels = {level}, .HasBeginner = true});
+        std::printf(
+            "somebody new        level %2d | wins %2.0f%% | among the first five %2.0f%% | in the middle %2.0f.\n",
+            level, 100 * sum.AmongTheFirst(1), 100 * sum.AmongTheFirst(5), Middle(sum.Places));
+        if (level > 1) continue;
+        EXPECT_GE(sum.AmongTheFirst(1), 1 / 7.0);
+        EXPECT_LT(Middle(sum.Places), 11);
+    }
 }
 
 } // namespace
