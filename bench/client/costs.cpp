@@ -32,8 +32,9 @@
 #include "tools/pictures/fingers.h"
 #include "tools/server/game_server.h"
 
-// What the whole game costs, as the README's table: from the start to the lobby, into a battle of 22, and there in each
-// frame, by part. The unit is a copy of 1 MiB in the same run. All times are the main thread's own, without the driver.
+// What the whole game costs, as the README's table: from the start to the lobby, into a battle of 22 (on another map
+// when it is named), and there in each frame, by part. The unit is a copy of 1 MiB in the same run. All times are the
+// main thread's own, without the driver.
 namespace {
 
 using engine::Object;
@@ -109,9 +110,20 @@ class Game {
     std::unique_ptr<engine::Application> m_app;
 };
 
+void Enter(const std::string& map) { // as the lobby does
+    using namespace client;
+    const int32_t hero = GameData::AvatarId(), skin = GameData::SkinId;
+    if (map == "Drill")
+        BattleTrainData::JoinTrainRoom(hero, skin, 1, "", "", {});
+    else if (map == "Yard")
+        BattleChallengeData::JoinChallengeRoom("YardGame", {});
+    else
+        BattleNewbieData::JoinNewbieRoom(map + "Game", hero, skin, 1, 1, 21, {}, {});
+}
+
 } // namespace
 
-int main() {
+int main(int count, char** texts) {
     using namespace client;
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
@@ -132,7 +144,7 @@ int main() {
     all = Seconds(CLOCK_PROCESS_CPUTIME_ID) - all;
 
     start = Seconds();
-    BattleNewbieData::JoinNewbieRoom("HarbourGame", GameData::AvatarId(), GameData::SkinId, 1, 1, 21, {}, {});
+    Enter(count > 1 ? texts[1] : "Harbour");
     auto status = [] {
         const sim::Frame* frame = VorlanTools::GetFrame();
         return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;

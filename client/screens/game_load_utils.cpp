@@ -8,6 +8,7 @@
 #include "client/net/analytics_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
+#include "client/tables/map_path.h"
 #include "client/views/map_preparation.h"
 #include "common/format.h"
 #include "common/lasting.h"
@@ -43,7 +44,7 @@ static common::Routine Load(int run) {
     PreloadController::Instance().PreloadAll();
     // A part of each frame, so that a device whose frames are long doesn't need the longer for it.
     const auto atOnce = [] { return std::clamp(engine::Time::UnscaledDelta() / 4.0, 0.004, 0.025); };
-    MapPreparation::Begin(Map.substr(0, Map.rfind("Game")));
+    MapPreparation::Begin(MapAssetPath(Map).substr(5)); // behind "Maps/"
     while (MapPreparation::Step(atOnce()) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();

@@ -3,11 +3,13 @@
 #include "client/framework/game_data.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/skin_asset_config.h"
+#include "common/lasting.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/pipeline.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/time.h"
 #include "engine/ui/image.h"
 
 namespace client {
@@ -24,19 +26,26 @@ static std::string ArmedHero(int after) {
     return body ? body->model + ", armed" : std::string();
 }
 
-// A model drawn as a still picture, for screens where nothing moves it.
+// A model drawn as a still picture, for screens where nothing moves it. Those of one screen come in one frame after the
+// other: each takes as long as many frames.
 struct ModelPicture : engine::RawImage {
     std::string model;
     int hero = -1;   // instead of the model: 0 the player's own, 1 and on those after him in the table
     float yaw = 200; // degrees; 180 looks at the player
 
     void OnEnable() override {
-        engine::Pipeline* pipeline = engine::Pipeline::Main;
         const std::string wanted = hero < 0 ? model : ArmedHero(hero);
-        if (wanted.empty() || !pipeline || (Texture && wanted == m_drawn)) return;
+        if (Texture && wanted == m_drawn) return;
+        Texture = nullptr;
         m_drawn = wanted;
+    }
+    void OnFrame() override {
+        static auto& last = common::PerGame<int>(-1); // frame in which one was drawn
+        engine::Pipeline* pipeline = engine::Pipeline::Main;
+        if (Texture || m_drawn.empty() || !pipeline || last == engine::Time::Frame()) return;
+        last = engine::Time::Frame();
         constexpr int width = 768, height = 1024;
-        Texture = pipeline->DrawModel(wanted, engine::Pipeline::Portrait::Whole, width, height, yaw);
+        Texture = pipeline->DrawModel(m_drawn, engine::Pipeline::Portrait::Whole, width, height, yaw);
     }
 
   private:

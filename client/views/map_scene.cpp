@@ -41,8 +41,13 @@ common::Routine MapSceneBuilder::Build() {
         co_await common::Frames();
         BuildHouse(house);
     }
-    for (auto build : {&MapSceneBuilder::BuildLand, &MapSceneBuilder::BuildShore, &MapSceneBuilder::BuildMask,
-                       &MapSceneBuilder::ScatterSmallThings, &MapSceneBuilder::LayThings, &MapSceneBuilder::PlantGrass,
+    for (auto build : {&MapSceneBuilder::BuildLand, &MapSceneBuilder::BuildShore}) {
+        co_await common::Frames();
+        (this->*build)();
+    }
+    co_await common::Frames();
+    co_await BuildMask();
+    for (auto build : {&MapSceneBuilder::ScatterSmallThings, &MapSceneBuilder::LayThings, &MapSceneBuilder::PlantGrass,
                        &MapSceneBuilder::Finish}) {
         co_await common::Frames();
         (this->*build)();

@@ -76,7 +76,7 @@ class MapSceneBuilder {
     // map_scene_ground.cpp
     void BuildLand();
     void BuildShore();
-    void BuildMask();
+    common::Routine BuildMask();
     void ScatterSmallThings();
     void LayThings();
     void PlantGrass();

@@ -12,7 +12,8 @@ using namespace engine;
 using common::JsonValue;
 using glm::vec2, glm::vec3, glm::vec4;
 
-static constexpr int MaskSide = 512; // texels; half a unit each
+static constexpr int MaskSide = 512;  // texels; half a unit each
+static constexpr int RowsAtOnce = 64; // in a piece of the work
 static constexpr float MaskUnits = 256, UnitsPerTexel = MaskUnits / MaskSide;
 
 static vec2 TexelPlace(int x, int y) { return (vec2(float(x), float(y)) + .5f) * UnitsPerTexel - MaskUnits / 2; }
@@ -119,7 +120,7 @@ static void Blur(std::vector<T>& image, int radius, std::initializer_list<int> s
 }
 
 // Red stone, green dirt, blue planks; alpha: shade beside walls, on water how near the land is.
-void MapSceneBuilder::BuildMask() {
+common::Routine MapSceneBuilder::BuildMask() {
     const size_t count = size_t(MaskSide) * MaskSide;
     m_mask.assign(count, vec4(0));
     m_shade.assign(count, 0);
@@ -136,28 +137,36 @@ void MapSceneBuilder::BuildMask() {
         const vec4 color(paint == "stone", paint == "dirt", paint == "planks", 0);
         fill({{number(0), number(1)}, {number(2), number(3)}}, [&](size_t texel) { m_mask[texel] = color; });
     }
+    co_await common::Frames();
     Blur(m_mask, 2);
+    co_await common::Frames();
     for (const Area& solid : m_solids) fill(solid, [&](size_t texel) { m_shade[texel] = 1; });
     std::vector<float> land(count, 1);
-    for (int y = 0; y < MaskSide; ++y)
+    for (int y = 0; y < MaskSide; ++y) {
+        if (y % RowsAtOnce == 0) co_await common::Frames();
         for (int x = 0; x < MaskSide; ++x)
             if (IsWater(TexelPlace(x, y))) {
                 land[size_t(y * MaskSide + x)] = 0;
                 m_shade[size_t(y * MaskSide + x)] = -1;
             }
+    }
+    co_await common::Frames();
     std::vector<float> walls = m_shade;
     for (float& value : walls) value = std::max(value, 0.f);
     for (int radius : {1, 1}) Blur(walls, radius);
+    co_await common::Frames();
     std::vector<float> beside = land; // the nearer of both ways: corners are no shallower than sides
     for (int radius : {4, 3}) {
         Blur(land, radius, {1});
         Blur(beside, radius, {MaskSide});
+        co_await common::Frames();
     }
     for (size_t i = 0; i < count; ++i) land[i] = std::max(land[i], beside[i]);
     for (const auto& [name, house] : m_houses) {
         const vec4 floor = house.Number % 4 == 2 ? vec4(1, 0, 0, 0) : vec4(0, 0, 1, 0);
         fill(house.Place, [&](size_t texel) { m_mask[texel] = floor; });
     }
+    co_await common::Frames();
     std::vector<uint8_t> bytes(count * 4);
     for (size_t i = 0; i < count; ++i) {
         m_mask[i].a = m_shade[i] < 0 ? land[i] * 1.5f : walls[i];

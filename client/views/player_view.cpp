@@ -103,7 +103,8 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
         effects->SetTransparent(effects->RealAlpha()); // whoever had the model last may have been hidden
         effects->OnUpdateCamera(*frame);
         // His face is drawn now, or the battle would halt for it when he falls; not all in one frame.
-        engine::CallLater(*effects, 0.05f * float(entity.Index % 32), [effects, entity] { effects->FaceOf(entity); });
+        engine::CallLater(*effects, 0.05f * float(1 + entity.Index % 32),
+                          [effects, entity] { effects->FaceOf(entity); });
     }
     ShowSide(*frame);
     TellInstantiated(*frame);
