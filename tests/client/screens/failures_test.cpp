@@ -2,6 +2,8 @@
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/net/battle_match_data.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
@@ -14,8 +16,10 @@
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
 #include "client/widgets/ui_net_work_loading.h"
+#include "lockstep/session/dispatcher.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/tables/birth_config.h"
 #include "tests/client/client_pages.h"
@@ -212,8 +216,10 @@ TEST_F(LongWait, EndsWithTheLogin) {
 
 // Whether the server has made the ticket or not, and whether it still answers.
 TEST_F(LongWait, EndsAtOnceWithCancel) {
-    for (const char* rule : {R"({"On": "/match/ticket/create", "Do": "delay", "Ms": 1200, "Times": 1})",
-                             R"({"On": "/match/ticket/", "Do": "delay", "Ms": 1200, "Skip": 1, "Times": 2})"}) {
+    const std::string silent = R"({"On": "/match/ticket/", "Do": "silence", "Skip": 1, "Times": 0})";
+    for (const std::string& rule :
+         {std::string(R"({"On": "/match/ticket/create", "Do": "delay", "Ms": 1200, "Times": 1})"),
+          std::string(R"({"On": "/match/ticket/", "Do": "delay", "Ms": 1200, "Skip": 1, "Times": 2})"), silent}) {
         SCOPED_TRACE(rule);
         Server.Admin(rule);
         Press("Play");
@@ -223,8 +229,12 @@ TEST_F(LongWait, EndsAtOnceWithCancel) {
         Tap(*face.FindBelow("Cancel"));
         EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
         EXPECT_FALSE(Until([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
+        if (rule == silent) continue; // it will be told, but not soon
         EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
     }
+    Server.Admin(R"({"Act": "clear"})");
+    Press("Play");
+    EXPECT_TRUE(Until([] { return Reads("Start now"); })) << "he can search again" << Log;
 }
 
 TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {
@@ -238,6 +248,29 @@ TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {
     MatchUtils::JoinTimeout = 15'000;
     Press("Play");
     EXPECT_TRUE(Until([] { return DuvSceneManager::InGameScene(); }, 30'000)) << Log;
+}
+
+TEST_F(FailureTest, AWonChallengeSaysSoToWhomNobodyAnswers) {
+    Server.Admin(R"({"On": "/v1/client/challenge", "Do": "silence", "Times": 0})");
+    BattleChallengeData::JoinChallengeRoom("YardGame", {});
+    ASSERT_TRUE(Until([] { return UINewbieControl::Find() && IsFighting(); }, 30'000)) << Log;
+    sim::EventOnChallengeFinish won;
+    won.Result = true;
+    lockstep::SimEventDispatcher::Deliver(won);
+    EXPECT_TRUE(Until([] { return UINewbieControl::Find()->finishNode->IsActiveInScene(); }, 1000));
+    Draw("48-challenge-won-unheard");
+}
+
+TEST_F(FailureTest, RobotsNeedNoServer) {
+    Server.Admin(R"([{"On": "/", "Do": "silence", "Times": 0}, {"Act": "drop", "Where": "team", "User": )" +
+                 std::to_string(GameData::UserId()) + "}]");
+    Press("Play");
+    Until([] { return false; }, 4000); // until he may do something else
+    Press("Hero");
+    ASSERT_TRUE(Until([&] { return Shows("Robots"); })) << Log;
+    Press("Robots");
+    ASSERT_TRUE(Until([] { return tests::Press("Quarry"); })) << Log;
+    EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
 }
 
 TEST_F(FailureTest, NoQuestionOfTheLobbyStandsOverABattle) {

@@ -1,4 +1,5 @@
 #include "client/net/lobby_team_utils.h"
+#include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/screens/load_controller.h"
 #include "client/screens/ui_match_join_lobby.h"
@@ -303,7 +304,49 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
     host.Ask(LobbyPacketType::OpChat,
              ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                            common::ToJson(ChatContent::Create(ChatContentType::Invite, "123456"))});
-    EXPECT_FALSE(Until([] { return Reads("invites you"); }, 1000));
+    host.Ask(LobbyPacketType::OpChat,
+             ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                           common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
+    EXPECT_FALSE(Until([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
+    Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
+    EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << "who wants to be a friend is heard afterwards" << Log;
+}
+
+// Who closes the game leaves the search; who looked with him goes on, and bots take the empty place.
+TEST_F(TeamTest, AClosedGameTakesOnlyItsPlayerOutOfTheSearch) {
+    auto tickets = [&] {
+        const std::string state = Server.State();
+        const size_t at = state.find("\"Tickets\"");
+        return state.substr(at, state.find("\"TeamRooms\"") - at);
+    };
+    auto holds = [&](const char* players) {
+        return Await([&] { return tickets().find(players) != std::string::npos; });
+    };
+    for (const bool isAlone : {true, false}) {
+        SCOPED_TRACE(isAlone);
+        if (!isAlone) {
+            Choose(2);
+            Press("Slot1");
+            ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+            Friend& other = Meet();
+            other.Ask(LobbyPacketType::OpJoinRoom,
+                      Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+            ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
+            Change(other, LobbyPlayerState::Ready, 1001);
+        }
+        Press("Play");
+        ASSERT_TRUE(holds(isAlone ? "\"Players\": 1" : "\"Players\": 2")) << Log;
+        Until([] { return !MatchManager::Instance().TicketId().empty(); });
+        End();
+        auto isLeft = [&] { return tickets().find(isAlone ? "Players" : "\"Players\": 2") == std::string::npos; };
+        for (int i = 0; i < 500 && !isLeft(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        EXPECT_TRUE(isLeft()) << tickets();
+        EXPECT_EQ(tickets().find("\"Players\": 1") != std::string::npos, !isAlone) << tickets();
+        if (isAlone) {
+            Begin();
+            ASSERT_TRUE(Until([&] { return IsFree("Play") && Team().isConnect; }, 20'000)) << Log;
+        }
+    }
 }
 
 } // namespace client
