@@ -136,6 +136,9 @@ TEST(Online, TwoWholeClientsMeet) {
     crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, with bots alone
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);
+    auto hasLooked = [&] { return crowd.Server.State().find("\"Audits\": {\"True\": 0") == std::string::npos; };
+    EXPECT_TRUE(crowd.Until(hasLooked, 30)) << "what he did alone is looked into";
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "and it was true";
     for (OnlinePlayer* player : {crowd.Players[0].get(), &back})
         EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
     Crowd::Sums sums = crowd.Compare();
@@ -234,6 +237,7 @@ TEST(Online, ManyWholeBattles) {
         lost += player->Count("LOST");
     }
     EXPECT_EQ(sums.Different, 0);
+    EXPECT_NE(crowd.Server.State().find("\"Untrue\": 0"), std::string::npos) << "somebody's reward is taken back";
     std::printf(
         "%d battles in %d rooms: %d rewards, %d connections lost, %d checksums equal, %d different; "
         "the server takes %.2f %% of a core for each room of %d people\n",

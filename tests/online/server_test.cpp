@@ -133,10 +133,12 @@ TEST(Settlement, FillsChestsAndTasks) {
     BattlePlayerResult& own = results[account.Data.UserId];
     own.TeamId = own.SelfRank = own.TeamRank = 1;
     own.KillNum = 2;
+    own.SurviveTime = 600;
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     SettlePlayerPacket first = Settle(services, mode, account, results),
                        second = Settle(services, mode, account, results);
     EXPECT_TRUE(first.GainedCrateIds.empty());
+    EXPECT_EQ(first.Gold, first.Score + 3 * 20 + 10) << "a coin for each point, more for stars and time";
     EXPECT_EQ(second.GainedCrateIds, std::vector<int32_t>{7});
     EXPECT_EQ(account.Data.Result.ChestExp, 2);
     EXPECT_EQ(second.MissionChangeData[1].ChangeValue, 1) << "a task of 3 with 2 done";

@@ -120,8 +120,10 @@ void Stranger::Search(int version, const std::string& queue) {
               "TicketId");
 }
 
+bool Stranger::IsFound() const { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; }
+
 bool Stranger::Follow(const std::string& map) {
-    if (!Until([&] { return Field(Post("/match/ticket/" + m_ticket + "/get", ""), "State") == "5"; })) return false;
+    if (!Until([&] { return IsFound(); })) return false;
     m_map = map;
     if (!Connect(Matches)) return false;
     Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());

@@ -23,6 +23,7 @@ class Stranger {
 
     // Only those of one version meet.
     void Search(int version, const std::string& queue = "battle_royale_single");
+    bool IsFound() const;
     bool Follow(const std::string& map = "Harbour"); // into the battle that was found
     // These come into one battle of theirs, and into its session.
     static bool Enter(const std::vector<Stranger*>& people, const std::string& queue = "battle_royale_single",

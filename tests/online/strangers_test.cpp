@@ -91,6 +91,46 @@ TEST_F(Strangers, WhoLiesIsLookedInto) {
         << "both get the server's";
 }
 
+// He is first, with some kills, and all is over.
+client::BattleResult Lie(const Stranger& liar, int tick) {
+    client::BattleResult lie{true, liar.Room.RoomId, tick, {}};
+    for (const client::MatchPlayerPacket& player : liar.Room.Players) {
+        client::BattlePlayerResult& told = lie.Players.emplace_back();
+        told.Id = told.TeamId = player.Id;
+        told.SelfRank = told.TeamRank = player.Id == liar.Id ? 1 : 20;
+        told.KillNum = player.Id == liar.Id ? 15 : 0;
+    }
+    return lie;
+}
+
+// Who fights alone is paid at once by what he says, as nobody else was there. A lie is taken back.
+TEST_F(Strangers, ALoneLiarKeepsNothing) {
+    for (const bool fights : {true, false}) {
+        SCOPED_TRACE(fights);
+        Stranger evil(Server);
+        if (fights) {
+            ASSERT_TRUE(Stranger::Enter({&evil}));
+            ASSERT_TRUE(evil.Until([&] {
+                evil.SayTick({TickInputFlags::Repeatable, {}, {}});
+                return evil.Tick > 200;
+            }));
+        } else { // he only comes, and begins no battle
+            evil.Search(4999);
+            ASSERT_TRUE(evil.Until([&] { return evil.IsFound(); }));
+            ASSERT_TRUE(evil.Connect(Stranger::Matches));
+            evil.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+            ASSERT_TRUE(evil.Until([&] { return evil.Room.State == MatchRoomState::Playing; }));
+        }
+        evil.Send(MatchPacketType::SyncResult, Lie(evil, fights ? evil.Tick - 30 : 1));
+        evil.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+        ASSERT_TRUE(evil.Until([&] { return !evil.Rewards.empty(); }));
+        EXPECT_EQ(evil.Rewards[0].Stars, fights ? 3 : 0);
+        auto shows = [&](const char* text) { return Server.State().find(text) != std::string::npos; };
+        EXPECT_TRUE(evil.Until([&] { return shows("\"Untrue\": 1"); }));
+        EXPECT_FALSE(shows("\"totalStars\": 3"));
+    }
+}
+
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.
 class StrangersInLongBattles : public Strangers {
   protected:
@@ -272,14 +312,7 @@ TEST(StrangersAndPlayers, ALiarGainsNothing) {
     ASSERT_TRUE(live([&] { return ann.Count("SUM") >= 10; }, 90)) << crowd.LastWords();
     EXPECT_GT(evil.Mismatches.size(), 0u) << "the server has looked";
 
-    client::BattleResult lie{true, evil.Room.RoomId, evil.Tick - 30, {}};
-    for (const client::MatchPlayerPacket& player : evil.Room.Players) {
-        client::BattlePlayerResult& told = lie.Players.emplace_back();
-        told.Id = told.TeamId = player.Id;
-        told.SelfRank = told.TeamRank = player.Id == evil.Id ? 1 : 20;
-        told.KillNum = player.Id == evil.Id ? 15 : 0;
-    }
-    evil.Send(client::MatchPacketType::SyncResult, lie);
+    evil.Send(client::MatchPacketType::SyncResult, Lie(evil, evil.Tick - 30));
     evil.Send(client::MatchPacketType::LeaveRoom, client::Match::LeaveRoomReqPacket());
     ASSERT_TRUE(live([&] { return !evil.Rewards.empty(); }, 20)) << crowd.LastWords();
     EXPECT_EQ(evil.Rewards[0].Stars, 0);

@@ -60,6 +60,9 @@ std::string Admin::State() const {
         for (const std::string& text : *list) out.Literal(text);
         out.End();
     }
+    const auto& audits = m_services.Audits.Counts;
+    out.Name("Audits").Object(true).Name("True").Value(audits.True).Name("Untrue").Value(audits.Untrue);
+    out.Name("Unknown").Value(audits.Unknown).End();
     out.Name("Rules");
     common::WriteJson(out, m_services.Faults.Rules);
     return out.End().Text();

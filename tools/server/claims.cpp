@@ -46,12 +46,33 @@ Results ByPlayer(const BattleResult& result) {
     return players;
 }
 
+bool IsSame(const Results& one, const Results& other, int32_t player) {
+    auto teams = [](const Results& results) {
+        std::set<int32_t> ids;
+        for (const auto& [id, result] : results) ids.insert(result.TeamId);
+        return ids.size();
+    };
+    auto own = one.find(player), others = other.find(player);
+    if (own == one.end() || others == other.end()) return own == one.end() && others == other.end();
+    return Hash(own->second) == Hash(others->second) && teams(one) == teams(other);
+}
+
 bool CanBe(const BattleResult& result) {
     const int64_t most = int64_t(MaxPlayers) * (1 + result.Tick / QuickestReturn);
     return !HasNegative(result) && result.Players.size() <= MaxPlayers &&
-           std::ranges::all_of(result.Players, [most](const BattlePlayerResult& player) {
-               return !HasNegative(player) && player.KillNum <= most;
+           std::ranges::all_of(result.Players, [&](const BattlePlayerResult& player) {
+               return !HasNegative(player) && player.KillNum <= most && player.SurviveTime <= result.Tick;
            });
+}
+
+void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {
+    auto found = results.find(user);
+    if (found == results.end()) return;
+    BattlePlayerResult& own = found->second;
+    // Who gave up gets the last place; unless the server has ended the battle.
+    if (end.IsGone && own.TeamRank + own.SelfRank == 0) own.TeamRank = std::max(3, int32_t(results.size()));
+    // Whoever leaves his side before the end has lost, however it stands.
+    if (mode.HasSides() && end.HasLeft && !end.IsOver) own.TeamRank = own.SelfRank = 3;
 }
 
 void Claims::Add(int32_t teller, const BattleResult& report) {
@@ -64,6 +85,11 @@ void Claims::Add(int32_t teller, const BattleResult& report) {
         if (!isNew && told->second.Figures != figures) told->second.IsDisputed = true;
     }
     if (m_ticks.size() > TicksKept) m_ticks.erase(m_ticks.begin());
+}
+
+int Claims::Tellers(int32_t tick) const {
+    auto found = m_ticks.find(tick);
+    return found == m_ticks.end() ? 0 : int(found->second.Tellers.size());
 }
 
 bool Claims::HasTold(int32_t teller, int32_t tick) const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "client/net/packets/match_packets.h"
+#include "tools/server/tables.h"
 
 namespace tools {
 
@@ -12,11 +13,20 @@ namespace tools {
 using Results = std::map<int32_t, client::BattlePlayerResult>;
 Results ByPlayer(const client::BattleResult& result);
 
+// How a battle ended for somebody.
+struct Ending {
+    bool IsGone = false;  // or it still goes on: who has no place yet gave up
+    bool HasLeft = false; // by himself
+    bool IsOver = false;  // the battle, when he went
+};
+void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end);
+
 // What the players' games say about a battle. They all report the same ticks of it, and all say the same of one, unless
 // somebody lies or has lost his way. Nobody wins by votes: whoever is told differently is looked up by the referee.
 class Claims {
   public:
     void Add(int32_t teller, const client::BattleResult& report);
+    int Tellers(int32_t tick) const;
     bool HasTold(int32_t teller, int32_t tick) const;
     bool IsDisputed(int32_t player, int32_t tick) const;
 
@@ -34,6 +44,9 @@ class Claims {
 
 // Without a referee: his own word, unless most of at least three say something else of him.
 Results AgreeOnResults(const std::vector<std::pair<int32_t, client::BattleResult>>& reports);
+
+// Whether a player gets the same for both.
+bool IsSame(const Results& one, const Results& other, int32_t player);
 
 // No battle ends with figures below 0, or so many kills that all others together can't have died so often.
 bool CanBe(const client::BattleResult& result);

@@ -26,6 +26,7 @@ constexpr int64_t OthersTell = 1500;     // ms that a reward waits for what othe
 constexpr int64_t RefereeTells = 10'000; // and what the referee does: games show the lobby after 15 s
 constexpr int64_t DoubtsAgain = 10'000;
 constexpr int64_t TellPause = 500'000; // microseconds between two lists of who is here: some come and go all the time
+constexpr int32_t PrizeValue = 100;    // in coins, of anything
 constexpr int MaxErrors = 100;         // end a room
 constexpr int TickRate = 30;
 constexpr int KeptTicks = 10 * TickRate; // that players may still need, or disagree about
@@ -321,6 +322,7 @@ bool MatchRoom::IsWaitedFor(int32_t user, int32_t tick) const {
 // His own last word counts when nobody else says something else of him. Who was cut off in the middle has none.
 bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
     if (!member.Result || m_claims.IsDisputed(user, member.Result->Tick)) return false;
+    if (m_services.Referee.IsThere() && member.Result->Tick <= m_relay.Begins().Tick) return false; // unprovable
     const Results told = ByPlayer(*member.Result);
     auto own = told.find(user);
     const bool isLast =
@@ -330,35 +332,44 @@ bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
 
 void MatchRoom::TryPay(int32_t user, Member& member) {
     const int64_t waited = m_services.Clock.Now() - member.OwedSince;
+    if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {
-        if (!IsWaitedFor(user, member.Result->Tick)) return Pay(user, member, ByPlayer(*member.Result));
+        const BattleResult& told = *member.Result;
+        if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, ByPlayer(told), told.IsEnd, told.Tick);
         if (waited < OthersTell) return;
     }
-    if (m_verdict && m_verdict->Tick >= member.OwedTick) return Pay(user, member, ByPlayer(m_verdict->Result));
+    if (m_verdict && m_verdict->Tick >= member.OwedTick) {
+        const bool isOver = m_verdict->Result.IsEnd && (!member.Result || member.Result->IsEnd);
+        return Pay(user, member, ByPlayer(m_verdict->Result), isOver);
+    }
     const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
     if (isKnowable && waited < RefereeTells) return AskForResult();
     std::vector<std::pair<int32_t, BattleResult>> reports;
     for (const auto& [id, other] : m_members)
         if (other.Result) reports.emplace_back(id, *other.Result);
-    Pay(user, member, AgreeOnResults(reports));
+    Pay(user, member, AgreeOnResults(reports), !member.Result || member.Result->IsEnd);
 }
 
-void MatchRoom::Pay(int32_t user, Member& member, Results results) {
+// What his own game said of a tick, and at most some others', is looked into later.
+void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt) {
     member.OwedSince = 0;
     Account* account = m_services.Accounts.Find(user);
     if (!account) return;
-    auto own = results.find(user);
-    // Who has no place yet gave up, and gets the last one; unless the server has ended the battle.
-    const bool gaveUp = member.Number < 0 || m_packet.State != MatchRoomState::Finished;
-    if (gaveUp && own != results.end() && own->second.TeamRank + own->second.SelfRank == 0)
-        own->second.TeamRank = std::max(3, int32_t(results.size()));
-    // Whoever leaves his side before the end has lost, however it stands.
-    const bool leftHisSide = m_mode.HasSides() && member.Left && member.Result && !member.Result->IsEnd;
-    if (leftHisSide && own != results.end()) own->second.TeamRank = own->second.SelfRank = 3;
+    const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver};
+    Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
+    const bool isLookedInto = toldAt > 0 && m_services.Referee.IsThere() &&
+                              m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1; // once for all of them
+    std::optional<Account> before;
+    if (isLookedInto) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
     BotStrength::Follow(*account, m_botStrength, m_mode.HasSides(), member.Settlement->Stars);
+    if (before) {
+        const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
+        m_services.Audits.Add(
+            {user, &m_mode, end, std::move(results), value, std::move(*before), toldAt, HistoryTo(toldAt)});
+    }
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
     if (member.Left && member.Number >= 0) m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);

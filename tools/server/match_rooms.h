@@ -67,7 +67,7 @@ class MatchRoom {
     // Rewards: who is owed one gets it as soon as it is known what he has done.
     void Owe(int32_t user, Member& member);
     void TryPay(int32_t user, Member& member);
-    void Pay(int32_t user, Member& member, Results results);
+    void Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt = 0);
     bool IsBelieved(int32_t user, const Member& member) const;
     bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
 

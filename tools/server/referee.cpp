@@ -30,7 +30,9 @@ static std::string FindProgram() {
     return {};
 }
 
-Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {}
+Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {
+    if (m_program == "none") m_program.clear();
+}
 Referee::~Referee() { Stop(); }
 
 bool Referee::Ask(Question question) {

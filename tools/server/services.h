@@ -4,6 +4,7 @@
 #include <random>
 
 #include "tools/server/accounts.h"
+#include "tools/server/audits.h"
 #include "tools/server/clock.h"
 #include "tools/server/errands.h"
 #include "tools/server/faults.h"
@@ -31,6 +32,7 @@ struct Services {
     tools::Faults Faults;
     tools::Accounts Accounts{Clock, Tables};
     tools::Referee Referee{Options.Referee};
+    tools::Audits Audits;
     std::shared_ptr<TeamRooms> Teams;
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;

@@ -11,7 +11,9 @@ namespace {
 
 class Matchmaking : public ServerFixture {
   protected:
-    Matchmaking() : ServerFixture({.BotsFrom = 0, .FillAfter = 600'000, .TicketSilence = 2000, .LeaveWait = 200}) {
+    Matchmaking()
+        : ServerFixture(
+              {.Referee = "none", .BotsFrom = 0, .FillAfter = 600'000, .TicketSilence = 2000, .LeaveWait = 200}) {
         MatchUtils::InitMatchUtils();
         BattleMatchData::InitRoomData();
         Host().OnNetWorkError = [this] { Heard += "NetworkError "; };
@@ -59,14 +61,14 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     own.Id = Me.PlayerId;
     own.TeamId = own.SelfRank = own.TeamRank = 1;
     own.KillNum = 2;
-    own.SurviveTime = 60;
+    own.SurviveTime = 1;
     MatchUtils::SendResult(result);
     EXPECT_TRUE(Leave());
     EXPECT_TRUE(BattleResultData::HasSettlement);
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.Stars, 3);
-    EXPECT_EQ(settlement.Score, 100 + 20 + 2);
-    EXPECT_EQ(settlement.Gold, settlement.Score + 3 * 20 + 1) << "a coin for each point, more for stars and time";
+    EXPECT_EQ(settlement.Score, 100 + 20);
+    EXPECT_EQ(settlement.Gold, settlement.Score + 3 * 20) << "a coin for each point, and more for stars";
     EXPECT_EQ(settlement.MissionChangeData.size(), 2u); // a battle and two kills
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));

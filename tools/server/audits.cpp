@@ -1,0 +1,61 @@
+#include "tools/server/audits.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "common/log.h"
+#include "tools/server/services.h"
+#include "tools/server/settlement.h"
+
+namespace tools {
+
+static constexpr size_t MostWaiting = 32; // a battle has up to a megabyte
+
+// What others have to do with, what he is called, and whom he meets for having won stays as it is now.
+static void PutBack(Account& account, Account before) {
+    Profile &now = account.Data, &then = before.Data;
+    then.UserName = now.UserName;
+    then.Friends = now.Friends, then.Met = now.Met, then.SquadId = now.SquadId;
+    before.FriendRequests = account.FriendRequests;
+    before.AllowFriendRequests = account.AllowFriendRequests;
+    before.AllowTeamInvitations = account.AllowTeamInvitations;
+    before.OfflineSince = account.OfflineSince, before.IsGuest = account.IsGuest;
+    before.BotStrength = account.BotStrength;
+    account = std::move(before);
+}
+
+void Audits::Add(Payment payment) {
+    payment.Number = ++m_last;
+    m_waiting.push_back(std::move(payment));
+    if (m_waiting.size() > MostWaiting) m_waiting.erase(std::ranges::min_element(m_waiting, {}, &Payment::Value));
+}
+
+void Audits::Advance(Services& services) {
+    if (m_waiting.empty() || !services.Referee.IsIdle()) return;
+    const auto most = std::ranges::max_element(m_waiting, {}, &Payment::Value);
+    const auto payment = std::make_shared<Payment>(std::move(*most));
+    m_waiting.erase(most);
+    services.Referee.Ask(
+        {this, payment->Tick, [payment] { return std::move(payment->Battle); },
+         [this, &services, payment](const Referee::Verdict* verdict) { Judge(services, *payment, verdict); }});
+}
+
+void Audits::Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict) {
+    if (!verdict) return void(++Counts.Unknown);
+    Account* account = services.Accounts.Find(payment.User);
+    if (!account) return;
+    Results truth = ByPlayer(verdict->Result);
+    Ending end = payment.End;
+    end.IsOver = verdict->Result.IsEnd;
+    Place(*payment.Mode, truth, payment.User, end);
+    if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
+    ++Counts.Untrue;
+    common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
+    PutBack(*account, payment.Before);
+    Settle(services, *payment.Mode, *account, truth);
+    std::erase_if(m_waiting, [&](const Payment& each) { // those rewards have gone with it
+        return each.User == payment.User && each.Number > payment.Number;
+    });
+}
+
+} // namespace tools
