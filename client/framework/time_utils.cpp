@@ -12,13 +12,17 @@
 namespace client::TimeUtils {
 
 static auto& s_clock = common::PerGame<std::function<int64_t()>>();
+static auto& s_moved = common::PerGame<int64_t>();
 void SetClock(std::function<int64_t()> milliseconds) { s_clock = std::move(milliseconds); }
+void MoveClock(int64_t milliseconds) { s_moved = milliseconds; }
 
-int64_t NowLongTimeStamp() {
+template <class Clock>
+static int64_t Read() {
     if (s_clock) return s_clock();
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now().time_since_epoch()).count();
 }
+int64_t NowLongTimeStamp() { return Read<std::chrono::system_clock>() + s_moved; }
+int64_t PassedTime() { return Read<std::chrono::steady_clock>(); }
 int64_t NowTimeStamp() { return NowLongTimeStamp() / 1000; }
 int64_t LocalNowTimeStamp() { return NowTimeStamp(); } // an instant is the same in every zone
 int64_t LocalNowLongTimeStamp() { return NowLongTimeStamp(); }

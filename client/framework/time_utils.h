@@ -12,7 +12,8 @@ int64_t NowTimeStamp();
 int64_t NowLongTimeStamp();
 int64_t LocalNowTimeStamp();
 int64_t LocalNowLongTimeStamp();
-int32_t GetOffsetHours();                                                 // of the local zone, whole ones
+int64_t PassedTime();     // ms on a clock that nobody sets: for how long ago something was
+int32_t GetOffsetHours(); // of the local zone, whole ones
 int64_t GetTargetTimeStamp(int32_t hour, int32_t minute, int32_t second); // today, UTC
 
 struct DateTime {
@@ -28,5 +29,6 @@ void DelayDo(std::function<void()> callback, int32_t time); // ms; 0: at once. F
 
 // For tests: another clock than the system's. None: the system's.
 void SetClock(std::function<int64_t()> milliseconds);
+void MoveClock(int64_t milliseconds); // as a player does in his settings; PassedTime goes on. 0: he has put it right
 
 } // namespace client::TimeUtils

@@ -87,7 +87,7 @@ void UIGuideTipView::OnFrame() {
         m_cacheIds.clear();
         m_currentStartTime = 0;
     }
-    const int64_t passed = TimeUtils::NowLongTimeStamp() - m_currentStartTime;
+    const int64_t passed = TimeUtils::PassedTime() - m_currentStartTime;
     if (!m_cacheIds.empty()) {
         if (m_currentId == 0 || passed >= minShowTime) ShowNext();
     } else if (m_currentId != 0 && passed >= maxShowTime) {
@@ -105,7 +105,7 @@ void UIGuideTipView::ShowNext() {
 }
 void UIGuideTipView::Show(int32_t id) {
     m_currentId = id;
-    m_currentStartTime = TimeUtils::NowLongTimeStamp();
+    m_currentStartTime = TimeUtils::PassedTime();
     ++m_maxDict[m_currentId];
     SetShown(textNode, false); // its animation begins anew
     SetShown(node, true);
@@ -117,7 +117,7 @@ void UIGuideTipView::Show(int32_t id) {
 
 UIGuideTipView::Check UIGuideTipView::CanCheck(int32_t id) const {
     if (!m_cacheIds.empty() || id == 0 || id == m_currentId || IsUsedUp(id) ||
-        TimeUtils::NowLongTimeStamp() - m_currentStartTime < minShowTime)
+        TimeUtils::PassedTime() - m_currentStartTime < minShowTime)
         return Check::Goes;
     return Look() ? Check::Open : Check::Handled;
 }

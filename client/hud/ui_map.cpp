@@ -87,7 +87,7 @@ void UIMap::UpdateViewLocalPosition(Object& view) {
 
 void UIMap::OnClickCloseMark() { LocalCommand::SendMarkCommand(true, {}); }
 void UIMap::OnClickCancel() {
-    const int64_t now = TimeUtils::NowLongTimeStamp();
+    const int64_t now = TimeUtils::PassedTime();
     if (now - m_hideTick <= 499) return;
     m_hideTick = now;
     Hide();

@@ -138,7 +138,7 @@ void UIWeaponItem::OnClickUpgradeBtn() {
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(m_entity) : nullptr;
     UIEquipmentControl* panel = UIEquipmentControl::Instance.Get();
     if (!fsm || fsm->State != CombatState::Idle || !panel) return;
-    const int64_t now = TimeUtils::NowLongTimeStamp();
+    const int64_t now = TimeUtils::PassedTime();
     if (float(now - panel->lastUpgradeTime) < panel->upgradeTime * 1000) return;
     panel->lastUpgradeTime = now;
     LocalCommand::SendGameEventCommand(common::Format("UpgradeWeapon_{0}", m_index));

@@ -40,7 +40,7 @@ void Joystick::Press(int pointer, vec2 at) {
     shieldDrag = false;
     maxDistance = 0;
     downPos = lastPosition = currStartPos = at;
-    lastDragTime = TimeUtils::LocalNowLongTimeStamp();
+    lastDragTime = TimeUtils::PassedTime();
     UpdateAxis();
     m_isDown = true;
     onTouchBegin.Raise(at, m_axis);
@@ -48,7 +48,7 @@ void Joystick::Press(int pointer, vec2 at) {
 
 void Joystick::DragTo(int pointer, vec2 at) {
     if (!m_isDown || shieldDrag || !Accept(pointer)) return;
-    lastDragTime = TimeUtils::LocalNowLongTimeStamp();
+    lastDragTime = TimeUtils::PassedTime();
     maxDistance = std::max(maxDistance, glm::distance(currStartPos, at));
     if (maxDistance < moveThreshold) return;
     if (const float distance = glm::distance(downPos, at); openDragOut && distance > movableRadius) {

@@ -32,7 +32,7 @@ class UIEquipmentControl : public SimViewCallbacks {
 
     Ref<engine::Canvas> weaponCanvas;
     float upgradeTime = 3;       // seconds between two upgrades of weapons, for both slots together
-    int64_t lastUpgradeTime = 0; // milliseconds
+    int64_t lastUpgradeTime = 0; // as PassedTime
     Ref<Object> weapon1, weapon2, weapon1GaNode, weapon2GaNode; // the slots, and what holds them
     Ref<Object> bulletBagNode, outPeculiarBtnNode;
     Ref<engine::Text> bulletBagText, bulletBagChangeText;

@@ -127,7 +127,7 @@ void WeaponButtons::SwitchTo(int index) {
     sim::Frame* frame = VorlanTools::GetFrame();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     if (!data || data->State == CombatState::Switch) return;
-    const int64_t now = TimeUtils::LocalNowLongTimeStamp();
+    const int64_t now = TimeUtils::PassedTime();
     if (switchTime * 1000 > float(now - m_lastSwitchTime)) return;
     m_lastSwitchTime = now;
     const int slot = index < 0 ? sim::WeaponUtils::GetSwitchIndex(*frame, Entity, -1) : index;

@@ -39,7 +39,7 @@ static common::Routine Load(int run) {
     if (run != s_run) co_return;
     auto load = s_load = engine::Scene::LoadAsync(Map);
     load->AllowActivation = false;
-    int64_t begin = TimeUtils::NowLongTimeStamp();
+    int64_t begin = TimeUtils::PassedTime();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
     // A part of each frame, so that a device whose frames are long doesn't need the longer for it.
@@ -51,7 +51,7 @@ static common::Routine Load(int run) {
         if (run != s_run) co_return; // another battle, or none: this one never opens
     }
     load->AllowActivation = true;
-    if (!load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::NowLongTimeStamp() - begin);
+    if (!load->HasFailed()) BattleLogData::LoadMapSuccess(Map, TimeUtils::PassedTime() - begin);
 }
 
 void LoadMap(bool allowSceneActivation) {

@@ -62,7 +62,7 @@ void UICombatControl::OnAwake() {
     LocalInput::Show();
     if (engine::Object* aim = BattleIndicator::Root()) aim->SetActive(true);
     LoadController::LoadGame(true);
-    m_initTime = TimeUtils::NowLongTimeStamp();
+    m_initTime = TimeUtils::PassedTime();
 }
 
 void UICombatControl::OnEnable() {
@@ -151,7 +151,7 @@ void UICombatControl::CheckRoom() {
 void UICombatControl::CheckLoadFinish() {
     const SessionRunner* runner = SessionRunner::Default();
     if (MatchUtils::NetWorkIsError || !NeedLoadFinish || !runner) return;
-    const int64_t waited = TimeUtils::NowLongTimeStamp() - m_initTime;
+    const int64_t waited = TimeUtils::PassedTime() - m_initTime;
     if (runner->IsStalling() && waited < BattleAssetConfig::FrameTracingTimeout()) return;
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;

@@ -66,7 +66,7 @@ class UICombatControl : public SimViewCallbacks {
 
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;
-    int64_t m_initTime = 0; // Unix ms
+    int64_t m_initTime = 0; // as PassedTime
     float m_checkRoomTime = 0, m_checkVoiceTime = 0;
     std::string m_lastTeamName;
     engine::Ref<AudioSourceInfo> m_bgmAudioSourceInfo;

@@ -21,7 +21,7 @@ COMPONENT(UIMatchView, engine::Component, numText, timeText, cancelNode, showNum
 
 void UIMatchView::Show(bool isShow) {
     if (Owner().IsActive() == isShow) return;
-    m_showTime = TimeUtils::NowLongTimeStamp(); // the screen around it may open only later
+    m_showTime = TimeUtils::PassedTime(); // the screen around it may open only later
     Owner().SetActive(isShow);
     if (isShow) Refresh();
 }
@@ -36,7 +36,7 @@ void UIMatchView::OnFrame() {
         MatchUtils::CompleteMatch({});
 }
 void UIMatchView::OnEnable() {
-    m_showTime = TimeUtils::NowLongTimeStamp();
+    m_showTime = TimeUtils::PassedTime();
     m_startsNow = false;
 }
 
@@ -46,7 +46,7 @@ void UIMatchView::Refresh() {
         if (players != m_players || needed != m_needed) numText->SetArgs({players, needed});
         m_players = players, m_needed = needed;
     }
-    const int64_t waited = TimeUtils::NowLongTimeStamp() - m_showTime;
+    const int64_t waited = TimeUtils::PassedTime() - m_showTime;
     if (numText) {
         const bool shows = waited > showNumMs && players > 1;
         if (numText->Owner().IsActive() != shows) numText->Owner().SetActive(shows);

@@ -28,7 +28,7 @@ class UIMatchView : public engine::Component {
   private:
     void Refresh();
     bool m_isHost = false, m_startsNow = false;
-    int64_t m_showTime = 0; // Unix ms
+    int64_t m_showTime = 0; // as PassedTime
     int32_t m_players = -1, m_needed = -1, m_seconds = -1;
 };
 

@@ -26,7 +26,7 @@ COMPONENT(DuvButton, engine::Component, withAn, normalClip, pressedClip, release
 void DuvButtonForbidden::UpdateForbidden(bool isForbidden) { SetShown(&Owner(), isForbidden); }
 
 void DuvButtonShield::UpdateShieldTime(int64_t targetTime) {
-    const int64_t left = targetTime - TimeUtils::NowLongTimeStamp();
+    const int64_t left = targetTime - TimeUtils::PassedTime();
     const bool isShown = left >= minShieldTime;
     if (isShown) {
         m_targetTime = targetTime;
@@ -35,7 +35,7 @@ void DuvButtonShield::UpdateShieldTime(int64_t targetTime) {
     SetShown(&Owner(), isShown);
 }
 void DuvButtonShield::OnFrame() {
-    const int64_t left = m_targetTime - TimeUtils::NowLongTimeStamp();
+    const int64_t left = m_targetTime - TimeUtils::PassedTime();
     if (left < 0) return SetShown(&Owner(), false);
     const float share = std::clamp(float(left) / float(std::max<int64_t>(m_totalTime, 1)), 0.f, 1.f);
     if (shieldImage) shieldImage->fillAmount = isIncrease ? 1 - share : share;
@@ -72,7 +72,7 @@ void DuvButton::SetUpAnimation() {
 }
 
 void DuvButton::ClickBack() {
-    m_lastUpTime = TimeUtils::NowLongTimeStamp();
+    m_lastUpTime = TimeUtils::PassedTime();
     UpdateShield(m_lastUpTime + shieldMs);
 }
 void DuvButton::OnPointerUp(engine::Pointer&) {
@@ -81,7 +81,7 @@ void DuvButton::OnPointerUp(engine::Pointer&) {
 
 void DuvButton::OnFrame() {
     if (!m_isForbidden && !m_isShield && m_lastUpTime == 0) return; // idle
-    const bool isJustPressed = m_lastUpTime != 0 && TimeUtils::NowLongTimeStamp() - m_lastUpTime < shieldMs;
+    const bool isJustPressed = m_lastUpTime != 0 && TimeUtils::PassedTime() - m_lastUpTime < shieldMs;
     if (!isJustPressed) m_lastUpTime = 0;
     m_isShield = isJustPressed || m_isForbidden;
     if (engine::Button* button = Btn(); button && button->IsEnabled() == m_isShield) button->SetEnabled(!m_isShield);

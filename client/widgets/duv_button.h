@@ -31,7 +31,7 @@ class DuvButtonShield : public engine::Component {
     int64_t minShieldTime = 400; // ms; shorter ones don't show
     bool isIncrease = false;     // it fills up instead
 
-    void UpdateShieldTime(int64_t targetTime); // Unix ms
+    void UpdateShieldTime(int64_t targetTime); // as PassedTime
     void OnFrame() override;
 
   private:

@@ -89,7 +89,7 @@ void UIClickSpawnerControl::RecycleInfo(Item obj) {
 }
 
 void UIClickSpawnerControl::OnClickSpawner(glm::vec2 screen) {
-    const int64_t now = TimeUtils::NowLongTimeStamp();
+    const int64_t now = TimeUtils::PassedTime();
     if (now - m_lastTouchTime < m_toucheInterval) return;
     m_lastTouchTime = now;
     Item item = GetObj();

@@ -237,7 +237,7 @@ void UIListView::ScrollToBottom() {
 }
 
 void UIListView::MoveToSide(int32_t direction) {
-    const int64_t now = TimeUtils::LocalNowLongTimeStamp();
+    const int64_t now = TimeUtils::PassedTime();
     if (now - _lastMoveTime < UpdateTimeDiff) return;
     _lastMoveTime = now;
     const bool isLow = Direction(direction) == (IsVertical() ? Direction::Bottom : Direction::Left);

@@ -108,7 +108,7 @@ void UITabControl::Move(bool isRight) {
     if (m_inMoving) return;
     Init();
     m_inMoving = true;
-    m_nextMoveTime = TimeUtils::NowLongTimeStamp() + int64_t((autoMoveToNextTime + duration) * 1000);
+    m_nextMoveTime = TimeUtils::PassedTime() + int64_t((autoMoveToNextTime + duration) * 1000);
     SetShown(bg, true);
 
     const bool isLoop = totalCount > 3 || isAllLoop;
@@ -152,7 +152,7 @@ void UITabControl::MoveItems(float dis) {
 
 void UITabControl::MoveEnd() {
     if (m_moveEndAc) m_moveEndAc(m_index);
-    if (autoMoveToNextTime > 0) m_nextMoveTime = TimeUtils::NowLongTimeStamp() + int64_t(autoMoveToNextTime * 1000);
+    if (autoMoveToNextTime > 0) m_nextMoveTime = TimeUtils::PassedTime() + int64_t(autoMoveToNextTime * 1000);
 }
 
 void UITabControl::OnLateFrame() {
@@ -163,7 +163,7 @@ void UITabControl::OnLateFrame() {
 
 void UITabControl::CheckAutoToNext() {
     if (autoMoveToNextTime <= 0 || m_inMoving || !m_tempItems[0] || !IsShown(rightArrowNode, totalCount > 1)) return;
-    if (TimeUtils::NowLongTimeStamp() >= m_nextMoveTime) Move(false);
+    if (TimeUtils::PassedTime() >= m_nextMoveTime) Move(false);
 }
 
 float UITabControl::GetItemX(int32_t i) const {

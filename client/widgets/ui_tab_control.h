@@ -68,7 +68,7 @@ class UITabControl : public engine::Component {
     std::array<int, ItemCount> m_tempIndexList{0, 1, 2, 3}; // from left to right
     int m_xzIndex = -1;                                     // the spare one
     int32_t m_index = 0;
-    int64_t m_nextMoveTime = 0; // Unix ms
+    int64_t m_nextMoveTime = 0; // as PassedTime
     int m_moving = 0;           // items that still move
     bool m_inMoving = false;
     UpdateItem m_updateAc;

@@ -150,6 +150,17 @@ TEST_F(ButtonTest, PlainOnesClickAtOnceAndRestToo) {
     EXPECT_EQ(Take(), "click ");
 }
 
+// Or it would be dead for that hour.
+TEST_F(ButtonTest, RestNoLongerWhenSomebodySetsTheClockBack) {
+    DuvButton& button = Button(R"("withAn": false)");
+    Press(button.Owner());
+    TimeUtils::MoveClock(-3'600'000);
+    Wait(0.4f);
+    Press(button.Owner());
+    TimeUtils::MoveClock(0);
+    EXPECT_EQ(Take(), "click click ");
+}
+
 TEST_F(ButtonTest, ChooseOneAnotherOut) {
     std::vector<DuvSelectButton*> tabs;
     for (const char* name : {"A", "B", "C"}) {
