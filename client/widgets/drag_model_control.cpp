@@ -38,6 +38,7 @@ void DragModelControl::OnDestroy() {
     onClick.Handlers.Clear();
 }
 void DragModelControl::HideModel() {
+    ++m_request;
     m_lastRoleId = -1;
     m_currTime = 0;
     if (m_model) m_model->Destroy();
@@ -51,22 +52,23 @@ void DragModelControl::ShowLight(bool isShow) { SetShown(_lightNode, isShow); }
 
 // --- The model
 
-void DragModelControl::Forget(int32_t roleId, int32_t skinId) {
+int DragModelControl::Forget(int32_t roleId, int32_t skinId) {
     m_lastRoleId = roleId;
     m_lastSkinId = skinId;
     if (modelRotationNode) modelRotationNode->SetAngles(glm::vec3(0));
     m_lastAngles = glm::vec3(0);
     if (m_model) m_model->Destroy();
     m_model = nullptr;
+    return ++m_request;
 }
 
 engine::ComponentTask<int32_t> DragModelControl::UpdateModel(int32_t roleId, int32_t skinId, bool isShow,
                                                              bool useDelay) {
     if (roleId != m_lastRoleId || skinId != m_lastSkinId) {
-        Forget(roleId, skinId);
+        const int request = Forget(roleId, skinId);
         Object* made = skinId != 0 ? SkinAssetConfig::Instance().GetSkinModel(skinId, modelContent.Get())
                                    : co_await AvatarAssetConfig::GetDisplayModel(roleId, modelContent.Get());
-        if (roleId != m_lastRoleId || skinId != m_lastSkinId) { // another one was asked for meanwhile
+        if (request != m_request) { // another one was asked for meanwhile
             if (made) made->Destroy();
             co_return 0;
         }
@@ -81,9 +83,9 @@ engine::ComponentTask<int32_t> DragModelControl::UpdateSpecialModel(ModelAsset a
     constexpr int32_t Any = 99999;
     const int32_t roleId = engine::Random::Range(0, Any), skinId = engine::Random::Range(0, Any);
     if (roleId == m_lastRoleId && skinId == m_lastSkinId) co_return 0;
-    Forget(roleId, skinId);
+    const int request = Forget(roleId, skinId);
     Object* made = co_await BattleAssetConfig::GetModelAsync(assetRef, modelContent.Get(), false);
-    if (roleId != m_lastRoleId || skinId != m_lastSkinId) {
+    if (request != m_request) {
         if (made) made->Destroy();
         co_return 0;
     }
@@ -110,7 +112,7 @@ engine::ComponentTask<int32_t> DragModelControl::ShowModel(bool isShow, bool isH
     if (isHero) PlayerShow::Change(*m_model, isShow);
     const auto* lock = animator->Owner().Get<ModelShowTime>();
     const float locked = !isShow ? 0 : lock ? lock->animatorTime : engine::Time::Delta() * float(seconds);
-    m_canDragTick = TimeUtils::NowLongTimeStamp() + int64_t(locked * 1000);
+    m_canDragTick = TimeUtils::PassedTime() + int64_t(locked * 1000);
     TriggerModelEffect(isShow);
     co_return seconds;
 }
@@ -147,7 +149,7 @@ engine::ComponentTask<> DragModelControl::TriggerModelEffect(bool isShow) {
 // --- The finger
 
 void DragModelControl::OnPointerDown(engine::Pointer& pointer) {
-    if (!isCanDrag || TimeUtils::NowLongTimeStamp() < m_canDragTick) return;
+    if (!isCanDrag || TimeUtils::PassedTime() < m_canDragTick) return;
     m_downPos = m_lastV2 = pointer.In(Owner());
     isDown = true;
     m_dis = 0;

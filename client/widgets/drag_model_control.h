@@ -52,18 +52,19 @@ class DragModelControl : public engine::Component, public engine::Pressable, pub
     void OnPointerUp(engine::Pointer& pointer) override;
 
   private:
-    void Forget(int32_t roleId, int32_t skinId);
+    int Forget(int32_t roleId, int32_t skinId); // the number of the request for the next model
     engine::Animator* FindAnimator() const;
     engine::ComponentTask<int32_t> ShowModel(bool isShow, bool isHero, bool useDelay);
 
     float m_radius = 0;
     bool m_isShow = false;
-    int64_t m_canDragTick = 0; // Unix ms
+    int64_t m_canDragTick = 0; // as PassedTime
     glm::vec2 m_downPos{0}, m_lastV2{0};
     float m_currTime = 0, m_dis = 0;
     glm::vec3 m_lastAngles{0};
     engine::Ref<engine::Object> m_model;
     int32_t m_lastRoleId = -1, m_lastSkinId = -1;
+    int m_request = 0;
 };
 
 } // namespace client

@@ -218,6 +218,16 @@ TEST_F(ValuesTest, AHeroShowsHimselfBeforeHeCanBeTurned) {
     turn.Destroy();
 }
 
+TEST_F(ValuesTest, OnlyTheHeroAskedForLastStandsThere) {
+    auto& control = *Add(R"({"Rect": ["Center", 0, 0, 400, 400], "DragModelControl": {}})").Get<DragModelControl>();
+    Object& content = engine::NewObject("Content");
+    control.SetRotationNode(&content, &content);
+    for (int hero : {1003, 1004, 1003}) control.UpdateModel(hero, 0, false, false); // before the first one is read
+    Wait(0.4f);
+    EXPECT_EQ(content.Children().size(), 1);
+    content.Destroy();
+}
+
 // --- What flies
 
 TEST_F(ValuesTest, RewardsTellEachArrivalAndWhoIsLast) {
