@@ -1,11 +1,14 @@
 #include "client/effects/hit_effect.h"
 
+#include <array>
+
 #include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
 #include "client/effects/particle_controller.h"
 #include "client/effects/preload_controller.h"
 #include "client/tables/prop_asset_config.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/maths.h"
@@ -34,7 +37,7 @@ static const ModelAsset& AssetOf(int32_t bulletId, bool isHit) {
 }
 
 BulletPool* HitEffect::GetEffectPool(int32_t bulletId, bool isHit) {
-    static std::map<int32_t, std::unique_ptr<BulletPool>> pools[2];
+    static auto& pools = common::PerGame<std::array<std::map<int32_t, std::unique_ptr<BulletPool>>, 2>>();
     if (const auto found = pools[isHit].find(bulletId); found != pools[isHit].end()) return found->second.get();
     if (!AssetOf(bulletId, isHit).IsSet()) return nullptr;
     std::unique_ptr<BulletPool>& pool = pools[isHit][bulletId];
@@ -48,7 +51,7 @@ BulletPool* HitEffect::GetEffectPool(int32_t bulletId, bool isHit) {
 }
 
 Task<const Object*> HitEffect::GetEffectPrefabAsync(int32_t bulletId, bool isHit) {
-    static std::map<int32_t, AssetHandle> prefabs[2];
+    static auto& prefabs = common::PerGame<std::array<std::map<int32_t, AssetHandle>, 2>>();
     AssetHandle& stored = prefabs[isHit][bulletId];
     if (!stored.IsValid()) stored = StartLoad<Object>(AssetOf(bulletId, isHit).Path);
     const AssetHandle prefab = stored;
