@@ -333,6 +333,26 @@ std::string TextOf(const JsonValue& json) {
     return text;
 }
 
+NumberList::NumberList(const JsonValue& json) {
+    if (!json.IsText()) {
+        Add(json.AsList());
+        return;
+    }
+    try {
+        m_read = JsonDocument::Parse("[" + std::string(json.Text()) + "]", "");
+        Add(m_read->Root());
+    } catch (const DataError&) {
+        json.Fail("numbers are wanted, with commas between them");
+    }
+}
+void NumberList::Add(const JsonValue& list) {
+    for (const JsonValue& item : list)
+        if (item.IsList())
+            Add(item);
+        else
+            item.AsDouble(), Items.push_back(&item);
+}
+
 const JsonValue* JsonValue::Find(std::string_view name) const {
     if (m_kind != Kind::Object) return nullptr;
     for (const JsonValue& item : *this)

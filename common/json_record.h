@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "common/enum_names.h"
-#include "common/json.h"
+#include "common/json_content.h"
 #include "common/record.h"
 
 // Records as JSON messages, by their RECORD line:
@@ -119,6 +119,9 @@ void ReadJson(const JsonValue& in, T& value) {
         ForEachField(value, [&](std::string_view name, auto& field) {
             if (const JsonValue* member = FindIgnoringCase(in, JsonNameOf<T>(name))) ReadJson(*member, field);
         });
+    } else if constexpr (std::is_arithmetic_v<typename T::value_type>) {
+        value.clear();
+        for (const JsonValue* number : NumberList(in).Items) ReadJson(*number, value.emplace_back());
     } else {
         value.clear();
         for (const JsonValue& item : in.AsList()) ReadJson(item, value.emplace_back());

@@ -236,8 +236,7 @@ bool CameraFollow::CheckInSelfScoutRange(sim::Frame& frame, EntityHandle entity)
     if (Sight::AutoScout()) return true;
     const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(s_entity);
     const auto* avatar = frame.TryGet<sim::Avatar>(s_entity);
-    if (!data || !own || !avatar || data->InvisibleType == InvisibleType::Absolutely || data->IsDisguise) return false;
-    if (data->InBlindSpot && !data->ViewBlockBeFound) return false;
+    if (!data || !own || !avatar || data->IsHidden() || data->IsDisguise) return false;
     const FixedNum distance = Distance(own->Point.XZ(), data->Point.XZ());
     return data->InScoutRange ? distance < avatar->SeparationDistance || !data->CanBeingScout
                               : distance < avatar->ScoutDistance && data->CanBeingScout;

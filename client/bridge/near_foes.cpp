@@ -29,10 +29,6 @@ using sim::CombatState, sim::NpcState, sim::SquadUtils::AreAllies;
 
 namespace {
 
-bool IsHidden(const RoomData& data) {
-    return data.InvisibleType == InvisibleType::Absolutely || (data.InBlindSpot && !data.ViewBlockBeFound);
-}
-
 bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
     const auto* obstacle = frame.TryGet<sim::Obstacle>(npc);
     if (obstacle && CameraFollow::IsFlag(obstacle->Val, false)) return false;
@@ -136,7 +132,7 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
         const bool isGhost = data->State == CombatState::Ghost;
         if (isGhost && !onlyGhosts) continue;
         if (!isGhost) onlyGhosts = false;
-        if (!data->InCamera || IsHidden(*data)) continue;
+        if (!data->InCamera || data->IsHidden()) continue;
         const glm::vec2 point = ToScene(data->Point.XZ());
         const float off = box.OffLine(point);
         if (off < 0 || (off > box.Best && !(choseGhost && !isGhost))) continue;

@@ -130,8 +130,7 @@ RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
 
 bool RoomData::IsSeen() const {
     const bool isFooled = IsDisguise && State != CombatState::Ghost && !CameraFollow::IsFlag(Flag, false);
-    return InCamera && InvisibleType != client::InvisibleType::Absolutely && !(InBlindSpot && !ViewBlockBeFound) &&
-           !isFooled;
+    return InCamera && !IsHidden() && !isFooled;
 }
 
 void RoomData::UpdatePlayerData() {

@@ -56,7 +56,9 @@ struct RoomData {
     bool ViewBlockBeFound = false; // too close for the blind spot to help
     bool IsDisguise = false;
     std::string PersonalizeModelName;
-    int Index = 0;       // within the squad
+    int Index = 0;                                                        // within the squad
+    bool IsInTheDark() const { return InBlindSpot && !ViewBlockBeFound; } // where the followed player can't see
+    bool IsHidden() const { return IsInTheDark() || InvisibleType == client::InvisibleType::Absolutely; }
     bool IsSeen() const; // by the player, on the screen and as who he is
 
     // Null: no player's character.

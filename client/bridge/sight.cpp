@@ -26,8 +26,7 @@ void Sight::SetAutoScout(bool isOn) { s_autoScout = isOn; }
 bool Sight::CheckInScoutRange(sim::Frame& frame, EntityHandle entity, const Entities& teams) {
     if (s_autoScout) return true;
     const RoomData* data = RoomData::GetData(entity);
-    if (!data || data->InvisibleType == InvisibleType::Absolutely || data->IsDisguise) return false;
-    if (data->InBlindSpot && !data->ViewBlockBeFound) return false;
+    if (!data || data->IsHidden() || data->IsDisguise) return false;
     for (EntityHandle member : teams) {
         const RoomData* own = RoomData::GetData(member);
         const auto* avatar = frame.TryGet<sim::Avatar>(member);
@@ -113,9 +112,8 @@ struct Visibility {
 
     // Lit every second time as long as it lasts: the display's sign keeps its own pace.
     void HearShots(RoomData& data) {
-        const bool isSeen = data.InCamera || data.InvisibleType == InvisibleType::Absolutely ||
-                            (data.InBlindSpot && !data.ViewBlockBeFound);
-        data.InShotRange = !data.InShotRange && !isSeen && Distance(Main.Point.XZ(), data.Point.XZ()) <= ShotRange;
+        data.InShotRange = !data.InShotRange && !data.InCamera && !data.IsHidden() &&
+                           Distance(Main.Point.XZ(), data.Point.XZ()) <= ShotRange;
     }
 
     void ScoutAlone(RoomData& data) {

@@ -105,7 +105,7 @@ void EffectController::CheckStealth() {
     const EntityHandle own = m_entityView->EntityHandle;
     InvisibleType seen = InvisibleType::None;
     if (const RoomData* data = RoomData::GetData(own)) {
-        if (data->InBlindSpot && !data->ViewBlockBeFound) return SetStealthAlpha(0, false);
+        if (data->IsInTheDark()) return SetStealthAlpha(0, false);
         seen = data->InvisibleType;
     } else {
         sim::Frame* frame = VorlanTools::GetFrame();

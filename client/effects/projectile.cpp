@@ -44,31 +44,12 @@ static const bool IsPreloaded = [] {
 
 // --- The pools
 
-static int32_t ReadNumber(std::string_view text) {
-    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
-    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-    int32_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size())
-        throw common::FormatError("\"" + std::string(text) + "\" in a bullet's aimInfo isn't a number.");
-    return value;
-}
-
-// "10,2001,20,2002": from an aim time of 10 on it is 2001, from 20 on 2002.
 int32_t Projectile::GetBulletId(const sim::Bullet& bullet) {
     int32_t id = bullet.BulletId;
     if (!bullet.IsNodeCreate) id = PropSkinAssetConfig::GetPropSkinAssetData(id).bulletId;
-    const std::string& info = PropAssetConfig::Instance().GetAssetBulletData(id).aimInfo;
-    if (info.find_first_not_of(' ') == std::string::npos) return id;
-    std::vector<std::string_view> parts;
-    for (size_t from = 0; from <= info.size();) {
-        const size_t to = std::min(info.find(',', from), info.size());
-        parts.push_back(std::string_view(info).substr(from, to - from));
-        from = to + 1;
-    }
-    if (parts.size() % 2) return id;
-    for (size_t i = 0; i < parts.size() && bullet.AimTime >= ReadNumber(parts[i]); i += 2)
-        id = ReadNumber(parts[i + 1]);
+    const std::vector<int32_t>& looks = PropAssetConfig::Instance().GetAssetBulletData(id).aimInfo;
+    for (size_t i = 0; looks.size() % 2 == 0 && i < looks.size() && bullet.AimTime >= looks[i]; i += 2)
+        id = looks[i + 1];
     return id;
 }
 

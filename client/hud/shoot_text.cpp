@@ -142,9 +142,8 @@ void ShootTextController::OnDisable() {
 // Nothing may tell where somebody hides.
 static bool IsUnseen(lockstep::EntityHandle entity) {
     const RoomData* data = RoomData::GetData(entity);
-    return data &&
-           ((data->IsDisguise && CameraFollow::IsFollow(entity)) || data->InvisibleType == InvisibleType::Absolutely ||
-            data->State == sim::CombatState::Death || (data->InBlindSpot && !data->ViewBlockBeFound));
+    return data && ((data->IsDisguise && CameraFollow::IsFollow(entity)) || data->State == sim::CombatState::Death ||
+                    data->IsHidden());
 }
 
 void ShootTextController::OnAvatarPropertyChange(const sim::EventAvatarPropertyChange& e) {

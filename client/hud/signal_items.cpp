@@ -107,8 +107,7 @@ void UIGunSoundItem::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     lockstep::FixedVector3 sound;
-    const bool isHidden = data && (!data->InCamera2 || data->InvisibleType == InvisibleType::Absolutely ||
-                                   (data->InBlindSpot && !data->ViewBlockBeFound));
+    const bool isHidden = data && (!data->InCamera2 || data->IsHidden());
     if (!isHidden || !sim::WeaponUtils::GetGunSoundPoint(*frame, Entity, sound)) End();
 }
 

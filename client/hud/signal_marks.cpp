@@ -55,7 +55,7 @@ void UISignalControl::UpdateFoot(sim::Frame& frame, const PlayerPointData& playe
     if (isTeam) {
         if (data->InCamera || CameraFollow::IsSelf(entity)) return RemoveFoot(entity);
     } else {
-        if (player.InCamera && (!data->InBlindSpot || data->ViewBlockBeFound)) {
+        if (player.InCamera && !data->IsInTheDark()) {
             m_isEnemyInView = true;
             return RemoveFoot(entity);
         }

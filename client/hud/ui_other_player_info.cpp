@@ -170,9 +170,7 @@ void UIOtherPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fs
 
 void UIOtherPlayerInfo::UpdateInvisible(const RoomData& data) {
     if (!m_group) m_group = Owner().Get<engine::Group>();
-    const bool isUnseen =
-        (data.InBlindSpot && !data.ViewBlockBeFound) || data.InvisibleType == InvisibleType::Absolutely;
-    m_group->alpha = isUnseen ? 0 : 1;
+    m_group->alpha = data.IsHidden() ? 0 : 1;
 }
 
 // --- In each frame

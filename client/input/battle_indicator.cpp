@@ -25,14 +25,11 @@
 #include "engine/scene/scene.h"
 #include "lockstep/math/conversions.h"
 #include "sim/combat/weapon_utils.h"
-#include "sim/graphs/param_utils.h"
 #include "sim/match/ability_ex.h"
 #include "sim/match/frame_extensions.h"
-#include "sim/match/squad_ex.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/ability_config.h"
-#include "sim/tables/birth_config.h"
 #include "sim/tables/tactical_prop_config.h"
 #include "sim/tables/weapon_config.h"
 
@@ -122,8 +119,7 @@ void BattleIndicator::OnLateFrame() {
         ShowSpread(*frame);
         Tint();
         // Each line is cast once, here, when everything stands.
-        for (IIndicator* shape : {static_cast<IIndicator*>(range.Get()), m_Effect.Get(),
-                                  static_cast<IIndicator*>(locus.Get()), static_cast<IIndicator*>(anchor.Get())})
+        for (IIndicator* shape : Shapes())
             if (Shows(shape)) shape->Cast(*frame);
         if (Shows(angle.Get())) {
             if (m_Effect == rect.Get()) angle->Distance = std::min(angle->Distance, rect->Length); // walls stop shots
@@ -187,10 +183,14 @@ void BattleIndicator::Aim(int id, bool isDirectional, vec2 axis, vec2 facing, fl
 
 // --- What is shown of it
 
+std::array<IIndicator*, 4> BattleIndicator::Shapes() const {
+    return {range.Get(), m_Effect.Get(), locus.Get(), anchor.Get()};
+}
+
 void BattleIndicator::HideAim() {
-    SetShown(range, false), SetShown(circle, false), SetShown(rect, false), SetShown(locus, false),
-        SetShown(anchor, false);
-    SetShown(angle, false);
+    for (engine::Component* part : std::initializer_list<engine::Component*>{range.Get(), circle.Get(), rect.Get(),
+                                                                             locus.Get(), anchor.Get(), angle.Get()})
+        if (part) part->Owner().SetActive(false);
     SetShown(m_CurRenderModel, false);
     m_CurRenderModel = nullptr;
     m_Effect = nullptr;
@@ -293,10 +293,9 @@ void BattleIndicator::RefreshModel() {
 
 void BattleIndicator::Tint() {
     const engine::Color color = Valid ? IIndicator::White : IIndicator::Red;
-    for (IIndicator* shape :
-         {static_cast<IIndicator*>(range.Get()), m_Effect.Get(), static_cast<IIndicator*>(locus.Get()),
-          static_cast<IIndicator*>(anchor.Get()), static_cast<IIndicator*>(angle.Get())})
+    for (IIndicator* shape : Shapes())
         if (shape) shape->Tint = color;
+    if (angle) angle->Tint = color;
     if (auto* model = m_CurRenderModel ? m_CurRenderModel->Get<engine::ModelRenderer>() : nullptr)
         model->color = color.Faded(0.5f);
     if (anchor) anchor->BaseMap = Valid ? m_CurIndicatorData.AnchorEnable : m_CurIndicatorData.AnchorDisable;
@@ -313,51 +312,6 @@ void BattleIndicator::ShowSpread(sim::Frame& frame) {
     angle->Offset = m_Effect->Offset + m_Effect->Display;
     angle->Distance = m_CurIndicatorData.RenderType == RenderType::Sector ? m_Effect->Scale.y / 2 : m_Effect->Scale.y;
     angle->SetPos(universal->WorldPosition());
-}
-
-// --- Signs around the own hero
-
-void BattleIndicator::ShowEnemy(sim::Frame& frame) {
-    // That of somebody else is shown around him.
-    const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);
-    SetShown(enemy, glm::length(way) > 0);
-    if (!enemy || !enemy->IsActive()) return;
-    enemy->SetWorldPosition(EntityView()->Owner().WorldPosition());
-    enemy->SetForward(Flat(way));
-}
-
-void BattleIndicator::ShowSelf(sim::Frame& frame) {
-    const auto* pose = frame.TryGet<lockstep::Pose3D>(EntityView()->EntityHandle);
-    const int slot = CameraFollow::GetEntityInput(true);
-    if (!self || !pose || slot < 0) return;
-    const bool isEarly = sim::FrameExtensions::InBanInteracting(frame) &&
-                         frame.Number() - frame.Global()->GameBanInteractTick < sim::BirthConfig::BanWaitTime1;
-    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity());
-    const bool isShown = !isEarly && !(fsm && fsm->State == sim::CombatState::Death) && CameraFollow::IsFollowSelf() &&
-                         sim::ParamUtils::GetIsModelShow(frame, Entity());
-    SetShown(self, isShown);
-    if (!isShown) return;
-    self->SetWorldPosition(EntityView()->Owner().WorldPosition());
-    vec2 way = LocalInput::GetMoveAxis(slot);
-    if (glm::dot(way, way) < 1e-10f) way = ToScene(pose->Forward().XZ());
-    SetShown(selfArrow, glm::length(way) > 0);
-    if (glm::length(way) > 0) self->SetForward(Flat(way));
-}
-
-void BattleIndicator::ShowTeammate(sim::Frame& frame) {
-    const auto* fsm = frame.Exists(Entity()) ? frame.TryGet<sim::CombatFsm>(Entity()) : nullptr;
-    if (!teammate || !fsm) return;
-    const EntityHandle mate =
-        fsm->State == sim::CombatState::Fall
-            ? sim::SquadEx::GetNearestTeammate(frame, Entity(), 100, sim::TeammateSearchType::Nearest, false)
-            : EntityHandle();
-    SetShown(teammate, bool(mate));
-    if (!mate) return;
-    engine::Object& own = EntityView()->Owner();
-    teammate->SetWorldPosition(own.WorldPosition());
-    if (!teammateArrow) return;
-    teammateArrow->Source = &own;
-    if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(mate)) teammateArrow->Target = &view->Owner();
 }
 
 } // namespace client

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "client/input/indicator_shapes.h"
 #include "sim/tables/indicator_config.h"
 
@@ -54,10 +56,12 @@ class BattleIndicator : public engine::Component {
     void RefreshRange(sim::Frame& frame);
     void RefreshEffect(sim::Frame& frame);
     void RefreshModel();
+    std::array<IIndicator*, 4> Shapes() const; // on the ground; null: that one isn't needed
     void HideAim();
     void Place(sim::Frame& frame);
     void Tint();
     void ShowSpread(sim::Frame& frame);
+    // own_signs.cpp
     void ShowEnemy(sim::Frame& frame);
     void ShowSelf(sim::Frame& frame);
     void ShowTeammate(sim::Frame& frame);

@@ -66,8 +66,7 @@ bool MayBeTold(sim::Frame& frame, EntityHandle entity) {
     const auto* obstacle = frame.Exists(entity) ? frame.TryGet<sim::Obstacle>(entity) : nullptr;
     if (!obstacle || (obstacle->type != ObstacleType::Role && obstacle->type != ObstacleType::Npc)) return false;
     const RoomData* data = RoomData::GetData(entity); // a ring under somebody hidden would give him away
-    return !data ||
-           (data->InvisibleType != InvisibleType::Absolutely && (!data->InBlindSpot || data->ViewBlockBeFound));
+    return !data || !data->IsHidden();
 }
 
 // Nothing happens to friends in the circle, so no sign says so.

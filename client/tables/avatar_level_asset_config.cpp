@@ -40,19 +40,13 @@ struct BattleLevels {
 struct Skills {
     RowIndex<int32_t, AvatarLevelSkillAssetData> ById;
     void Build(AvatarLevelAssetConfig& table) {
-        for (AvatarLevelSkillAssetData& skill : table.skillList) {
-            skill.AppendixIds = sim::CombatUtils::ParseIntArguments(skill.appendixIds);
-            ById.Add(skill.id, skill, "AvatarLevelAssetConfig.skillList.id");
-        }
+        ById.Fill(table.skillList, &AvatarLevelSkillAssetData::id, "AvatarLevelAssetConfig.skillList.id");
     }
 };
 struct Appendices {
     RowIndex<int32_t, AvatarLevelAppendixAssetData> ById;
     void Build(AvatarLevelAssetConfig& table) {
-        for (AvatarLevelAppendixAssetData& each : table.appendixList) {
-            each.Parse(each.numDesc);
-            ById.Add(each.id, each, "AvatarLevelAssetConfig.appendixList.id");
-        }
+        ById.Fill(table.appendixList, &AvatarLevelAppendixAssetData::id, "AvatarLevelAssetConfig.appendixList.id");
     }
 };
 
@@ -122,7 +116,7 @@ std::vector<int32_t> AvatarLevelAssetConfig::GetNextLevelChangeSkillIds(int32_t 
         if (row->level > level) continue;
         for (int32_t skill : {row->skillId, row->otherSkillId}) {
             if (skill <= 0) continue;
-            for (int32_t appendix : GetSkillData(skill).AppendixIds)
+            for (int32_t appendix : GetSkillData(skill).appendixIds)
                 if (GetAppendixData(appendix).ChangeValue(level, level + 1) >= 1) changed.push_back(skill);
         }
     }

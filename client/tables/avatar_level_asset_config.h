@@ -21,14 +21,13 @@ struct AvatarLevelSkillAssetData {
     int32_t id = 0;
     std::string name, typeName, desc;
     SpriteAsset sprite;
-    std::string appendixIds; // "1,2"
-    std::vector<int32_t> AppendixIds;
+    std::vector<int32_t> appendixIds;
     RECORD(AvatarLevelSkillAssetData, 0, notes, id, name, typeName, desc, sprite, appendixIds)
 };
 struct AvatarLevelAppendixAssetData : LevelSteps {
     std::string notes;
     int32_t id = 0;
-    std::string name, numKey, numDesc;
+    std::string name, numKey;
     RECORD(AvatarLevelAppendixAssetData, 0, notes, id, name, numKey, numDesc)
 };
 

@@ -3,12 +3,11 @@
 
 namespace client {
 
-// What something gains with its level: "1,0.5,3,0.25" is a half from level 1 on and a quarter more from level 3 on.
+// What something gains with its level: [[1, 0.5], [3, 0.25]] is a half from level 1 on and a quarter more from level 3.
 struct LevelSteps {
-    std::vector<int32_t> NumList; // level, thousandths, level, thousandths, …
+    std::vector<float> numDesc;
     int32_t Value(int32_t level) const;
     int32_t ChangeValue(int32_t level, int32_t nextLevel) const { return Value(nextLevel) - Value(level); }
-    void Parse(std::string_view numDesc);
 };
 
 struct EquipmentAssetData {
@@ -16,20 +15,18 @@ struct EquipmentAssetData {
     int32_t id = 0;
     std::string nameKey, descKey;
     int32_t qualityLevel = 0;
-    std::string appendixIds; // "1,2"
-    std::vector<int32_t> AppendixIds;
-    std::string topValue; // by level
-    std::vector<int32_t> TopValues;
+    std::vector<int32_t> appendixIds;
+    std::vector<int32_t> topValue; // by level
     int32_t costItemId = 0;
     RECORD(EquipmentAssetData, 0, notes, id, nameKey, descKey, qualityLevel, appendixIds, topValue, costItemId)
     bool IsNull() const { return id == 0; }
-    int32_t MaxLevel() const { return int32_t(TopValues.size()); }
+    int32_t MaxLevel() const { return int32_t(topValue.size()); }
     int32_t TopValue(int32_t level) const; // 1000 beyond the levels
 };
 struct EquipmentAppendixAssetData : LevelSteps {
     std::string notes;
     int32_t id = 0;
-    std::string name, numKey, num2Key, numDesc;
+    std::string name, numKey, num2Key;
     RECORD(EquipmentAppendixAssetData, 0, notes, id, name, numKey, num2Key, numDesc)
 };
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/tables/table_load.h"
-#include "sim/tables/arguments.h"
 
 namespace client {
 CLIENT_TABLE(GameModeAssetConfig)
@@ -14,8 +13,7 @@ struct Modes {
     RowIndex<int32_t, GameModeData> ById;
     std::vector<GameModeData> Offered, Recruit;
     void Build(GameModeAssetConfig& table) {
-        for (GameModeData& mode : table.modes) {
-            mode.MasteryConfigList = sim::CombatUtils::ParseIntArguments(mode.masteryConfigs);
+        for (const GameModeData& mode : table.modes) {
             ById.Add(mode.id, mode, "GameModeAssetConfig.modes.id");
             if (mode.isLock) continue;
             Offered.push_back(mode);
@@ -32,10 +30,7 @@ struct Rules {
 struct Scores {
     RowIndex<int32_t, ModelBattleData> ById;
     void Build(GameModeAssetConfig& table) {
-        for (ModelBattleData& score : table.scoreList) {
-            score.RankScores = sim::CombatUtils::ParseIntArguments(score.rankScore);
-            ById.Add(score.id, score, "GameModeAssetConfig.scoreList.id");
-        }
+        ById.Fill(table.scoreList, &ModelBattleData::id, "GameModeAssetConfig.scoreList.id");
     }
 };
 Modes& AllModes() { return IndexOf<Modes, GameModeAssetConfig>(); }
@@ -55,8 +50,8 @@ const ModeRuleAssetData& GameModeAssetConfig::GetRuleData(int32_t id) {
 std::pair<int32_t, int32_t> GameModeAssetConfig::GetScore(int32_t id, int32_t mScore, int32_t kill, int32_t time,
                                                           int32_t rank) {
     const ModelBattleData& table = IndexOf<Scores, GameModeAssetConfig>().ById.GetOrEmpty(id);
-    if (table.IsNull() || table.RankScores.empty()) return {0, 0};
-    int32_t score = rank >= 1 && rank <= int32_t(table.RankScores.size()) ? table.RankScores[size_t(rank - 1)] : 0;
+    if (table.IsNull() || table.rankScore.empty()) return {0, 0};
+    int32_t score = rank >= 1 && rank <= int32_t(table.rankScore.size()) ? table.rankScore[size_t(rank - 1)] : 0;
     score += int32_t(table.killFactor * float(kill));
     score += int32_t(table.timeFactor * float(time) / 30);
     auto band = std::ranges::find_if(table.masteryList, [score](const auto& each) { return each.maxScore >= score; });

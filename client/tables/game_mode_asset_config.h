@@ -22,8 +22,7 @@ struct GameModeData {
     int32_t minRoomSize = 0;
     std::string mapName; // of the battle's scene
     int32_t ruleId = 0;
-    std::string masteryConfigs; // "1,2"
-    std::vector<int32_t> MasteryConfigList;
+    std::vector<int32_t> masteryConfigs;
     std::string logKey;
     ModuleType moduleType{};
     int32_t victoryRank = 0;
@@ -52,9 +51,8 @@ struct ModelBattleData { // what a battle is worth
     std::string notes;
     int32_t id = 0; // of the mode
     float killFactor = 0;
-    float timeFactor = 0;  // per second
-    std::string rankScore; // "100,60", from rank 1 on
-    std::vector<int32_t> RankScores;
+    float timeFactor = 0;                            // per second
+    std::vector<int32_t> rankScore;                  // from rank 1 on
     int32_t minMasteryValue = 0;                     // at or below it nobody loses mastery
     std::vector<ModelBattleMasteryData> masteryList; // bands, the lowest first
     RECORD(ModelBattleData, 0, notes, id, killFactor, timeFactor, rankScore, minMasteryValue, masteryList)

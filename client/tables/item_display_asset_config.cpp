@@ -4,7 +4,6 @@
 
 #include "client/tables/table_load.h"
 #include "common/text.h"
-#include "sim/tables/arguments.h"
 
 namespace client {
 CLIENT_TABLE(ItemDisplayAssetConfig)
@@ -19,7 +18,7 @@ struct Displays {
     RowIndex<int32_t, ItemDisplayData> ById;
     void Build(ItemDisplayAssetConfig& table) {
         for (ItemDisplayData& each : table.itemDisplayList) {
-            std::vector<int32_t> numbers = sim::CombatUtils::ParseIntArguments(each.attachments);
+            const std::vector<int32_t>& numbers = each.attachments;
             CheckPairs(numbers.size());
             each.attachmentList.clear();
             for (size_t i = 0; i < numbers.size(); i += 2) each.attachmentList.emplace_back(numbers[i], numbers[i + 1]);

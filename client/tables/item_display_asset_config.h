@@ -24,7 +24,7 @@ struct ItemDisplayData {
     glm::vec2 modelPoint{0};
     std::string skinNameKey;
     int32_t skinNameLevel = 0;
-    std::string attachments; // "101,2": item and count
+    std::vector<int32_t> attachments; // an item and how many, …
     std::vector<ItemDisplayItemData> attachmentList;
     std::string prizes; // "301,10%": item and chance
     std::vector<ItemDisplayItemData> prizeList;

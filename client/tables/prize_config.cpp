@@ -1,7 +1,6 @@
 #include "client/tables/prize_config.h"
 
 #include "client/tables/table_load.h"
-#include "sim/tables/arguments.h"
 
 namespace client {
 CLIENT_TABLE(PrizeConfig)
@@ -16,12 +15,7 @@ struct Money {
 };
 struct Prizes {
     RowIndex<int32_t, PrizeData> ById;
-    void Build(PrizeConfig& table) {
-        for (PrizeData& prize : table.prizeList) {
-            prize.testPrizeList = sim::CombatUtils::ParseIntArguments(prize.testPrizeListStr);
-            ById.Add(prize.id, prize, "PrizeConfig.prizeList.id");
-        }
-    }
+    void Build(PrizeConfig& table) { ById.Fill(table.prizeList, &PrizeData::id, "PrizeConfig.prizeList.id"); }
 };
 } // namespace
 

@@ -9,9 +9,8 @@ struct PrizeData {
     int32_t type = 0; // 0 gold, 1 diamonds, 2 energy, 3 master coins, 4 core, 5 chest, 6 hero, 7 skin
     SpriteAsset sprite;
     int32_t chestId = 0, itemId = 0;
-    std::string testPrizeListStr; // "1,2"
     std::vector<int32_t> testPrizeList;
-    RECORD(PrizeData, 0, id, num, type, sprite, chestId, itemId, testPrizeListStr)
+    RECORD(PrizeData, 0, id, num, type, sprite, chestId, itemId, testPrizeList)
     bool IsNull() const { return id == 0; }
 };
 

@@ -38,8 +38,8 @@ struct AssetBulletData {
     int32_t id = 0;
     std::string name;
     ModelAsset bulletEffect, hitEffect;
-    ModelAsset outEffect; // where it ends without a hit
-    std::string aimInfo;  // "10,3,20,4": from that aim time on it looks like that bullet
+    ModelAsset outEffect;         // where it ends without a hit
+    std::vector<int32_t> aimInfo; // an aim time, and as which bullet it looks from then on, …
     RECORD(AssetBulletData, 0, desc, id, name, bulletEffect, hitEffect, outEffect, aimInfo)
 };
 struct AssetGuiseData { // what a player can look like

@@ -40,14 +40,13 @@ struct Catalogue {
     void Build(PropSkinAssetConfig& table) {
         Types = {table.skinAllKey};
         OfType[table.skinAllKey];
-        for (PropSkinData& prop : table.skins) {
-            prop.tempSkinIds = sim::CombatUtils::ParseIntArguments(prop.skinIds);
+        for (const PropSkinData& prop : table.skins) {
             ByProp.Add(prop.id, prop, "PropSkinAssetConfig.skins.id");
             List.push_back(&prop);
             if (std::ranges::count(Types, prop.typeKey) == 0) Types.push_back(prop.typeKey);
             OfType[prop.typeKey].push_back(&prop);
             if (prop.typeKey != table.skinAllKey) OfType[table.skinAllKey].push_back(&prop);
-            for (int32_t skin : prop.tempSkinIds) PropOfSkin.emplace(skin, prop.id);
+            for (int32_t skin : prop.skinIds) PropOfSkin.emplace(skin, prop.id);
         }
     }
 };

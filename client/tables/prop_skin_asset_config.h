@@ -34,8 +34,7 @@ struct PropSkinData { // a prop with its skins
     std::string nameKey;
     SpriteAsset sprite;
     std::string typeKey;
-    std::string skinIds; // "1,2"
-    std::vector<int32_t> tempSkinIds;
+    std::vector<int32_t> skinIds;
     RECORD(PropSkinData, 0, name, id, nameKey, sprite, typeKey, skinIds)
     bool IsNull() const { return id == 0; }
 };

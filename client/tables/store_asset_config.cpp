@@ -62,22 +62,11 @@ int32_t GroupOf(const AssetStoreBaseData&) { return -1; }
 
 void Prepare(AssetStoreBaseData&) {}
 void Prepare(AssetStorePackTabData& pack) {
+    const std::vector<float>& numbers = pack.attachments;
+    if (numbers.size() % 3 != 0) throw common::ArgumentOutOfRangeError("index");
     pack.attachmentList.clear();
-    if (pack.attachments.empty()) return;
-    std::vector<std::string> items = common::Split(pack.attachments, ',');
-    if (items.size() % 3 != 0) throw common::ArgumentOutOfRangeError("index");
-    auto number = [](const std::string& text) {
-        size_t end = 0;
-        float value = 0;
-        try {
-            value = std::stof(text, &end);
-        } catch (const std::exception&) {
-        }
-        if (end == 0 || end != text.size()) throw common::FormatError("\"" + text + "\" is no number");
-        return value;
-    };
-    for (size_t i = 0; i < items.size(); i += 3)
-        pack.attachmentList.push_back({int32_t(number(items[i])), int32_t(number(items[i + 1])), number(items[i + 2])});
+    for (size_t i = 0; i < numbers.size(); i += 3)
+        pack.attachmentList.push_back({int32_t(numbers[i]), int32_t(numbers[i + 1]), numbers[i + 2]});
 }
 
 template <class Row, std::vector<Row> StoreAssetConfig::*List>

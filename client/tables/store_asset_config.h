@@ -81,7 +81,7 @@ struct AssetStorePackTabData : AssetStoreBaseData {
     int64_t startTime = 0, endTime = 0;
     int32_t topNum = 0;
     std::string ratioKey, nameKey;
-    std::string attachments; // "101,2,1.5": item, count, scale
+    std::vector<float> attachments; // an item, how many, the size of its picture, …
     std::vector<AssetStorePackAttachmentData> attachmentList;
     RECORD_OF(AssetStoreBaseData, AssetStorePackTabData, 0, startTime, endTime, topNum, ratioKey, nameKey, attachments)
 };

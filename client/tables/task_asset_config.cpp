@@ -4,7 +4,6 @@
 
 #include "client/framework/time_utils.h"
 #include "client/tables/table_load.h"
-#include "sim/tables/arguments.h"
 
 namespace client {
 CLIENT_TABLE(TaskAssetConfig)
@@ -18,10 +17,7 @@ struct Tasks {
         StaminaTopValue = table.staminaTopValue;
         StaminaRecoverValue = table.staminaRecoverValue;
         TaskAssetConfig::DailyCanRefresh = table.dailyCanRefresh;
-        for (AssetTaskData& task : table.tasks) {
-            task.RewardList = sim::CombatUtils::ParseIntArguments(task.rewards);
-            ById.Add(task.id, task, "TaskAssetConfig.tasks.id");
-        }
+        ById.Fill(table.tasks, &AssetTaskData::id, "TaskAssetConfig.tasks.id");
     }
 };
 struct Stages {

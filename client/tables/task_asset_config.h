@@ -14,11 +14,10 @@ struct AssetTaskData {
     std::string desc;
     SpriteAsset sprite;
     int32_t totalValue = 0;
-    std::string rewards; // "1001,5": item and count
-    std::vector<int32_t> RewardList;
+    std::vector<int32_t> rewards; // an item and how many, …
     RECORD(AssetTaskData, 0, remark, id, type, desc, sprite, totalValue, rewards)
     bool IsNull() const { return id == 0; }
-    int32_t RewardCount() const { return int32_t(RewardList.size()) / 2; }
+    int32_t RewardCount() const { return int32_t(rewards.size()) / 2; }
     const engine::Sprite* IconSprite() const; // null: none
 };
 struct AssetTaskStageData {

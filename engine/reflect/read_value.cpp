@@ -43,12 +43,25 @@ static Color ReadColor(const JsonValue& json) {
     }
 }
 
-static void ReadList(const JsonValue& json, const Kind& kind, void* at, std::vector<Link>& links) {
-    size_t count = json.AsList().Count();
+static void Resize(const JsonValue& json, const Kind& kind, void* at, size_t count) {
     if (kind.Resize)
         kind.Resize(at, count);
     else if (count * kind.Element->Size != kind.Size)
         json.Fail(Format("expected {0} items", kind.Size / kind.Element->Size));
+}
+static void ReadList(const JsonValue& json, const Kind& kind, void* at, std::vector<Link>& links) {
+    const bool isPacked = json.IsText() || (json.Count() && json[0].IsList());
+    if (isPacked && (kind.Element->Form == Form::Int || kind.Element->Form == Form::Float)) {
+        const common::NumberList numbers(json);
+        Resize(json, kind, at, numbers.Items.size());
+        std::byte* item = kind.Items(at).data();
+        for (const JsonValue* each : numbers.Items) {
+            ReadValue(*each, *kind.Element, item, links);
+            item += kind.Element->Size;
+        }
+        return;
+    }
+    Resize(json, kind, at, json.AsList().Count());
     std::byte* item = kind.Items(at).data();
     for (const JsonValue& each : json) {
         ReadValue(each, *kind.Element, item, links);

@@ -5,7 +5,7 @@
 
 #include "common/content.h"
 #include "common/format.h"
-#include "common/json.h"
+#include "common/json_content.h"
 #include "engine/reflect/read_value.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/ui_event.h"
@@ -236,7 +236,10 @@ Library& Known() {
 const JsonValue& Load(std::string_view path) {
     auto& files = Known().Files;
     auto it = files.find(path);
-    if (it == files.end()) it = files.emplace(path, JsonDocument::Load(common::ContentFile(path))).first;
+    if (it == files.end()) {
+        it = files.emplace(path, JsonDocument::Load(common::ContentFile(path))).first;
+        if (it->second.Root().Find("Class")) common::UseNames(it->second); // a data asset, no templates
+    }
     return it->second.Root();
 }
 

@@ -19,8 +19,9 @@ struct OverlapInput {
     }
 };
 
-// Which shapes around a training agent touch something. No session lists the command, so it never travels.
-struct CommandOverlap : PlayerCommand<CommandOverlap, 30> {
+// Which shapes around a training agent touch something. No session lists the command, so it never travels; its number
+// is beyond those that do.
+struct CommandOverlap : PlayerCommand<CommandOverlap, 1003> {
     std::vector<OverlapInput> OverlapInputList;
     RECORD(CommandOverlap, ClassId, OverlapInputList)
 

@@ -326,11 +326,11 @@ TEST_F(Prizes, AHeroRisesForCoinsAndEnergy) {
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1);
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You don't have enough energy.");
-    GiveAll(All.Tables, Me, "3,10");
+    GiveAll(All.Tables, Me, {3, 10});
     EXPECT_EQ(RaiseLevel(All.Tables, Me, 2), nullptr);
     EXPECT_EQ(Me.HeroLevel, 2);
     EXPECT_EQ(Me.Gold + CountOf(Energy), 0);
-    GiveAll(All.Tables, Me, "1,9000,3,900");
+    GiveAll(All.Tables, Me, {1, 9000, 3, 900});
     EXPECT_STREQ(RaiseLevel(All.Tables, Me, 2), "You have this level already.") << "a second tap on the same button";
     EXPECT_EQ(Me.Gold, 9000);
     Me.HeroLevel = 1000;

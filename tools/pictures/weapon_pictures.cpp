@@ -74,15 +74,14 @@ int TakeWeaponPictures(const std::string& folder) {
     };
     for (size_t i = 0; i < weapons.size(); ++i) {
         const client::PropSkinData& weapon = *weapons[i];
-        const auto& skin = client::PropSkinAssetConfig::GetPropSkinAssetData(std::stoi(weapon.skinIds));
+        const auto& skin = client::PropSkinAssetConfig::GetPropSkinAssetData(weapon.skinIds.front());
         holders.emplace_back(skin, place(i, 3));
         const auto& bullet = client::PropAssetConfig::Instance().GetAssetBulletData(skin.bulletId);
         shots.push_back(&engine::Instantiate(engine::Load<Object>(bullet.bulletEffect.Path)));
         shots.back()->SetAngles({0, 180, 0});
         shots.back()->Position = place(i, 1.9f) + glm::vec3(0, 0.6f, 0);
         float z = -1.3f;
-        for (size_t at = 0; at != std::string::npos; at = weapon.skinIds.find(',', at + 1)) {
-            const int32_t id = std::stoi(weapon.skinIds.substr(at ? at + 1 : 0));
+        for (const int32_t id : weapon.skinIds) {
             const auto& look = client::PropSkinAssetConfig::GetPropSkinAssetData(id);
             Object& thing = engine::Instantiate(engine::Load<Object>(look.sceneModel.Path));
             thing.Position = place(i, z) + glm::vec3(holders.back().IsThrown ? 0 : -0.4f, 0.3f, 0);

@@ -17,7 +17,8 @@ struct Order {
     int32_t User = 0;
     std::string Where = "match";
     int32_t Delay = 0, Jitter = 0, Loss = 0, Ms = 0, Stars = 0, Rank = 0, Kills = 0;
-    std::string Room, Dir, Items;
+    std::string Room, Dir;
+    std::vector<int32_t> Items; // one and how many, …
     RECORD(Order, 0, Act, User, Where, Delay, Jitter, Loss, Ms, Stars, Rank, Kills, Room, Dir, Items)
 };
 

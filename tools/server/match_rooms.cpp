@@ -115,7 +115,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }
 
 void MatchRoom::MakeBot(MatchPlayerPacket& player) {
-    std::vector<int32_t> weights = ParseInts(m_packet.BotWeights);
+    const auto weights = common::FromJson<std::vector<int32_t>>("[" + m_packet.BotWeights + "]");
     int32_t total = 0, strength = 0;
     for (size_t i = 0; i < weights.size(); i += 2) total += weights[i + 1];
     int32_t drawn = m_services.Draw(1, total);

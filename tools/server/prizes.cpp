@@ -59,8 +59,7 @@ void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t 
     for (const SeasonRow& row : tables.LevelList) // of the levels that he has reached before
         if (row.Level <= profile.Result.SeasonLevel) GivePrize(tables, profile, row.PaidPrizeId);
 }
-void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items, Reason reason) {
-    const std::vector<int32_t> pairs = ParseInts(items);
+void GiveAll(const ServerTables& tables, Profile& profile, const std::vector<int32_t>& pairs, Reason reason) {
     for (size_t i = 0; i + 1 < pairs.size(); i += 2) Give(tables, profile, pairs[i], pairs[i + 1], reason);
 }
 void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Reason reason) {
@@ -233,7 +232,7 @@ const char* FoundSquad(Services& services, Account& who, const std::string& name
 bool ImproveEquipment(const ServerTables& tables, Profile& profile, int32_t id) {
     auto row = std::ranges::find(tables.Equipments, id, &EquipmentRow::Id);
     if (row == tables.Equipments.end()) return false;
-    const std::vector<int32_t> prices = ParseInts(row->TopValue);
+    const std::vector<int32_t>& prices = row->TopValue;
     auto worn = std::ranges::find(profile.Equipments, id, &Gear::Id);
     const size_t level = worn == profile.Equipments.end() ? 0 : size_t(worn->Level);
     if (level >= prices.size() || !Pay(tables, profile, row->CostItemId, prices[level])) return false;
@@ -273,11 +272,8 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     }
     if (good->TopNum > 0) profile.Bought.push_back(name);
     if (good->Attachments.empty()) Give(tables, profile, good->ItemId, good->Num + good->BonusNum);
-    std::istringstream pack(good->Attachments);
-    char comma;
-    float size;
-    for (int32_t itemId, count; pack >> itemId >> comma >> count >> comma >> size; pack >> comma)
-        Give(tables, profile, itemId, count);
+    for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)
+        Give(tables, profile, int32_t(good->Attachments[i]), int32_t(good->Attachments[i + 1]));
     return true;
 }
 
@@ -292,7 +288,7 @@ bool ChooseWeaponSkin(const ServerTables& tables, Profile& profile, int32_t skin
     const ItemRow* item = ItemOfSkin(tables, skin);
     if (item && !Owns(tables, profile, item->Id)) return false;
     for (const WeaponRow& weapon : tables.Weapons) {
-        const std::vector<int32_t> skins = ParseInts(weapon.SkinIds);
+        const std::vector<int32_t>& skins = weapon.SkinIds;
         if (std::ranges::count(skins, skin) == 0) continue;
         std::erase_if(profile.WeaponSkins, [&](int32_t id) { return std::ranges::count(skins, id) > 0; });
         profile.WeaponSkins.push_back(skin);
@@ -305,7 +301,7 @@ std::string WeaponSkins(const ServerTables& tables, const Profile& profile) {
     std::string pairs;
     for (const WeaponRow& weapon : tables.Weapons) {
         const ItemRow* worn = nullptr; // the best that he has, unless he has chosen one
-        for (int32_t skin : ParseInts(weapon.SkinIds)) {
+        for (int32_t skin : weapon.SkinIds) {
             const ItemRow* item = ItemOfSkin(tables, skin);
             const bool isChosen = std::ranges::count(profile.WeaponSkins, skin) > 0;
             if (isChosen || (item && Owns(tables, profile, item->Id))) worn = item;

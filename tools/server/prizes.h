@@ -14,7 +14,7 @@ struct Reason { // of a prize that the player is shown
 };
 // Gold and chests have their places in the profile; all else lies among his items.
 void Give(const ServerTables& tables, Profile& profile, int32_t itemId, int32_t count, Reason reason = {});
-void GiveAll(const ServerTables& tables, Profile& profile, std::string_view items, Reason reason = {}); // "1,100,3,10"
+void GiveAll(const ServerTables& tables, Profile& profile, const std::vector<int32_t>& pairs, Reason reason = {});
 void GivePrize(const ServerTables& tables, Profile& profile, int32_t prizeId, Reason reason = {});
 bool Owns(const ServerTables& tables, const Profile& profile, int32_t itemId); // or everybody has it
 bool OwnsHero(const ServerTables& tables, const Profile& profile, int32_t hero, int32_t skin);

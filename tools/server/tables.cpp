@@ -1,7 +1,6 @@
 #include "tools/server/tables.h"
 
 #include <algorithm>
-#include <charconv>
 #include <filesystem>
 
 #include "common/content.h"
@@ -13,7 +12,10 @@ namespace tools {
 template <class T>
 static void Read(const char* name, T& table) {
     const std::string file = common::ContentFile(name);
-    if (std::filesystem::exists(file)) common::ReadJson(common::JsonDocument::Load(file).Root(), table);
+    if (!std::filesystem::exists(file)) return;
+    auto document = common::JsonDocument::Load(file);
+    common::UseNames(document);
+    common::ReadJson(document.Root(), table);
 }
 struct WeaponTable {
     std::vector<WeaponRow> Skins;
@@ -90,25 +92,13 @@ std::pair<int32_t, int32_t> ServerTables::Score(int32_t mode, int32_t mastery, i
                                                 int32_t rank) const {
     auto table = std::ranges::find_if(ScoreList, [mode](const ScoreTable& t) { return t.Id == mode; });
     if (table == ScoreList.end()) return {0, 0};
-    std::vector<int32_t> ranks = ParseInts(table->RankScore);
+    const std::vector<int32_t>& ranks = table->RankScore;
     int32_t score = rank >= 1 && rank <= int32_t(ranks.size()) ? ranks[size_t(rank - 1)] : 0;
     score += int32_t(table->KillFactor * float(kills));
     score += int32_t(table->TimeFactor * float(ticks) / 30);
     auto band = std::ranges::find_if(table->MasteryList, [&](const MasteryBand& b) { return b.MaxScore >= score; });
     int32_t change = band == table->MasteryList.end() ? 0 : band->Value;
     return {score, mastery <= table->MinMasteryValue ? std::max(change, 0) : change};
-}
-
-std::vector<int32_t> ParseInts(std::string_view text) {
-    std::vector<int32_t> numbers;
-    while (!text.empty()) {
-        size_t end = std::min(text.find(','), text.size());
-        int32_t number = 0;
-        if (std::from_chars(text.data(), text.data() + end, number).ptr == text.data() + end && end > 0)
-            numbers.push_back(number);
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    return numbers;
 }
 
 } // namespace tools

@@ -31,16 +31,16 @@ struct MasteryBand {
 struct ScoreTable {
     int32_t Id = 0; // of the mode
     float KillFactor = 0, TimeFactor = 0;
-    std::string RankScore; // "100,60,…", from rank 1 on
+    std::vector<int32_t> RankScore; // from rank 1 on
     int32_t MinMasteryValue = 0;
     std::vector<MasteryBand> MasteryList;
     RECORD(ScoreTable, 0, Id, KillFactor, TimeFactor, RankScore, MinMasteryValue, MasteryList)
 };
 struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
-    std::string Type = "Daily"; // of these each day, of "Season" each season; the others once
-    std::string Desc;           // its text: by it we know what counts
-    std::string Rewards;        // "1,100": an item and how many, …
+    std::string Type = "Daily";   // of these each day, of "Season" each season; the others once
+    std::string Desc;             // its text: by it we know what counts
+    std::vector<int32_t> Rewards; // an item and how many, …
     RECORD(TaskRow, 0, Id, TotalValue, Type, Desc, Rewards)
 };
 struct StageRow { // for having done so many tasks of a type
@@ -82,12 +82,12 @@ struct GrowthRow { // what a hero's level costs
 };
 struct WeaponRow { // a weapon and its skins
     int32_t Id = 0;
-    std::string SkinIds; // "1200,1201"
+    std::vector<int32_t> SkinIds;
     RECORD(WeaponRow, 0, Id, SkinIds)
 };
 struct EquipmentRow {
     int32_t Id = 0, CostItemId = 0;
-    std::string TopValue; // "2,5": what its first level costs, the second one, …
+    std::vector<int32_t> TopValue; // what its first level costs, the second one, …
     RECORD(EquipmentRow, 0, Id, CostItemId, TopValue)
 };
 struct ChallengeRow {
@@ -114,7 +114,7 @@ struct GoodRow { // on sale
     bool IsShow = false;
     int32_t CostId = 0;                 // 0: it is free
     int32_t TopNum = 0;                 // a day; 0: without end
-    std::string Attachments;            // of a pack: an item, how many, the size of its picture, …
+    std::vector<float> Attachments;     // of a pack: an item, how many, the size of its picture, …
     int64_t StartTime = 0, EndTime = 0; // Unix seconds; 0: for good
     RECORD(GoodRow, 0, Id, ItemId, Num, BonusNum, IsShow, CostId, TopNum, Attachments, StartTime, EndTime)
 };
@@ -202,7 +202,5 @@ struct ServerTables {
     // What a battle brings: score and change of mastery.
     std::pair<int32_t, int32_t> Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks, int32_t rank) const;
 };
-
-std::vector<int32_t> ParseInts(std::string_view text); // "1,2,3"
 
 } // namespace tools

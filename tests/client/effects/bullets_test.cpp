@@ -17,11 +17,11 @@ namespace client {
 
 struct BulletsTest : testing::Test {
     void TearDown() override { PropAssetConfig::Clear(); }
-    int32_t IdAt(int32_t aimTime, const std::string& aimInfo) {
+    int32_t IdAt(int32_t aimTime, std::vector<int32_t> aimInfo) {
         PropAssetConfig table;
         table.bullets.resize(1);
         table.bullets[0].id = 7;
-        table.bullets[0].aimInfo = aimInfo;
+        table.bullets[0].aimInfo = std::move(aimInfo);
         PropAssetConfig::SetInstance(std::move(table));
         sim::Bullet bullet;
         bullet.BulletId = 7;
@@ -32,13 +32,12 @@ struct BulletsTest : testing::Test {
 };
 
 TEST_F(BulletsTest, LongerAimingChangesTheLook) {
-    const std::string info = " 10,2001, 20,2002 ";
+    const std::vector<int32_t> info = {10, 2001, 20, 2002};
     EXPECT_EQ(IdAt(5, info), 7);
     EXPECT_EQ(IdAt(10, info), 2001);
     EXPECT_EQ(IdAt(25, info), 2002);
-    EXPECT_EQ(IdAt(25, "10,2001,20"), 7);
-    EXPECT_EQ(IdAt(25, ""), 7);
-    EXPECT_THROW(IdAt(25, "soon,2001"), common::FormatError);
+    EXPECT_EQ(IdAt(25, {10, 2001, 20}), 7);
+    EXPECT_EQ(IdAt(25, {}), 7);
 }
 
 static int Flying() { // objects that are out

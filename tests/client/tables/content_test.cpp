@@ -302,7 +302,7 @@ TEST_F(GameContent, GivesPrizesAndSellsThingsThatExist) {
     for (int32_t prize : LobbyAssetConfig::SevenList()) PrizeConfig::GetData(prize);
     for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks)
         for (int32_t i = 0; i < TaskAssetConfig::GetData(task.id).RewardCount(); ++i)
-            EXPECT_FALSE(ItemConfig::GetData(task.RewardList[size_t(i) * 2]).IsNull()) << task.remark;
+            EXPECT_FALSE(ItemConfig::GetData(task.rewards[size_t(i) * 2]).IsNull()) << task.remark;
     for (const EmoteAssetData& emote : EmoteAssetConfig::Emotes())
         EXPECT_FALSE(ItemConfig::GetData(emote.itemId).IsNull()) << emote.name;
     for (const ItemData& item : ItemConfig::Instance().items)

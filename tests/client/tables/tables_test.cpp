@@ -189,12 +189,11 @@ TEST_F(Tables, PropsKnowTheirLevelsAndSkins) {
 
 TEST_F(Tables, LevelsAddUp) {
     LevelSteps steps;
-    steps.Parse("1,0.5,3,0.25");
-    EXPECT_EQ(steps.NumList, (Ints{1, 500, 3, 250}));
+    steps.numDesc = {1, 0.5f, 3, 0.25f};
     EXPECT_EQ(steps.Value(0), 0);
     EXPECT_EQ(steps.Value(2), 500);
     EXPECT_EQ(steps.ChangeValue(2, 3), 250);
-    steps.Parse("1,0.5,3");
+    steps.numDesc = {1, 0.5f, 3};
     EXPECT_THROW(steps.Value(3), common::ArgumentOutOfRangeError);
 
     AvatarLevelAssetConfig::SetInstance(TableOf<AvatarLevelAssetConfig>(R"({

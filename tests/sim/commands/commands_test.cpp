@@ -31,9 +31,14 @@ size_t Bits(CommandBase& command) {
     return stream.BitsUsed();
 }
 
-TEST_F(Commands, AreNumberedInOneOrder) {
-    EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0);
-    for (int number = 3; number <= Factories.Count(); ++number) EXPECT_EQ(Factories[number].TypeId(), number);
+TEST_F(Commands, AllTravelUnderTheirNumbers) {
+    EXPECT_EQ(Factories.NumberOf(CommandOverlap::ClassId), 0) << "it never does";
+    for (int number = 3; number <= Factories.Count(); ++number) {
+        EXPECT_EQ(Factories[number].TypeId(), number) << "the number that the command gives itself";
+        if (number == CommandAIControl::ClassId) continue; // carries another one
+        auto command = Factories[number].Create();
+        EXPECT_EQ(Send(*command)->TypeId(), number);
+    }
 }
 
 TEST_F(Commands, ArriveAsTheyWereSent) {
