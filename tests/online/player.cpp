@@ -155,6 +155,7 @@ class Player {
             m_isFree = true;
         };
         client::BattleResultData::GetFrameVerified = [this] { return m_battle ? &m_battle->Verified() : nullptr; };
+        client::MatchUtils::JoinTimeout = INT32_MAX; // the client looks for a session that it has made itself
         client::MatchUtils::InitMatchUtils();
         on("OnMatchFound", [] {
             Tell("FOUND");

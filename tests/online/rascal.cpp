@@ -4,11 +4,20 @@
 #include <climits>
 
 #include "client/net/packets/lobby_packets.h"
+#include "sim/model/command_setup.h"
+#include "sim/model/input.h"
+#include "sim/model/runtime_player.h"
 
 namespace tests {
 
 using namespace lockstep;
 using namespace client;
+
+Rascal::Rascal(const tools::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {
+    m_factories.Add(std::make_unique<SimDebugCommand>());
+    m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
+    sim::CommandFactorySetup::AddCommandFactoriesUser(m_factories);
+}
 
 void Rascal::Act() {
     InBattle.Serve(), Elsewhere.Serve();
@@ -31,6 +40,16 @@ int32_t Rascal::Number() {
 engine::Bytes Rascal::Some(size_t most) {
     engine::Bytes bytes(m_random() % (most + 1));
     for (std::byte& each : bytes) each = std::byte(m_random());
+    return bytes;
+}
+
+engine::Bytes Rascal::Command() {
+    const auto command = m_factories[1 + int(m_random() % uint32_t(m_factories.Count()))].Create();
+    CommandBase* const list[] = {command.get()};
+    engine::Bytes bytes = m_factories.Encode(list);
+    constexpr size_t Head = 4; // its number
+    for (uint32_t i = m_random() % 4; i > 0 && bytes.size() > Head; --i)
+        bytes[Head + m_random() % (bytes.size() - Head)] = std::byte(m_random());
     return bytes;
 }
 
@@ -75,7 +94,10 @@ void Rascal::SpeakInBattle() {
         return InBattle.SendBytes(Some(300), m_random() % 2 == 0);
     default:
         InputMessage message{uint8_t(m_random() % 3), std::clamp(Number(), 0, tick), tick, tick + 1, {}};
-        const PlayerTickInput input{TickInputFlags(m_random() % 16), Some(60), Some(m_random() % 20 ? 60 : 8000)};
+        PlayerTickInput input{TickInputFlags(m_random() % 16), Some(60), Some(m_random() % 20 ? 60 : 8000)};
+        if (m_random() % 2 == 0) input = {TickInputFlags::Command, sim::Input().ToByteArray(), Command()};
+        const auto players = int32_t(InBattle.Room.Players.size());
+        if (m_random() % 50 == 0) input = {{}, {}, sim::RuntimePlayer::ToByteArray({InBattle.Id, 0, 1, players})};
         const uint8_t slot = m_random() % 8 ? uint8_t(InBattle.Slot) : uint8_t(m_random() % 22); // another's
         message.Players.push_back({slot, {m_random() % 5 + 1, input}});
         return Say(message);
@@ -148,10 +170,11 @@ void Rascal::AskServer() {
         return;
     }
     std::string body = "{";
-    for (int i = 0; i < 6; ++i) {
+    const size_t first = m_random();
+    for (size_t i = 0; i < 6; ++i) {
         const std::string number = std::to_string(Number());
         const std::string values[] = {number, "[" + number + "," + number + "]", "\"Ann\"", "\"\\u0000\"", "null"};
-        body += (i ? ",\"" : "\"") + std::string(Names[m_random() % std::size(Names)]) +
+        body += (i ? ",\"" : "\"") + std::string(Names[(first + i) % std::size(Names)]) +
                 "\":" + values[m_random() % std::size(values)];
     }
     Elsewhere.Post(Paths[m_random() % std::size(Paths)], m_random() % 8 ? body + "}" : Text());

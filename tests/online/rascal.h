@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <random>
 
+#include "lockstep/frame/command.h"
 #include "tests/online/stranger.h"
 
 namespace tests {
@@ -10,7 +11,7 @@ namespace tests {
 // whenever the server has had enough of him.
 class Rascal {
   public:
-    Rascal(const tools::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {}
+    Rascal(const tools::GameServer& server, uint32_t seed);
     void Act();
 
     Stranger InBattle, Elsewhere; // he has two accounts
@@ -19,6 +20,7 @@ class Rascal {
     int32_t Number(); // mostly one that could be
     std::string Text();
     engine::Bytes Some(size_t most);
+    engine::Bytes Command(); // a real one, with some wild fields
     template <class M>
     void Say(M message);
     void SpeakInBattle();
@@ -26,6 +28,7 @@ class Rascal {
     void AskServer();
 
     std::mt19937 m_random;
+    lockstep::CommandFactories m_factories;
 };
 
 } // namespace tests

@@ -286,6 +286,41 @@ TEST_F(StrangersSendAnything, NobodyNotices) {
     common::SimLog::Reset();
 }
 
+// What rascals send reaches the others' games only as the deeds of their own heroes: nobody's game stumbles over it.
+TEST(StrangersAndPlayers, RascalsSpoilNoGame) {
+    const char* wanted = std::getenv("STRANGERS");
+    Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
+    for (const char* name : {"Ann", "Ben"}) crowd.Add(name, "battle_royale_single", 1, 7);
+    ASSERT_TRUE(crowd.All("SIGNED IN", 60));
+    crowd.Until([] { return false; }, 3); // both have a ticket
+    std::vector<std::unique_ptr<Rascal>> rascals;
+    for (uint32_t seed = 1; seed <= 3; ++seed) {
+        rascals.push_back(std::make_unique<Rascal>(crowd.Server, seed));
+        rascals.back()->InBattle.Search(7);
+    }
+    crowd.Server.Admin(R"({"Act": "fill"})");
+    for (auto& each : rascals) ASSERT_TRUE(each->InBattle.Follow());
+    ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
+    ASSERT_EQ(" " + rascals[0]->InBattle.Room.RoomId + " ", crowd.Players[1]->Said("JOINED"));
+    std::atomic<bool> ends = false;
+    std::vector<std::thread> threads;
+    for (auto& rascal : rascals)
+        threads.emplace_back([&ends, &rascal] {
+            for (; !ends; std::this_thread::sleep_for(std::chrono::milliseconds(10))) rascal->Act();
+        });
+    crowd.Until([] { return false; }, wanted ? std::atoi(wanted) : 25);
+    ends = true;
+    for (std::thread& thread : threads) thread.join();
+    crowd.Server.Admin(R"({"Act": "end"})");
+    EXPECT_TRUE(crowd.All("END", 60)) << crowd.LastWords();
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << crowd.LastWords();
+        EXPECT_EQ(player->Count("LOST"), 0);
+        EXPECT_GT(player->Count("SUM"), 10);
+    }
+    EXPECT_EQ(crowd.Compare().Different, 0);
+}
+
 // Beside a real player a liar changes neither the battle nor a reward, his own included.
 TEST(StrangersAndPlayers, ALiarGainsNothing) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
