@@ -205,6 +205,24 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
     for (int caller : slow) close(caller);
 }
 
+TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
+    Stranger honest(Server);
+    ASSERT_TRUE(honest.Connect(Stranger::Teams));
+    std::vector<std::unique_ptr<Stranger>> others;
+    for (int i = 0; i < 30; ++i) {
+        others.push_back(std::make_unique<Stranger>(Server));
+        ASSERT_TRUE(others.back()->Connect(Stranger::Teams));
+    }
+    const std::string words(1000, 'a');
+    honest.Received = 0;
+    for (auto& each : others)
+        for (int i = 0; i < 2; ++i)
+            each->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, honest.Id, words});
+    honest.Until([] { return false; }, 1000);
+    EXPECT_GT(honest.Received, 3000u);
+    EXPECT_LT(honest.Received, 20'000u) << "60 messages were sent";
+}
+
 TEST_F(Strangers, ANameBelongsToOne) {
     const Stranger ann(Server), bob(Server);
     const std::string signUp = R"({"username":"Ann","password":"secret1","isLogin":false})";

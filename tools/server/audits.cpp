@@ -9,7 +9,8 @@
 
 namespace tools {
 
-static constexpr size_t MostWaiting = 32; // a battle has up to a megabyte
+static constexpr size_t MostWaiting = 32;          // a battle has up to a megabyte
+static constexpr int64_t LongestWait = 20'000'000; // microseconds
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
 static void PutBack(Account& account, Account before) {
@@ -31,13 +32,19 @@ void Audits::Add(Payment payment) {
 }
 
 void Audits::Advance(Services& services) {
-    if (m_waiting.empty() || !services.Referee.IsIdle()) return;
+    // Whoever keeps the referee busy all the time with disputes doesn't get out of it either.
+    const bool isTime = services.Referee.IsIdle() || ServerClock::Steady() - m_asked > LongestWait;
+    if (m_waiting.empty() || m_isAsking || !isTime) return;
+    m_asked = ServerClock::Steady();
     const auto most = std::ranges::max_element(m_waiting, {}, &Payment::Value);
     const auto payment = std::make_shared<Payment>(std::move(*most));
     m_waiting.erase(most);
-    services.Referee.Ask(
-        {this, payment->Tick, [payment] { return std::move(payment->Battle); },
-         [this, &services, payment](const Referee::Verdict* verdict) { Judge(services, *payment, verdict); }});
+    auto tell = [this, &services, payment](const Referee::Verdict* verdict) {
+        m_isAsking = false;
+        Judge(services, *payment, verdict);
+    };
+    m_isAsking = services.Referee.Ask({this, payment->Tick, [payment] { return std::move(payment->Battle); }, tell});
+    if (!m_isAsking) m_waiting.push_back(std::move(*payment));
 }
 
 void Audits::Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict) {

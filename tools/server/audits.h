@@ -11,8 +11,8 @@ namespace tools {
 struct Services;
 
 // Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it. Afterwards
-// the referee, when he has nothing else to do, looks whether it was true, and first at what brought most. If it wasn't,
-// the account is again as it was before that battle, and gets what the battle has really brought.
+// the referee looks whether it was true, first where it brought most. If it wasn't, the account is again as it was
+// before that battle, and gets what the battle has really brought.
 class Audits {
   public:
     struct Payment {
@@ -36,7 +36,8 @@ class Audits {
     void Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict);
 
     std::vector<Payment> m_waiting;
-    int64_t m_last = 0;
+    int64_t m_last = 0, m_asked = 0; // number; microseconds
+    bool m_isAsking = false;
 };
 
 } // namespace tools

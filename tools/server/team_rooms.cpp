@@ -13,7 +13,8 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
-constexpr int WorldChat = 20; // messages a second for everybody: nobody reads more
+constexpr int FromStrangers = 5; // messages a second to one player from all who are no friends of his
+constexpr int WorldChat = 20;    // messages a second for everybody: nobody reads more
 constexpr int64_t LookPause = 100'000;
 
 // Others' games read it.
@@ -200,6 +201,13 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     return KickOutRetCode::Success;
 }
 
+// Somebody may have many accounts, each of which says little.
+bool TeamRooms::TakesFromStrangers(int32_t user) {
+    const int64_t second = ServerClock::Steady() / 1'000'000;
+    if (second != m_second) m_second = second, m_fromStrangers.clear();
+    return ++m_fromStrangers[user] <= FromStrangers;
+}
+
 ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
@@ -207,6 +215,9 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         Account* receiver = m_services.Accounts.Find(request.ReceiverId);
         const ChatContentType type = TypeOf(request.Content);
         if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, type)) return ChatRetCode::PlayerNotFound;
+        const bool isFriend = std::ranges::count(receiver->Data.Friends, user) > 0;
+        if (!isFriend && !m_services.Options.NoLimits && !TakesFromStrangers(request.ReceiverId))
+            return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;

@@ -40,6 +40,7 @@ class TeamRooms final : public UserPort {
     client::UpdateRoomRetCode Update(int32_t user, const client::UpdateRoomReqPacket& request);
     client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
+    bool TakesFromStrangers(int32_t user);
     client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
 
     bool IsInMatch(const client::LobbyRoomPacket& room) const;
@@ -56,6 +57,8 @@ class TeamRooms final : public UserPort {
     std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
     int64_t m_looked = 0;                          // microseconds
     RateLimit m_worldChat;
+    std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
+    int64_t m_second = 0;
     std::deque<client::ChatMessage> m_history;
 };
 

@@ -259,6 +259,21 @@ TEST_F(TeamTest, AllWhoWantToBeFriendsAreHeardOneAfterTheOther) {
     })) << Log;
 }
 
+TEST_F(TeamTest, WhoWantsNobodyIsAskedNoMore) {
+    for (int i = 0; i < 6; ++i) Meet();
+    int asked = 0;
+    for (const auto& each : Friends) {
+        each->Ask(LobbyPacketType::OpChat,
+                  ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
+                                common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
+        const bool isAsked = Until([] { return Reads("wants to be"); }, 800);
+        asked += isAsked;
+        if (isAsked) tests::Press(Says("Common_Tips_Cancel"));
+        EXPECT_TRUE(Until([] { return !Reads("wants to be"); }));
+    }
+    EXPECT_EQ(asked, 3);
+}
+
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
