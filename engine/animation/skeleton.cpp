@@ -14,8 +14,8 @@
 
 namespace engine {
 
-COMPONENT(Skeleton, Component, body, head, armL, armR, legL, legR, arms, hand, turn, shift, stride, isArmed, recoil,
-          ground)
+COMPONENT(Skeleton, Component, body, head, armL, armR, legL, legR, arms, hand, turn, shift, eyes, mouth, stride,
+          isArmed, recoil, ground)
 
 using glm::mat4, glm::vec3, glm::vec2;
 
@@ -29,6 +29,8 @@ void Skeleton::OnEnable() {
     m_velocity = vec2(0);
     m_hips = 0;
     m_isBack = false;
+    m_chance = glm::fract(0.37f * (m_last.x + m_last.z));
+    m_untilBlink = 1 + 3 * m_chance;
 }
 
 void Skeleton::Walk(float seconds) {
@@ -54,10 +56,33 @@ void Skeleton::Walk(float seconds) {
     m_phase += glm::length(way) * StepsPerMetre * (m_isBack ? -1.f : 1.f);
 }
 
+// At uneven times, and nobody at the same moment as his neighbour.
+void Skeleton::Blink(float seconds) {
+    constexpr float Closed = 0.13f, Least = 1.8f, Spread = 3;
+    m_untilBlink -= seconds;
+    if (m_untilBlink > -Closed) return;
+    m_chance = glm::fract(m_chance + 0.618f + 0.37f * (m_last.x + m_last.z));
+    m_untilBlink = Least + Spread * m_chance;
+}
+
+void Skeleton::Look(JointPose& pose) const {
+    auto scaled = [](Joint joint, vec3 size) {
+        const vec3 pivot = JointPivots[joint];
+        return glm::scale(glm::translate(mat4(1), pivot), size) * glm::translate(mat4(1), -pivot);
+    };
+    constexpr float Shut = 0.14f; // a line is left of them
+    const float open = m_untilBlink < 0 ? 0 : std::clamp(eyes, 0.f, 1.5f);
+    pose[JointEyes] = pose[JointHead] * scaled(JointEyes, {1, std::max(open, Shut), 1});
+    const float strength = std::clamp(std::abs(mouth), 0.2f, 2.5f);
+    pose[JointMouth] = pose[JointHead] * Turned(JointPivots[JointMouth], {0, 0, mouth < 0 ? 180.f : 0.f}) *
+                       scaled(JointMouth, {0.6f + 0.4f * strength, strength, 1});
+}
+
 void Skeleton::OnLateFrame() {
     auto* model = Owner().Get<CharacterModel>();
     if (!model) return;
     Walk(Time::Delta());
+    Blink(Time::Delta());
     JointPose pose = WalkPose(m_phase, glm::length(m_velocity) * stride, isArmed, recoil, m_hips, m_isBack);
     // What hangs on the body follows it, then turns by itself.
     const mat4 was = pose[JointBody], whole = glm::translate(mat4(1), shift) * Turned(vec3(0), turn);
@@ -66,6 +91,7 @@ void Skeleton::OnLateFrame() {
     const mat4 inHand = glm::inverse(pose[JointArmR]) * pose[JointHand];
     pose[JointBody] = is;
     pose[JointHead] = moved * pose[JointHead] * Turned(JointPivots[JointHead], head);
+    Look(pose);
     pose[JointArmL] = carried * pose[JointArmL] * Turned(JointPivots[JointArmL], armL);
     pose[JointArmR] = carried * pose[JointArmR] * Turned(JointPivots[JointArmR], armR);
     pose[JointHand] = pose[JointArmR] * inHand * Turned(vec3(0), hand);

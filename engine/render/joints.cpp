@@ -6,9 +6,11 @@
 namespace engine {
 using glm::mat4, glm::vec3;
 
-const vec3 JointPivots[JointCount] = {{0, 0, 0},       {0, .55f, 0},    {0, 1.1f, 0},   {-.28f, .95f, 0},
-                                      {.28f, .95f, 0}, {-.14f, .5f, 0}, {.14f, .5f, 0}, {.1f, .8f, .42f}};
-const std::string_view JointNames[JointCount] = {"Root", "Body", "Head", "ArmL", "ArmR", "LegL", "LegR", "Hand"};
+const vec3 JointPivots[JointCount] = {{0, 0, 0},        {0, .55f, 0},    {0, 1.1f, 0},   {-.28f, .95f, 0},
+                                      {.28f, .95f, 0},  {-.14f, .5f, 0}, {.14f, .5f, 0}, {.1f, .8f, .42f},
+                                      {0, 1.38f, .31f}, {0, 1.225f, .3f}};
+const std::string_view JointNames[JointCount] = {"Root", "Body", "Head", "ArmL", "ArmR",
+                                                 "LegL", "LegR", "Hand", "Eyes", "Mouth"};
 
 JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hips, bool isBack) {
     // Around the joint's own point; angles by axis, Y first.
@@ -29,7 +31,7 @@ JointPose WalkPose(float phase, float speed, bool armed, float recoil, float hip
     JointPose pose;
     pose[JointRoot] = mat4(1);
     pose[JointBody] = body;
-    pose[JointHead] = body * turn(JointHead, {-.6f * lean, -.1f * step, 0});
+    pose[JointHead] = pose[JointEyes] = pose[JointMouth] = body * turn(JointHead, {-.6f * lean, -.1f * step, 0});
     pose[JointLegL] = way * turn(JointLegL, {step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, -lift), 0));
     pose[JointLegR] = way * turn(JointLegR, {-step, 0, 0}, bob * .5f + vec3(0, std::max(0.f, lift), 0));
     pose[JointArmL] = body * turn(JointArmL, {-arms, 0, 0}, back);

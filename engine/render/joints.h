@@ -6,7 +6,19 @@
 // The joints that every character shares; a shape of a model names one and follows it rigidly.
 namespace engine {
 
-enum Joint { JointRoot, JointBody, JointHead, JointArmL, JointArmR, JointLegL, JointLegR, JointHand, JointCount };
+enum Joint {
+    JointRoot,
+    JointBody,
+    JointHead,
+    JointArmL,
+    JointArmR,
+    JointLegL,
+    JointLegR,
+    JointHand,
+    JointEyes,
+    JointMouth,
+    JointCount
+};
 extern const glm::vec3 JointPivots[JointCount];
 extern const std::string_view JointNames[JointCount];
 using JointPose = std::array<glm::mat4, JointCount>;
