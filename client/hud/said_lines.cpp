@@ -35,7 +35,7 @@ static bool SaysSomething(const Object& line) { // one that only holds others is
 }
 
 void SaidLines::OnFrame() {
-    const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive();
+    const bool isCovered = UIMap::IsOpen();
     lines->alpha = RoomData::IsSelfDead() || isCovered ? 0 : 1;
     bool isFirst = true;
     for (Object* line : lines->Owner().Children()) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -33,17 +34,27 @@ static bool CanAct(const RoomData* data) {
     return data && data->State != sim::CombatState::Fall && data->State != sim::CombatState::Death;
 }
 
-// A place at the edge that nothing covers: along the edge from there, on the side where the sign is already.
-static vec2 BesideWhatIsRead(const Object& panel, vec2 edge, float inset, vec2 before) {
-    constexpr float Step = 24;
-    const vec2 half = engine::SizeOf(panel) / 2.f;
+// A place at the edge that nothing covers and no other sign has: along the edge from there, on the side where the sign
+// is already.
+vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
+    constexpr float Step = 18, Apart = 64; // with the distance below it
+    const vec2 edge = UIViewTools::LimitV2(engine::SizeOf(Owner()), point, inset).Point;
+    const vec2 half = engine::SizeOf(Owner()) / 2.f;
     const vec2 along = half.y - std::abs(edge.y) < half.x - std::abs(edge.x) ? vec2(1, 0) : vec2(0, 1);
     const float side = glm::dot(before - edge, along) < 0 ? -1 : 1;
-    for (int i = 0; i < 24; ++i) {
+    const auto isFree = [&](vec2 place) {
+        return std::ranges::none_of(m_taken, [&](vec2 other) { return glm::distance(other, place) < Apart; }) &&
+               glm::distance(Limit(place, inset), place) < 1;
+    };
+    vec2 found = Limit(edge, inset);
+    for (int i = 0; i < 48; ++i) {
         const vec2 place = edge + along * (Step * float(i / 2) * (i % 2 ? -side : side));
-        if (glm::distance(UIViewTools::LimitV2(panel, place, inset).Point, place) < 1) return place;
+        if (!isFree(place)) continue;
+        found = place;
+        break;
     }
-    return UIViewTools::LimitV2(panel, edge, inset).Point;
+    m_taken.push_back(found);
+    return found;
 }
 
 // While it is out of sight, its sign stands at the screen's edge and tells how far it is; else over it.
@@ -52,7 +63,7 @@ void UISignalControl::PointAt(UIBoxItem& sign, bool isNew, vec2 ground, float di
     constexpr float Down = -90;
     const vec2 place = GetPos(ground);
     auto [edge, isOutside] = UIViewTools::LimitV2(engine::SizeOf(Owner()), place, sign.width);
-    if (isOutside) edge = BesideWhatIsRead(Owner(), edge, sign.width, isNew ? edge : sign.Target());
+    if (isOutside) edge = TakeEdge(place, sign.width, isNew ? edge : sign.Target());
     sign.SetPoint(ground);
     sign.UpdateData(isNew, isOutside ? edge : place + Over, isOutside ? Marks::Angle(place - edge) : Down);
     sign.ShowDistance(isOutside ? distance : 0);

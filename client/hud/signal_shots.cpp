@@ -61,6 +61,7 @@ void UISignalControl::OnDisable() {
 }
 
 void UISignalControl::OnFrame() {
+    m_taken.clear();
     UpdateShots();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (frame) {
@@ -69,8 +70,7 @@ void UISignalControl::OnFrame() {
         UpdateFruit(*frame);
         UpdatePoison(*frame);
     }
-    const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // nothing lies over the big map
-    SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !isCovered);
+    SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !UIMap::IsOpen());
 }
 
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }

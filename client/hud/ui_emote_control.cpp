@@ -120,7 +120,7 @@ void UIEmoteControl::OnLateFrame() {
         const RoomData* data = RoomData::GetData(CameraFollow::Followed());
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);
-        const bool isCovered = UIMap::Instance && UIMap::Instance->IsLive(); // by the whole map
+        const bool isCovered = UIMap::IsOpen(); // by the whole map
         const bool isHidden = isCovered || RoomData::IsSelfDead();
         Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);
         canvasGroup->blocksRaycasts = !isHidden;

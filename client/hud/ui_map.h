@@ -28,6 +28,7 @@ class UIMap : public SimViewCallbacks, public BattlePanel<UIMap> {
     static constexpr const char* Layer = "UIGame32";
     static void Show();
     static void Hide();
+    static bool IsOpen() { return Instance && Instance->IsLive(); } // nothing lies over it
     // From the world to the map, in units from its middle.
     static glm::vec2 GetLocalPosition(float x, float z) { return glm::vec2(x, z) * MapScale; }
     static float GetLocalDistance(float distance) { return distance * MapScale; }

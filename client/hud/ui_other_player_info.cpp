@@ -1,5 +1,7 @@
 #include "client/hud/ui_other_player_info.h"
 
+#include <algorithm>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
 #include "client/bridge/room_data.h"
@@ -13,6 +15,7 @@
 #include "client/tables/avatar_asset_config.h"
 #include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
+#include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -59,6 +62,7 @@ void UIOtherPlayerInfo::Init(EntityViewBase& view) {
     m_view = &view;
     m_entity = view.EntityHandle;
     m_hideTick = 0;
+    m_lift = 0;
     SetShown(&Owner(), true);
     ShowNumbers();
 }
@@ -98,7 +102,14 @@ void UIOtherPlayerInfo::Listen() {
 void UIOtherPlayerInfo::UpdatePos(glm::vec3 position, float height) {
     m_at = position;
     m_height = height;
-    PointOf(Owner().Rect->Position);
+    glm::vec2 head = Owner().Rect->Position - glm::vec2(0, m_lift);
+    PointOf(head);
+    Owner().Rect->Position = head + glm::vec2(0, m_lift);
+}
+
+void UIOtherPlayerInfo::MakeRoom() {
+    constexpr float Rate = 10;
+    m_lift += (RoomAbove() - m_lift) * std::min(1.f, engine::Time::Delta() * Rate);
 }
 
 // Nothing may tell where somebody hides.
@@ -188,6 +199,7 @@ void UIOtherPlayerInfo::OnLateFrame() {
         m_hideTick = 0;
     }
     if (!node->IsActive()) return HideEmote();
+    MakeRoom();
     UpdatePos(m_at, m_height);
     SetShown(aimNode, IIndicator::IsAimTarget(entity));
     CountEmote();

@@ -58,6 +58,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     glm::vec2 GetPos(glm::vec3 world) const; // in this panel
     glm::vec2 GetPos(glm::vec2 ground) const { return GetPos(glm::vec3(ground.x, h, ground.y)); }
     glm::vec2 Limit(glm::vec2 point, float inset) const;
+    glm::vec2 TakeEdge(glm::vec2 point, float inset, glm::vec2 before); // a free place for who is out there
 
     void OnAttack(sim::EventTriggerAttack& event);
     void OnGunSound(sim::EventGunSound& event);
@@ -88,6 +89,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
+    std::vector<glm::vec2> m_taken;          // places at the edge, in this frame
     int m_enemyCount = 0, m_bountyCount = 0; // of this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};

@@ -9,6 +9,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/harm_causes.h"
+#include "client/hud/ui_map.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
@@ -76,14 +77,16 @@ class WoundSigns : public engine::Component {
         SetSprite(*wound->Sign->Find("Icon")->Get<engine::Image>(), cause.Picture);
         SetShown(wound->Sign->Find("Turn"), cause.HasSide);
         wound->Sign->Scale = sign->Scale * (cause.HasSide ? 1 : size);
-        wound->Sign->SetActive(true);
         PlaceAll();
     }
 
     void PlaceAll() {
         std::erase_if(m_wounds, [this](Wound& wound) {
             const bool isOver = wound.Left <= 0 || (wound.Cause.HasSide && !PlaceAtSide(wound));
-            if (isOver) m_pool->Recycle(*wound.Sign);
+            if (isOver)
+                m_pool->Recycle(*wound.Sign);
+            else
+                SetShown(wound.Sign, !UIMap::IsOpen());
             return isOver;
         });
         const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(CameraFollow::Followed());
