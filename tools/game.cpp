@@ -38,7 +38,7 @@ static void Play(const std::string& address) {
     std::unique_ptr<tools::GameServer> server;
     auto startOwn = [&server] { server = StartServer(); };
     if (address.empty()) startOwn();
-    engine::Application app({.Title = "Battle"});
+    engine::Application app({.Title = "Battle", .FitsScreen = true});
     if (!address.empty()) {
         client::GameSetting::SetServerUrl("http://" + address);
         client::StartUp::StartOwnServer = startOwn;
@@ -52,7 +52,7 @@ static void Play(const std::string& address) {
 // gets there by the game's first screen.
 static void Fight(const std::string& map, const std::string& seed) {
     std::unique_ptr<tools::GameServer> server;
-    engine::Application app({.Title = "Battle"});
+    engine::Application app({.Title = "Battle", .FitsScreen = true});
     const int chosen = seed.empty() ? int(std::random_device()() >> 1) : std::atoi(seed.c_str());
     client::OfflineBattleScene battle({.Map = map, .Players = 0, .Seed = chosen});
     common::Connection left = engine::Scene::Loaded.Add([&](const std::string& scene) {
@@ -66,7 +66,7 @@ static void Fight(const std::string& map, const std::string& seed) {
 
 // Agents play, by a stored policy or a trainer's word; without both a person steers them, which can be recorded.
 static void Train(const std::string& policy, const std::string& recordings, const std::string& scene) {
-    engine::Application app({.Title = "Battle"});
+    engine::Application app({.Title = "Battle", .FitsScreen = true});
     training::BattleDemoRecorder::Folder = recordings;
     training::OpenTrainingScene(scene, policy);
     app.Run();
@@ -87,11 +87,12 @@ static int Draw(const std::vector<std::string>& arguments) {
     const std::string which = arguments.size() > 2 ? arguments[2] : "";
     if (arguments.size() >= 2 && arguments[1] == "films") return TakeFilms(arguments[0], which);
     if (arguments.size() >= 2 && arguments[1] == "hud") return TakeHudPictures(arguments[0], which);
+    if (arguments.size() >= 2 && arguments[1] == "modes") return TakeModePictures(arguments[0], which);
     if (arguments.size() == 2)
         if (auto sheet = Sheets.find(arguments[1]); sheet != Sheets.end()) return sheet->second(arguments[0]);
     std::string kinds;
     for (const auto& [kind, draw] : Sheets) kinds += kind + "|";
-    std::fprintf(stderr, "./play pictures FOLDER [%sfilms|hud]\n", kinds.c_str());
+    std::fprintf(stderr, "./play pictures FOLDER [%sfilms|hud|modes]\n", kinds.c_str());
     return 2;
 }
 

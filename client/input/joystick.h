@@ -36,6 +36,8 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     vec2 Axis() const { return m_axis; }
     bool IsCancel() const;
     bool IsHeldBy(int pointer) const { return m_isDown && m_lastPointId == pointer; }
+    // By a key, or by the mouse out on the battlefield: nobody's thumb is on the stick.
+    bool IsHeldFromAfar() const { return m_isDown && m_lastPointId < engine::Pointer::None; }
 
     // Fingers come here, and the mouse and keys of a desk, each under a number of its own.
     void Press(int pointer, vec2 at);

@@ -57,6 +57,8 @@ void StickControl::PlaceAt(vec2 at) {
     PlaceThumb(at);
 }
 void StickControl::PlaceThumb(vec2 at) {
+    constexpr float Leans = 0.2f; // then it stays on its own button
+    if (joystick && joystick->IsHeldFromAfar()) at = glm::mix(joystick->originPosition, at, Leans);
     if (thumbTran) engine::SetLocalPosition(*thumbTran, at);
 }
 

@@ -166,7 +166,7 @@ void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
     const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::Self();
     SetShown(cancelNode, isAiming);
-    SetShown(backgroundImg, isAiming && !joystick->limitDrag);
+    SetShown(backgroundImg, isAiming && !joystick->limitDrag && !joystick->IsHeldFromAfar());
 }
 
 float UIAbilityControl::Range() const {

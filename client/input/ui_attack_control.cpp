@@ -142,7 +142,7 @@ void UIAttackControl::OnReset(vec2 origin) {
 }
 
 void UIAttackControl::ShowCancel(bool isOn) {
-    SetShown(back2Node, isOn);
+    SetShown(back2Node, isOn && !joystick->IsHeldFromAfar());
     // A weapon that fires while it is held has nothing to call off.
     sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
     const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::Self()) : nullptr;

@@ -144,7 +144,7 @@ void UIPropControl::ShowCancel(bool isOn) {
     const bool isThrown = bag && bag->ThrowDistance != 0;
     joystick->limitDrag = bag && !isThrown; // a plain button
     SetShown(cancelNode, bag != nullptr);
-    SetShown(backgroundImg, isThrown);
+    SetShown(backgroundImg, isThrown && !joystick->IsHeldFromAfar());
 }
 
 vec2 UIPropControl::Axis() {

@@ -93,6 +93,7 @@ struct Application::Data {
     StillPicture Still;
 
     void OpenWindow();
+    void ShrinkToScreen();
     void TakeEvents(Application& app);
     void Record(const Application& app);
     void Draw();
@@ -100,12 +101,25 @@ struct Application::Data {
     int FrameRate(const Application& app) const;
 };
 
+void Application::Data::ShrinkToScreen() {
+    SDL_Rect room;
+    int top = 0, left = 0, bottom = 0, right = 0; // of its frame, where the system tells
+    if (SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(Window), &room) != 0) return;
+    SDL_GetWindowBordersSize(Window, &top, &left, &bottom, &right);
+    const float width = float(room.w - left - right), height = float(room.h - top - bottom);
+    const float share = std::min(width / float(Options.Width), height / float(Options.Height));
+    if (share >= 1) return;
+    SDL_SetWindowSize(Window, int(float(Options.Width) * share), int(float(Options.Height) * share));
+    SDL_SetWindowPosition(Window, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+}
+
 void Application::Data::OpenWindow() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     Window = SDL_CreateWindow(Options.Title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, Options.Width,
                               Options.Height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE);
     Check(Window);
+    if (Options.FitsScreen) ShrinkToScreen();
     Context = SDL_GL_CreateContext(Window);
     Check(Context);
 }

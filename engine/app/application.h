@@ -20,7 +20,8 @@ struct ApplicationOptions {
     int Width = 1280, Height = 720;
     float RenderScale = 1; // of the scene; the interface is always sharp
     int Samples = 4;
-    bool Headless = false; // no window, GPU or sound card; the same in all else
+    bool FitsScreen = false; // smaller where the screen is
+    bool Headless = false;   // no window, GPU or sound card; the same in all else
 };
 
 // Where the processor's time of the last frame went, in seconds.

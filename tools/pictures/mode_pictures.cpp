@@ -1,0 +1,261 @@
+#include <SDL.h>
+
+#include <cstdio>
+#include <functional>
+
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
+#include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/framework/ui_manager.h"
+#include "client/hud/knapsack_control.h"
+#include "client/hud/ui_emote_control.h"
+#include "client/hud/ui_map.h"
+#include "client/hud/ui_newbie_control.h"
+#include "client/input/joystick.h"
+#include "client/input/ui_prop_control.h"
+#include "client/screens/ui_set.h"
+#include "client/setup/offline_battle_scene.h"
+#include "client/views/building_view.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "engine/app/application.h"
+#include "engine/scene/scene.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/match/frame_extensions.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
+#include "sim/model/frame.h"
+#include "sim/tables/reward_game_config.h"
+#include "tools/pictures/pictures.h"
+
+// Every mode from its first picture to its last, each moment on the three shapes of screen.
+namespace tools {
+
+namespace {
+
+struct Mode {
+    const char *Name, *Map;
+    int Id; // of the lobby's table; 0: the map's own
+    bool HasMates, ComesBack;
+};
+constexpr Mode Modes[] = {{"alone", "Harbour", 1, false, false},
+                          {"crew", "Harbour", 2, true, false},
+                          {"bounty", "Quarry", 3, false, true},
+                          {"fruit", "Orchard", 4, true, true},
+                          {"yard", "Yard", 0, false, false}};
+constexpr int Widths[] = {1600, 1280, 960}; // at a height of 720; the widest first, as the window can only shrink
+
+struct Player {
+    engine::Application& App;
+    std::string Folder;
+    const Mode& Of;
+    client::OfflineBattleScene Battle{{.Map = Of.Map, .Players = Of.Id ? 0 : 1, .Mode = Of.Id}};
+    int Pictures = 0;
+    bool Lives = true; // kept alive
+
+    sim::Frame& Frame() { return *client::VorlanTools::GetFrameVerified(); }
+    lockstep::EntityHandle Self() { return client::CameraFollow::Self(); }
+    bool IsMate(lockstep::EntityHandle entity) {
+        return client::CameraFollow::IsFlag(sim::SquadUtils::Flag(Frame(), entity), true);
+    }
+    void Play(double seconds) {
+        for (int i = 0; i < int(seconds * 30) && client::VorlanTools::GetFrame(); ++i) {
+            auto* body = Frame().TryGet<sim::Damageable>(Self());
+            if (Lives && body && body->Health > 0) body->Health = body->MaxHealth * 2 / 3;
+            if (auto* lessons = client::UINewbieControl::Find()) lessons->OnMaskClick(); // he reads quickly
+            App.Frame(1 / 30.);
+        }
+    }
+    void Resize(int width) { SDL_SetWindowSize(SDL_GetWindowFromID(1), width, 720); }
+    void Save(const char* name) {
+        ++Pictures;
+        for (const int width : Widths) {
+            Resize(width);
+            for (int i = 0; i < 10; ++i) App.Frame(1 / 30.); // signs find their new places
+            char file[80];
+            std::snprintf(file, sizeof file, "/%s-%02d-%s-%d.png", Of.Name, Pictures, name, width);
+            tools::Save(App, Folder + file); // which draws it
+        }
+        Resize(Widths[0]);
+    }
+    // Two mates beside the own hero, and foes before him.
+    void Gather() {
+        const auto middle = Frame().Get<lockstep::Pose3D>(Self()).Position;
+        int mates = 0, foes = 0;
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
+            auto& place = Frame().Get<lockstep::Pose3D>(entity).Position;
+            if (entity == Self()) continue;
+            if (IsMate(entity) && mates < 2) place = middle + lockstep::FixedVector3(mates++ ? 2 : -2, 0, -1);
+            if (!IsMate(entity) && foes < 2) place = middle + lockstep::FixedVector3(foes++ ? 5 : -4, 0, 4);
+        }
+    }
+    void Strike(lockstep::EntityHandle victim, lockstep::EntityHandle by) {
+        if (auto* body = Frame().TryGet<sim::Damageable>(victim)) body->InvincibleTime = 0;
+        sim::CombatUtils::ReceiveDamage(Frame(), victim, {sim::HarmSource::Weapon, 99999, false, {}, by}, 0, 0, true);
+    }
+    lockstep::EntityHandle Foe() {
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+            if (entity != Self() && !IsMate(entity) && Frame().Get<sim::Damageable>(entity).Health > 0) return entity;
+        return {};
+    }
+    void StrikeAll(bool mates) {
+        std::vector<lockstep::EntityHandle> victims;
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+            if (entity != Self() && IsMate(entity) == mates) victims.push_back(entity);
+        for (const auto victim : victims) Strike(victim, mates ? Foe() : Self());
+    }
+};
+
+void TakeStart(Player& player) {
+    while (player.Frame().GameStatus() == sim::GameStatus::Matching) player.Play(0.1);
+    player.Play(3);
+    player.Save("waits");
+    for (int i = 0; i < 4 && player.Frame().GameStatus() != sim::GameStatus::Gaming; ++i) {
+        player.Play(3);
+        player.Save("before");
+    }
+    while (player.Frame().GameStatus() != sim::GameStatus::Gaming) player.Play(0.1);
+    player.Play(1);
+    player.Save("begins");
+}
+
+void TakeControls(Player& player) {
+    player.Gather();
+    player.Play(2);
+    player.Save("fight");
+    client::UIMap::Show();
+    client::LocalCommand::SendMarkCommand(false, lockstep::FixedVector3(-20, 0, 25));
+    player.Play(1);
+    player.Save("map");
+    client::UIMap::Hide();
+    client::KnapsackControl::Open();
+    player.Play(1);
+    player.Save("bag");
+    client::KnapsackControl::Open(); // once more closes it
+    player.Play(0.5);
+    auto hold = [&player](client::Joystick& stick, glm::vec2 way, const char* name) {
+        stick.Press(1, {0, 0});
+        stick.DragTo(1, way / 2.f);
+        stick.DragTo(1, way);
+        player.Play(0.3);
+        player.Save(name);
+        stick.LetGo();
+    };
+    if (auto* prop = client::UIPropControl::Instance.Get()) hold(*prop->joystick, {-40, 50}, "throw");
+    if (auto* wheel = engine::Scene::Find("Emote"))
+        hold(*wheel->Get<client::UIEmoteControl>()->joystick, {-40, 60}, "emote");
+    const auto* avatar = player.Frame().TryGet<sim::Avatar>(player.Self());
+    while (avatar && player.Frame().Number() < avatar->ForbiddenSurrenderTick) player.Play(0.1);
+    client::UISet::Show();
+    player.Play(1);
+    player.Save("settings");
+    if (auto* settings = engine::Scene::Find("MainUINode")->GetBelow<client::UISet>()) settings->OnLeaveRoom();
+    player.Play(1);
+    player.Save("give-up");
+    client::UISet::ForgetLeaving();
+    client::UISet::Hide();
+    player.Play(0.5);
+}
+
+// The own hero behind the largest house, as the camera sees it, with two foes.
+void TakeCovered(Player& player) {
+    const client::BuildingView* largest = nullptr;
+    for (const client::BuildingView* each : client::BuildingView::BuildingViews)
+        if (!largest || each->outData.Extents.x > largest->outData.Extents.x) largest = each;
+    if (!largest) return;
+    const glm::vec3 behind(0, 0, largest->outData.Center.z + largest->outData.Extents.z / 2 + 0.3f); // else it opens
+    player.Frame().Get<lockstep::Pose3D>(player.Self()).Position =
+        client::ToSim(largest->Owner().WorldPosition() + behind);
+    player.Play(0.1);
+    player.Gather();
+    player.Play(1.5);
+    player.Save("covered");
+}
+
+void TakeFalls(Player& player) {
+    player.Lives = false;
+    if (player.Of.HasMates && !player.Of.ComesBack) {
+        player.Gather();
+        player.Strike(player.Self(), player.Foe());
+        player.Play(0.7);
+        player.Save("downed");
+        player.Play(2);
+        player.Save("rescue");
+        player.StrikeAll(true);
+        player.Play(0.2);
+    }
+    player.Strike(player.Self(), player.Foe());
+    player.Play(0.2);
+    player.Strike(player.Self(), player.Foe());
+    player.Play(1);
+    player.Save("dead");
+    player.Play(2.5);
+    player.Save("out");
+    player.Play(4);
+    player.Save(player.Of.ComesBack ? "back" : "watches");
+    player.Lives = true;
+}
+
+// The clock of the mode runs out, with nobody ahead.
+void TakeOvertime(Player& player) {
+    sim::RewardGameConfig::GameDuration = player.Frame().Number() - player.Frame().Global()->GameStartTick + 10;
+    for (auto [entity, kda] : player.Frame().All<sim::KdaRecord>()) kda->CurrData.RewardScore = 3;
+    if (auto* info = player.Frame().TryGet<sim::RewardInfo>(player.Frame().Global()->PoisonCircleEntity))
+        info->FirstScore = info->SecondScore = 3;
+    player.Play(2);
+    player.Save("overtime");
+    player.Play(6);
+    player.Save("overtime-on");
+}
+
+void TakePoison(Player& player) {
+    for (int i = 0;
+         i < 100 && !player.Frame().Get<sim::PoisonCircle>(player.Frame().Global()->PoisonCircleEntity).InShrink; ++i)
+        player.Play(1);
+    const auto& circle = player.Frame().Get<sim::PoisonCircle>(player.Frame().Global()->PoisonCircleEntity);
+    player.Frame().Get<lockstep::Pose3D>(player.Self()).Position =
+        circle.StartPosition + lockstep::FixedVector3(circle.CurrRadius - 1, 0, 0);
+    player.Play(4);
+    player.Save("poison");
+}
+
+void TakeEnd(Player& player) {
+    if (player.Of.ComesBack)
+        player.Frame().GameEnd();
+    else
+        player.StrikeAll(false), player.Play(0.2), player.StrikeAll(false);
+    player.Play(1.5);
+    player.Save("end");
+    player.Play(5);
+    player.Save("end-later");
+    player.Play(5);
+    player.Save("end-last");
+}
+
+} // namespace
+
+int TakeModePictures(const std::string& folder, const std::string& which) {
+    DrawInto(folder);
+    // The interface is what counts here, and always sharp.
+    engine::Application app({.Title = "Modes", .Width = Widths[0], .RenderScale = 0.6f, .Samples = 1});
+    app.DrawsPixels = false;
+    for (const Mode& mode : Modes) {
+        if (!which.empty() && which != mode.Name) continue;
+        {
+            Player player{app, folder, mode};
+            TakeStart(player);
+            TakeControls(player);
+            TakeCovered(player);
+            if (mode.Id && mode.Id < 4) TakePoison(player);
+            if (mode.Id == 3) TakeOvertime(player);
+            TakeEnd(player);
+        }
+        Player player{.App = app, .Folder = folder, .Of = mode, .Pictures = 30};
+        while (player.Frame().GameStatus() != sim::GameStatus::Gaming) player.Play(0.1);
+        player.Play(2);
+        TakeFalls(player);
+    }
+    return 0;
+}
+
+} // namespace tools
