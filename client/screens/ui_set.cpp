@@ -1,5 +1,7 @@
 #include "client/screens/ui_set.h"
 
+#include <algorithm>
+
 #include "client/framework/debug_gui.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
@@ -135,7 +137,7 @@ void UISet::UpdateRegion() {
     if (regionNameText) regionNameText->SetTextKey(node.nameKey);
     if (regionNode) regionNode->SetNode(MatchQueueConfig::GetMsLevel(rtt));
     for (const auto& label : msList)
-        if (label) label->text = common::Format(MultilingualAssetConfig::GetContentByKey("{0}m"), rtt);
+        if (label) label->text = common::Format(MultilingualAssetConfig::GetContentByKey("{0}m"), std::min(rtt, 999));
 }
 void UISet::OnClickRegionBtn() { GameEvent::DispatchEvent("Open_Region_View", {common::Value("UISet")}); }
 void UISet::OnClickFeedbackBtn() {

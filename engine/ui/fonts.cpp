@@ -141,6 +141,7 @@ struct Layouter {
     uint32_t BreakAt = 0; // the glyph that may begin a new line
     float BreakX = 0;     // where it stands
     float BreakWidth = 0; // the line's width without the space before it
+    bool IsAfterIcon = false;
 
     float LineHeight() const { return Style.Size * LineShare * Style.LineSpacing; }
 
@@ -189,7 +190,8 @@ struct Layouter {
             float before = X;
             Place(&face.Letter(infos[i].codepoint), nullptr, float(places[i].x_advance) * scale,
                   vec2(places[i].x_offset, places[i].y_offset) * scale, byte);
-            if (isSpace) AllowBreak(before);
+            if (isSpace && !IsAfterIcon) AllowBreak(before); // an icon stays with what it stands for
+            IsAfterIcon = false;
         }
     }
 
@@ -197,6 +199,7 @@ struct Layouter {
         float height = Size * IconShare;
         float share = icon.Size.y > 0 ? icon.Size.x / icon.Size.y : 1;
         Place(nullptr, &icon, height * share, vec2(0, -Size * 0.2f), byte);
+        IsAfterIcon = true;
     }
 
     // "Skull", "Skull color=#FFFFFF". A number stands for its digits in the font of titles.

@@ -57,6 +57,9 @@ TEST_F(TextTest, LinesBreakAndEndWithDots) {
     EXPECT_TRUE(layout.IsCut && layout.Lines.size() == 1 && layout.Size.x <= 100.5f);
     Fonts::Lay("Donaudampfschifffahrtsgesellschaft", {.Size = 20, .Width = 100, .Wrap = true}, layout);
     EXPECT_GT(layout.Lines.size(), 1u); // a word longer than a line
+    Fonts::Lay("<sprite=Coin> 50 <sprite=Gem> 20", {.Size = 20, .Width = 75, .Wrap = true}, layout);
+    ASSERT_EQ(layout.Lines.size(), 2u);
+    EXPECT_TRUE(layout.Glyphs[layout.Lines[0].End].Icon) << "an icon stays with its number";
     Fonts::Lay("a\n\nb", {}, layout);
     EXPECT_EQ(layout.Lines.size(), 3u);
 }
