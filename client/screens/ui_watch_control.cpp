@@ -38,8 +38,8 @@ using common::Format, engine::Object, engine::Ref;
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
           watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
-          nextNode, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick,
-          OnLobbyClick)
+          nextNode, buttonsNode, buttonsAtEnd, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime,
+          delayBackLobbyTime, OnWatchClick, OnLobbyClick)
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
@@ -66,12 +66,14 @@ void UIWatchControl::ShowTeamDeath(bool inWatchTeaming) {
 }
 
 void UIWatchControl::OnAwake() {
+    m_buttonsHeight = buttonsNode->Rect->Position.y;
     GameEvent::RegEvent("UIWatchControl_ToLobby", this,
                         [this](const GameEvent::Args& args) { BackToLobby(args.empty() ? common::Value() : args[0]); });
 }
 void UIWatchControl::OnDestroy() { GameEvent::UnRegAllEvent(this); }
 
 void UIWatchControl::OnEnable() {
+    buttonsNode->Rect->Position.y = m_buttonsHeight;
     m_nextAc = nullptr;
     m_delayTime1 = m_delayTime2 = 0;
     for (const auto& node : {defeatedNode, failNode, championNode, winNode, btnNode}) SetShown(node, false);
@@ -142,6 +144,7 @@ void UIWatchControl::OnWatchClick() {
 void UIWatchControl::UpdateEndNodes() {
     SetShown(failWatchNode, false);
     SetShown(btnNode, false);
+    buttonsNode->Rect->Position.y = buttonsAtEnd;
     m_delayTime2 = delayBackLobbyTime;
     if (!BattleResultData::IsEnd) return;
     const int32_t rank = BattleResultData::TeamRank;

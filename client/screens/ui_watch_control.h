@@ -45,7 +45,9 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
-    engine::Ref<engine::Object> nextNode; // the button that watches the next one
+    engine::Ref<engine::Object> nextNode;    // the button that watches the next one
+    engine::Ref<engine::Object> buttonsNode; // above the weapons of whom one watches; at the end, below the winner
+    float buttonsAtEnd = 56;
     engine::Ref<DuvText> watchNameText, defeatNameText;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;
@@ -74,6 +76,7 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     void (UIWatchControl::*m_nextAc)() = nullptr;
     float m_delayTime1 = 0, m_delayTime2 = 0;
     int m_lastTime = -1;
+    float m_buttonsHeight = 0;
 };
 
 } // namespace client

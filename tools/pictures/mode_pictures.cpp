@@ -47,7 +47,7 @@ constexpr int Widths[] = {1600, 1280, 960}; // at a height of 720; the widest fi
 
 struct Player {
     engine::Application& App;
-    std::string Folder;
+    std::string Folder, Moment; // empty: all moments
     const Mode& Of;
     client::OfflineBattleScene Battle{{.Map = Of.Map, .Players = Of.Id ? 0 : 1, .Mode = Of.Id}};
     int Pictures = 0;
@@ -69,6 +69,7 @@ struct Player {
     void Resize(int width) { SDL_SetWindowSize(SDL_GetWindowFromID(1), width, 720); }
     void Save(const char* name) {
         ++Pictures;
+        if (!Moment.empty() && Moment != name) return;
         for (const int width : Widths) {
             Resize(width);
             for (int i = 0; i < 10; ++i) App.Frame(1 / 30.); // signs find their new places
@@ -78,15 +79,16 @@ struct Player {
         }
         Resize(Widths[0]);
     }
-    // Two mates beside the own hero, and foes before him.
-    void Gather() {
+    // Two mates beside the own hero, and foes before him, or far away.
+    void Gather(bool isQuiet = false) {
         const auto middle = Frame().Get<lockstep::Pose3D>(Self()).Position;
         int mates = 0, foes = 0;
         for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
             auto& place = Frame().Get<lockstep::Pose3D>(entity).Position;
             if (entity == Self()) continue;
             if (IsMate(entity) && mates < 2) place = middle + lockstep::FixedVector3(mates++ ? 2 : -2, 0, -1);
-            if (!IsMate(entity) && foes < 2) place = middle + lockstep::FixedVector3(foes++ ? 5 : -4, 0, 4);
+            if (!IsMate(entity) && isQuiet) place = lockstep::FixedVector3(0, 0, 60);
+            if (!IsMate(entity) && !isQuiet && foes < 2) place = middle + lockstep::FixedVector3(foes++ ? 5 : -4, 0, 4);
         }
     }
     void Strike(lockstep::EntityHandle victim, lockstep::EntityHandle by) {
@@ -157,19 +159,19 @@ void TakeControls(Player& player) {
     player.Play(0.5);
 }
 
-// The own hero behind the largest house, as the camera sees it, with two foes.
+// The own hero in the largest house, and farther and farther behind it.
 void TakeCovered(Player& player) {
     const client::BuildingView* largest = nullptr;
     for (const client::BuildingView* each : client::BuildingView::BuildingViews)
         if (!largest || each->outData.Extents.x > largest->outData.Extents.x) largest = each;
     if (!largest) return;
-    const glm::vec3 behind(0, 0, largest->outData.Center.z + largest->outData.Extents.z / 2 + 0.3f); // else it opens
-    player.Frame().Get<lockstep::Pose3D>(player.Self()).Position =
-        client::ToSim(largest->Owner().WorldPosition() + behind);
-    player.Play(0.1);
-    player.Gather();
-    player.Play(1.5);
-    player.Save("covered");
+    const float back = largest->outData.Center.z + largest->outData.Extents.z / 2;
+    for (const auto& [name, behind] : {std::pair{"indoors", 0.f}, {"covered", back - 1.5f}, {"behind", back + 0.3f}}) {
+        player.Frame().Get<lockstep::Pose3D>(player.Self()).Position =
+            client::ToSim(largest->Owner().WorldPosition() + glm::vec3(0, 0, behind));
+        player.Play(1.5);
+        player.Save(name);
+    }
 }
 
 void TakeFalls(Player& player) {
@@ -177,9 +179,10 @@ void TakeFalls(Player& player) {
     if (player.Of.HasMates && !player.Of.ComesBack) {
         player.Gather();
         player.Strike(player.Self(), player.Foe());
+        player.Gather(true);
         player.Play(0.7);
         player.Save("downed");
-        player.Play(2);
+        player.Play(1.5);
         player.Save("rescue");
         player.StrikeAll(true);
         player.Play(0.2);
@@ -239,10 +242,12 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
     // The interface is what counts here, and always sharp.
     engine::Application app({.Title = "Modes", .Width = Widths[0], .RenderScale = 0.6f, .Samples = 1});
     app.DrawsPixels = false;
+    const size_t dash = which.find('-');
+    const std::string moment = dash == which.npos ? "" : which.substr(dash + 1);
     for (const Mode& mode : Modes) {
-        if (!which.empty() && which != mode.Name) continue;
+        if (!which.empty() && which.substr(0, dash) != mode.Name) continue;
         {
-            Player player{app, folder, mode};
+            Player player{app, folder, moment, mode};
             TakeStart(player);
             TakeControls(player);
             TakeCovered(player);
@@ -250,7 +255,7 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
             if (mode.Id == 3) TakeOvertime(player);
             TakeEnd(player);
         }
-        Player player{.App = app, .Folder = folder, .Of = mode, .Pictures = 30};
+        Player player{.App = app, .Folder = folder, .Moment = moment, .Of = mode, .Pictures = 30};
         while (player.Frame().GameStatus() != sim::GameStatus::Gaming) player.Play(0.1);
         player.Play(2);
         TakeFalls(player);

@@ -19,7 +19,8 @@ int TakeMapPictures(const std::string& folder);
 int TakeSightPictures(const std::string& folder);
 // The battle display in each mode, and the big map; or one of these by its name.
 int TakeHudPictures(const std::string& folder, const std::string& which);
-// Each mode from its start to its end, on every shape of screen; or one of them by its name.
+// Each mode from its start to its end, on every shape of screen; or one of them ("crew"), or one
+// of its moments ("crew-rescue").
 int TakeModePictures(const std::string& folder, const std::string& which);
 // The panels over heroes and the info bar, in states that seldom come together.
 int TakePanelPictures(const std::string& folder);
