@@ -17,16 +17,12 @@ namespace client {
 
 COMPONENT(LobbyTeamUtils, engine::Component)
 
-namespace {
-
-void Tell(const LobbyTeamUtils::Callback& callback, bool success, const std::string& message) {
+void LobbyTeamUtils::Tell(const Callback& callback, bool success, const std::string& message) {
     if (callback) callback(success, message);
 }
-void TellOnce(LobbyTeamUtils::Callback& callback, bool success, const std::string& message) {
+void LobbyTeamUtils::TellOnce(Callback& callback, bool success, const std::string& message) {
     Tell(std::exchange(callback, nullptr), success, message);
 }
-
-} // namespace
 
 void LobbyTeamUtils::OnStart() {
     auto on = [this](const char* name, auto call) {
@@ -229,107 +225,11 @@ void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
     TellOnce(OnTempLeaveRoomCallback, ok, ToText(code));
 }
 
-// The room and the player in it.
-void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
-                                const std::optional<std::string>& customData) {
-    if (!IsHostByUserId(0)) return Tell(callback, false, "You are not the host");
-    const LobbyRoomPacket& room = RoomData();
-    std::string data = customData.value_or(LatestCustomData());
-    LobbyNetwork.OpUpdateRoom(state == -1 ? room.State : LobbyRoomState(state), recruit,
-                              reqStars == -1 ? room.ReqStars : reqStars, data);
-    m_sentCustomData = data;
-    OnTempUpdateRoomCallback = std::move(callback);
-}
-void LobbyTeamUtils::UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback) {
-    UpdateRoom(recruiting, -1, reqStars, std::move(callback), {});
-}
-void LobbyTeamUtils::OnUpdateRoomOp(UpdateRoomRetCode code) {
-    LoggerManager::UInfo(common::Format("OnUpdateInfoOp: {0}", code));
-    bool ok = code == UpdateRoomRetCode::Success;
-    if (!ok) {
-        m_sentCustomData.reset();
-        LoggerManager::UError(common::Format("Update room info failed: {0}", code));
-    }
-    Tell(OnUpdateRoomCallback, ok, ToText(code));
-    TellOnce(OnTempUpdateRoomCallback, ok, ToText(code));
-}
-void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::string>& customData) {
-    if (InRoom()) UpdateRoomDataWithCallBack(state, customData, nullptr);
-}
-void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
-                                                Callback callback) {
-    if (!InRoom()) return Tell(callback, false, NoRoom);
-    Instance().UpdateRoom(Instance().RoomData().Recruiting, state, -1, std::move(callback), customData);
-}
-
-void LobbyTeamUtils::UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId) {
-    LobbyPlayerState wanted = state == -1 ? GetPlayerById(0).State : LobbyPlayerState(state);
-    LobbyNetwork.OpUpdatePlayer(wanted, heroId == 0 ? Host().AvatarId() : heroId,
-                                skinId == 0 ? Host().SkinId() : skinId, PlayerCustomData());
-}
 template <class Code>
 void LobbyTeamUtils::OnOp(const char* log, const char* failure, Code code, const Callback& callback) {
     LoggerManager::UInfo(common::Format(log, code));
     if (code != Code::Success) LoggerManager::UError(common::Format(failure, code));
     Tell(callback, code == Code::Success, ToText(code));
-}
-
-void LobbyTeamUtils::QuickUpdateRoomMode() {
-    GameModeData mode = MatchUtils::ModeData();
-    if (mode.roomSize < 2) return common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
-    MatchQueueData queue = MatchUtils::MatchQueueData();
-    SetRoomCustomData(common::ToJson(SharedMode{queue.queueName, queue.isReward}), true);
-}
-
-void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId) {
-    ChatMsgChannel wanted = channel == -1 ? ChatMsgChannel::PublicRoom : ChatMsgChannel(channel);
-    LobbyNetwork.OpChat(wanted, wanted == ChatMsgChannel::Private ? receiverId : 0, common::ToJson(content));
-}
-
-// Custom data.
-const std::string& LobbyTeamUtils::LatestCustomData() const {
-    // Until the room comes back with what was sent, a further change belongs on top of that.
-    return m_sentCustomData ? *m_sentCustomData : RoomData().CustomData;
-}
-std::string LobbyTeamUtils::SetRoomCustomData(const std::string& keyValueJson, bool isSync) {
-    if (!IsInRoom()) return {};
-    std::string merged = TeamSharedData::Merge(LatestCustomData(), keyValueJson);
-    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
-    return merged;
-}
-std::string LobbyTeamUtils::SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync) {
-    std::string merged = TeamSharedData::Merge(LatestCustomData(), key, value);
-    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
-    return merged;
-}
-std::string LobbyTeamUtils::SetCustomData(const std::string& json, bool isSync) {
-    return Instance().SetRoomCustomData(json, isSync);
-}
-common::Value LobbyTeamUtils::GetRoomCustomDataByKey(const std::string& key) const {
-    return TeamSharedData::ReadMember(RoomData().CustomData, key);
-}
-TeamRoomCustomData LobbyTeamUtils::CustomData() const {
-    return IsInRoom() ? TeamSharedData::Read<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
-}
-std::string LobbyTeamUtils::PlayerCustomData() const {
-    return common::ToJson(TeamPlayerCustomData{Host().AvatarItemId(), Host().HeroLevel(), Host().MasteryLevel(), {}});
-}
-
-LobbyPlayerPacket LobbyTeamUtils::GetPlayerById(int32_t userId) const {
-    const auto& players = RoomData().Players;
-    auto found = std::ranges::find(players, userId != 0 ? userId : Host().UserId(), &LobbyPlayerPacket::Id);
-    return found == players.end() ? LobbyPlayerPacket() : *found;
-}
-TeamPlayerCustomData LobbyTeamUtils::GetPlayerCustomData(int32_t userId) const {
-    return TeamSharedData::Read<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
-}
-bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
-    return RoomData().HostId == (userId != 0 ? userId : Host().UserId());
-}
-
-void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {
-    if (!InRoom()) return Host().ShowMatchPlayerCount(count);
-    Instance().SetRoomCustomData("playerCount", count, true);
 }
 
 // What the server tells.

@@ -78,6 +78,8 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnDestroy() override;
 
   private:
+    static void Tell(const Callback& callback, bool success, const std::string& message);
+    static void TellOnce(Callback& callback, bool success, const std::string& message);
     void OnConnected();
     void OnConnectedError();
     void OnDisconnected();

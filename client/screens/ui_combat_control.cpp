@@ -194,19 +194,17 @@ void UICombatControl::CheckLoadingScreen() {
 void UICombatControl::ShowTests() {
     const AssetApiData& server = GameAssetConfig::apiData();
     const sim::Frame* frame = VorlanTools::GetFrame();
-    if (!frame || (!server.openTest && !LoggerManager::OpenTest)) return;
+    if (!frame || !server.openTest) return;
     const float width = DebugGui::Width(), height = DebugGui::Height();
     const sim::GameStatus status = frame->GameStatus();
-    if (server.openTest) {
-        using sim::BirthConfig;
-        std::string text = ToText(status);
-        const sim::_globals_& globals = *frame->Global();
-        if (status == sim::GameStatus::Waiting)
-            text += Format("({0})", globals.MatchEndTick + BirthConfig::WaitTime1 - frame->Number());
-        if (status == sim::GameStatus::BanInteracting)
-            text += Format("({0})", globals.GameBanInteractTick + BirthConfig::BanInteractTime1 - frame->Number());
-        DebugGui::Label(width - 250, height / 2 - 150, 200, 100, text);
-    }
+    using sim::BirthConfig;
+    std::string text = ToText(status);
+    const sim::_globals_& globals = *frame->Global();
+    if (status == sim::GameStatus::Waiting)
+        text += Format("({0})", globals.MatchEndTick + BirthConfig::WaitTime1 - frame->Number());
+    if (status == sim::GameStatus::BanInteracting)
+        text += Format("({0})", globals.GameBanInteractTick + BirthConfig::BanInteractTime1 - frame->Number());
+    DebugGui::Label(width - 250, height / 2 - 150, 200, 100, text);
     if (m_isLoadEnd && status == sim::GameStatus::Matching) {
         const bool isDirect = BattleMatchData::IsLocal() && !BattleData::IsLocal && !BattleTrainData::IsTrain;
         if ((isDirect || (!BattleMatchData::IsLocal() && server.showMatchEndBtn)) &&

@@ -42,6 +42,7 @@ class UILobbyControl : public engine::Component {
     void OnDestroy() override;
 
   private:
+    void ShowTests(); // ui_lobby_tests.cpp
     void CheckLobbyVoice();
     void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);

@@ -1,6 +1,5 @@
 #include "lockstep/assets/asset.h"
 
-#include <atomic>
 #include <cstdlib>
 #include <deque>
 #include <filesystem>
@@ -15,6 +14,7 @@
 
 #include "common/errors.h"
 #include "common/json_content.h"
+#include "lockstep/assets/id_table.h"
 #include "lockstep/assets/read.h"
 #include "lockstep/frame/sim_log.h"
 
@@ -25,61 +25,6 @@ std::map<std::string_view, AssetClasses::Factory>& Classes() {
     static std::map<std::string_view, AssetClasses::Factory> classes;
     return classes;
 }
-// Ids and their assets. One thread at a time adds; any thread may look up meanwhile, since a slot's id is stored last
-// and a table that grew out stays as long as the registry.
-class IdTable {
-  public:
-    IdTable() { Grow(256); }
-    SimAsset* Find(AssetId id) const {
-        const Table& table = *m_now.load(std::memory_order_acquire);
-        for (size_t i = Start(id);; ++i) {
-            const Slot& slot = table.Slots[i & table.Mask];
-            uint64_t found = slot.Id.load(std::memory_order_acquire);
-            if (found == id.Value) return slot.Asset;
-            if (found == 0) return nullptr;
-        }
-    }
-    void Add(AssetId id, SimAsset* asset) {
-        if ((m_count + 1) * 2 > m_tables.back()->Mask) Grow((m_tables.back()->Mask + 1) * 2);
-        m_count += Put(*m_tables.back(), id, asset);
-    }
-
-  private:
-    struct Slot {
-        std::atomic<uint64_t> Id{0};
-        SimAsset* Asset = nullptr;
-    };
-    struct Table {
-        explicit Table(size_t size) : Mask(size - 1), Slots(new Slot[size]) {}
-        size_t Mask;
-        std::unique_ptr<Slot[]> Slots;
-    };
-    static size_t Start(AssetId id) { return size_t(id.Value * 0x9E3779B97F4A7C15ull >> 32); }
-    static bool Put(Table& table, AssetId id, SimAsset* asset) {
-        for (size_t i = Start(id);; ++i) {
-            Slot& slot = table.Slots[i & table.Mask];
-            uint64_t found = slot.Id.load(std::memory_order_relaxed);
-            if (found == id.Value) return false;
-            if (found != 0) continue;
-            slot.Asset = asset;
-            slot.Id.store(id.Value, std::memory_order_release);
-            return true;
-        }
-    }
-    void Grow(size_t size) {
-        auto table = std::make_unique<Table>(size);
-        if (!m_tables.empty())
-            for (size_t i = 0; i <= m_tables.back()->Mask; ++i)
-                if (const Slot& slot = m_tables.back()->Slots[i]; slot.Id != 0) Put(*table, {slot.Id}, slot.Asset);
-        m_now.store(table.get(), std::memory_order_release);
-        m_tables.push_back(std::move(table));
-    }
-
-    std::vector<std::unique_ptr<Table>> m_tables;
-    std::atomic<Table*> m_now{nullptr};
-    size_t m_count = 0;
-};
-
 } // namespace
 
 bool AssetClasses::Add(std::string_view name, Factory factory) {

@@ -1,0 +1,110 @@
+// The team's room while the player is in it: its state, its members, and the data that they share.
+#include <algorithm>
+
+#include "client/framework/logger_manager.h"
+#include "client/net/lobby_team_utils.h"
+#include "client/net/match_utils.h"
+#include "client/net/net_host.h"
+#include "common/log.h"
+
+namespace client {
+
+// --- Changing it
+
+void LobbyTeamUtils::UpdateRoom(bool recruit, int32_t state, int32_t reqStars, Callback callback,
+                                const std::optional<std::string>& customData) {
+    if (!IsHostByUserId(0)) return Tell(callback, false, "You are not the host");
+    const LobbyRoomPacket& room = RoomData();
+    std::string data = customData.value_or(LatestCustomData());
+    LobbyNetwork.OpUpdateRoom(state == -1 ? room.State : LobbyRoomState(state), recruit,
+                              reqStars == -1 ? room.ReqStars : reqStars, data);
+    m_sentCustomData = data;
+    OnTempUpdateRoomCallback = std::move(callback);
+}
+void LobbyTeamUtils::UpdateRoomRecruitInfo(bool recruiting, int32_t reqStars, Callback callback) {
+    UpdateRoom(recruiting, -1, reqStars, std::move(callback), {});
+}
+void LobbyTeamUtils::OnUpdateRoomOp(UpdateRoomRetCode code) {
+    LoggerManager::UInfo(common::Format("OnUpdateInfoOp: {0}", code));
+    bool ok = code == UpdateRoomRetCode::Success;
+    if (!ok) {
+        m_sentCustomData.reset();
+        LoggerManager::UError(common::Format("Update room info failed: {0}", code));
+    }
+    Tell(OnUpdateRoomCallback, ok, ToText(code));
+    TellOnce(OnTempUpdateRoomCallback, ok, ToText(code));
+}
+void LobbyTeamUtils::UpdateRoomData(int32_t state, const std::optional<std::string>& customData) {
+    if (InRoom()) UpdateRoomDataWithCallBack(state, customData, nullptr);
+}
+void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::optional<std::string>& customData,
+                                                Callback callback) {
+    if (!InRoom()) return Tell(callback, false, NoRoom);
+    Instance().UpdateRoom(Instance().RoomData().Recruiting, state, -1, std::move(callback), customData);
+}
+
+void LobbyTeamUtils::UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId) {
+    LobbyPlayerState wanted = state == -1 ? GetPlayerById(0).State : LobbyPlayerState(state);
+    LobbyNetwork.OpUpdatePlayer(wanted, heroId == 0 ? Host().AvatarId() : heroId,
+                                skinId == 0 ? Host().SkinId() : skinId, PlayerCustomData());
+}
+void LobbyTeamUtils::QuickUpdateRoomMode() {
+    GameModeData mode = MatchUtils::ModeData();
+    if (mode.roomSize < 2) return common::SimLog::Error("Room size is invalid:" + std::to_string(mode.roomSize));
+    MatchQueueData queue = MatchUtils::MatchQueueData();
+    SetRoomCustomData(common::ToJson(SharedMode{queue.queueName, queue.isReward}), true);
+}
+
+void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId) {
+    ChatMsgChannel wanted = channel == -1 ? ChatMsgChannel::PublicRoom : ChatMsgChannel(channel);
+    LobbyNetwork.OpChat(wanted, wanted == ChatMsgChannel::Private ? receiverId : 0, common::ToJson(content));
+}
+
+// --- What its members share
+
+const std::string& LobbyTeamUtils::LatestCustomData() const {
+    // Until the room comes back with what was sent, a further change belongs on top of that.
+    return m_sentCustomData ? *m_sentCustomData : RoomData().CustomData;
+}
+std::string LobbyTeamUtils::SetRoomCustomData(const std::string& keyValueJson, bool isSync) {
+    if (!IsInRoom()) return {};
+    std::string merged = TeamSharedData::Merge(LatestCustomData(), keyValueJson);
+    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
+    return merged;
+}
+std::string LobbyTeamUtils::SetRoomCustomData(const std::string& key, const common::Value& value, bool isSync) {
+    std::string merged = TeamSharedData::Merge(LatestCustomData(), key, value);
+    if (isSync) UpdateRoom(RoomData().Recruiting, -1, -1, nullptr, merged);
+    return merged;
+}
+std::string LobbyTeamUtils::SetCustomData(const std::string& json, bool isSync) {
+    return Instance().SetRoomCustomData(json, isSync);
+}
+common::Value LobbyTeamUtils::GetRoomCustomDataByKey(const std::string& key) const {
+    return TeamSharedData::ReadMember(RoomData().CustomData, key);
+}
+TeamRoomCustomData LobbyTeamUtils::CustomData() const {
+    return IsInRoom() ? TeamSharedData::Read<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
+}
+std::string LobbyTeamUtils::PlayerCustomData() const {
+    return common::ToJson(TeamPlayerCustomData{Host().AvatarItemId(), Host().HeroLevel(), Host().MasteryLevel(), {}});
+}
+
+LobbyPlayerPacket LobbyTeamUtils::GetPlayerById(int32_t userId) const {
+    const auto& players = RoomData().Players;
+    auto found = std::ranges::find(players, userId != 0 ? userId : Host().UserId(), &LobbyPlayerPacket::Id);
+    return found == players.end() ? LobbyPlayerPacket() : *found;
+}
+TeamPlayerCustomData LobbyTeamUtils::GetPlayerCustomData(int32_t userId) const {
+    return TeamSharedData::Read<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
+}
+bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
+    return RoomData().HostId == (userId != 0 ? userId : Host().UserId());
+}
+
+void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {
+    if (!InRoom()) return Host().ShowMatchPlayerCount(count);
+    Instance().SetRoomCustomData("playerCount", count, true);
+}
+
+} // namespace client
