@@ -279,7 +279,8 @@ void UdpEndpoint::OnReceive(int number, Bytes data, UdpDelivery delivery) {
         Raise({.What = UdpEvent::Kind::Received, .Peer = number, .Data = std::move(data), .Delivery = delivery});
     } else if (peer.State == Peer::Phase::Opening && !peer.IsOut) {
         peer.State = Peer::Phase::AwaitsAnswer;
-        Raise({.What = UdpEvent::Kind::Key, .Peer = number, .Data = std::move(data)});
+        Raise(
+            {.What = UdpEvent::Kind::Key, .Peer = number, .Data = std::move(data), .Address = peer.Enet->address.host});
     } else if (peer.State == Peer::Phase::Opening) {
         peer.State = Peer::Phase::Open;
         // Those that are still closing are reported first: who listens holds one connection at a time.

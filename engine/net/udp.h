@@ -39,6 +39,7 @@ struct UdpEvent {
     } What = Kind::Received;
     int Peer = 0; // a number that is never used again
     Bytes Data = {};
+    uint32_t Address = 0;                                // of whom a key comes from, as four bytes of the network
     UdpDelivery Delivery = UdpDelivery::ReliableOrdered; // of what was received
     UdpReason Reason = UdpReason::None;
     int Milliseconds = 0; // the mean round trip

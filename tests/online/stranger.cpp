@@ -31,7 +31,8 @@ std::string Field(const std::string& json, const std::string& name) { // a text 
 }
 } // namespace
 
-Stranger::Stranger(const tools::GameServer& server) : m_port(server.Port()) {
+Stranger::Stranger(const tools::GameServer& server, std::string address)
+    : m_port(server.Port()), m_endpoint({.Address = std::move(address)}) {
     const auto user = common::FromJson<SignedIn>(Post("/auth/anonymous", "{}"));
     Id = user.PlayerId, Token = user.AccessToken;
 }

@@ -13,7 +13,7 @@ namespace tests {
 // Somebody on the network without the game, who sends what he likes.
 class Stranger {
   public:
-    explicit Stranger(const tools::GameServer& server); // a new guest
+    explicit Stranger(const tools::GameServer& server, std::string address = "0.0.0.0"); // a new guest
     std::string Post(const std::string& path, const std::string& body) const;
 
     enum Service { Teams = 2, Matches = 3 }; // by their ports

@@ -223,6 +223,23 @@ TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
     EXPECT_LT(honest.Received, 20'000u) << "60 messages were sent";
 }
 
+// With as many accounts as there are places somebody still leaves some to the others.
+TEST(StrangersInASmallServer, LeavePlacesToOthers) {
+    tools::GameServer server({.People = 9});
+    server.Start();
+    std::vector<std::unique_ptr<Stranger>> crowd;
+    int inside = 0;
+    for (int i = 0; i < 10; ++i) {
+        crowd.push_back(std::make_unique<Stranger>(server, "127.0.0.2"));
+        inside += crowd.back()->Connect(Stranger::Matches);
+    }
+    EXPECT_EQ(inside, 3);
+    Stranger honest(server);
+    EXPECT_TRUE(honest.Connect(Stranger::Matches));
+    crowd.erase(crowd.begin()); // one of them goes, and another may come
+    EXPECT_TRUE(honest.Until([&] { return crowd.back()->Connect(Stranger::Matches); }));
+}
+
 TEST_F(Strangers, ANameBelongsToOne) {
     const Stranger ann(Server), bob(Server);
     const std::string signUp = R"({"username":"Ann","password":"secret1","isLogin":false})";

@@ -7,8 +7,9 @@ namespace tools {
 // What waiting times and token lives are measured with. Tests skip ahead in it.
 struct ServerClock {
     int64_t Skipped = 0;
-    int64_t Now() const { return Steady() / 1000 + Skipped; } // ms
-    static int64_t Steady() {                                 // microseconds; nobody can skip these
+    int64_t Now() const { return At(Steady()); } // ms
+    int64_t At(int64_t steady) const { return steady / 1000 + Skipped; }
+    static int64_t Steady() { // microseconds; nobody can skip these
         auto now = std::chrono::steady_clock::now().time_since_epoch();
         return std::chrono::duration_cast<std::chrono::microseconds>(now).count();
     }

@@ -419,9 +419,9 @@ Block MatchRoom::HistoryTo(int32_t tick) const {
     return battle;
 }
 
-void MatchRoom::Advance() {
-    m_relay.Advance(ServerClock::Steady() - m_begun);
-    int64_t now = m_services.Clock.Now();
+void MatchRoom::Advance(int64_t steady) {
+    m_relay.Advance(steady - m_begun);
+    const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;
     if (m_packet.State == MatchRoomState::Matching) {
         // Who hasn't even connected by then won't come.
@@ -432,7 +432,7 @@ void MatchRoom::Advance() {
         });
         if (allPlay || now - m_opened > options.StartAfter) Begin();
     }
-    if (m_isUntold && ServerClock::Steady() - m_told >= TellPause) Tell();
+    if (m_isUntold && steady - m_told >= TellPause) Tell();
     if (now - m_opened > options.Longest) Finish();
     if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members) {
@@ -472,10 +472,11 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 }
 
 void MatchRooms::Advance() {
-    const auto together = Gather(); // a tick goes out to many
+    const auto together = Gather();               // a tick goes out to many
+    const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
     for (auto& room : m_rooms) {
         try {
-            room->Advance();
+            room->Advance(steady);
         } catch (const std::exception& error) { // it has been dropped, and the others go on
             if (++room->Errors <= 3) common::SimLog::Exception(error);
         }

@@ -29,7 +29,7 @@ class MatchRoom {
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool HasPlace(int32_t user) const; // he is or may come back in
     bool IsOver() const;               // nobody needs the room any more
-    void Advance();
+    void Advance(int64_t steady);      // to this moment
 
     bool Join(int32_t user);
     void Tell(); // the room to all who are in

@@ -1,5 +1,7 @@
 #include "tools/server/user_port.h"
 
+#include <arpa/inet.h>
+
 #include <algorithm>
 
 #include "common/errors.h"
@@ -31,7 +33,7 @@ void UserPort::Serve() {
     UdpEvent event;
     while (m_endpoint.Poll(event)) {
         if (event.What == UdpEvent::Kind::Key) {
-            OnKey(event.Peer, event.Data);
+            OnKey(event.Peer, event.Data, event.Address);
         } else if (event.What == UdpEvent::Kind::Disconnected) {
             OnGone(event.Peer);
         } else if (event.What == UdpEvent::Kind::Received) {
@@ -53,7 +55,14 @@ void UserPort::Serve() {
     }
 }
 
-void UserPort::OnKey(int peer, const Bytes& key) {
+// Many may share an address, but not so many that nobody else finds a place.
+bool UserPort::IsCrowded(uint32_t address) const {
+    auto crowd = m_crowds.find(address);
+    return address != htonl(INADDR_LOOPBACK) && crowd != m_crowds.end() &&
+           crowd->second >= std::max(1, m_services.Options.People / 3);
+}
+
+void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
     Account* account = m_services.Accounts.ByToken({reinterpret_cast<const char*>(key.data()), key.size()});
     int32_t user = account ? account->Data.UserId : 0;
     if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
@@ -65,14 +74,15 @@ void UserPort::OnKey(int peer, const Bytes& key) {
     const int64_t second = ServerClock::Steady() / 1'000'000;
     if (second != m_second) m_second = second, m_opened.clear();
     if (++m_opened[user] > OpenedPerSecond) return m_endpoint.Cut(peer);
-    if (!IsHere(user) && m_callers.size() >= size_t(m_services.Options.People))
+    if (!IsHere(user) && (IsCrowded(address) || m_callers.size() >= size_t(m_services.Options.People)))
         return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere
         Kick(user, 1);
         Drop(user);
     }
     m_endpoint.Answer(peer, UdpReason::None);
-    m_callers[user].Peer = peer;
+    m_callers[user].Peer = peer, m_callers[user].Address = address;
+    ++m_crowds[address];
     m_users[peer] = user;
     OnOpened(user);
 }
@@ -84,6 +94,8 @@ void UserPort::OnGone(int peer) {
 void UserPort::Forget(std::map<int32_t, Caller>::iterator caller) {
     int32_t user = caller->first;
     m_users.erase(caller->second.Peer);
+    auto crowd = m_crowds.find(caller->second.Address);
+    if (--crowd->second == 0) m_crowds.erase(crowd);
     m_callers.erase(caller);
     OnClosed(user);
 }

@@ -84,6 +84,7 @@ class UserPort {
   private:
     struct Caller {
         int Peer = 0;
+        uint32_t Address = 0;
         int Bad = 0;
         std::map<uint8_t, RateLimit> Rates;
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
@@ -101,7 +102,8 @@ class UserPort {
         packet.Serialize(m_writer);
         return m_writer.Data();
     }
-    void OnKey(int peer, const Bytes& key);
+    void OnKey(int peer, const Bytes& key, uint32_t address);
+    bool IsCrowded(uint32_t address) const;
     void OnGone(int peer);
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
@@ -117,9 +119,10 @@ class UserPort {
 
     std::string m_name;
     engine::UdpEndpoint m_endpoint;
-    std::map<int32_t, Caller> m_callers;       // by user
-    std::unordered_map<int, int32_t> m_users;  // by peer
-    std::unordered_map<int32_t, int> m_opened; // connections of each user in this second
+    std::map<int32_t, Caller> m_callers;        // by user
+    std::unordered_map<int, int32_t> m_users;   // by peer
+    std::unordered_map<uint32_t, int> m_crowds; // callers by address
+    std::unordered_map<int32_t, int> m_opened;  // connections of each user in this second
     int64_t m_second = 0;
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
