@@ -30,6 +30,7 @@ void UIMapAvatarControl::OnAwake() {
 void UIMapAvatarControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     ClearEnemies();
+    if (SimGame* game = VorlanTools::GetVorlanGame()) OnUpdateView(*game);
 }
 void UIMapAvatarControl::OnDisable() {
     SimViewCallbacks::OnDisable();

@@ -48,6 +48,7 @@ void UIMap::OnEnable() {
     LimitLength = engine::SizeOf(*mapTrans).x;
     m_mapMaterial = mapImage->Material;
     if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
+    if (SimGame* game = VorlanTools::GetVorlanGame()) OnUpdateView(*game); // else all of it is poison at first
 }
 
 void UIMap::OnUpdateView(SimGame& game) {

@@ -225,6 +225,26 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
     EXPECT_GT(hidden, 50);
 }
 
+// Who is helped up, and who helps him: both names can be read.
+TEST_F(BattleTest, PanelsOverHeadsMakeRoomForEachOther) {
+    const auto place = Frame().Get<lockstep::Pose3D>(self).Position;
+    int beside = 0;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>()) {
+        Frame().Get<sim::Damageable>(entity).InvincibleTime = 100;
+        if (entity != self && ++beside < 3)
+            Frame().Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(0.5 * beside, 0, -0.4);
+    }
+    Play(25);
+    std::vector<glm::vec2> bars;
+    for (const auto* panel : engine::Scene::Find("UIGameInfo50")->AllBelow<UIPlayerInfo>())
+        if (IsShown(panel->node)) bars.push_back(panel->Owner().Rect->Position + panel->offsetRect->Rect->Position);
+    EXPECT_GE(bars.size(), 3u);
+    for (size_t i = 0; i < bars.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            EXPECT_TRUE(std::abs(bars[i].x - bars[j].x) > 90 || std::abs(bars[i].y - bars[j].y) > 30)
+                << i << " and " << j;
+}
+
 // Nobody can shoot from behind a button unseen.
 TEST_F(BattleTest, FoesShowThroughTheControls) {
     const engine::Object& button = *engine::Scene::Find("AbilityStick");

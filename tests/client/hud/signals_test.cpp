@@ -114,6 +114,18 @@ TEST_F(HudTest, SignsLeadToFruitAndHome) {
         const bool isOwn = basket->AreaId == sim::SquadUtils::Flag(frame, self) % 2;
         EXPECT_EQ(panel->basketItem->ePoint == at, isOwn);
     }
+
+    // His mates are where the basket is: each has a sign that can be read.
+    const auto far = frame.Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(40, 0, 3);
+    for (auto [entity, avatar] : frame.All<sim::Avatar>())
+        if (entity != self) frame.Get<lockstep::Pose3D>(entity).Position = far;
+    app.Frame(0.1);
+    std::vector<glm::vec2> places{panel->fruitItem->Target(), panel->basketItem->Target()};
+    for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>())
+        places.push_back(mate->Owner().Get<UIFootItem>()->Target());
+    EXPECT_EQ(places.size(), 6u);
+    for (size_t i = 0; i < places.size(); ++i)
+        for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
 }
 
 struct HudSignalTest : BattleTest {};
