@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -34,36 +33,16 @@ static bool CanAct(const RoomData* data) {
     return data && data->State != sim::CombatState::Fall && data->State != sim::CombatState::Death;
 }
 
-// A place at the edge that nothing covers and no other sign has: along the edge from there, on the side where the sign
-// is already.
-vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
-    constexpr float Step = 18, Apart = 64; // with the distance below it
-    const vec2 edge = UIViewTools::LimitV2(engine::SizeOf(Owner()), point, inset).Point;
-    const vec2 half = engine::SizeOf(Owner()) / 2.f;
-    const vec2 along = half.y - std::abs(edge.y) < half.x - std::abs(edge.x) ? vec2(1, 0) : vec2(0, 1);
-    const float side = glm::dot(before - edge, along) < 0 ? -1 : 1;
-    const auto isFree = [&](vec2 place) {
-        return std::ranges::none_of(m_taken, [&](vec2 other) { return glm::distance(other, place) < Apart; }) &&
-               glm::distance(Limit(place, inset), place) < 1;
-    };
-    vec2 found = Limit(edge, inset);
-    for (int i = 0; i < 48; ++i) {
-        const vec2 place = edge + along * (Step * float(i / 2) * (i % 2 ? -side : side));
-        if (!isFree(place)) continue;
-        found = place;
-        break;
-    }
-    m_taken.push_back(found);
-    return found;
-}
-
 // While it is out of sight, its sign stands at the screen's edge and tells how far it is; else over it.
 void UISignalControl::PointAt(UIBoxItem& sign, bool isNew, vec2 ground, float distance) {
     constexpr vec2 Over(0, 62);
     constexpr float Down = -90;
     const vec2 place = GetPos(ground);
     auto [edge, isOutside] = UIViewTools::LimitV2(engine::SizeOf(Owner()), place, sign.width);
-    if (isOutside) edge = TakeEdge(place, sign.width, isNew ? edge : sign.Target());
+    if (isOutside)
+        edge = TakeEdge(place, sign.width, isNew ? edge : sign.Target());
+    else
+        m_taken.push_back(place + Over);
     sign.SetPoint(ground);
     sign.UpdateData(isNew, isOutside ? edge : place + Over, isOutside ? Marks::Angle(place - edge) : Down);
     sign.ShowDistance(isOutside ? distance : 0);

@@ -65,9 +65,9 @@ void UISignalControl::OnFrame() {
     UpdateShots();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (frame) {
-        UpdateAvatars(*frame);
         UpdateBox(*frame);
         UpdateFruit(*frame);
+        UpdateAvatars(*frame); // beside what one wants to get to
         UpdatePoison(*frame);
     }
     SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !UIMap::IsOpen());

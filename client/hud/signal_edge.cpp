@@ -1,0 +1,54 @@
+#include <algorithm>
+#include <cmath>
+
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/view_tools.h"
+#include "client/hud/ui_signal_control.h"
+#include "engine/ui/rectangle.h"
+
+// Where signs of what is out of sight stand.
+namespace client {
+
+using glm::vec2;
+
+// The way around the edge of a box, from its upper left corner to the right.
+struct Edge {
+    vec2 Half;
+    float Length() const { return 4 * (Half.x + Half.y); }
+    float WayTo(vec2 at) const { // which lies on it
+        const vec2 off = Half - glm::abs(at);
+        if (off.y < off.x) return at.y > 0 ? at.x + Half.x : 3 * Half.x + 2 * Half.y - at.x;
+        return at.x > 0 ? 2 * Half.x + Half.y - at.y : 4 * Half.x + 3 * Half.y + at.y;
+    }
+    vec2 At(float way) const {
+        way -= Length() * std::floor(way / Length());
+        if (way < 2 * Half.x) return {way - Half.x, Half.y};
+        if ((way -= 2 * Half.x) < 2 * Half.y) return {Half.x, Half.y - way};
+        if ((way -= 2 * Half.y) < 2 * Half.x) return {Half.x - way, -Half.y};
+        return {-Half.x, way - 2 * Half.x - Half.y};
+    }
+};
+
+// The nearest place at the edge that nothing covers and no other sign has, on the side where the sign is already.
+vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
+    constexpr float Step = 18, Apart = 64; // with the distance below it
+    const vec2 size = engine::SizeOf(Owner()), middle = CameraFollow::Moffset;
+    const vec2 plain = UIViewTools::LimitV2(size, point, inset).Point;
+    const Edge edge{size / 2.f - inset};
+    const float from = edge.WayTo(plain - middle), side = edge.WayTo(before - middle) < from ? -1 : 1;
+    const auto isFree = [&](vec2 place) {
+        return std::ranges::none_of(m_taken, [&](vec2 other) { return glm::distance(other, place) < Apart; }) &&
+               glm::distance(Limit(place, inset), place) < 1;
+    };
+    vec2 found = Limit(plain, inset);
+    for (int i = 0; Step * float(i) < edge.Length(); ++i) {
+        const vec2 place = middle + edge.At(from + Step * float((i + 1) / 2) * (i % 2 ? side : -side));
+        if (!isFree(place)) continue;
+        found = place;
+        break;
+    }
+    m_taken.push_back(found);
+    return found;
+}
+
+} // namespace client
