@@ -12,6 +12,7 @@
 #include "client/hud/ui_emote_control.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_newbie_control.h"
+#include "client/hud/ui_newbie_text_control.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_prop_control.h"
 #include "client/screens/ui_set.h"
@@ -62,7 +63,7 @@ struct Player {
         for (int i = 0; i < int(seconds * 30) && client::VorlanTools::GetFrame(); ++i) {
             auto* body = Frame().TryGet<sim::Damageable>(Self());
             if (Lives && body && body->Health > 0) body->Health = body->MaxHealth * 2 / 3;
-            if (auto* lessons = client::UINewbieControl::Find()) lessons->OnMaskClick(); // he reads quickly
+            if (auto* lessons = client::UINewbieControl::Find()) lessons->OnMaskClick(), lessons->tipText->Close();
             App.Frame(1 / 30.);
         }
     }
