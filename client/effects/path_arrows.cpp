@@ -16,6 +16,7 @@
 #include "engine/reflect/register.h"
 #include "engine/render/ground_mark.h"
 #include "engine/render/shader.h"
+#include "engine/render/shader_text.h"
 #include "engine/scene/maths.h"
 #include "lockstep/nav/navigation.h"
 #include "sim/model/frame.h"
@@ -36,16 +37,15 @@ COMPONENT(ScanGlowController, ArrowTrail, ArrowArr, Destination, EnableShowAnim,
 static constexpr const char* PulsingArrow = R"(
 uniform float _OffsetTime;
 void main() {
-    vec2 p = vLocal.xy, h = vNormal.xy; float edge = vNormal.z, head = h.x * 1.2, y = h.y - p.y;
-    float rim = y < head ? (y / head * h.x - abs(p.x)) * .7 : min(h.x * .5 - abs(p.x), p.y + h.y);
-    float w = fwidth(rim) + 1e-4, inside = smoothstep(0., w, rim), pulse = pow(abs(sin(_OffsetTime)), 8.);
-    float border = inside * (1. - smoothstep(edge, edge + w, rim)), shown = min(vTint.a * 1.5, 1.);
-    float a = max(border * vGlow.a * shown, inside * mix(vTint.a, shown, pulse));
-    oColor = vec4(Air(mix(vTint.rgb, vGlow.rgb, max(border, pulse * .85)), vPos) * a, a);
+    float rim = InArrow(vLocal.xy, vNormal.xy).Rim, edge = vNormal.z, blur = fwidth(rim) + 1e-4;
+    float inside = smoothstep(0., blur, rim), border = inside * (1. - smoothstep(edge, edge + blur, rim));
+    float pulse = pow(abs(sin(_OffsetTime)), 8.), shown = min(vTint.a * 1.5, 1.);
+    float alpha = max(border * vGlow.a * shown, inside * mix(vTint.a, shown, pulse));
+    oColor = vec4(Air(mix(vTint.rgb, vGlow.rgb, max(border, pulse * .85)), vPos) * alpha, alpha);
 })";
 static void AddShaders() {
     if (FindShader("PulsingArrow")) return;
-    AddProgram("pulsing arrow", PulsingArrow, "#define MARK\n");
+    AddProgram("pulsing arrow", std::string(engine::MarkShapesText) + PulsingArrow, "#define MARK\n");
     const PassState flat{.DepthWrite = false, .Mix = Blend::Over, .Sides = Cull::None};
     AddShader({.Name = "PulsingArrow",
                .Passes = {{"ToonRender", "pulsing arrow", flat}},

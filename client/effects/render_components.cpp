@@ -53,16 +53,19 @@ constexpr const char* PlaneWater = R"(
 uniform sampler2D _Detail;
 uniform vec4 _Uniform_Time, _Normal_Time, _LightPos;
 void main() {
-    vec3 p = vPos; float slow = _Normal_Time.x * .5, t = _Uniform_Time.x;
-    float a = texture(_Detail, p.xz / 9. + vec2(slow, slow * .6)).a, b = texture(_Detail, p.zx / 6. - vec2(slow, 0)).a;
-    vec3 n = normalize(vec3(a - .5, 1.6, b - .5)), light = normalize(_LightPos.xyz - p), e = normalize(_Eye.xyz - p);
-    vec3 c = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, a * .6 + b * .4));
-    c = mix(c, _Water.rgb * 1.2, smoothstep(.03, .012, abs(a - b)) * .6);
-    float rim = max(abs(vLocal.x), abs(vLocal.z)) * 2.;
-    c = mix(c, _Foam.rgb, smoothstep(.965, .98, rim + (b - .5) * .05 + .012 * sin(t * 1.7 + p.x * 2.)) * .8);
+    float slow = _Normal_Time.x * .5;
+    float one = texture(_Detail, vPos.xz / 9. + vec2(slow, slow * .6)).a;
+    float other = texture(_Detail, vPos.zx / 6. - vec2(slow, 0)).a, apart = abs(one - other); // a ring where they meet
+    vec3 color = mix(_WaterDeep.rgb, _Water.rgb, smoothstep(.35, .65, one * .6 + other * .4));
+    color = mix(color, _Water.rgb * 1.2, smoothstep(.03, .012, apart) * .6);
+    float rim = max(abs(vLocal.x), abs(vLocal.z)) * 2., wave = .012 * sin(_Uniform_Time.x * 1.7 + vPos.x * 2.);
+    color = mix(color, _Foam.rgb, smoothstep(.965, .98, rim + (other - .5) * .05 + wave) * .8);
     // The rings glitter where the light falls; the water between them is no mirror.
-    c += _Foam.rgb * smoothstep(.94, .99, dot(n, normalize(light + e))) * smoothstep(.035, .02, abs(a - b)) * .4;
-    oColor = vec4(Air(c * mix(_ShadeColor.rgb * 1.25, _SunColor.rgb, Lighted(p, vec3(0, 1, 0))), p), 1);
+    vec3 ripple = normalize(vec3(one - .5, 1.6, other - .5));
+    vec3 halfWay = normalize(normalize(_LightPos.xyz - vPos) + normalize(_Eye.xyz - vPos));
+    color += _Foam.rgb * smoothstep(.94, .99, dot(ripple, halfWay)) * smoothstep(.035, .02, apart) * .4;
+    vec3 light = mix(_ShadeColor.rgb * 1.25, _SunColor.rgb, Lighted(vPos, vec3(0, 1, 0)));
+    oColor = vec4(Air(color * light, vPos), 1);
 })";
 
 void AddShaders() {

@@ -59,12 +59,13 @@ void main() {
 const char* const Board = R"(
 uniform sampler2D _BaseMap;
 void main() {
-    vec3 c = vColor.rgb * vTint.rgb;
+    vec3 color = vColor.rgb * vTint.rgb;
     if (vLocal.z < -.02) {
-        vec4 face = texture(_BaseMap, vLocal.xy + .5); float r = length(vLocal.xy);
-        c = mix(mix(c, vec3(1, .95, .84), step(r, .43)), face.rgb / max(face.a, .01), face.a * step(r, .43));
+        vec4 face = texture(_BaseMap, vLocal.xy + .5);
+        float inside = step(length(vLocal.xy), .43);
+        color = mix(mix(color, vec3(1, .95, .84), inside), face.rgb / max(face.a, .01), face.a * inside);
     }
-    oColor = vec4(Air(Toon(c, normalize(vNormal), vPos, 0.), vPos), 1);
+    oColor = vec4(Air(Toon(color, normalize(vNormal), vPos, 0.), vPos), 1);
 })";
 
 const PropertyId TransparentTextureId = Property("_TransparentTexture");

@@ -27,7 +27,7 @@ void AddOwnShaders() {
     AddProgram("light", LightText);
     AddProgram("facing", ParticleText, "#define FACING\n" + Constants(EnumNames(ParticleShape())));
     AddProgram("ribbon", RibbonText, "#define RIBBON\n");
-    AddProgram("mark", MarkText, "#define MARK\n" + Constants(EnumNames(MarkShape())));
+    AddProgram("mark", std::string(MarkShapesText) + MarkText, "#define MARK\n" + Constants(EnumNames(MarkShape())));
     AddProgram("ground", GroundText);
     AddProgram("water", WaterText);
     AddProgram("sky", SkyText, "#define FULL\n");

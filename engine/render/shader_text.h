@@ -6,14 +6,25 @@ namespace engine {
 extern const char* const VertexText;   // one for everything; defines choose its variants
 extern const char* const FragmentText; // what every fragment program may use
 
-// Fragment programs.
-extern const char *const LitText,
-    *const OutlineText, *const OcclusionText, *const LightText, *const DepthText,
-                                                                    *const RibbonText,
-                                                                        *const PictureText; // surface_shaders.cpp
-extern const char *const GroundText, *const WaterText, *const SkyText;                      // ground_shaders.cpp
-extern const char* const MarkText;     // sign_shaders.cpp: of ground_mark.h,
-extern const char* const ParticleText; // and of particles.h, all but models
+// surface_shaders.cpp
+extern const char* const LitText;
+extern const char* const OutlineText;
+extern const char* const OcclusionText;
+extern const char* const LightText;
+extern const char* const DepthText;
+extern const char* const RibbonText;
+extern const char* const PictureText;
+
+// ground_shaders.cpp
+extern const char* const GroundText;
+extern const char* const WaterText;
+extern const char* const SkyText;
+
+// sign_shaders.cpp
+extern const char* const MarkShapesText; // functions for whatever is a mark on the ground
+extern const char* const MarkText;       // those of ground_mark.h, behind the functions
+extern const char* const ParticleText;   // of particles.h, all but models
+
 void AddOwnShaders();
 
 } // namespace engine

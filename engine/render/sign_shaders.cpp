@@ -4,7 +4,7 @@
 // ParticleShape.
 namespace engine {
 
-const char* const MarkText = R"(
+const char* const MarkShapesText = R"(
 // All in units, around the middle; half: of the size. Rim: the way inwards from the rim. Filled: 0 where the filling
 // begins, 1 where it ends.
 struct Place { float Rim, Filled; };
@@ -26,7 +26,9 @@ Place InArrow(vec2 at, vec2 half_) {
     float rim = fromTip < head ? (fromTip / head * half_.x - side) * .7 : min(half_.x * .5 - side, at.y + half_.y);
     return Place(rim, (at.y + half_.y) / (2. * half_.y));
 }
+)";
 
+const char* const MarkText = R"(
 vec4 Painted(vec3 color, float alpha) { return vec4(Air(color, vPos) * alpha, alpha); }
 vec4 ScorchAt(vec2 at, vec2 half_) {
     float angle = atan(at.y, at.x);

@@ -33,6 +33,15 @@ TEST(JsonRecords, AreWrittenByTheirFields) {
     EXPECT_EQ(ToJson(FromJson<Message>(text)), text);
 }
 
+TEST(JsonRecords, ReadNumbersInGroupsAndOutOfTexts) {
+    const std::vector<int32_t> numbers = {1, 100, 3, 10};
+    for (const char* text : {"[1, 100, 3, 10]", "[[1, 100], [3, 10]]", R"("1,100,3,10")", R"(" 1, 100, 3,10")"})
+        EXPECT_EQ(FromJson<std::vector<int32_t>>(text), numbers) << text;
+    EXPECT_TRUE(FromJson<std::vector<int32_t>>(R"("")").empty());
+    for (const char* text : {R"("1,x")", R"("1,,2")", R"([1, "2"])", "7", "[1.5]", "[3000000000]"})
+        EXPECT_THROW(FromJson<std::vector<int32_t>>(text), DataError) << text;
+}
+
 TEST(JsonRecords, AreReadLeniently) {
     auto message = FromJson<Message>(R"({"NAME": null, "note": "n", "unknown": {"a": 1}, "list": [{"ID": 5}]})");
     EXPECT_EQ(message.Name, "");

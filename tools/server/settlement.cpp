@@ -18,6 +18,28 @@ static int32_t CoinsOf(int32_t score, int32_t stars, int32_t ticks) {
     return score + Star * stars + std::min(ticks / 60, MostForTime); // a coin for two seconds
 }
 
+static int32_t TeamsIn(const Results& results) {
+    std::set<int32_t> teams;
+    for (const auto& [id, result] : results) teams.insert(result.TeamId);
+    return int32_t(teams.size());
+}
+static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
+    if (mode.HasSides()) return rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
+    return rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
+}
+
+// A full one is the player's, unless he has no room for it: then it waits.
+static void FillChest(const ServerTables& tables, Profile& profile, int32_t stars) {
+    BattleNumbers& numbers = profile.Result;
+    numbers.ChestExp += stars;
+    if (numbers.ChestExp < numbers.ChestTopExp) return;
+    numbers.ChestIsFull = profile.Chests.size() >= Profile::MaxChests;
+    numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
+    if (numbers.ChestIsFull) return;
+    profile.Chests.push_back(tables.BattleChestId);
+    profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
+}
+
 client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
     Profile& profile = account.Data;
     BeginDay(services, account);
@@ -29,16 +51,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     BattlePlayerResult own = found->second;
     own.KillNum = std::min(own.KillNum, MostKills);
     own.SurviveTime = std::min(own.SurviveTime, LongestLife);
-    std::set<int32_t> teamIds;
-    for (const auto& [id, result] : results) teamIds.insert(result.TeamId);
-    int32_t teams = int32_t(teamIds.size());
-    int32_t rank = std::max(1, own.TeamRank != 0 ? own.TeamRank : own.SelfRank);
-
-    if (mode.HasSides()) {
-        packet.Stars = rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
-    } else {
-        packet.Stars = rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
-    }
+    const int32_t rank = std::max(1, own.TeamRank != 0 ? own.TeamRank : own.SelfRank);
+    packet.Stars = StarsOf(mode, rank, TeamsIn(results));
     BattleNumbers& numbers = profile.Result;
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
@@ -52,15 +66,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     const int32_t experience = 20 + score / 5;
     packet.CrateExp = packet.Stars;
 
-    numbers.ChestExp += packet.CrateExp;
-    if (numbers.ChestExp >= numbers.ChestTopExp) {
-        numbers.ChestIsFull = profile.Chests.size() >= Profile::MaxChests;
-        numbers.ChestExp = numbers.ChestIsFull ? numbers.ChestTopExp : numbers.ChestExp - numbers.ChestTopExp;
-        if (!numbers.ChestIsFull) {
-            profile.Chests.push_back(services.Tables.BattleChestId);
-            profile.Won.push_back({"Chest", 0, services.Tables.BattleChestId, 1});
-        }
-    }
+    FillChest(services.Tables, profile, packet.CrateExp);
     Deeds deeds = DeedsOf(mode, own, rank);
     std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
     packet.MissionChangeData = Count(services.Tables, profile, deeds);
