@@ -35,6 +35,16 @@ build() {
     rm -f "$log"
 }
 
+# build_sanitized TARGET...: in build-sanitize, where any wild access ends the program. One folder for all who want that:
+# nothing takes longer to build.
+build_sanitized() {
+    local target
+    need libgtest-dev "${client_packages[@]}"
+    for target; do
+        build build-sanitize "$target" -DCMAKE_BUILD_TYPE=Sanitize -DBUILD_TESTS=ON -DBUILD_CLIENT=ON
+    done
+}
+
 # What only the client needs: window, drawing, letters, sound, network, scripts, stored credentials, video.
 client_packages=(
     pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
