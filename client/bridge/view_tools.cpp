@@ -67,17 +67,27 @@ static bool StepBefore(vec2 low, vec2 high, vec2 middle, vec2& point) {
     return true;
 }
 
+std::vector<ClearArea> ClearAreas(const engine::Object& rect) {
+    std::vector<ClearArea> areas;
+    for (const auto& clear : s_keptClear) {
+        const auto corners = engine::CornersOf(clear->Owner());
+        const vec2 low = engine::ToLocal(rect, corners[0]), high = engine::ToLocal(rect, corners[2]);
+        if (low.x < high.x && low.y < high.y) areas.push_back({low, high}); // an empty list covers nothing
+    }
+    return areas;
+}
+
 LimitedPoint LimitV2(const engine::Object& rect, vec2 point, float inset) {
-    LimitedPoint limited = LimitV2(engine::SizeOf(rect), point, inset);
+    return LimitV2(engine::SizeOf(rect), ClearAreas(rect), point, inset);
+}
+
+LimitedPoint LimitV2(vec2 size, std::span<const ClearArea> areas, vec2 point, float inset) {
+    LimitedPoint limited = LimitV2(size, point, inset);
     const float room = inset * 0.6f;       // a sign is smaller than what it keeps from the edge
     for (int pass = 0; pass < 3; ++pass) { // beside one thing may be the next
         bool hasMoved = false;
-        for (const auto& clear : s_keptClear) {
-            const auto corners = engine::CornersOf(clear->Owner());
-            const vec2 low = engine::ToLocal(rect, corners[0]), high = engine::ToLocal(rect, corners[2]);
-            if (low.x < high.x && low.y < high.y) // an empty list covers nothing
-                hasMoved |= StepBefore(low - room, high + room, CameraFollow::Moffset, limited.Point);
-        }
+        for (const auto& [low, high] : areas)
+            hasMoved |= StepBefore(low - room, high + room, CameraFollow::Moffset, limited.Point);
         if (!hasMoved) break;
         limited.IsCorrected = true;
     }

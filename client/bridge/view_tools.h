@@ -2,6 +2,8 @@
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
 #include <optional>
+#include <span>
+#include <vector>
 
 #include "engine/ui/rectangle.h"
 
@@ -37,5 +39,11 @@ struct LimitedPoint {
 // rectangle itself, also from what is kept clear.
 LimitedPoint LimitV2(const engine::Object& rect, glm::vec2 point, float inset);
 LimitedPoint LimitV2(glm::vec2 size, glm::vec2 point, float inset);
+// The same for many points in a frame: where what is kept clear stands is found once.
+struct ClearArea {
+    glm::vec2 Low, High;
+};
+std::vector<ClearArea> ClearAreas(const engine::Object& rect);
+LimitedPoint LimitV2(glm::vec2 size, std::span<const ClearArea> areas, glm::vec2 point, float inset);
 
 } // namespace client::UIViewTools

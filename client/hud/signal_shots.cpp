@@ -62,6 +62,7 @@ void UISignalControl::OnDisable() {
 
 void UISignalControl::OnFrame() {
     m_taken.clear();
+    m_clear = UIViewTools::ClearAreas(Owner());
     UpdateShots();
     sim::Frame* frame = VorlanTools::GetFrame();
     if (frame) {
@@ -74,7 +75,9 @@ void UISignalControl::OnFrame() {
 }
 
 vec2 UISignalControl::GetPos(vec3 world) const { return UIViewTools::GetViewPoint(Owner(), world); }
-vec2 UISignalControl::Limit(vec2 point, float inset) const { return UIViewTools::LimitV2(Owner(), point, inset).Point; }
+vec2 UISignalControl::Limit(vec2 point, float inset) const {
+    return UIViewTools::LimitV2(engine::SizeOf(Owner()), m_clear, point, inset).Point;
+}
 
 // --- Shots
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "client/bridge/view_tools.h"
 #include "client/framework/battle_panel.h"
 #include "client/hud/signal_items.h"
 #include "client/widgets/marks.h"
@@ -89,8 +90,9 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     std::vector<Ref<UIShotItem>> m_shotList;  // the oldest first
     std::vector<Foot> m_feet;
     std::unique_ptr<Marks::Pool> m_gunPool, m_shotPool, m_footPool, m_teamFootPool;
-    std::vector<glm::vec2> m_taken;          // places at the edge, in this frame
-    int m_enemyCount = 0, m_bountyCount = 0; // of this frame
+    std::vector<UIViewTools::ClearArea> m_clear; // in this frame
+    std::vector<glm::vec2> m_taken;              // places at the edge, in this frame
+    int m_enemyCount = 0, m_bountyCount = 0;     // of this frame
     bool m_isEnemyInView = false;
     glm::vec3 m_boxV3{0};
 };
