@@ -134,7 +134,7 @@ void TakeControls(Player& player) {
     client::KnapsackControl::Open();
     player.Play(1);
     player.Save("bag");
-    client::KnapsackControl::Open(); // once more closes it
+    client::KnapsackControl::Hide();
     player.Play(0.5);
     auto hold = [&player](client::Joystick& stick, glm::vec2 way, const char* name) {
         stick.Press(1, {0, 0});
