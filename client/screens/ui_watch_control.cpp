@@ -128,9 +128,14 @@ void UIWatchControl::UpdateBeingKill() {
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(self) : nullptr;
     if (!fsm || fsm->State != sim::CombatState::Death || !kda) return;
     const auto* link = frame->TryGet<sim::InputLink>(self);
-    const auto* killer = link && link->IsLeave ? nullptr : frame->TryGet<sim::Avatar>(kda->Killer);
-    if (killer) defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
-    SetShown(defeatNameText, killer != nullptr);
+    if (link && link->IsLeave) return; // he gave up
+    const auto* killer = frame->TryGet<sim::Avatar>(kda->Killer);
+    const bool isPoison = frame->Has<sim::PoisonCircle>(kda->Killer), isMonster = frame->Has<sim::Npc>(kda->Killer);
+    if (killer)
+        defeatNameText->SetTextKey("Watch_By", {BattleMatchData::GetName(killer->UserId)});
+    else if (isPoison || isMonster)
+        defeatNameText->SetTextKey(isPoison ? "Watch_ByPoison" : "Watch_ByMonster");
+    SetShown(defeatNameText, killer || isPoison || isMonster);
 }
 
 void UIWatchControl::OnWatchClick() {

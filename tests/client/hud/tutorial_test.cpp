@@ -39,6 +39,8 @@ class Beginner {
   public:
     bool HasReadAll = false;  // what the challenge is about
     bool HasSeenRing = false; // on a crab
+    bool IsHasty = false;     // walks on for some seconds before he puts away what he has read
+    int BrewForCrab = 0;      // what he had to drink when he saw it
     void Play() {
         sim::Frame* frame = VorlanTools::GetFrame();
         const lockstep::EntityHandle self = CameraFollow::Self();
@@ -50,7 +52,15 @@ class Beginner {
         if (UINewbieControl* lessons = UINewbieControl::Find(); lessons && lessons->demoNode->IsActive())
             lessons->OnDemoClick();
         if (UINewbieTextControl* box = UINewbieTextControl::Instance.Get(); box && box->Owner().IsActive()) {
-            HasSeenRing |= box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner());
+            if (!HasSeenRing && box->highLight->Owner().IsActive() && IsOnMonster(box->highLight->Owner())) {
+                HasSeenRing = true;
+                BrewForCrab = frame->Get<sim::ReplenishBlood>(self).BloodVolume;
+            }
+            if (IsHasty && frame->ChallengeState() == 3 && !HasSeenRing && ++m_walkedOn < 150) {
+                m_frame = frame;
+                m_at = GroundOf(self);
+                return Walk({m_frame->Number() / 60 % 2 ? 15 : -15, -8});
+            }
             if (box->highLightHand->IsActive())
                 Tap(box->highLight->Owner());
             else if (box->continueTip->IsActive())
@@ -128,18 +138,22 @@ class Beginner {
     }
     sim::Frame* m_frame = nullptr;
     vec2 m_at{0};
+    int m_walkedOn = 0; // ticks
 };
 
 // Who does what the lessons say wins; who does nothing at all gets out again.
 TEST_F(HudTest, TheLessonsEndWithAWonFight) {
-    for (const bool isEager : {true, false}) {
-        SCOPED_TRACE(isEager);
+    enum { Idle, Eager, Hasty };
+    for (const int who : {Eager, Hasty, Idle}) {
+        SCOPED_TRACE(who);
+        const bool isEager = who != Idle;
         app.Frame(0);
         OfflineBattleScene battle({.Map = "Yard", .Players = 1});
         std::optional<bool> result;
         lockstep::SimEventDispatcher::Subscribe<sim::EventOnChallengeFinish>(
             &result, [&](sim::EventOnChallengeFinish& e) { result = bool(e.Result); });
         Beginner beginner;
+        beginner.IsHasty = who == Hasty;
         std::string states;
         for (int i = 0; i < 30 * 320 && !result; ++i) {
             app.Frame(1 / 30.);
@@ -153,6 +167,7 @@ TEST_F(HudTest, TheLessonsEndWithAWonFight) {
         EXPECT_EQ(*result, isEager) << states;
         EXPECT_EQ(beginner.HasReadAll, isEager);
         EXPECT_EQ(beginner.HasSeenRing, isEager);
+        EXPECT_EQ(beginner.BrewForCrab > 0, isEager);
         const UINewbieControl* lessons = UINewbieControl::Find();
         ASSERT_TRUE(lessons);
         for (int i = 0; i < 200 && !lessons->finishNode->IsActive(); ++i) { // the backend may be asked first
