@@ -1,10 +1,12 @@
 #include "common/task.h"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <thread>
 
 #include "common/clock.h"
+#include "common/lasting.h"
 #include "common/log.h"
 
 namespace common {
@@ -23,7 +25,44 @@ Queue& MainQueue() { // never destroyed: other threads may post until the very e
     return queue;
 }
 std::atomic<std::thread::id> g_mainThread{std::this_thread::get_id()};
-std::mutex g_waitingMutex; // guards every task's list of those who wait
+std::mutex g_waitingMutex; // guards every task's list of those who wait, and these
+
+struct Wait {
+    const TaskState* For;
+    int64_t Number;
+};
+std::map<void*, Wait> g_waiting; // by the routine that waits; whoever isn't here any more is never woken
+int64_t g_lastWait = 0;
+
+void Wake(std::coroutine_handle<> handle, int64_t number) {
+    {
+        std::lock_guard lock(g_waitingMutex);
+        auto found = g_waiting.find(handle.address());
+        if (found == g_waiting.end() || found->second.Number != number) return;
+        g_waiting.erase(found);
+    }
+    handle.resume();
+}
+
+// Whoever waits when the game closes would go on in the next one.
+void EndAll() {
+    std::vector<Posted> late; // destroyed without the locks: what they hold may end a task
+    {
+        std::lock_guard lock(MainQueue().Mutex);
+        std::vector<Posted>& works = MainQueue().Works;
+        auto first = std::ranges::stable_partition(works, [](const Posted& each) { return each.Delay <= 0; }).begin();
+        std::move(first, works.end(), std::back_inserter(late));
+        works.erase(first, works.end());
+    }
+    std::map<int64_t, void*> routines; // the first who waited is the innermost
+    {
+        std::lock_guard lock(g_waitingMutex);
+        for (const auto& [routine, wait] : g_waiting) routines.emplace(wait.Number, routine);
+        g_waiting.clear();
+    }
+    for (const auto& [number, routine] : routines) std::coroutine_handle<>::from_address(routine).destroy();
+}
+[[maybe_unused]] const bool IsEnding = (OnEnd(Life::Game, &EndAll), true);
 
 } // namespace
 
@@ -71,20 +110,22 @@ TaskState::~TaskState() {
 }
 
 void TaskState::Complete(std::exception_ptr error) {
-    std::vector<std::coroutine_handle<>> waiting;
+    std::vector<std::pair<std::coroutine_handle<>, int64_t>> waiting;
     {
         std::lock_guard lock(g_waitingMutex);
         if (m_done) return;
         m_error = std::move(error);
-        waiting.swap(m_waiting);
+        for (std::coroutine_handle<> handle : std::exchange(m_waiting, {}))
+            if (auto found = g_waiting.find(handle.address()); found != g_waiting.end() && found->second.For == this)
+                waiting.emplace_back(handle, found->second.Number);
         m_done.store(true, std::memory_order_release);
     }
     // Those that wait may drop the last reference to this task: nothing of it is used from here on.
-    for (std::coroutine_handle<> handle : waiting) {
+    for (const auto& [handle, number] : waiting) {
         if (MainThread::IsCurrent())
-            handle.resume();
+            Wake(handle, number);
         else
-            MainThread::Post(handle);
+            MainThread::Post([handle, number] { Wake(handle, number); });
     }
 }
 
@@ -92,6 +133,7 @@ bool TaskState::Wait(std::coroutine_handle<> waiting) {
     std::lock_guard lock(g_waitingMutex);
     if (m_done) return false;
     m_waiting.push_back(waiting);
+    g_waiting[waiting.address()] = {this, ++g_lastWait};
     return true;
 }
 

@@ -6,7 +6,6 @@
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/effect_asset_config.h"
 #include "client/tables/prop_asset_config.h"
-#include "common/lasting.h"
 #include "common/log.h"
 #include "common/pools/leased_pool.h"
 #include "engine/animation/animator_controller.h"
@@ -45,7 +44,7 @@ static int64_t MillisecondsSince(Clock::time_point start) {
 }
 
 PreloadController::BulletPools& PreloadController::Pools() {
-    static auto& pools = common::PerGame<BulletPools>();
+    static BulletPools pools;
     return pools;
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 #include <span>
+#include <utility>
 
 #include "client/net/http_manager.h"
 #include "client/tables/ability_asset_config.h"
@@ -90,6 +91,8 @@ void LoadSet(std::span<const Table> tables, std::function<void()> done) {
 } // namespace
 
 void ConfigManager::EnterLoginConfigInit(Callback callback) {
+    static auto& areApplied = common::PerGame<bool>();
+    if (!std::exchange(areApplied, true)) GameAssetConfig::Clear(); // read anew, it applies the player's settings
     LoadSet(LoginTables, [this, callback = std::move(callback)] {
         Game = &GameAssetConfig::Instance();
         Multilingual = &MultilingualAssetConfig::Instance();

@@ -4,6 +4,7 @@
 
 #include "common/clock.h"
 #include "common/event.h"
+#include "common/lasting.h"
 #include "common/routine.h"
 #include "common/task.h"
 #include "tests/common/log_capture.h"
@@ -58,6 +59,32 @@ TEST(Task, ErrorsReachTheOneWhoWaitsOrTheLog) {
 
     Task<> orphan = TaskSource<>().GetTask();
     EXPECT_THROW(orphan.Result(), InvalidOperationError);
+}
+
+TEST(Task, WhatWaitsWhenTheGameClosesGoesWithIt) {
+    TaskSource<> answer;
+    auto held = std::make_shared<int>();
+    bool wentOn = false, isRead = false;
+    auto inner = [&](std::shared_ptr<int>) -> Task<> {
+        co_await answer.GetTask();
+        wentOn = true;
+    };
+    auto outer = [&](std::shared_ptr<int> own) -> Task<> {
+        co_await inner(own);
+        wentOn = true;
+    };
+    Clock::Set(0);
+    outer(held);
+    MainThread::Post([&] { wentOn = true; }, 5);
+    MainThread::Post([&] { isRead = true; }); // what another thread has done already counts for the next game, too
+    End(Life::Game);
+    EXPECT_EQ(held.use_count(), 1);
+    Clock::Set(10);
+    answer.SetResult();
+    MainThread::Pump();
+    EXPECT_FALSE(wentOn);
+    EXPECT_TRUE(isRead);
+    Clock::Reset();
 }
 
 TEST(Task, DelaysHoldAcrossTheWrapOfTheClock) {

@@ -82,7 +82,6 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
-        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, hero * 100) << "his own head, not a robot's";
         EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::Self()).NoCostTacVal, road.Name == std::string("training"))
             << "who practises throws as often as he likes";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
@@ -222,23 +221,6 @@ TEST_F(JourneyTest, FourFramesASecondAreEnoughToEnterABattle) {
     EXPECT_TRUE(Until([] {
         return UIWatchControl::GetHeadInfo(GameData::UserId()).Icon == GameData::AvatarId() * 100;
     })) << "his own head";
-}
-
-// The last battle, its session and its connection are gone with the game.
-TEST_F(JourneyTest, AGameClosedInAnOnlineBattleOpensAgain) {
-    for (int round = 0; round < 2; ++round) {
-        SCOPED_TRACE(round);
-        Press("Play");
-        ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
-        EXPECT_TRUE(BattleState::IsThere);
-        Begin(); // closes it first
-        EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr);
-        EXPECT_FALSE(BattleState::IsThere);
-        EXPECT_TRUE(BattleMatchData::RoomId.empty());
-        EXPECT_TRUE(CameraFollow::TeamList.empty());
-        EXPECT_EQ(GameData::UserId(), 0);
-        LobbyClient::SetUp();
-    }
 }
 
 TEST_F(JourneyTest, OnlineFromPlayToTheResult) {

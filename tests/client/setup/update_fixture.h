@@ -41,6 +41,7 @@ class UpdateFixture : public testing::Test {
     }
     ~UpdateFixture() override {
         UIMessageController::Instance().CloseAll();
+        engine::Scene::Quit(); // as an application does that closes
         GameSetting::SetServerUrl("");
         common::SetContentFolder(SourceContentFolder);
         engine::Device::SetDataFolder(DataFolder);

@@ -1,0 +1,129 @@
+#include "client/bridge/battle_state.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
+#include "client/effects/handheld_manager.h"
+#include "client/framework/game_event.h"
+#include "client/net/battle_match_data.h"
+#include "client/net/match_utils.h"
+#include "client/net/platform_services.h"
+#include "client/screens/player_settings.h"
+#include "client/screens/ui_set.h"
+#include "client/screens/ui_watch_control.h"
+#include "client/setup/config_manager.h"
+#include "client/widgets/ui_dialog_controller.h"
+#include "sim/model/avatar.h"
+#include "sim/model/frame.h"
+#include "tests/client/screens/lobby_client.h"
+
+namespace client {
+
+// The game is closed at some moment and opened again in the same process, as phones do: it has to be as new.
+class ReopenedGame : public LobbyClient {
+  protected:
+    ReopenedGame() : LobbyClient({.AdminKey = "k", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2000}) {}
+    static bool IsFighting() {
+        const sim::Frame* frame = VorlanTools::GetFrame();
+        return frame && frame->GameStatus() == sim::GameStatus::Gaming;
+    }
+    // Closes it first. The device remembers nobody, so that he has to sign in again.
+    void Reopen() {
+        End();
+        engine::Settings::Clear();
+        s_secrets.clear();
+        engine::Credentials::SetStore(std::make_unique<Vault>());
+        Begin();
+    }
+    void ExpectAsNew() {
+        EXPECT_EQ(VorlanTools::GetVorlanGame(), nullptr);
+        EXPECT_FALSE(BattleState::IsThere);
+        EXPECT_TRUE(BattleMatchData::RoomId.empty());
+        EXPECT_TRUE(CameraFollow::TeamList.empty());
+        EXPECT_EQ(MatchUtils::StartMatchTime, 0);
+        ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
+        Until([] { return false; }, 700); // what the last game asked for is answered now
+        EXPECT_TRUE(IsWaiting()) << Log;
+        EXPECT_EQ(GameData::UserId(), 0);
+        EXPECT_FALSE(Services().Auth->IsSignedIn());
+    }
+};
+
+TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
+    const auto slowly = [&](const char* what) {
+        Server.Admin(R"({"On": ")" + std::string(what) + R"(", "Do": "delay", "Ms": 500, "Times": 3})");
+    };
+    const auto search = [&] {
+        Press("Play");
+        return Until([] { return MatchUtils::StartMatchTime != 0; });
+    };
+    const auto load = [&] {
+        return search() && Until([] { return DuvSceneManager::Instance().InGameScene(); }, 20'000);
+    };
+    const auto fight = [&] { return load() && Until([] { return IsFighting(); }, 60'000); };
+    const struct {
+        const char* Moment;
+        std::function<bool()> Reach; // from the lobby
+    } cases[] = {
+        {"the lobby", [] { return true; }},
+        {"signing in",
+         [&] {
+             Reopen();
+             if (!Until([&] { return IsWaiting(); })) return false;
+             slowly("/auth/");
+             Press("Guest");
+             return !Until([&] { return IsInLobby(); }, 200);
+         }},
+        {"a page that waits for its answer",
+         [&] {
+             slowly("/v1/client/");
+             Press("Store");
+             return !Until([] { return false; }, 100);
+         }},
+        {"the search",
+         [&] {
+             slowly("/match/ticket/");
+             return search();
+         }},
+        {"loading", load},
+        {"the battle", fight},
+        {"the result",
+         [&] {
+             if (!fight()) return false;
+             const auto mayGiveUp = [] {
+                 const sim::Frame& frame = *VorlanTools::GetFrame();
+                 return frame.Number() > frame.Get<sim::Avatar>(CameraFollow::Self()).ForbiddenSurrenderTick;
+             };
+             if (!Until(mayGiveUp, 30'000)) return false;
+             UISet::Show();
+             Panel<UISet>()->OnLeaveRoom();
+             Panel<UIDialog>()->OnClickOkBtn();
+             if (!Until([] { return UIWatchControl::IsShow; })) return false;
+             GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+             return Until([&] { return Node("ResultView") != nullptr; }, 20'000);
+         }},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Moment);
+        ASSERT_TRUE(each.Reach()) << Log;
+        Reopen();
+        ExpectAsNew();
+        LobbyClient::SetUp();
+        Server.Admin(R"({"Act": "clear"})");
+    }
+    ASSERT_TRUE(fight()) << Log;
+    EXPECT_TRUE(BattleState::IsThere);
+    EXPECT_TRUE(CameraFollow::IsFollowSelf());
+    EXPECT_FALSE(UIWatchControl::IsShow);
+    EXPECT_EQ(Problems, "");
+}
+
+// The tables are those of the last game, which applied its settings when they came.
+TEST_F(ReopenedGame, KnowsWhatThePlayerHasSet) {
+    PlayerSettings::SetOpenHandled(false);
+    Begin();
+    bool isKnown = false;
+    ConfigManager::Instance().EnterLoginConfigInit([&] { isKnown = true; });
+    ASSERT_TRUE(Until([&] { return isKnown; })) << Log;
+    EXPECT_FALSE(HandheldManager::OpenHandheld);
+}
+
+} // namespace client
