@@ -211,6 +211,19 @@ double Worked() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
+// Each mode alone against bots: what the player's game says he has done is what the server finds out later.
+TEST(Online, WhoFightsAloneKeepsHisReward) {
+    if (!std::getenv("ONLINE_BATTLES")) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
+    Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
+    int version = 0;
+    for (const char* queue : {"battle_royale_single", "battle_royale_team", "reward_single", "fruit_team"})
+        for (int i = 0; i < 2; ++i) crowd.Add(queue + std::to_string(i), queue, 1, ++version);
+    EXPECT_TRUE(crowd.Until([&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); }, 900));
+    const std::string all = "\"Audits\": {\"True\": " + std::to_string(crowd.Players.size());
+    EXPECT_TRUE(crowd.Until([&] { return crowd.Server.State().find(all) != std::string::npos; }, 600))
+        << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80);
+}
+
 // Whole battles, ten rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");

@@ -41,9 +41,13 @@ void Audits::Advance(Services& services) {
     m_waiting.erase(most);
     auto tell = [this, &services, payment](const Referee::Verdict* verdict) {
         m_isAsking = false;
+        if (!verdict && payment->Value > 0) { // he may have been too slow: again, but behind the others
+            payment->Value /= 8;
+            return m_waiting.push_back(std::move(*payment));
+        }
         Judge(services, *payment, verdict);
     };
-    m_isAsking = services.Referee.Ask({this, payment->Tick, [payment] { return std::move(payment->Battle); }, tell});
+    m_isAsking = services.Referee.Ask({this, payment->Tick, [payment] { return payment->Battle; }, tell});
     if (!m_isAsking) m_waiting.push_back(std::move(*payment));
 }
 
