@@ -17,8 +17,9 @@ struct GameMode {
     std::string MapName; // the scene's
     int32_t PlayerCount = 21;
     int32_t TeamSize = 1;
+    int32_t RoomSize = 1; // of a team room
     std::string ModuleType;
-    RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, ModuleType)
+    RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, RoomSize, ModuleType)
 
     bool HasSides() const { return ModuleType == "Fruit"; } // two teams, for points
     int People() const;                                     // in a battle, bots among them

@@ -17,6 +17,19 @@ constexpr int FromStrangers = 5; // messages a second to one player from all who
 constexpr int WorldChat = 20;    // messages a second for everybody: nobody reads more
 constexpr int64_t LookPause = 100'000;
 
+struct SharedMode { // what its host writes beside a room
+    std::string MatchQueueKey;
+    RECORD(SharedMode, 0, MatchQueueKey)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+std::string QueueOf(const std::string& data) {
+    try {
+        return data.empty() ? "" : common::FromJson<SharedMode>(data).MatchQueueKey;
+    } catch (const common::DataError&) { // other games read it, and make the same of it
+        return {};
+    }
+}
+
 // Others' games read it.
 bool IsGoodData(const std::string& data) {
     if (data.size() > MaxCustomData) return false;
@@ -153,8 +166,13 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
         return UpdateRoomRetCode::NotAllPlayerReady;
     if (packet.State != LobbyRoomState::Playing && request.State == LobbyRoomState::Playing && !IsInMatch(packet))
         return UpdateRoomRetCode::NotEnoughPermission;
+    // Another mode has other teams; nobody is left out of them.
+    const std::string queue = QueueOf(request.CustomData);
+    const GameMode* mode = queue == QueueOf(packet.CustomData) ? nullptr : m_services.Tables.ModeOf(queue);
+    if (mode && int32_t(packet.Players.size()) > mode->RoomSize) return UpdateRoomRetCode::NotEnoughPermission;
     if (packet.State == LobbyRoomState::Matching && request.State == LobbyRoomState::Waiting)
         for (const LobbyPlayerPacket& player : packet.Players) m_services.Tickets->Leave(player.Id);
+    if (mode) packet.Size = mode->RoomSize;
     packet.State = request.State;
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;

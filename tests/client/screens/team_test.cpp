@@ -56,6 +56,12 @@ class TeamTest : public LobbyClient {
             return player.State == state && player.HeroId == hero;
         }));
     }
+    void ChooseMode(const char* mode) {
+        Press("Mode");
+        EXPECT_TRUE(Await([&] { return Reads(Says(mode)) && Node("PickView"); })) << Log;
+        EXPECT_TRUE(tests::Press(Says(mode)));
+        EXPECT_TRUE(Await([&] { return !Node("PickView"); })) << Log;
+    }
     std::vector<std::unique_ptr<Friend>> Friends;
 };
 
@@ -93,19 +99,13 @@ TEST_F(TeamTest, TheHostPlaysOnceAllAreReady) {
 
 // Whoever tried "Invite" and stays alone can play alone again; with others, the list says what to do first.
 TEST_F(TeamTest, ATeamOfOneTakesNoModeAway) {
-    const auto choose = [&](const char* mode) {
-        Press("Mode");
-        EXPECT_TRUE(Await([&] { return Reads(Says(mode)) && Node("PickView"); })) << Log;
-        EXPECT_TRUE(tests::Press(Says(mode)));
-        EXPECT_TRUE(Await([&] { return !Node("PickView"); })) << Log;
-    };
-    choose("Mode_Team");
+    ChooseMode("Mode_Team");
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-    choose("Mode_Single");
+    ChooseMode("Mode_Single");
     EXPECT_TRUE(Await([&] { return !Team().IsInRoom() && TextOf("ModeName") == Says("Mode_Single"); })) << Log;
 
-    choose("Mode_Team");
+    ChooseMode("Mode_Team");
     Press("Slot1");
     ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
     Friend& guest = Meet();
@@ -118,6 +118,33 @@ TEST_F(TeamTest, ATeamOfOneTakesNoModeAway) {
     Await([&] { return !Node("PickView"); });
     EXPECT_EQ(TextOf("ModeName"), Says("Mode_Team"));
     EXPECT_TRUE(Team().IsInRoom());
+}
+
+TEST_F(TeamTest, ARoomHoldsATeamOfItsMode) {
+    const auto meet = [&] {
+        const size_t before = Team().RoomData().Players.size();
+        Meet().Ask(LobbyPacketType::OpJoinRoom,
+                   Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+        EXPECT_TRUE(Await([&] { return Team().RoomData().Players.size() == before + 1; })) << Log;
+    };
+    ChooseMode("Mode_Fruit");
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    EXPECT_EQ(Team().RoomData().Size, 5);
+    meet();
+    ChooseMode("Mode_Team");
+    EXPECT_TRUE(Await([] { return Team().RoomData().Size == 3; })) << Log;
+    ChooseMode("Mode_Fruit");
+    EXPECT_TRUE(Await([] { return Team().RoomData().Size == 5; })) << Log;
+    for (int i = 0; i < 3; ++i) meet();
+    Draw("29i-team-of-five");
+    Press("Mode");
+    ASSERT_TRUE(Await([] { return Reads("No more than 3 together"); })) << Log;
+    Draw("29j-modes-for-five");
+    EXPECT_TRUE(tests::Press(Says("Mode_Team")));
+    Await([&] { return !Node("PickView"); });
+    EXPECT_EQ(TextOf("ModeName"), Says("Mode_Fruit"));
+    EXPECT_EQ(Team().RoomData().Players.size(), 5u);
 }
 
 // Somebody is asked by his name, without a team, a code or a word in the chat.
