@@ -85,10 +85,13 @@ void UIResultControl::LoadRank() {
     rankControl->Play({});
     chestControl->SetCallback({});
     masteryControl->SetCallback({});
-    passControl->SetCallback([tasks = taskControl] {
+    const auto showTasks = [tasks = taskControl] {
         if (tasks) tasks->Play();
-    });
-    LuaManager::Instance().DispatchLuaEvent("Lobby_Open_Result_View", s_isGuide);
+    };
+    passControl->SetCallback(showTasks);
+    if (m_settlementPacket.PassExp == 0) showTasks(); // that display doesn't come
+    LuaManager::Instance().DispatchLuaEvent("Lobby_Open_Result_View", s_isGuide, m_settlementPacket.Stars,
+                                            m_settlementPacket.MasteryExp, m_settlementPacket.PassExp);
 }
 
 int32_t UIResultControl::GetTaskChangeValueById(int32_t id) const {

@@ -226,10 +226,13 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     }
     BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(2);
     SettlePlayerPacket& settled = BattleResultData::SettlementPacket;
-    settled = {
-        .UserId = me, .Stars = 3, .PassExp = 40, .GainedCrateIds = {602201}, .MissionChangeData = {{1, 1}, {2, 4}}};
+    settled = {.UserId = me,
+               .Stars = 3,
+               .PassExp = 40,
+               .GainedCrateIds = {602201},
+               .MissionChangeData = {{1, 1}, {2, 4}, {3, 5}}};
     GameData::SetResultLuaData(
-        R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
+        R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}, {"Id": 3, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
 
     auto options = std::make_shared<LobbyOptions>();
     options->view = "Result";
@@ -239,6 +242,8 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     ASSERT_TRUE(Until([&] { return TextOf("SeasonNumber") == "+40" && Node("Task2")->IsActive(); })) << Log;
     Until([] { return false; }, 800);
     Draw("10-result");
+    EXPECT_FALSE(Node("ResultView")->FindBelow("Task3")->IsActive())
+        << "the second one is done, and stands above with its prize";
     EXPECT_TRUE(Node("Won")->IsActive());
     EXPECT_EQ(TextOf("LeftName"), "Bruno");
     EXPECT_TRUE(Node("ToChest")->IsActive());
