@@ -8,8 +8,11 @@
 #include "client/net/battle_newbie_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
+#include "client/widgets/widget_tools.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
+#include "engine/ui/pointer.h"
+#include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -133,6 +136,22 @@ TEST_F(HudLessonsTest, TheBattleWaitsUntilTheRightThingIsPressed) {
     for (int i = 0; i < 12; ++i) app.Frame(0.1);
     EXPECT_GT(VorlanTools::GetFrame()->Number(), tick);
     EXPECT_NE(lessons->countDown->text, left);
+}
+
+TEST_F(HudLessonsTest, TheClockStartsOnceTheFirstWordsAreRead) {
+    for (int i = 0; i < 100; ++i) app.Frame(0.1);
+    const engine::Object &clock = lessons->countDown->Owner(), &words = UINewbieTextControl::Instance->Owner();
+    EXPECT_TRUE(lessons->mask->IsActive());
+    EXPECT_FALSE(clock.IsActive());
+    for (int i = 0; i < 50 && !clock.IsActive(); ++i) {
+        app.Frame(0.1);
+        if (!lessons->mask->IsActive() && !words.IsActive()) continue;
+        const glm::vec2 anywhere = engine::LocalToScreen(*lessons->mask, glm::vec2(0));
+        engine::Pointers::Down(1, anywhere);
+        engine::Pointers::Up(1, anywhere);
+    }
+    ASSERT_TRUE(clock.IsActive());
+    EXPECT_EQ(lessons->countDown->text, GetNumStr(300));
 }
 
 // Who is hurt for the first time is shown what to press, and that heals him.
