@@ -3,12 +3,14 @@
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/screens/player_settings.h"
+#include "client/screens/result_tasks.h"
 #include "client/screens/ui_chat_item_view.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_match_join_lobby.h"
 #include "client/screens/ui_set.h"
 #include "client/setup/manager.h"
 #include "client/tables/base_config.h"
+#include "client/widgets/animation_controller.h"
 #include "client/widgets/of_button.h"
 #include "client/widgets/ui_money_view.h"
 #include "engine/reflect/register.h"
@@ -242,8 +244,9 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     ASSERT_TRUE(Until([&] { return TextOf("SeasonNumber") == "+40" && Node("Task2")->IsActive(); })) << Log;
     Until([] { return false; }, 800);
     Draw("10-result");
-    EXPECT_FALSE(Node("ResultView")->FindBelow("Task3")->IsActive())
-        << "the second one is done, and stands above with its prize";
+    const auto tasks = Node("ResultView")->AllBelow<UIResultTaskItem>();
+    const auto isShown = [](const UIResultTaskItem* each) { return each->animationController->Owner().IsActive(); };
+    EXPECT_EQ(std::ranges::count_if(tasks, isShown), 2) << "the second one is done, and stands above with its prize";
     EXPECT_TRUE(Node("Won")->IsActive());
     EXPECT_EQ(TextOf("LeftName"), "Bruno");
     EXPECT_TRUE(Node("ToChest")->IsActive());
