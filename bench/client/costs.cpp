@@ -201,8 +201,9 @@ int main(int count, char** texts) {
     print("- with all threads, until every sound is ready", all, "");
     print("lobby to battle", toBattle, "");
     print("- its longest frame", longest, "1500");
+    const auto memory = mallinfo2(); // large pieces count apart
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
-                mallinfo2().uordblks >> 20, copy * 1e6);
+                (memory.uordblks + memory.hblkhd) >> 20, copy * 1e6);
     std::fflush(stdout);
     engine::Scene::Quit();
     std::filesystem::remove(settings);
