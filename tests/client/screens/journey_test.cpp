@@ -82,6 +82,7 @@ TEST_F(JourneyTest, OfflineBattlesLeadBackToTheHeroPage) {
         int players = 0;
         for (auto [entity, avatar] : frame.All<sim::Avatar>()) players += avatar->UserId != 0;
         EXPECT_EQ(players > 1, road.HasRobots);
+        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, hero * 100) << "his own head, not a robot's";
         EXPECT_EQ(frame.Get<sim::Knapsack>(CameraFollow::Self()).NoCostTacVal, road.Name == std::string("training"))
             << "who practises throws as often as he likes";
         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
