@@ -26,7 +26,8 @@ class SimpleJoystick : public engine::Component, public engine::Pressable, publi
     void Rest();
     void SetAlpha(float alpha);
     vec2 m_originPosition{0}, m_downPos{0};
-    float m_movableRadius = 1, m_moveDistance = 0;
+    float m_movableRadius = 1;
+    float m_moveDistance = 0; // since the press, in radii
 };
 
 // Aims; let go over the cancel area, nothing comes of it.

@@ -54,7 +54,7 @@ void UIGuideShowView::OnDestroy() {
 void UIGuideShowView::CheckAllShow() { CheckAll(s_allShow, &UIGuideShowView::CheckShow); }
 
 void UIGuideShowView::CheckShow() {
-    const bool isOver = GuideAssetConfig::IsEnd() || GuideAssetConfig::IsLast();
+    const bool isOver = GuideAssetConfig::IsEnd();
     const bool shows =
         !isOver && (m_showList.empty() || std::ranges::count(m_showList, GuideAssetConfig::CurrType()) > 0);
     if (!isOver && shows == Owner().IsActive()) return;
@@ -77,7 +77,7 @@ void UIGuideHideView::OnDestroy() {
 void UIGuideHideView::CheckAllHide() { CheckAll(s_allHide, &UIGuideHideView::CheckHide); }
 
 void UIGuideHideView::CheckHide() {
-    const bool isOver = GuideAssetConfig::IsEnd() || GuideAssetConfig::IsLast();
+    const bool isOver = GuideAssetConfig::IsEnd();
     const bool shows =
         isOver || (!m_hideList.empty() && std::ranges::count(m_hideList, GuideAssetConfig::CurrType()) == 0);
     if (shows != Owner().IsActive()) Owner().SetActive(shows);

@@ -29,7 +29,10 @@ struct Steps {
     }
 };
 const Steps& All() { return IndexOf<Steps, GuideAssetConfig>(); }
-const std::vector<GuideData>& List() { return GuideAssetConfig::Instance().guideList; }
+const std::vector<GuideData>& List() {
+    All(); // gives them their ids
+    return GuideAssetConfig::Instance().guideList;
+}
 bool IsOff() { return !GuideAssetConfig::Instance().openGuide || s_isSkip; }
 
 const GuideData& Next() { // the first one after the completed ones that the player's stars allow
@@ -48,33 +51,28 @@ const GuideData& GuideAssetConfig::GetData(const std::string& key) {
     return All().ByKey.GetOrEmpty(key.empty() ? Type() : key);
 }
 std::string GuideAssetConfig::Type() {
-    const Steps& steps = All();
     if (IsOff()) return "";
-    return s_completeIds.empty() ? List().at(0).key : steps.ById.GetOrEmpty(s_completeIds.back()).key;
+    return s_completeIds.empty() ? List().at(0).key : All().ById.GetOrEmpty(s_completeIds.back()).key;
 }
 std::string GuideAssetConfig::NextType() {
-    All();
     if (IsOff()) return "";
     return s_completeIds.empty() ? List().at(0).key : Next().key;
 }
 std::string GuideAssetConfig::CurrType() { return IsCompleted("") ? NextType() : Type(); }
-bool GuideAssetConfig::IsEnd() {
-    All();
-    return IsOff() || (!s_completeIds.empty() && Next().IsNull());
-}
+bool GuideAssetConfig::IsEnd() { return IsOff() || (!s_completeIds.empty() && Next().IsNull()); }
 bool GuideAssetConfig::IsCompleted(const std::string& key) {
     return IsOff() || std::ranges::count(s_completeIds, GetData(key).KeyId) > 0;
 }
-bool GuideAssetConfig::IsBefore(std::string_view t, bool onlyBefore) {
+bool GuideAssetConfig::IsBefore(std::string_view key, bool onlyBefore) {
     if (IsOff()) return false;
-    int place = Place(t), current = Place(Type());
+    const int place = Place(key), current = Place(Type());
     return onlyBefore ? current < place : place >= current;
 }
 
-void GuideAssetConfig::SetIndex(int32_t idx, bool dispatch) {
-    if (std::ranges::count(s_completeIds, idx) > 0) return;
-    s_completeIds.insert(std::ranges::upper_bound(s_completeIds, idx), idx);
-    if (!dispatch) return;
+void GuideAssetConfig::SetIndex(int32_t id, bool isTold) {
+    if (std::ranges::count(s_completeIds, id) > 0) return;
+    s_completeIds.insert(std::ranges::upper_bound(s_completeIds, id), id);
+    if (!isTold) return;
     GameEvent::DispatchEvent("GuideIndexChange");
     StepDone.Raise();
 }

@@ -27,12 +27,12 @@ class GuideAssetConfig : public ClientTable<GuideAssetConfig> {
     static std::string Type();                               // the last completed step, else the first one
     static std::string CurrType();                           // the step that is due
     static std::string NextType();
-    static bool IsEnd(); // nothing is due now
-    static bool IsLast() { return IsEnd(); }
+    static bool IsEnd();                     // nothing is due now
+    static bool IsLast() { return IsEnd(); } // the same, for scripts
     static bool IsCompleted(const std::string& key);
-    static bool IsBefore(std::string_view t, bool onlyBefore);
-    static inline common::Event<> StepDone; // after "GuideIndexChange": what the guide shows may change
-    static void SetIndex(int32_t idx, bool dispatch);
+    static bool IsBefore(std::string_view key, bool onlyBefore); // a step is to come; else also: it is the last one
+    static inline common::Event<> StepDone;        // after "GuideIndexChange": what the guide shows may change
+    static void SetIndex(int32_t id, bool isTold); // a step is completed
     static void SetCompleteIds(std::string_view ids, bool skip);
 };
 

@@ -6,33 +6,29 @@ namespace sim {
 
 REGISTER_ASSET(AISettingsAsset);
 
+template <class T>
+static T As(const JsonValue& json) {
+    T value;
+    ReadValue(json, value);
+    return value;
+}
+
 void AISettingsAsset::Read(const JsonValue& json) {
-    using Kind = Value::Kind;
     for (const JsonValue& entry : json.AsObject()) {
         if (entry.Taken()) continue;
         if (entry.Name() != "Values") entry.Fail("there is no such field");
-        for (const JsonValue& each : entry.AsObject()) {
-            Value& value = m_values[std::string(each.Name())];
-            if (each.IsText()) {
-                value.What = Kind::Text;
-                value.Text = each.Text();
-            } else if (each.IsNumber()) {
-                value.What = Kind::Number;
-                ReadValue(each, value.Numbers.X);
-            } else if (each.IsList() && each.Count() == 2) {
-                FixedVector2 vector;
-                ReadValue(each, vector);
-                value.What = Kind::Vector2;
-                value.Numbers = {vector.X, vector.Y, 0};
-            } else if (each.IsList()) {
-                value.What = Kind::Vector3;
-                ReadValue(each, value.Numbers);
-            } else {
-                value.What = Kind::Boolean;
-                value.Numbers.X = each.AsBool() ? 1 : 0;
-            }
-        }
+        for (const JsonValue& each : entry.AsObject()) m_values[std::string(each.Name())] = ValueOf(each);
     }
+}
+
+AISettingsAsset::Value AISettingsAsset::ValueOf(const JsonValue& json) {
+    using enum Value::Kind;
+    if (json.IsText()) return {Text, {}, std::string(json.Text())};
+    if (json.IsNumber()) return {Number, {As<FixedNum>(json), 0, 0}, {}};
+    if (!json.IsList()) return {Boolean, {json.AsBool() ? 1 : 0, 0, 0}, {}};
+    if (json.Count() != 2) return {Vector3, As<FixedVector3>(json), {}};
+    const auto vector = As<FixedVector2>(json);
+    return {Vector2, {vector.X, vector.Y, 0}, {}};
 }
 
 template <class T>

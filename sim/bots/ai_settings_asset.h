@@ -23,6 +23,7 @@ class AISettingsAsset : public SimAsset {
         FixedVector3 Numbers; // a number or a truth value stands in X
         std::string Text;
     };
+    static Value ValueOf(const common::JsonValue& json);
     std::map<std::string, Value> m_values;
 };
 

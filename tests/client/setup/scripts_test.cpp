@@ -1,11 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <regex>
+#include <set>
+
 #include "client/framework/engine_lua_utils.h"
 #include "client/framework/game_event.h"
 #include "client/framework/lua_behaviour.h"
 #include "client/framework/lua_manager.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/platform_manager.h"
+#include "common/content.h"
+#include "common/file.h"
 #include "common/format.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
@@ -82,6 +88,25 @@ TEST_F(ScriptsTest, AskWhatTheyRunOn) {
                   .As<std::string>(),
               "StandLampnil");
     object.Destroy();
+}
+
+// A page that another one opens without having required it would fail when its button is pressed.
+TEST_F(ScriptsTest, RequireWhatTheyName) {
+    const std::regex quoted(R"("[^"]*"|--[^\n]*)"), names(R"((^|[^\w.:])([A-Z]\w*)[.:][A-Za-z])");
+    int seen = 0;
+    for (const auto& file : std::filesystem::directory_iterator(common::ContentFolder() + "/LuaScripts")) {
+        const std::string code = std::regex_replace(common::ReadFile(file.path()), quoted, "''");
+        std::set<std::string> named;
+        for (std::sregex_iterator each(code.begin(), code.end(), names), end; each != end; ++each)
+            named.insert((*each)[2]);
+        for (const std::string& name : named) {
+            ++seen;
+            const std::regex own(R"(\blocal\b[^\n=]*\b)" + name + R"(\b)");
+            EXPECT_TRUE(std::regex_search(code, own) || Run(("return " + name + " ~= nil").c_str()).As<bool>())
+                << file.path().filename() << " uses " << name << ", which it neither requires nor gets from the game";
+        }
+    }
+    EXPECT_GT(seen, 100) << "the search has lost its way";
 }
 
 TEST(EngineLuaUtils, ReadsColours) {

@@ -95,9 +95,10 @@ const std::set<std::string> TextFields = {"ItemConfig.items.name",
                                           "ChallengeLevelConfig.levels.inGameDescription"};
 const std::set<std::string> OtherKeys = {"logKey", "rankKey", "languageKey", "battleModelKey", "defaultLanguageKey"};
 
-bool HasText(const std::string& key) {
-    const auto& texts = MultilingualAssetConfig::Instance().multilingual;
-    return std::ranges::count(texts, key, &AssetMultilingualData::key) > 0;
+bool HasText(const std::string& key) { // or, for a beginning like "Rule_", any that goes on from there
+    return std::ranges::any_of(MultilingualAssetConfig::Instance().multilingual, [&](const auto& text) {
+        return text.key == key || (key.ends_with('_') && text.key.starts_with(key));
+    });
 }
 
 bool IsThere(const engine::Kind& kind, const std::string& path) {
@@ -107,6 +108,12 @@ bool IsThere(const engine::Kind& kind, const std::string& path) {
     if (&kind == &engine::KindOf<SoundAsset>) return engine::TryLoad<engine::SoundClip>(path);
     if (&kind == &engine::KindOf<MaterialAsset>) return engine::TryLoad<engine::Material>(path);
     return engine::IsAsset(path);
+}
+
+// What is called so, and where the missing one would be.
+std::string Missing(const engine::Kind& kind, const std::string& path) {
+    if (&kind != &engine::KindOf<SpriteAsset>) return path;
+    return "picture " + path + ": an icon has a line in UI/Look.json, all else is a file";
 }
 
 void Check(const engine::Kind& kind, void* at, const std::string& place) {
@@ -119,7 +126,7 @@ void Check(const engine::Kind& kind, void* at, const std::string& place) {
         for (size_t i = 0; i < items.size(); i += kind.Element->Size) Check(*kind.Element, &items[i], place);
     } else if (kind.Form == engine::Form::Asset) {
         const std::string& path = static_cast<engine::AssetPath*>(at)->Path;
-        if (!path.empty() && !IsThere(kind, path)) ADD_FAILURE() << place << ": there is no " << path;
+        if (!path.empty() && !IsThere(kind, path)) ADD_FAILURE() << place << ": there is no " << Missing(kind, path);
     } else if (kind.Form == engine::Form::Text) {
         const std::string& text = *static_cast<std::string*>(at);
         bool isKey = (field.ends_with("Key") && !OtherKeys.contains(field)) || TextFields.contains(place);
@@ -143,6 +150,11 @@ using AllTables =
               ResourceAssetConfig, SeasonAssetConfig, SkinAssetConfig, SquadAssetConfig, StoreAssetConfig,
               TaskAssetConfig, TeamAssetConfig>;
 
+std::string ScriptName(const std::filesystem::path& file) { // "Lobby" of Lobby.lua.txt
+    const std::string name = file.filename().string();
+    return name.substr(0, name.find('.'));
+}
+
 struct GameContent : testing::Test {
     GameContent() {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
@@ -151,16 +163,19 @@ struct GameContent : testing::Test {
 };
 
 TEST_F(GameContent, NamesNothingThatIsMissing) {
+    ASSERT_NE(engine::TryLoad<engine::Sprite>("White"), nullptr) << "UI/Look.json can't be read; why stands above";
     Check(engine::KindOf<BaseConfig>, &BaseConfig::Instance(), "BaseConfig");
     AllTables::Check();
 }
 
 // Templates, scripts and code name texts by their keys. A script's string is a key when its first part is one's of the
-// table, as in "Lobby_Play", and it doesn't name an event.
+// table or a script, as in "Lobby_Play", and it doesn't name an event.
 TEST_F(GameContent, HasEachTextThatIsNamed) {
     std::set<std::string> kinds;
     for (const auto& text : MultilingualAssetConfig::Instance().multilingual)
         if (const size_t end = text.key.find('_'); end != text.key.npos) kinds.insert(text.key.substr(0, end));
+    for (const auto& script : std::filesystem::directory_iterator(common::ContentFolder() + "/LuaScripts"))
+        kinds.insert(ScriptName(script.path()));
     std::map<std::string, std::string> named;
     auto collect = [&](const std::string& folder, const std::string& ending, std::string_view before) {
         for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -200,13 +215,12 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
 TEST_F(GameContent, HasEachTextInEachLanguage) {
     auto check = [](const std::vector<AssetMultilingualData>& texts) {
         for (const AssetMultilingualData& text : texts) {
-            if (text.languages.size() == 1 && text.languages[0].languageKey == "DEFAULT") continue; // alike everywhere
             std::set<std::string> have;
             for (const auto& each : text.languages) have.insert(each.languageKey);
             for (const auto& offered : BaseConfig::Instance().openLanguages)
                 EXPECT_TRUE(have.contains(offered.languageKey) ||
                             (have.contains("DEFAULT") && offered.languageKey == "EN"))
-                    << text.key << " has no text in " << offered.languageKey;
+                    << offered.languageKey << " has no text " << text.key;
         }
     };
     check(BaseConfig::Instance().multilingual);
@@ -260,10 +274,16 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         EffectAssetConfig::GetEffect(effect, 0);
 
     for (const GameModeData& mode : modes) {
-        EXPECT_FALSE(MatchQueueConfig::GetMatchQueueData(mode.queueName).IsNull()) << mode.name;
-        EXPECT_FALSE(GameModeAssetConfig::GetRuleData(mode.ruleId).IsNull()) << mode.name;
-        EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull()) << mode.name;
-        EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << mode.name;
+        SCOPED_TRACE("mode " + mode.name);
+        EXPECT_FALSE(MatchQueueConfig::GetMatchQueueData(mode.queueName).IsNull())
+            << "MatchQueueConfig.matchQueues.queueName: there is no " << mode.queueName;
+        EXPECT_FALSE(GameModeAssetConfig::GetRuleData(mode.ruleId).IsNull())
+            << "GameModeAssetConfig.rules.id: there is no " << mode.ruleId;
+        EXPECT_GT(GameModeAssetConfig::GetScore(mode.id, 0, 0, 0, 1).first, 0)
+            << "GameModeAssetConfig.scoreList.id: " << mode.id << " gives the winner nothing";
+        EXPECT_FALSE(MapAssetConfig::GetMap(mode.mapName).IsNull())
+            << "MapAssetConfig.maps.sceneName: there is no " << mode.mapName;
+        EXPECT_NE(BaseConfig::GetMap(mode.mapName), nullptr) << "Maps: there is none for " << mode.mapName;
     }
     EXPECT_EQ(ChallengeAssetConfig::Players("YardGame").at(0).roleId, GameData::AvatarId()) << "the chosen hero";
 }
