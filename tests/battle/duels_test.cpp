@@ -8,6 +8,7 @@
 #include "sim/model/avatar.h"
 #include "sim/model/events.h"
 #include "sim/model/movable.h"
+#include "sim/tables/avatar_config.h"
 
 // How fights of the game's own content go: measured, in bounds wide enough for new weapons and heroes.
 namespace tests {
@@ -40,17 +41,19 @@ TEST(Duels, ABeginnerBeatsWeakBotsAndSeldomStrongOnes) {
 
 // Whoever aims well wins as often with every hero: 1.3 times at most. The same of bots tells tests/heroes.
 TEST(Duels, EveryHeroSuitsAMarksman) {
+    lockstep::AssetRegistry assets;
+    const std::vector<AvatarData>& all = assets.Find<AvatarConfig>("DB/Combat/Invariant/AvatarConfig")->Avatars;
     std::multimap<double, int> heroes; // by the share of duels that they win, against all
-    for (int hero = 1001; hero <= 1009; ++hero) {
+    for (const AvatarData& hero : all) {
         double won = 0;
-        for (int foe = 1001; foe <= 1009; ++foe)
+        for (const AvatarData& foe : all)
             won += Duels({.Levels = {7},
                           .First = Options::Person,
                           .Skill = {.Reaction = 2, .Error = 1.5, .UsesAbility = true},
-                          .Heroes = {hero, foe}})
+                          .Heroes = {hero.Id, foe.Id}})
                        .Many(Count)
                        .Won;
-        heroes.emplace(won / 9, hero);
+        heroes.emplace(won / double(all.size()), hero.Id);
     }
     const auto& [least, worst] = *heroes.begin();
     const auto& [most, best] = *heroes.rbegin();

@@ -38,8 +38,9 @@ int TakeHeroPictures(const std::string& folder) {
         for (int i = 0; i < 3; ++i) stage.App.Frame(1 / 30.);
         Save(stage.App, std::filesystem::path(folder) / name);
     };
+    const float apart = 15.75f / float(heroes.size());
     for (int i = 0; i < int(heroes.size()); ++i) {
-        const float x = (float(i) - float(heroes.size() - 1) / 2) * 1.75f;
+        const float x = (float(i) - float(heroes.size() - 1) / 2) * apart;
         stand(i, x, 2.6f, 180);
         if (client::SkinAssetConfig::GetHeroSkinList(heroes[size_t(i)].id)->size() > 1) stand(i, x, 0.4f, 180, 1);
         stand(i, x, -1.7f, 0);
@@ -83,9 +84,10 @@ int TakeThingPictures(const std::string& folder) {
     Object& wreck = engine::Instantiate(*engine::Load<Object>("Prefabs/Battle/Stands|Barrel").Find("Remains/Wreck"));
     wreck.Position = stage.Middle + glm::vec3(-2.6f, 0, 6.6f);
     wreck.SetActive(true);
-    for (int i = 1; i <= 9; ++i)
-        Make(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i)).Path,
-             stage.Middle + glm::vec3((float(i) - 5) * 1.5f, 0, -3))
+    const int heroes = int(client::AvatarAssetConfig::Instance().avatars.size());
+    for (int i = 0; i < heroes; ++i)
+        Make(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i + 1)).Path,
+             stage.Middle + glm::vec3((float(i) - float(heroes - 1) / 2) * 13.5f / float(heroes), 0, -3))
             .FindBelow("player")
             ->SetActive(false); // the board for the face of who fell: here nobody did
     for (int i = 0; i < 40; ++i) {

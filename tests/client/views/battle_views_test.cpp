@@ -58,7 +58,8 @@ static void CheckViews() {
             const engine::Ref<engine::Object>& mark = shown->Model()->deathNode;
             EXPECT_TRUE(mark->IsActiveInScene());
             ASSERT_EQ(mark->Children().size(), 1u);
-            EXPECT_EQ(mark->Children()[0]->Name, shown->Model()->body->model + "'s mark");
+            EXPECT_EQ(mark->Children()[0]->Name, shown->Model()->body->model + "'s mark")
+                << "each hero has his own in Things.json, and BattleAssetConfig.battleModels names it";
         }
 
         // In his own skin, with what he has in his hand.
