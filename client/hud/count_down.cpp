@@ -1,6 +1,7 @@
 #include "client/hud/count_down.h"
 
 #include <cmath>
+#include <cstdio>
 
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -11,6 +12,12 @@
 #include "sim/tables/prototype_config.h"
 
 namespace client {
+
+std::string ClockText(int32_t seconds) {
+    char text[16];
+    std::snprintf(text, sizeof text, "%d:%02d", seconds / 60, seconds % 60);
+    return text;
+}
 
 void CountDown::Start(engine::Text& text, int32_t ticks, bool pulses) {
     Stop();

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string>
 
 #include "engine/scene/object.h"
 
@@ -7,6 +8,8 @@ namespace engine {
 struct Text;
 }
 namespace client {
+
+std::string ClockText(int32_t seconds); // 3:07
 
 // The seconds that are left of something in the battle. It counts the battle's ticks: while that waits, so does this.
 class CountDown {

@@ -17,6 +17,7 @@
 #include "client/tables/map_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
+#include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/sim_game.h"
@@ -70,10 +71,16 @@ void UIGuideTipView::OnEnable() {
 
 // --- One after the other
 
+// Advice has a limit: so often in a battle, and in so many battles. What answers the player or is news has none.
+constexpr int BattlesWithAdvice = 3;
+static std::string KnownKey(int32_t id) { return "Tip_" + std::to_string(id); }
+
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
     const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
+    if (most < 1) return false;
     const auto shown = m_maxDict.find(id);
-    return most > 0 && shown != m_maxDict.end() && shown->second > most;
+    if (shown == m_maxDict.end()) return engine::Settings::GetInt(KnownKey(id)) >= BattlesWithAdvice;
+    return shown->second > most;
 }
 void UIGuideTipView::OnGuideTipEvent(int32_t id) {
     if (id == 0 || id == m_currentId || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||
@@ -106,7 +113,7 @@ void UIGuideTipView::ShowNext() {
 void UIGuideTipView::Show(int32_t id) {
     m_currentId = id;
     m_currentStartTime = TimeUtils::PassedTime();
-    ++m_maxDict[m_currentId];
+    if (++m_maxDict[id] == 1) engine::Settings::SetInt(KnownKey(id), engine::Settings::GetInt(KnownKey(id)) + 1);
     SetShown(textNode, false); // its animation begins anew
     SetShown(node, true);
     SetShown(textNode, true);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/hud/count_down.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
@@ -126,9 +126,7 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
     const int32_t left = std::max(0, (end - frame.Number()) / sim::PrototypeConfig::UpdateFPS());
     if (left != m_second) {
         m_second = left;
-        char text[16];
-        std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
-        countDown->text = text;
+        countDown->text = ClockText(left);
     }
     if (frame.GameStatus() == sim::GameStatus::End && endCountingText->Owner().IsActive()) { // somebody has won early
         StopAlarm(m_endGameTween1);

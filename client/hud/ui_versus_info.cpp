@@ -1,5 +1,6 @@
 #include "client/hud/ui_versus_info.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "client/bridge/camera_follow.h"
@@ -37,10 +38,10 @@ namespace client {
 
 using glm::vec2, glm::vec3;
 
-COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, BlueScore, RedScore, BlueProgress, RedProgress,
-          blueProgressHead, redProgressHead, blueFx, redFx, fxBaseScale, blueBlast, blueFull, redBlast, redFull,
-          progressHeadEffectBlue, progressHeadEffectRed, blueOwn, redOwn, slotsAnimation, countDown, raNum, raName,
-          yOffset)
+COMPONENT(UIVersusInfo, Component, priceboard, pricePrefab, targetScore, timeLeft, BlueScore, RedScore, BlueProgress,
+          RedProgress, blueProgressHead, redProgressHead, blueFx, redFx, fxBaseScale, blueBlast, blueFull, redBlast,
+          redFull, progressHeadEffectBlue, progressHeadEffectRed, blueOwn, redOwn, slotsAnimation, countDown, raNum,
+          raName, yOffset)
 
 constexpr engine::Color BestPrice{255, 243, 54, 255};
 
@@ -84,6 +85,9 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
     if (blue != m_blue) BlueScore->text = std::to_string(m_blue = blue);
     if (red != m_red) RedScore->text = std::to_string(m_red = red);
+    const int32_t end = frame.Global()->GameStartTick + sim::VersusGameConfig::GameDuration;
+    const int32_t left = std::max(0, (end - frame.Number()) / sim::PrototypeConfig::UpdateFPS());
+    if (left != m_second) timeLeft->text = ClockText(m_second = left);
     auto share = [&](int32_t score) { return target > 0 ? float(score) / float(target) : 0; };
     if (blueFx) blueFx->Scale.x = share(blue) * fxBaseScale;
     if (redFx) redFx->Scale.x = share(red) * fxBaseScale;

@@ -24,7 +24,7 @@ class ParticleController;
 class UIVersusInfo : public Component {
   public:
     Ref<Object> priceboard, pricePrefab; // a slot for each fruit
-    Ref<Text> targetScore, BlueScore, RedScore;
+    Ref<Text> targetScore, timeLeft, BlueScore, RedScore;
     Ref<Image> BlueProgress, RedProgress;
     Ref<Object> blueProgressHead, redProgressHead; // where fruit flies to
     Ref<Object> blueFx, redFx;                     // as long as the bars
@@ -56,7 +56,7 @@ class UIVersusInfo : public Component {
 
     CountDown m_countDown;
     bool m_updatePrice = true;
-    int32_t m_blue = -1, m_red = -1, m_target = -1;
+    int32_t m_blue = -1, m_red = -1, m_target = -1, m_second = -1;
 };
 
 } // namespace client

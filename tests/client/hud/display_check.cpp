@@ -119,16 +119,18 @@ void DisplayCheck::CheckNumbers(sim::Frame& frame) {
     }
 }
 
+static std::string TimeLeft(const sim::Frame& frame, int duration) {
+    const int left = std::max(0, (frame.Global()->GameStartTick + duration - frame.Number()) / 30);
+    char text[16];
+    std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
+    return text;
+}
 void DisplayCheck::CheckReward(sim::Frame& frame) {
     const UIInfoControl* info = UIInfoControl::Instance.Get();
     const UIRewardInfoControl* panel = info ? info->rewardInfoControl.Get() : nullptr;
     if (!panel || !panel->IsLive()) return;
     if (Shows(panel->RewardTime)) {
-        const int end = frame.Global()->GameStartTick + sim::RewardGameConfig::GameDuration;
-        const int left = std::max(0, (end - frame.Number()) / 30);
-        char text[16];
-        std::snprintf(text, sizeof text, "%d:%02d", left / 60, left % 60);
-        EXPECT_EQ(panel->countDown->text, text);
+        EXPECT_EQ(panel->countDown->text, TimeLeft(frame, sim::RewardGameConfig::GameDuration));
         ++Times;
     }
     if (!Shows(panel->scoreBoard)) return; // what lies in reach has its place
@@ -158,6 +160,7 @@ void DisplayCheck::CheckVersus(sim::Frame& frame) {
     const UIVersusInfo* panel = info ? info->versusInfo.Get() : nullptr;
     const auto* versus = frame.TryGet<sim::VersusInfo>(frame.Global()->PoisonCircleEntity);
     if (!panel || !panel->IsLive() || !versus) return;
+    EXPECT_EQ(panel->timeLeft->text, TimeLeft(frame, sim::VersusGameConfig::GameDuration));
     const std::vector<int32_t>& fruits = sim::VersusGameConfig::FruitIDList;
     const auto slots = panel->priceboard->Children();
     ASSERT_GE(slots.size(), fruits.size());

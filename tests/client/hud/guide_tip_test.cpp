@@ -4,6 +4,7 @@
 #include "client/hud/ui_guide_tip_view.h"
 #include "client/input/refusal.h"
 #include "client/setup/offline_battle_scene.h"
+#include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "sim/model/components.h"
@@ -14,6 +15,7 @@ namespace client {
 
 struct HudGuideTipTest : HudTest {
     void SetUp() override {
+        for (int id = 1; id < 20; ++id) engine::Settings::Remove("Tip_" + std::to_string(id));
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 1});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
         tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
@@ -22,14 +24,17 @@ struct HudGuideTipTest : HudTest {
         minShowTime = tips->minShowTime;
         maxShowTime = tips->maxShowTime;
         tips->poisonTipId = tips->weaponTipId = tips->bloodTipId = tips->pickWeaponTipId = 0;
-        tips->SetEnabled(false); // what has shown is forgotten
-        tips->SetEnabled(true);
+        NextBattle();
     }
     void TearDown() override {
         tips->minShowTime = minShowTime; // the display stays for the next battle
         tips->maxShowTime = maxShowTime;
         battle.reset();
         HudTest::TearDown();
+    }
+    void NextBattle() const { // what has shown in this one is forgotten
+        tips->SetEnabled(false);
+        tips->SetEnabled(true);
     }
     static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
     int32_t After(int32_t id) { // what shows once that has been asked for
@@ -61,6 +66,13 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
         app.Frame(0);
     }
     EXPECT_EQ(After(1), 0);
+}
+
+TEST_F(HudGuideTipTest, WhoHasReadAdviceInAFewBattlesNeedsNoMore) {
+    constexpr int32_t Bush = 2, SixTeams = 10;
+    for (const int32_t id : {Bush, SixTeams})
+        for (int battle = 1; battle <= 5; ++battle, NextBattle())
+            EXPECT_EQ(After(id), battle <= 3 || id == SixTeams ? id : 0) << "battle " << battle; // news stay news
 }
 
 // It doesn't wait until the hint before it has been read.
