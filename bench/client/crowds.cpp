@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -188,6 +189,32 @@ std::pair<pid_t, int> StartServer() {
     return {process, port};
 }
 
+using Medians = std::array<double, 3>; // ms: signing in, beginning to search, looking for a match
+
+// That many search at the same time; a line tells how long each step takes them.
+Medians Search(size_t people) {
+    const auto [process, port] = StartServer();
+    Crowd crowd(port, people);
+    while (crowd.Searching() < people) crowd.Live(500);
+    crowd.Looks.Clear();
+    constexpr double Measured = 5000; // ms
+    auto loop = std::async(std::launch::async, MeasureLoop, port, Measured);
+    auto machine = std::async(std::launch::async, MeasureMachine, Measured);
+    crowd.Live(Measured);
+    Times served = loop.get(), slept = machine.get();
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+
+    std::printf("%8zu", people);
+    for (Times* times : {&crowd.SignIns, &crowd.Searches, &crowd.Looks})
+        std::printf("   %8.2f %8.2f %7.1f", times->At(0.5), times->At(0.95), times->At(1));
+    for (Times* times : {&served, &slept}) std::printf("   %8.2f %8.2f", times->At(0.95), times->At(1));
+    std::printf("   %.0f answers a second", double(crowd.Looks.Count()) / (Measured / 1000));
+    if (crowd.Lost > 0) std::printf(", %d lost connections", crowd.Lost);
+    std::printf("\n");
+    return {crowd.SignIns.At(0.5), crowd.Searches.At(0.5), crowd.Looks.At(0.5)};
+}
+
 } // namespace
 
 int main() {
@@ -199,31 +226,11 @@ int main() {
     std::printf("%8s %28s %28s %28s %20s %20s\n", "", "signing in", "beginning to search", "is there a match?",
                 "battles' loop", "who sleeps 10 ms");
     std::printf("%8s %28s %28s %28s %20s\n", "people", "median, 95 %, longest (ms)", "", "", "95 %, longest");
-    double alone[3] = {};
-    for (const size_t people : {10, 1000, 10'000}) {
-        const auto [process, port] = StartServer();
-        Crowd crowd(port, people);
-        while (crowd.Searching() < people) crowd.Live(500);
-        crowd.Looks.Clear();
-        auto loop = std::async(std::launch::async, MeasureLoop, port, 5000);
-        auto machine = std::async(std::launch::async, MeasureMachine, 5000);
-        crowd.Live(5000);
-        Times served = loop.get(), slept = machine.get();
-        std::printf("%8zu", people);
-        Times* const all[] = {&crowd.SignIns, &crowd.Searches, &crowd.Looks};
-        for (Times* times : all) std::printf("   %8.2f %8.2f %7.1f", times->At(0.5), times->At(0.95), times->At(1));
-        for (Times* times : {&served, &slept}) std::printf("   %8.2f %8.2f", times->At(0.95), times->At(1));
-        std::printf("   %.0f answers a second", double(crowd.Looks.Count()) / 5);
-        if (crowd.Lost > 0) std::printf(", %d lost connections", crowd.Lost);
-        std::printf("\n");
-        for (int i = 0; i < 3; ++i) {
-            if (people == 10) alone[i] = all[i]->At(0.5);
-        }
-        if (people > 10)
-            std::printf("%8s each takes %.1f, %.1f and %.1f times as long as with ten people\n", "",
-                        all[0]->At(0.5) / alone[0], all[1]->At(0.5) / alone[1], all[2]->At(0.5) / alone[2]);
+    const Medians few = Search(10);
+    for (const size_t people : {1000, 10'000}) {
+        const Medians many = Search(people);
+        std::printf("%8s each takes %.1f, %.1f and %.1f times as long as with ten people\n", "", many[0] / few[0],
+                    many[1] / few[1], many[2] / few[2]);
         std::fflush(stdout);
-        kill(process, SIGKILL);
-        waitpid(process, nullptr, 0);
     }
 }

@@ -36,11 +36,25 @@ bool IsHostile(sim::Frame& frame, EntityHandle npc) { // and alive
     return state != NpcState::Death && state != NpcState::Remove;
 }
 
+bool IsFoe(const RoomData& data, const RoomData& own) { // and on his feet
+    return !AreAllies(data.Flag, own.Flag) && data.State != CombatState::Fall && data.State != CombatState::Death;
+}
+
 // A box ahead of the shooter; the candidate nearest to its middle line counts.
 struct AimBox {
     glm::vec2 Shooter, Muzzle, Forward;
     float Width, Length; // from the muzzle on
     float Best = std::numeric_limits<float>::max();
+    EntityHandle Target{};
+    glm::vec2 Place{0}; // of the target
+
+    // Whether it is the target now.
+    bool Offer(EntityHandle entity, glm::vec2 point, bool isPreferred = false) {
+        const float off = OffLine(point);
+        if (off < 0 || (off > Best && !isPreferred)) return false;
+        Best = off, Target = entity, Place = point;
+        return true;
+    }
 
     float OffLine(glm::vec2 point) const { // below 0: outside
         const glm::vec2 way = point - Muzzle;
@@ -49,9 +63,10 @@ struct AimBox {
         const bool isAhead = glm::dot(point - Shooter, Forward) >= 0; // he may stand closer than the muzzle
         return isAhead && along <= Length && off <= Width / 2 ? off : -1;
     }
-    glm::vec2 WayTo(glm::vec2 point) const { // from the muzzle, whose way turns wildly for somebody beside it
+    glm::vec2 WayToTarget() const { // from the muzzle, whose way turns wildly for somebody beside it
         constexpr float Beside = 1;
-        return engine::Normalized(point - (glm::dot(point - Muzzle, Forward) < Beside ? Shooter : Muzzle));
+        if (!Target) return glm::vec2(0);
+        return engine::Normalized(Place - (glm::dot(Place - Muzzle, Forward) < Beside ? Shooter : Muzzle));
     }
 };
 
@@ -72,9 +87,7 @@ static EntityHandle NearestFoe(sim::Frame& frame, const RoomData& own, bool show
         best = glm::length(each), nearest = entity, way = each;
     };
     for (auto [entity, data] : RoomData::PlayerDict()) {
-        if (AreAllies(data->Flag, own.Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
-            continue;
-        if (showsHidden || data->IsSeen()) offer(data->Entity, data->Point);
+        if (IsFoe(*data, own) && (showsHidden || data->IsSeen())) offer(data->Entity, data->Point);
     }
     for (auto [entity, npc] : frame.All<sim::Npc>()) {
         const Pose3D* pose = frame.TryGet<Pose3D>(entity);
@@ -122,31 +135,22 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
     const FixedVector3 offset = GetIndicatorOffset(*frame, shooter);
     AimBox box{ToScene(pose->Position.XZ()), ToScene(pose->TransformPoint(offset).XZ()), engine::Normalized(forward),
                width, length};
-    glm::vec2 chosen(0);
 
     // Ghosts only count while there is nobody else.
     bool onlyGhosts = true, choseGhost = false;
     for (auto [entity, data] : RoomData::PlayerDict()) {
-        if (AreAllies(data->Flag, own->Flag) || data->State == CombatState::Fall || data->State == CombatState::Death)
-            continue;
         const bool isGhost = data->State == CombatState::Ghost;
-        if (isGhost && !onlyGhosts) continue;
-        if (!isGhost) onlyGhosts = false;
+        if (!IsFoe(*data, *own) || (isGhost && !onlyGhosts)) continue;
+        onlyGhosts = isGhost;
         if (!data->InCamera || data->IsHidden()) continue;
-        const glm::vec2 point = ToScene(data->Point.XZ());
-        const float off = box.OffLine(point);
-        if (off < 0 || (off > box.Best && !(choseGhost && !isGhost))) continue;
-        box.Best = off, target = data->Entity, chosen = point;
-        choseGhost = isGhost;
+        if (box.Offer(data->Entity, ToScene(data->Point.XZ()), choseGhost && !isGhost)) choseGhost = isGhost;
     }
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
         const Pose3D* at = frame->TryGet<Pose3D>(entity);
-        if (!at || !IsHostile(*frame, entity)) continue;
-        const glm::vec2 point = ToScene(at->Position.XZ());
-        const float off = box.OffLine(point);
-        if (off >= 0 && off <= box.Best) box.Best = off, target = entity, chosen = point;
+        if (at && IsHostile(*frame, entity)) box.Offer(entity, ToScene(at->Position.XZ()));
     }
-    return target ? box.WayTo(chosen) : glm::vec2(0);
+    target = box.Target;
+    return box.WayToTarget();
 }
 
 glm::vec2 NearFoes::GetNearEnemyDirection(sim::Frame& frame) {
