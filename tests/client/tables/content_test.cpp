@@ -244,6 +244,7 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         return *assets.Find<T>(std::string("DB/Combat/Invariant/") + name);
     };
     auto& modes = GameModeAssetConfig::Instance().modes;
+    std::set<std::string> marks; // of the fallen
     for (const auto& hero : table((sim::AvatarConfig*)nullptr, "AvatarConfig").Avatars) {
         SCOPED_TRACE("hero " + std::to_string(hero.Id));
         Try([&] { AvatarAssetConfig::Instance().GetAvatarSprite(hero.Id, 6); });
@@ -251,7 +252,11 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
         Try([&] { EXPECT_EQ(SkinAssetConfig::GetSkinData(hero.Id * 100 + 1).heroId, hero.Id); });
         Try([&] { EXPECT_EQ(AvatarLevelAssetConfig::GetMaxLevel(hero.Id), 6); });
         Try([&] { EXPECT_GT(AvatarLevelAssetConfig::GetBattleMaxValueData(hero.Id).Health, 0); });
-        Try([&] { BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000)); });
+        Try([&] {
+            const auto& mark = BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(hero.Id - 1000));
+            EXPECT_TRUE(marks.insert(mark.Path).second)
+                << "BattleAssetConfig.battleModels: another one has " << mark.Path;
+        });
         EXPECT_FALSE(ChallengeLevelConfig::Instance().GetChallengeLevelData(hero.Id).empty())
             << "ChallengeLevelConfig.levels.heroID: there is no " << hero.Id;
     }
