@@ -18,6 +18,10 @@ DuvSceneManager::DuvSceneManager() {
     engine::Scene::Loaded.Add([this](const std::string& name) { OnLoaded(name); }, this);
     engine::Scene::Unloaded.Add([this](const std::string& name) { OnUnloaded(name); }, this);
 }
+DuvSceneManager::~DuvSceneManager() {
+    engine::Scene::Loaded.RemoveOwner(this);
+    engine::Scene::Unloaded.RemoveOwner(this);
+}
 
 const std::string& DuvSceneManager::CurrentSceneName() const { return engine::Scene::ActiveName(); }
 bool DuvSceneManager::InGameScene() { return engine::Scene::ActiveName().find("Game") != std::string::npos; }

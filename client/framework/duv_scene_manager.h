@@ -3,6 +3,7 @@
 
 #include "client/framework/singleton.h"
 #include "common/event.h"
+#include "common/lasting.h"
 #include "common/record.h"
 #include "common/value.h"
 
@@ -21,13 +22,14 @@ struct LobbyOptions {
 class DuvSceneManager : public Framework::Singleton<DuvSceneManager> {
   public:
     DuvSceneManager();
+    ~DuvSceneManager() override;
 
     // Replaces all that is open, after this frame. The next scene's scripts read the options.
     void LoadScene(const std::string& sceneName, common::Value options = {});
     const std::string& CurrentSceneName() const;
     static bool InGameScene();    // a battle's
     static bool IsStartUpScene(); // the one that the game began with
-    static inline std::string StartUpSceneName = "Load";
+    static inline auto& StartUpSceneName = common::PerGame<std::string>("Load");
     static inline common::Event<> BattleLeft; // for the result page
     std::string PreviousSceneName;            // empty: none yet
     common::Value Options;

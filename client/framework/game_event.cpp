@@ -10,7 +10,6 @@
 
 namespace client::GameEvent {
 
-bool DisableLuaEvent = false;
 std::function<void(std::string_view, const Args&)> ToScripts;
 
 namespace {

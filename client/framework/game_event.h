@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "common/lasting.h"
 #include "common/value.h"
 
 // The client's global events: whoever raises one needs to know nobody who listens. Scripts hear each event first.
@@ -24,7 +25,7 @@ void UnRegAllEvent(const void* owner);
 void DispatchEvent(std::string_view name, const Args& args = {});
 void Reset(bool flag); // does nothing: registrations survive every change of scene
 
-extern bool DisableLuaEvent;
+inline auto& DisableLuaEvent = common::PerGame<bool>();
 // Where events go before the client's own handlers; the script host sets it.
 extern std::function<void(std::string_view name, const Args& args)> ToScripts;
 

@@ -6,6 +6,7 @@
 
 #include "common/enum_names.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "common/record.h"
 
 namespace engine {
@@ -40,7 +41,7 @@ void Log(LogLevel level, const engine::Object* context, std::string_view message
 
 // The client's own. The global switches open them, too, and so does the test switch of the settings screen.
 void SetULogData(const AssetLogData& data);
-inline bool OpenTest = false; // that switch
+inline auto& OpenTest = common::PerGame<bool>(); // that switch
 extern bool IsOpenUInfo, IsOpenUWarm, IsOpenUError;
 bool IsLogOpen();
 bool IsWarnOpen();

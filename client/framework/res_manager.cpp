@@ -35,6 +35,14 @@ void ResManager::Init() {
         this);
 }
 
+ResManager::~ResManager() {
+    engine::AtlasRequested.RemoveOwner(this);
+    for (const auto& [key, info] : m_dictResAssetInfos) {
+        info->Waiting.clear(); // they are gone
+        info->Handle.Release();
+    }
+}
+
 ResManager::Info ResManager::GetOrCreateResAssetInfo(const std::string& key) {
     Info& info = m_dictResAssetInfos[key];
     if (!info) {

@@ -39,6 +39,8 @@ struct AssetOwner {
 // T is whatever engine/assets/assets.h can load. InvalidCastError: the key is loaded as something else.
 class ResManager : public Singleton<ResManager> {
   public:
+    ~ResManager() override;
+
     template <class T>
     using Callback = std::function<void(const T*)>; // null: there is no such asset
 

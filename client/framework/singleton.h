@@ -3,10 +3,11 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "common/lasting.h"
 #include "common/type_name.h"
 #include "engine/scene/object.h"
 
-// What there is one of. A plain one is made when it is first asked for:
+// What a game has one of. A plain one is made when it is first asked for, and goes when the application closes:
 //     class HttpManager : public Singleton<HttpManager> { ... };      HttpManager::Instance().Get(...)
 // A lasting one is a component of the scene object "UGlobalGameObject", which survives every change of scene:
 //     class UIManager : public UGlobalSingleton<UIManager> { void Init() override; ... };
@@ -41,7 +42,7 @@ class Singleton {
 
   private:
     static std::unique_ptr<T>& Held() {
-        static std::unique_ptr<T> held;
+        static auto& held = common::PerGame<std::unique_ptr<T>>();
         return held;
     }
 };

@@ -4,6 +4,7 @@
 #include "client/effects/handheld_manager.h"
 #include "client/framework/game_event.h"
 #include "client/net/battle_match_data.h"
+#include "client/net/http_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/platform_services.h"
 #include "client/screens/player_settings.h"
@@ -43,6 +44,8 @@ class ReopenedGame : public LobbyClient {
         Until([] { return false; }, 700); // what the last game asked for is answered now
         EXPECT_TRUE(IsWaiting()) << Log;
         EXPECT_EQ(GameData::UserId(), 0);
+        EXPECT_EQ(HttpManager::Instance().Token(), "");
+        EXPECT_EQ(HttpManager::Instance().RequestCount(), 0);
         EXPECT_FALSE(Services().Auth->IsSignedIn());
     }
 };
