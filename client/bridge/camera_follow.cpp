@@ -4,34 +4,27 @@
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
+#include "client/bridge/sight.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/net/battle_result_data.h"
+#include "common/errors.h"
 #include "engine/audio/audio_source.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/maths.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
-#include "sim/combat/input_system.h"
-#include "sim/match/squad_utils.h"
-#include "sim/model/ability.h"
+#include "lockstep/session/sim_game.h"
 #include "sim/model/avatar.h"
-#include "sim/model/avatar_state.h"
-#include "sim/model/combat_fsm.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/model/input_link.h"
-#include "sim/model/knapsack.h"
 #include "sim/model/weapon.h"
-#include "sim/runtime/transform_utils.h"
-#include "sim/tables/ability_config.h"
 #include "sim/tables/birth_config.h"
-#include "sim/tables/weapon_config.h"
 
 namespace client {
 
-using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2;
-using sim::CombatState;
+using lockstep::EntityHandle;
 
 COMPONENT(CameraFollow, SimViewCallbacks, baseOffset, extraOffset, gameEndExtraOffset, jumpSpeed, delayInCorrect,
           delayOutCorrect, rangeSpeed, range2Speed, gameEndSpeed, filterSpeed, watchSpeed, generalSpeed, audioListener,
@@ -60,8 +53,13 @@ void CameraFollow::InitData() {
     RoomData::InitSelf([](EntityHandle entity) {
         if (Instance) Instance->OnSelfEntityChange(entity);
     });
-    Subscribe<sim::EventAvatarKill>(this, [this](sim::EventAvatarKill& event) { OnKill(event.Victim); });
-    Subscribe<sim::EventGameEnd>(this, [this](sim::EventGameEnd& event) { OnGameEnd(event.Game()); });
+    const auto isReward = [] { return sim::BirthConfig::GameModel1 == sim::GameModel::Reward; };
+    Subscribe<sim::EventAvatarKill>(this, [this, isReward](sim::EventAvatarKill& event) {
+        if (event.Victim == Followed() && event.Victim != Self() && !isReward()) s_delayFindNext = delayFindNextTime;
+    });
+    Subscribe<sim::EventGameEnd>(this, [isReward](sim::EventGameEnd& event) {
+        if (isReward()) WatchWinner(VorlanTools::FrameOf(event.Game()));
+    });
 }
 
 void CameraFollow::OnDisable() {
@@ -77,6 +75,52 @@ glm::vec3 CameraFollow::PlaceOverSelf() const {
     return view ? view->Owner().WorldPosition() + m_tempOffset : m_tempOffset;
 }
 void CameraFollow::SetCameraPosition(glm::vec3 position) { m_camera->SetWorldPosition(position); }
+
+void CameraFollow::OnSelfEntityChange(EntityHandle entity) {
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (!frame) return;
+    BecomeSelf(*frame, entity);
+    NeedUpdateCameraPosition = true;
+    RangeOffset = glm::vec3(0);
+    s_inCorrect = false;
+    s_outCorrectTime = 0;
+    UpdateMainEntity(*frame, entity);
+    OnSelfEntity.Raise(entity);
+}
+
+void CameraFollow::FindNextFollow(EntityHandle killer) {
+    s_delayFindNext = 0;
+    sim::Frame* frame = VorlanTools::GetFrame();
+    if (Instance && frame && frame->Exists(Self()) && StartWatching(*frame, killer)) Instance->UpdateView(true, killer);
+}
+
+void CameraFollow::OnUpdateView(SimGame& game) {
+    m_game = &game;
+    UpdateView(false, {});
+}
+
+void CameraFollow::UpdateView(bool findNext, EntityHandle killer) {
+    auto* frame = m_game ? static_cast<sim::Frame*>(m_game->VerifiedFrame()) : nullptr;
+    if (!frame || frame->Global()->GameInitTick == 0) return;
+    RoomData::UpdatePlayerData();
+    RoomData::UpdatePlayerPoints();
+    if (!frame->Exists(Self())) return;
+    const EntityHandle before = Followed();
+    ChooseFollowed(*frame, findNext, killer);
+    if (!frame->Exists(Followed())) return;
+    const RoomData* data = RoomData::GetData(Followed());
+    if (!data) throw common::KeyNotFoundError("CameraFollow_________data is null");
+    m_game->SetPredictionArea(data->Point, 15);
+
+    UpdateOffset(*frame);
+    if (before != Followed()) {
+        CarryRangeOffset();
+        UpdateMainEntity(*frame, Followed());
+    }
+    UpdateFlag(*frame);
+    UpdateTarget(*frame);
+    Sight::UpdateVisibility(*frame);
+}
 
 void CameraFollow::OnFrame() {
     if (s_delayFindNext > 0 && (s_delayFindNext -= Time::Delta()) <= 0) FindNextFollow();
@@ -94,9 +138,9 @@ static EntityViewBase* FollowedView() {
 
 // Tall characters and far-reaching weapons are seen from higher up, at the same angle.
 glm::vec3 CameraFollow::HeightOffset(sim::Frame& frame) const {
-    const auto* avatar = frame.TryGet<sim::Avatar>(s_entity);
+    const auto* avatar = frame.TryGet<sim::Avatar>(Followed());
     if (!avatar) return baseOffset;
-    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, s_entity);
+    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, Followed());
     const float height = ToFloat(avatar->ViewHeight) + (weapon.IsNull() ? 0 : ToFloat(weapon.ViewHeight));
     return {baseOffset.x, height, baseOffset.z * height / (baseOffset.y == 0 ? 1 : baseOffset.y)};
 }
@@ -121,31 +165,23 @@ void CameraFollow::AddShake() {
 }
 
 void CameraFollow::UpdateOffset(sim::Frame& frame) {
-    if (frame.Has<sim::Avatar>(s_entity)) m_targetFilterOffset = HeightOffset(frame) - baseOffset;
+    if (frame.Has<sim::Avatar>(Followed())) m_targetFilterOffset = HeightOffset(frame) - baseOffset;
     UpdateCorrect(frame);
     m_tempTargetRangeOffset = ToScene(lockstep::FromXZ(m_targetRangeOffset));
-}
-
-void CameraFollow::CarryRangeOffset() {
-    m_targetRangeOffset = m_targetRangeOffset2;
-    RangeOffset = m_tempTargetRangeOffset = ToScene(lockstep::FromXZ(m_targetRangeOffset));
 }
 
 void CameraFollow::UpdateTarget(sim::Frame&) {
     m_tempOffset = baseOffset + m_currExtraOffset + m_currFilterOffset + RangeOffset;
     if (BattleResultData::IsEnd) m_tempOffset += gameEndExtraOffset;
-    const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(s_entity);
-    m_playerPosition = view ? view->Owner().WorldPosition() : ToScene(RoomData::GetData(s_entity)->Point);
+    const EntityViewBase* view = EntityViewUpdaterPool::ViewOf(Followed());
+    m_playerPosition = view ? view->Owner().WorldPosition() : ToScene(RoomData::GetData(Followed())->Point);
     m_targetPosition = m_playerPosition + m_tempOffset;
     Moffset = glm::vec2(m_tempOffset);
 }
 
-bool CameraFollow::IsFlag(int flag, bool isSelf) {
-    return sim::SquadUtils::AreAllies(flag, isSelf ? s_selfFlag : s_flag);
-}
 bool CameraFollow::IsWatching() const {
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) return BattleResultData::Rank != 0;
-    const auto* link = VorlanTools::GetFrame()->TryGet<sim::InputLink>(s_entity);
+    const auto* link = VorlanTools::GetFrame()->TryGet<sim::InputLink>(Followed());
     return link && link->IsLeave;
 }
 
@@ -166,83 +202,6 @@ void CameraFollow::OnLateFrame() {
     m_currFilterOffset = Lerp(m_currFilterOffset, m_targetFilterOffset, filterSpeed * dt);
     if (audioListener) audioListener->Owner().SetWorldPosition(m_playerPosition);
     AddShake();
-}
-
-// Who aims far sees more of where he aims.
-bool CameraFollow::InRangeCorrect(sim::Frame& frame, EntityHandle entity, int delayInCorrect, bool isIn,
-                                  FixedVector2& offset) {
-    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
-    const auto* avatar = frame.TryGet<sim::Avatar>(entity);
-    if (!fsm || !avatar) return false;
-    const FixedVector2 facing = sim::TransformUtils::Forward(frame, entity).Normalized();
-    auto scale = [&offset](FixedVector2 correct, FixedVector2 way, FixedNum length) {
-        offset = {length * correct.X * way.X, length * correct.Y * way.Y};
-        return true;
-    };
-
-    if (fsm->State == CombatState::Throwing) {
-        const auto* prop = frame.TryGet<sim::AvatarTacticalProp>(entity);
-        const auto* bag = frame.TryGet<sim::Knapsack>(entity);
-        if (!prop || !bag) return false;
-        const FixedNum length = prop->LastThrowingV2.Length();
-        if (prop->RangeThreshold + avatar->RangeThreshold > bag->ThrowDistance * length) return false;
-        return scale(prop->RangeCorrectV2, facing, length);
-    }
-
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
-    if (fsm->State == CombatState::Aim || fsm->State == CombatState::Attack || fsm->State == CombatState::Reload ||
-        (hands && hands->AimTime != 0)) {
-        const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, entity);
-        if (!hands || weapon.IsNull() ||
-            weapon.RangeThreshold + avatar->RangeThreshold > sim::WeaponConfig::GetRange(frame, entity))
-            return false;
-        const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
-        if (fsm->State == CombatState::Reload)
-            return avatar->Act.Length() != 0 && scale(data.RangeCorrectV2, facing, 1);
-        if (fsm->State == CombatState::Aim && IsSelf(entity) && AimRests()) return false; // he looks around himself
-        if ((fsm->LastState == CombatState::Idle || fsm->LastState == CombatState::Aim) && !isIn) {
-            const bool isSingle = data.OptType == sim::WeaponOptType::Single;
-            if ((isSingle ? hands->AimTime : hands->PreheatTime) < delayInCorrect) return false;
-        }
-        return scale(data.RangeCorrectV2, facing, 1);
-    }
-
-    const auto* ability = frame.TryGet<sim::AbilityContainer>(entity);
-    if (fsm->State != CombatState::PreSpell || !ability) return false;
-    const sim::AbilityData& data = sim::AbilityConfig::GetAbilityDataById(ability->Id);
-    const FixedNum length = ability->LastSpellDirection.Length();
-    FixedVector2 way = ability->LastSpellDirection;
-    FixedNum reach = length * ability->LastSpellRange;
-    if (data.Directional) {
-        way = length < sim::InputSystem::PositiveThreshold ? facing : way.Normalized();
-        reach = ability->LastSpellRange;
-    }
-    if (data.RangeThreshold + avatar->RangeThreshold > reach) return false;
-    return scale(data.RangeCorrectV2, way, length);
-}
-
-void CameraFollow::UpdateCorrect(sim::Frame& frame) {
-    FixedVector2 offset;
-    bool isIn = InRangeCorrect(frame, s_entity, delayInCorrect, s_inCorrect, offset);
-    if (std::exchange(s_outCorrect, false)) {
-        offset = {};
-        RangeOffset = glm::vec3(0);
-        isIn = false;
-        s_outCorrectTime = 1;
-    }
-    if (isIn) {
-        s_outCorrectTime = 0;
-        s_inCorrect = true;
-        m_targetRangeOffset2 = offset;
-        return;
-    }
-    if (!s_inCorrect) return;
-    const auto now = int64_t(Time::Now() * 1000);
-    if (s_outCorrectTime == 0) s_outCorrectTime = now;
-    if (float(now - s_outCorrectTime) <= delayOutCorrect * 1000) return;
-    s_outCorrectTime = 0;
-    s_inCorrect = false;
-    m_targetRangeOffset2 = {};
 }
 
 } // namespace client

@@ -1,67 +1,29 @@
 #pragma once
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
-#include <vector>
 
+#include "client/bridge/followed_entity.h"
 #include "client/bridge/sim_view_callbacks.h"
 #include "client/framework/hook.h"
-#include "common/event.h"
-#include "common/lasting.h"
 #include "engine/reflect/class_info.h"
-#include "lockstep/frame/handles.h"
-#include "lockstep/math/vector.h"
 
-// Who the player is and whom the battle's camera shows. Both are the same until the player dies, watches others, or the
-// battle ends; nearly every view and panel asks here:
+// The battle's camera, and by its name whom it shows; nearly every view and panel asks here:
 //     if (CameraFollow::IsSelf(event.Entity)) ...
 //     CameraFollow::OnUpdateCamera.Add([](sim::Frame& frame) { ... }, this);      // another one is followed
-// The component moves the camera itself.
 namespace engine {
 struct AudioListener;
-}
-namespace sim {
-class Frame;
 }
 namespace client {
 
 class CameraShake;
-class DuvFov;
 
-class CameraFollow : public SimViewCallbacks {
+// How it moves.
+class CameraFollow : public SimViewCallbacks, public FollowedEntity {
   public:
     static inline Ref<CameraFollow> Instance; // of the running battle; none outside it
 
-    // camera_follow_entity.cpp: own and followed entity.
-    static lockstep::EntityHandle Self() { return s_selfEntity; } // the player's character; stays after its death
-    static lockstep::EntityHandle Followed() { return s_entity; }
-    static bool IsSelf(lockstep::EntityHandle entity, sim::Frame* frame = nullptr); // null: the current one
-    static bool IsFollow(lockstep::EntityHandle entity);
-    static bool IsFollowSelf();
-    static bool IsFlag(int flag, bool isSelf);            // on the side of that one
-    static bool IsTeam() { return s_flag == s_selfFlag; } // a team-mate is followed, or the player
-    static int SelfFlag() { return s_selfFlag; }          // -1: not known yet
-    static int Flag() { return s_flag; }
-    static int GetEntityInput(bool isSelf); // its player's index; -1: none
-    static bool OpenNewbieTip();            // tips for beginners may show now
-    static DuvFov* PlayerFov();             // of the followed entity; null: it has none
-    static void SetPlayerFov(DuvFov* fov);
-    static void UpdateMainEntity(sim::Frame& frame, lockstep::EntityHandle entity); // raises OnUpdateCamera
-    static void UpdatePlayerFov(sim::Frame& frame, lockstep::EntityHandle entity);
-    static bool CheckInSelfScoutRange(sim::Frame& frame, lockstep::EntityHandle entity);
-    static inline common::Event<sim::Frame&> OnUpdateCamera;          // another one is followed
-    static inline common::Event<lockstep::EntityHandle> OnSelfEntity; // the player got a character, or another one
-
-    // Watching others: the next one, or the killer when he may be watched.
-    static void FindNextFollow(lockstep::EntityHandle killer = {});
-    static bool HasNext(bool watchesOthers);                      // there is somebody else to watch
-    static inline auto& IsWatchOther = common::PerBattle<bool>(); // also other squads, once no team-mate is alive
-    static inline auto& TeamList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-    static inline auto& OtherList =
-        common::PerBattle<std::vector<lockstep::EntityHandle>>(); // players by the followed one's squad
-    static inline auto& WatchedList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-    static inline auto& CanWatchList = common::PerBattle<std::vector<lockstep::EntityHandle>>();
-
-    // camera_follow.cpp: the camera.
+    static void FindNextFollow(
+        lockstep::EntityHandle killer = {});          // to the next one, or the killer if he may be watched
     static inline Hook<bool()> AimRests;              // the own aim stick is near its middle; the control fills it
     static void OutCorrect() { s_outCorrect = true; } // it no longer looks ahead to the aim
     static inline auto& NeedUpdate = common::PerBattle<bool>(true);           // false: somebody else moves the camera
@@ -97,12 +59,6 @@ class CameraFollow : public SimViewCallbacks {
   private:
     void OnSelfEntityChange(lockstep::EntityHandle entity);
     void UpdateView(bool findNext, lockstep::EntityHandle killer);
-    void ChooseFollowed(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
-    void OnKill(lockstep::EntityHandle victim);
-    void OnGameEnd(SimGame& game);
-    void UpdateCanWatch();
-    void CanWatchAdd(sim::Frame& frame, lockstep::EntityHandle entity);
-    lockstep::EntityHandle GetNextFollowEntity();
     bool IsWatching() const;
 
     glm::vec3 HeightOffset(sim::Frame& frame) const; // for how high the followed one stands and how far he shoots
@@ -114,16 +70,8 @@ class CameraFollow : public SimViewCallbacks {
                                lockstep::FixedVector2& offset);
     void AddShake();
 
-    static inline auto& s_selfEntity = common::PerBattle<lockstep::EntityHandle>();
-    static inline auto& s_entity = common::PerBattle<lockstep::EntityHandle>();
-    static inline auto& s_previousEntity = common::PerBattle<lockstep::EntityHandle>();
-    static inline auto& s_selfFlag = common::PerBattle<int>(-1);
-    static inline auto& s_flag = common::PerBattle<int>(-1);
-    static inline auto& s_playerFov = common::PerBattle<Ref<DuvFov>>();
     static inline auto& s_delayFindNext =
         common::PerBattle<float>(); // seconds until somebody else is watched; 0: not running
-    static inline auto& s_inWatching = common::PerBattle<bool>();
-    static inline auto& s_watchFrom = common::PerBattle<lockstep::FixedVector2>();
     static inline auto& s_inCorrect = common::PerBattle<bool>();
     static inline auto& s_outCorrect = common::PerBattle<bool>();
     static inline auto& s_outCorrectTime =
@@ -136,7 +84,6 @@ class CameraFollow : public SimViewCallbacks {
     glm::vec3 m_targetFilterOffset{0}, m_currFilterOffset{0}, m_tempTargetRangeOffset{0}, m_tempOffset{0};
     lockstep::FixedVector2 m_targetRangeOffset, m_targetRangeOffset2;
     bool m_isInit = false; // has stood over the followed entity
-    bool m_findWatcher = false;
 };
 
 } // namespace client
