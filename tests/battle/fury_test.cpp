@@ -1,31 +1,76 @@
 #include <gtest/gtest.h>
 
+#include "sim/commands/spell.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/graphs/sd_events.h"
+#include "sim/graphs/sd_graph_config.h"
+#include "sim/graphs/state_dev_system.h"
 #include "sim/model/avatar.h"
 #include "tests/content_folder.h"
 #include "tools/battle/local_battle.h"
 
 namespace sim {
 
+// A hero who hits harder for a while, and somebody whom he kills.
+struct FuriousHero {
+    explicit FuriousHero(int hero) : Battle(Options(hero)) {
+        while (Frame().GameStatus() != GameStatus::Gaming) Battle.Tick();
+    }
+    sim::Frame& Frame() { return Battle.Frame(); }
+    EntityHandle Self() { return Battle.AvatarOf(0); }
+    void Kills() { SdKillEvent::ExecuteEvent(Frame(), Self(), Battle.AvatarOf(1)); }
+    void UsesAbility() {
+        Battle.Steer = [this](lockstep::TickInputs& inputs) {
+            CommandSpell spell;
+            spell.Direction = {FixedNum(1), FixedNum()};
+            Battle.AddCommand(inputs, 0, spell);
+        };
+        Battle.Tick();
+        Battle.Steer = {};
+    }
+    int After(int ticks) { // how furious he is
+        while (ticks--) Battle.Tick();
+        const int fury = StateDevSystem::GetKeepVar(Frame(), Self(), SdGraphConfig::GetVarKey("Fury")).ToInt();
+        EXPECT_EQ(ParamUtils::GetNodeValue(&Frame(), Self(), "Badge"), fury > 0) << "all see it";
+        return fury;
+    }
+    static BattleOptions Options(int hero) {
+        BattleOptions options;
+        options.Players = options.People = 2;
+        options.Heroes = {hero, 1001};
+        return options;
+    }
+    tools::LocalBattle Battle;
+};
+
 // Five seconds from the last kill, however soon it came after the one before.
 TEST(Fury, EachKillBeginsItAnew) {
-    BattleOptions options;
-    options.Players = options.People = 2;
-    tools::LocalBattle battle(options);
-    Frame& frame = battle.Frame();
-    while (frame.GameStatus() != GameStatus::Gaming) battle.Tick();
-    const EntityHandle killer = battle.AvatarOf(0);
-    const auto play = [&](int ticks) {
-        while (ticks--) battle.Tick();
-        return ParamUtils::GetNodeValue(&frame, killer, "Badge") == 1;
-    };
-    EXPECT_FALSE(play(1));
-    SdKillEvent::ExecuteEvent(frame, killer, battle.AvatarOf(1));
-    EXPECT_TRUE(play(100));
-    SdKillEvent::ExecuteEvent(frame, killer, battle.AvatarOf(1));
-    EXPECT_TRUE(play(148));
-    EXPECT_FALSE(play(4));
+    FuriousHero hero(1001);
+    EXPECT_EQ(hero.After(1), 0);
+    hero.Kills();
+    EXPECT_EQ(hero.After(100), 200);
+    hero.Kills();
+    EXPECT_EQ(hero.After(148), 200);
+    EXPECT_EQ(hero.After(4), 0);
+}
+
+TEST(Fury, OfAnAbilityIsNotMadeLessByAKill) {
+    const struct {
+        int Hero, Fury, Ticks;
+    } cases[] = {{1002, 250, 300}, {1008, 300, 420}, {1006, 200, 210}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Hero);
+        FuriousHero hero(each.Hero);
+        hero.UsesAbility();
+        int waited = 0;
+        while (hero.After(1) == 0 && waited < 60) ++waited;
+        hero.Kills();
+        EXPECT_EQ(hero.After(each.Ticks - 50), each.Fury);
+        hero.Kills();
+        EXPECT_EQ(hero.After(40), each.Fury);
+        EXPECT_EQ(hero.After(20), 200) << "the last kill's goes on";
+        EXPECT_EQ(hero.After(100), 0);
+    }
 }
 
 } // namespace sim
