@@ -5,6 +5,7 @@
 #include "client/widgets/ra_controller.h"
 #include "client/widgets/ra_num.h"
 #include "client/widgets/scroll_rect_ex.h"
+#include "client/widgets/ui_cost_item.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
@@ -38,6 +39,8 @@ SCRIPT_TYPE(UIDialogController)
     .Function("ShowDialog", &ShowDialog);
 SCRIPT_TYPE(UITip).Functions(SCRIPT_MEMBERS(UITip, Instance));
 
+static void InitCost(UICostItem& item, int32_t costId) { item.Init(costId); }
+SCRIPT_TYPE(UICostItem).Function("Init", &InitCost);
 SCRIPT_TYPE(UITabControl).Functions(SCRIPT_MEMBERS(UITabControl, SetAc));
 
 // --- What moves

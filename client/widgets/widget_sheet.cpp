@@ -26,6 +26,7 @@
 #include "client/widgets/raw_item.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/slots.h"
+#include "client/widgets/ui_cost_item.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_head.h"
 #include "client/widgets/ui_health_point.h"
@@ -68,6 +69,9 @@ void FillButtons(Object& page) {
 void FillValues(Object& page) {
     UIMoneyView::SetValue(12, 3400, 1'234'567, 320, -5);
     UIMoneyView::UpdateAll(nullptr);
+    On<UICostItem>(page, "Cost1").Init(0);
+    On<UICostItem>(page, "Cost2").Init(104);
+    On<UICostItem>(page, "Cost3").Init(301);
     const int64_t now = TimeUtils::NowTimeStamp();
     On<UITimeItem>(page, "Time1").SetTime(now + 3 * 86400 + 90, true);
     On<UITimeItem>(page, "Time2").SetTime(now + 3725, true);

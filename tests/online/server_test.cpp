@@ -364,6 +364,21 @@ TEST_F(Prizes, TheStoreTakesItsPriceAndKeepsItsLimits) {
     EXPECT_TRUE(buy("Chest", 1));
 }
 
+TEST_F(Prizes, APriceInTwoCurrenciesIsPaidWhole) {
+    constexpr int32_t Diamonds = 2, Shelf = 5;
+    ServerTables tables = All.Tables;
+    auto good = std::ranges::find(tables.HeroTabList, Shelf, &GoodRow::Id);
+    auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
+    price->Type2 = "Diamond", price->Value2 = 20;
+    Give(tables, Me, 1, price->Value1);
+    Give(tables, Me, Diamonds, 19);
+    EXPECT_FALSE(Buy(tables, Me, "Hero", Shelf));
+    EXPECT_EQ(Me.Gold, price->Value1) << "he keeps what he has";
+    Give(tables, Me, Diamonds, 1);
+    EXPECT_TRUE(Buy(tables, Me, "Hero", Shelf));
+    EXPECT_EQ(Me.Gold + CountOf(Diamonds), 0);
+}
+
 TEST_F(Prizes, HeroesAreBoughtWithCoins) {
     constexpr int32_t First = 1001, Marit = 1005, MaritsItem = 100500, Shelf = 5;
     EXPECT_TRUE(OwnsHero(All.Tables, Me, First, First * 100 + 1));

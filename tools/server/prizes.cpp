@@ -249,6 +249,20 @@ std::string WornEquipment(const Profile& profile) {
     return pairs;
 }
 
+// All of it or nothing, in one or two currencies.
+static bool PayCost(const ServerTables& tables, Profile& profile, int32_t costId) {
+    auto price = std::ranges::find(tables.CostList, costId, &PriceRow::Id);
+    if (price == tables.CostList.end()) return false;
+    Profile paid = profile;
+    for (const auto& [type, value] : {std::pair(price->Type1, price->Value1), std::pair(price->Type2, price->Value2)}) {
+        if (type == "None") continue;
+        auto currency = std::ranges::find(tables.CostAssetList, type, &CurrencyRow::Type);
+        if (currency == tables.CostAssetList.end() || !Pay(tables, paid, currency->Id, value)) return false;
+    }
+    profile = std::move(paid);
+    return true;
+}
+
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id) {
     const std::pair<std::string_view, const std::vector<GoodRow>&> shelves[] = {
         {"Hero", tables.HeroTabList},   {"HeroSkin", tables.HeroSkinTabList}, {"WeaponSkin", tables.WeaponSkinTabList},
@@ -264,12 +278,7 @@ bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, in
     if (item && item->Type == "SKIN" && !OwnsHero(tables, profile, item->TId / 100, 0)) return false;
     const std::string name = std::string(kind) + " " + std::to_string(id);
     if (good->TopNum > 0 && std::ranges::count(profile.Bought, name) >= good->TopNum) return false;
-    if (good->CostId != 0) {
-        auto price = std::ranges::find(tables.CostList, good->CostId, &PriceRow::Id);
-        if (price == tables.CostList.end()) return false;
-        auto currency = std::ranges::find(tables.CostAssetList, price->Type1, &CurrencyRow::Type);
-        if (currency == tables.CostAssetList.end() || !Pay(tables, profile, currency->Id, price->Value1)) return false;
-    }
+    if (good->CostId != 0 && !PayCost(tables, profile, good->CostId)) return false;
     if (good->TopNum > 0) profile.Bought.push_back(name);
     if (good->Attachments.empty()) Give(tables, profile, good->ItemId, good->Num + good->BonusNum);
     for (size_t i = 0; i + 1 < good->Attachments.size(); i += 3)

@@ -101,9 +101,9 @@ struct QueueRow {
     RECORD(QueueRow, 0, QueueName, RankKey)
 };
 struct PriceRow {
-    int32_t Id = 0, Value1 = 0;
-    std::string Type1; // the currency's
-    RECORD(PriceRow, 0, Id, Value1, Type1)
+    int32_t Id = 0, Value1 = 0, Value2 = 0;
+    std::string Type1, Type2 = "None"; // the currencies'
+    RECORD(PriceRow, 0, Id, Value1, Value2, Type1, Type2)
 };
 struct CurrencyRow {
     int32_t Id = 0; // the item's

@@ -6,6 +6,7 @@
 #include "client/tables/base_config.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/tables/item_config.h"
+#include "client/tables/store_asset_config.h"
 #include "client/widgets/scroll_rect_ex.h"
 #include "client/widgets/ui_scroll_control.h"
 #include "engine/scene/scene.h"
@@ -98,14 +99,38 @@ TEST_F(GoodsTest, CoinsBuyTheNextHero) {
 
     // Who isn't his yet can be looked at, not chosen.
     Tap("NextHero");
-    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("Choose").starts_with("1500"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("Choose/Price") == "1500"; })) << Log;
     Draw("52-next-hero", 1000);
     Tap("Choose");
     ASSERT_TRUE(Until([] { return Reads("Not enough coins"); })) << Log;
     Tap("Previous");
-    ASSERT_TRUE(Until([&] { return TextOf("HeroView/Name") != "Osvald" && TextOf("Choose") == "CHOOSE"; })) << Log;
+    ASSERT_TRUE(Until([&] {
+        return TextOf("HeroView/Name") != "Osvald" && TextOf("Choose/Label") == "CHOOSE" && !Shows("Choose/Price");
+    })) << Log;
     Tap("Choose");
     ASSERT_TRUE(Until([] { return GameData::AvatarId() == 1005; })) << Log;
+}
+
+TEST_F(GoodsTest, APriceMayAskForTwoThings) {
+    const int32_t marit = StoreAssetConfig::GetHero(5)->costId;
+    for (AssetStoreCostData& cost : StoreAssetConfig::Instance().costList)
+        if (cost.id == marit) cost.type2 = StoreCostType::Energy, cost.value2 = 20;
+    Give("1,1600");
+    Tap("Store");
+    TapOn("HEROES");
+    Draw("51e-two-currencies", 300);
+    TapOn("Marit");
+    ASSERT_TRUE(Until([] { return Reads("Not enough energy: <sprite=Bolt> 20 more"); })) << Log;
+    Tap("Back");
+    Give("3,20");
+    Tap("Store");
+    TapOn("HEROES");
+    TapOn("Marit");
+    Draw("51f-two-currencies", 300);
+    const std::vector<engine::Text*> texts = Node("OfferView")->FindBelow("Cost")->AllBelow<engine::Text>();
+    ASSERT_EQ(texts.size(), 2u);
+    EXPECT_EQ(texts[0]->text + " " + texts[1]->text, "1500 20");
+    StoreAssetConfig::Clear();
 }
 
 TEST_F(GoodsTest, APageStaysWhereItWasScrolledTo) {
