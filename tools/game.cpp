@@ -25,8 +25,7 @@ static std::unique_ptr<tools::GameServer> StartServer() { // nobody else is comi
         tools::ServerOptions{.Accounts = engine::Device::DataFolder() + "/accounts.json",
                              .People = 30,
                              .BotsFrom = 2000,
-                             .FillAfter = 4000,
-                             .StartAfter = 8000});
+                             .FillAfter = 4000});
     server->Start();
     client::GameSetting::SetServerUrl(server->BaseUrl(), true);
     return server;

@@ -73,7 +73,7 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
     }
     const RoomData* data = RoomData::GetData(entity);
     const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
-    SetAlpha(canvasGroup, isAiming || wait > 0 ? 0.3f : 1);
+    SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // who watches others has no bottle, nor its key
 }
 
 void UIBloodBottleControl::OnClickBloodBottleBtn() {

@@ -75,13 +75,20 @@ float Pattern() { // 0 to 1, by the place on the screen: what is half there show
     return (float(order[dot_.y * 4 + dot_.x]) + .5) / 16.;
 }
 // A hole in what stands between the eye and the own hero. Its foot stays, so that one knows what is there.
-void CutOpen(vec3 place) {
+float FromSight(vec3 place) { // 1 at the hole's edge
     vec3 way = _InSight.xyz - _Eye.xyz;
     float along = dot(place - _Eye.xyz, way) / dot(way, way);
-    float away = distance(place, _Eye.xyz + way * along) / max(_InSight.w * along, .01);
+    return distance(place, _Eye.xyz + way * along) / max(_InSight.w * along, .01);
+}
+void CutOpen(vec3 place) {
+    vec3 way = _InSight.xyz - _Eye.xyz;
     float before = dot(_InSight.xz - place.xz, way.xz) / max(length(way.xz), .01); // he may lean against it
-    float open = smoothstep(1.05, .8, away) * smoothstep(.2, .38, before) * smoothstep(.3, .75, place.y);
+    float open = smoothstep(1.05, .8, FromSight(place)) * smoothstep(.2, .38, before) * smoothstep(.3, .75, place.y);
     if (open > Pattern()) discard;
+}
+// Its line is drawn by the far sides of a larger one, which would fill the hole with black.
+void CutLine(vec3 place) {
+    if (smoothstep(1.05, .8, FromSight(place)) > Pattern()) discard;
 }
 )";
 

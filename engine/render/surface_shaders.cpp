@@ -67,7 +67,7 @@ void main() {
 const char* const OutlineText = R"(
 void main() {
 #ifdef CUT
-    CutOpen(vPos);
+    CutLine(vPos);
 #endif
     vec3 own = vColor.rgb * vTint.rgb * vec3(.2, .16, .26);
     oColor = vec4(Air(mix(own, vGlow.rgb, vGlow.a), vPos), 1) * vTint.a;
