@@ -20,12 +20,16 @@ need() {
     DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 "${missing[@]}" > /dev/null
 }
 
-# build FOLDER TARGET [CMAKE-OPTION...]
+# build FOLDER TARGET [CMAKE-OPTION...]: a new folder has neither client nor tests, which need packages of their own; who
+# wants them names them (-DBUILD_CLIENT=ON, -DBUILD_TESTS=ON).
 build() {
     local folder=$1 target=$2 log
     shift 2
     log=$(mktemp)
-    [ -f "$folder/build.ninja" ] || echo "Building. The first time takes some minutes." >&2
+    if [ ! -f "$folder/build.ninja" ]; then
+        echo "Building. The first time takes some minutes." >&2
+        set -- -DBUILD_CLIENT=OFF -DBUILD_TESTS=OFF "$@"
+    fi
     if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder" --target "$target"; } > "$log" 2>&1; then
         cat "$log" >&2
         rm -f "$log"
