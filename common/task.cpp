@@ -50,7 +50,8 @@ void EndAll() {
     {
         std::lock_guard lock(MainQueue().Mutex);
         std::vector<Posted>& works = MainQueue().Works;
-        auto first = std::ranges::stable_partition(works, [](const Posted& each) { return each.Delay <= 0; }).begin();
+        auto first =
+            std::stable_partition(works.begin(), works.end(), [](const Posted& each) { return each.Delay <= 0; });
         std::move(first, works.end(), std::back_inserter(late));
         works.erase(first, works.end());
     }
@@ -125,7 +126,7 @@ void TaskState::Complete(std::exception_ptr error) {
         if (MainThread::IsCurrent())
             Wake(handle, number);
         else
-            MainThread::Post([handle, number] { Wake(handle, number); });
+            MainThread::Post([handle = handle, number = number] { Wake(handle, number); }); // clang 14 needs copies
     }
 }
 

@@ -2,6 +2,10 @@
 set -eu
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+as_root() {
+    if [ "$(id -u)" -eq 0 ]; then "$@"; else sudo "$@"; fi
+}
+
 # need PACKAGE...: by Debian's names; quick when everything is there.
 need() {
     local missing=()
@@ -10,14 +14,14 @@ need() {
     done
     [ ${#missing[@]} -eq 0 ] && return
     echo "Installing ${missing[*]}" >&2
-    local root=()
-    [ "$(id -u)" -eq 0 ] || root=(sudo)
-    if ! command -v apt-get > /dev/null || ! command -v "${root[@]-env}" > /dev/null; then
+    if ! command -v apt-get > /dev/null || { [ "$(id -u)" -ne 0 ] && ! command -v sudo > /dev/null; }; then
         echo "This needs Debian's apt-get, and root or sudo for it. Or install them yourself and start again." >&2
         exit 1
     fi
-    "${root[@]}" apt-get update -qq >&2
-    DEBIAN_FRONTEND=noninteractive "${root[@]}" apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 "${missing[@]}" > /dev/null
+    as_root apt-get update -qq >&2
+    # A question that a package asks would wait unseen; sudo keeps no variables but its own.
+    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends -o Dpkg::Use-Pty=0 \
+        "${missing[@]}" > /dev/null
 }
 
 # build FOLDER TARGET [CMAKE-OPTION...]: a new folder has neither client nor tests, which need packages of their own; who
