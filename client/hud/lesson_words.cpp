@@ -16,6 +16,7 @@
 #include "engine/app/device.h"
 #include "engine/render/particles.h"
 #include "engine/scene/routines.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "sim/model/components.h"
@@ -26,6 +27,11 @@ namespace client {
 
 // --- The task
 
+void UINewbieControl::ShowProgress(int32_t cur, int32_t total) {
+    m_steps.Show(cur, total);
+    // Arrows on the ground lead to the next guns; who is in the last lesson has one, and would follow them for nothing.
+    if (Object* guides = engine::Scene::Find("Guides"); guides && cur + 1 >= total) guides->SetActive(false);
+}
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
     if (textId == 0) return SetShown(progressRect, false);
     const NewbieAssetConfig& table = NewbieAssetConfig::Instance();

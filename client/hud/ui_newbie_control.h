@@ -75,7 +75,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     void ShowNextText();
     void OnNewbieTxt2Event(int32_t textId);
     void OnNewbieLogEvent(int32_t val);
-    void ShowProgress(int32_t cur, int32_t total) { m_steps.Show(cur, total); }
+    void ShowProgress(int32_t cur, int32_t total);
     void UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2);
     void OnNewBieCountDownEvent(int32_t time, bool animation); // ticks
     void OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t textKey);

@@ -272,7 +272,7 @@ UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
     const auto found = BattleResultData::HeadShotDict.find(userId);
     if (found == BattleResultData::HeadShotDict.end()) return {};
     const bool isOwn = userId == GameData::UserId(); // among robots, who have any face, he has his hero's
-    return {isOwn ? GameData::AvatarId() * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
+    return {isOwn ? BattleResultData::SelfResult.AvatarId * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
             ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
 }
 

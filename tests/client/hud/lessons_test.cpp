@@ -9,6 +9,7 @@
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
 #include "client/widgets/widget_tools.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
 #include "engine/ui/pointer.h"
@@ -88,6 +89,15 @@ TEST_F(HudLessonsTest, StepsGrowAndShrink) {
     }
     lessons->ShowProgress(4, 3);
     EXPECT_EQ(Steps(), "G+G+Y GG");
+}
+
+TEST_F(HudLessonsTest, ArrowsLeadToGunsOnlyWhileOneIsLookedFor) {
+    const engine::Ref<Object> arrows = engine::Scene::Find("Guides");
+    ASSERT_TRUE(arrows);
+    lessons->ShowProgress(1, 3);
+    EXPECT_TRUE(arrows->IsActive());
+    lessons->ShowProgress(2, 3);
+    EXPECT_FALSE(arrows->IsActive());
 }
 
 TEST_F(HudLessonsTest, ATextStaysUntilItCanHaveBeenRead) {
