@@ -132,6 +132,11 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     if (auto right = RelayVotes::Majority(dispute.Values, voters)) Settle(dispute, *right, nullptr);
 }
 
+std::optional<uint64_t> SessionRelay::ChecksumOf(int connection, int tick) {
+    Peer* peer = PeerOf(connection);
+    return peer ? m_votes.Of(tick, *peer) : std::nullopt;
+}
+
 void SessionRelay::Judged(const JudgedState* answer) {
     const std::optional<Dispute> dispute = std::exchange(m_dispute, std::nullopt);
     if (!dispute) return;

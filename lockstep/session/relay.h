@@ -51,6 +51,8 @@ class SessionRelay {
     void Judged(const JudgedState* answer); // null: nobody can tell
 
     int Tick() const { return m_tick; } // the last confirmed one
+    // What a peer's state was at one of the last ticks that all check, by his own word.
+    std::optional<uint64_t> ChecksumOf(int connection, int tick);
     // The ticks behind the beginning, each as a message of its own.
     const std::vector<std::vector<std::byte>>& History() const { return m_history; }
     size_t HistorySize() const { return m_historySize; } // bytes

@@ -131,6 +131,23 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
     }
 }
 
+// A game of another version, or one that has lost its way, sees another battle than the server can simulate.
+TEST_F(Strangers, WhoSawAnotherBattleKeepsHisReward) {
+    Stranger lost(Server);
+    ASSERT_TRUE(Stranger::Enter({&lost}));
+    int told = 0;
+    ASSERT_TRUE(lost.Until([&] {
+        lost.SayTick({TickInputFlags::Repeatable, {}, {}});
+        if (lost.Tick / 30 > told) lost.Say(ChecksumMessage{30 * (told = lost.Tick / 30), 666});
+        return lost.Tick > 200;
+    }));
+    lost.Send(MatchPacketType::SyncResult, Lie(lost, lost.Tick - 30));
+    lost.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    auto shows = [&](const char* text) { return Server.State().find(text) != std::string::npos; };
+    EXPECT_TRUE(lost.Until([&] { return shows("\"Untrue\": 0, \"Unknown\": 1"); }));
+    EXPECT_TRUE(shows("\"totalStars\": 3"));
+}
+
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.
 class StrangersInLongBattles : public Strangers {
   protected:

@@ -29,11 +29,14 @@ constexpr int64_t TellPause = 500'000; // microseconds between two lists of who 
 constexpr int32_t PrizeValue = 100;    // in coins, of anything
 constexpr int MaxErrors = 100;         // end a room
 constexpr int TickRate = 30;
+constexpr int ChecksumInterval = 30;     // ticks
 constexpr int KeptTicks = 10 * TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * TickRate;
 // The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
 // than the messages in it.
 constexpr int64_t TickTime = 1'000'000 / TickRate, TurnTime = TickTime / 3 + 1;
+
+int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }
 
 // As every client makes it of the room: who differs is refused by the relay.
 std::vector<std::byte> SetupOf(const GameMode& mode, int32_t seed) {
@@ -59,7 +62,8 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                {}},
       m_check(mode),
       m_relay({.MaxInput = sim::Input().ToByteArray().size(),
-               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, 30, SetupOf(mode, m_packet.Seed)},
+               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
+                                               SetupOf(mode, m_packet.Seed)},
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
@@ -236,6 +240,8 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
     Member& member = m_members[user];
     if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
     m_claims.Add(user, result);
+    if (!member.Result || member.Result->Tick != result.Tick) // the relay forgets it soon
+        member.Checksum = m_relay.ChecksumOf(member.Number, LastChecked(result.Tick));
     member.Result = std::move(result);
     CheckEnd();
     if (member.AsksSince != 0) TryLeave(user, member, false);
@@ -311,6 +317,12 @@ bool MatchRoom::IsAlone(int32_t user) const {
                                 [user](const auto& entry) { return entry.first != user && entry.second.Result; });
 }
 
+// The ticks up to there are kept, and one among them that was checked.
+bool MatchRoom::IsProvable(int32_t tick) const {
+    const auto& begins = m_relay.Begins();
+    return tick > begins.Tick && (begins.Snapshot.empty() || LastChecked(tick) > begins.Tick);
+}
+
 bool MatchRoom::IsWaitedFor(int32_t user, int32_t tick) const {
     return std::ranges::any_of(m_members, [&](const auto& entry) {
         const Member& other = entry.second;
@@ -322,7 +334,7 @@ bool MatchRoom::IsWaitedFor(int32_t user, int32_t tick) const {
 // His own last word counts when nobody else says something else of him. Who was cut off in the middle has none.
 bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
     if (!member.Result || m_claims.IsDisputed(user, member.Result->Tick)) return false;
-    if (m_services.Referee.IsThere() && member.Result->Tick <= m_relay.Begins().Tick) return false; // unprovable
+    if (m_services.Referee.IsThere() && !IsProvable(member.Result->Tick)) return false;
     const Results told = ByPlayer(*member.Result);
     auto own = told.find(user);
     const bool isLast =
@@ -367,8 +379,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     BotStrength::Follow(*account, m_botStrength, m_mode.HasSides(), member.Settlement->Stars);
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
-        m_services.Audits.Add(
-            {user, &m_mode, end, std::move(results), value, std::move(*before), toldAt, HistoryTo(toldAt)});
+        m_services.Audits.Add({user, &m_mode, end, std::move(results), value, std::move(*before), toldAt,
+                               HistoryTo(toldAt), member.Checksum});
     }
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
@@ -407,8 +419,8 @@ void MatchRoom::ShortenHistory() {
 
 Block MatchRoom::HistoryTo(int32_t tick) const {
     const auto& begins = m_relay.Begins();
-    if (tick <= begins.Tick) return {};                      // nobody can tell any more
-    const bool goesOn = m_verdict && m_verdict->Tick < tick; // from what he has found before
+    if (tick <= begins.Tick) return {};                                   // nobody can tell any more
+    const bool goesOn = m_verdict && m_verdict->Tick < LastChecked(tick); // from what he has found before
     const int32_t from = goesOn ? m_verdict->Tick : begins.Tick;
     Block battle;
     AddBlock(battle, BytesOf(m_mode.MapName));

@@ -51,8 +51,9 @@ class MatchRoom {
         bool Left = false;
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
-        int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
-        int32_t OwedTick = 0;  // the battle's, then
+        std::optional<uint64_t> Checksum; // of his game at the last tick before it that has one
+        int64_t OwedSince = 0;            // his reward; 0: it isn't, or he has it
+        int32_t OwedTick = 0;             // the battle's, then
         std::optional<client::SettlePlayerPacket> Settlement;
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
@@ -69,6 +70,7 @@ class MatchRoom {
     void TryPay(int32_t user, Member& member);
     void Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt = 0);
     bool IsBelieved(int32_t user, const Member& member) const;
+    bool IsProvable(int32_t tick) const;
     bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
 
     bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
