@@ -217,12 +217,15 @@ TEST(Online, WhoFightsAloneKeepsHisReward) {
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300});
     int version = 0;
     for (const char* queue : {"battle_royale_single", "battle_royale_team", "reward_single", "fruit_team"})
-        for (int i = 0; i < 2; ++i) crowd.Add(queue + std::to_string(i), queue, 1, ++version);
+        for (int i = 0; i < 2; ++i, ++version) crowd.Add("P" + std::to_string(version), queue, 1, version + 1);
     EXPECT_TRUE(crowd.Until([&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); }, 900));
-    auto shows = [&](const char* text) { return crowd.Server.State().find(text) != std::string::npos; };
-    EXPECT_TRUE(crowd.Until([&] { return !shows("\"Audits\": {\"True\": 0"); }, 60)) << "somebody is looked into";
-    crowd.Until([] { return false; }, 60); // and the others
-    EXPECT_TRUE(shows("\"Untrue\": 0"));
+    for (auto& player : crowd.Players) {
+        EXPECT_EQ(player->Count("SETTLED"), 1) << player->Name;
+        EXPECT_EQ(player->Said("END"), " errors 0 ") << player->Name;
+    }
+    const std::string all = "\"Audits\": {\"True\": " + std::to_string(crowd.Players.size()) + ", \"Untrue\": 0";
+    EXPECT_TRUE(crowd.Until([&] { return crowd.Server.State().find(all) != std::string::npos; }, 600))
+        << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
 }
 
 // Whole battles, ten rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
