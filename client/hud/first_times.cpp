@@ -36,12 +36,12 @@ static bool IsMonsterNear(sim::Frame& frame, lockstep::EntityHandle self) {
         if (glm::distance(ToScene(frame.Get<lockstep::Pose3D>(entity).Position), at) < Near) return true;
     return false;
 }
-// When half of the bullets are gone and nobody is there to shoot at.
+// When half of the bullets are gone, there are others to fill in, and nobody is there to shoot at.
 static bool TeachReloading(const UINewbieControl& lessons) {
     UIAttackControl* attack = UIAttackControl::Instance.Get();
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
-    if (lessons.reloadTextId == 0 || !attack || attack->IsDown() || !attack->reloadBtn ||
+    if (lessons.reloadTextId == 0 || !attack || attack->IsDown() || !attack->OffersReload() || !attack->reloadBtn ||
         !attack->reloadBtn->Owner().IsActiveInScene() || !frame || !frame->Exists(self))
         return false;
     const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*frame, self);

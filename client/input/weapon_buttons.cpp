@@ -84,7 +84,8 @@ void WeaponButtons::UpdateReload(bool isAiming) {
     SetShown(tipReloadNode, needsTip);
     if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
     SetShown(reloadBlackImg, !m_canReload);
-    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f);
+    m_offersReload = m_canReload && !isAiming;
+    SetAlpha(canvasGroup, m_offersReload ? 1 : 0.3f);
 }
 
 void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {

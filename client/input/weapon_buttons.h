@@ -28,6 +28,7 @@ class WeaponButtons : public StickControl {
     float canvasAlpha = 0.7f;
     float switchTime = 1; // seconds between two switches
 
+    bool OffersReload() const { return m_offersReload; } // its button isn't grey
     void OnClickReloadBullet();
     void OnSwitchWeapon();
     void SwitchTo(int index); // of the weapon slot; -1: the next
@@ -45,7 +46,8 @@ class WeaponButtons : public StickControl {
     void UpdateReload(bool isAiming);
     void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
 
-    bool m_hasClip = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false, m_isDimmed = false;
+    bool m_hasClip = false, m_canReload = false, m_offersReload = false, m_needsBullets = false, m_canSwitch = false,
+         m_isDimmed = false;
     int m_switchWeaponId = 0; // shown
     int64_t m_lastSwitchTime = 0;
 };

@@ -5,6 +5,7 @@
 #include "client/framework/game_event.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
+#include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
@@ -16,6 +17,7 @@
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -190,6 +192,34 @@ TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
     for (int i = 0; i < 30; ++i) app.Frame(0.1);
     EXPECT_GT(health(), 300);
     EXPECT_FALSE(box.Owner().IsActive()); // once is enough
+}
+
+// Nobody is sent to a grey button: without clips in the bag, or with the gun still raised, the lesson waits.
+TEST_F(HudLessonsTest, ReloadingIsTaughtOnceItCanBeDone) {
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+    for (const char* key : {"Attack", "Reload"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    constexpr int32_t Pistol = 12001;
+    sim::WeaponUtils::AddWeapon(frame, self, Pistol, 0, -1, false, 1);
+    const engine::Object& words = UINewbieTextControl::Instance->Owner();
+    const struct {
+        int32_t Clips;
+        sim::CombatState State;
+        bool IsTaught;
+    } cases[] = {
+        {0, sim::CombatState::Idle, false}, {900, sim::CombatState::Aim, false}, {900, sim::CombatState::Idle, true}};
+    for (const auto& each : cases) {
+        for (int i = 0; i < 10 && !words.IsActive(); ++i) {
+            frame.Get<sim::Knapsack>(self).BulletBagVal = each.Clips;
+            frame.Get<sim::CombatFsm>(self).State = each.State;
+            auto& hands = frame.Get<sim::WeaponContainer>(self);
+            sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = 1;
+            app.Frame(0.04);
+        }
+        EXPECT_EQ(words.IsActive(), each.IsTaught) << each.Clips << " " << int(each.State);
+    }
+    EXPECT_TRUE(UIAttackControl::Instance->reloadBtn->interactable);
 }
 
 } // namespace client
