@@ -423,6 +423,7 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;
     EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
+    EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
     own.SelfRank = 21, own.TotalHarmVal = 20, own.SurviveTime = 5 * 30;
     EXPECT_LT(Settle(All, mode, Who, results).Gold, usual / 10) << "who jumps into the poison";
     EXPECT_LE(reasons["Battle"], 1);

@@ -60,8 +60,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
     const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
     if (hasTakenPart) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime); // nobody is paid for standing by
-    if (packet.Gold > 0 && !services.Tables.MoneyList.empty())
-        profile.Won.push_back({"Battle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
+    if ((packet.Gold > 0 || !hasTakenPart) && !services.Tables.MoneyList.empty())  // he is told why he gets none
+        profile.Won.push_back({hasTakenPart ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
     const int32_t experience = 20 + score / 5;
     packet.CrateExp = packet.Stars;

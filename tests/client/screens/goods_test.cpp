@@ -208,6 +208,31 @@ TEST_F(GoodsTest, TheResultTellsWhatEachPrizeWasFor) {
     ASSERT_NO_FATAL_FAILURE(show(5, "55c-result-five"));
 }
 
+TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
+    const std::string me = std::to_string(GameData::UserId());
+    BattleResultData::SelfFlag = 1;
+    BattleResultData::GameResult = {};
+    BattlePlayerResult& own = BattleResultData::GameResult.Players.emplace_back();
+    own.Id = GameData::UserId(), own.Name = GameData::UserName(), own.AvatarId = 1001, own.SkinId = 100101;
+    own.TeamId = 1, own.SelfRank = own.TeamRank = 9, own.SurviveTime = 1800;
+    BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(1);
+    BattleResultData::SettlementPacket = {};
+    BattleResultData::SettlementPacket.PassExp = 20;
+    for (const bool hasFought : {true, false}) {
+        Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": )" + std::to_string(hasFought) +
+                     R"(, "Ms": 60000, "User": )" + me + "}");
+        auto options = std::make_shared<LobbyOptions>();
+        options->view = "Result";
+        Manager::Scene().LoadScene("Lobby", common::Value(options));
+        ASSERT_TRUE(Until([&] { return Shows("SeasonNumber"); })) << Log;
+        Draw(hasFought ? "55d-result-ninth" : "55e-result-idle", 1500);
+        EXPECT_EQ(Reads(Says("Result_Idle")), !hasFought);
+        EXPECT_EQ(Shows("Goal"), hasFought);
+        Press("ToLobby");
+        ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
+    }
+}
+
 TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
     Give("2,60");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
