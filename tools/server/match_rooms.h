@@ -1,103 +1,15 @@
 #pragma once
 #include <map>
 #include <memory>
-#include <optional>
 #include <unordered_map>
 #include <vector>
 
-#include "client/net/packets/match_packets.h"
-#include "lockstep/session/relay.h"
-#include "tools/server/claims.h"
-#include "tools/server/matchmaking.h"
-#include "tools/server/session_check.h"
-#include "tools/server/settlement.h"
+#include "tools/server/match_room.h"
 #include "tools/server/user_port.h"
 
 namespace tools {
 
-class MatchRooms;
-
-// One battle, from the find until the last one has his reward. It simulates nothing: it passes on the session's
-// messages and believes what the clients report, as long as they agree. Else it asks the referee.
-class MatchRoom {
-  public:
-    MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
-    ~MatchRoom();
-
-    const client::MatchRoomPacket& Packet() const { return m_packet; }
-    const lockstep::SessionRelay& Relay() const { return m_relay; }
-    const std::vector<int32_t>& Invited() const { return m_invited; }
-    bool HasPlace(int32_t user) const; // he is or may come back in
-    bool IsOver() const;               // nobody needs the room any more
-    void Advance(int64_t steady);      // to this moment
-
-    bool Join(int32_t user);
-    void Tell(); // the room to all who are in
-    void Welcome(int32_t user);
-    void OnClosed(int32_t user);
-    void OnSession(int32_t user, const client::GameEventPacket& packet);
-    void OnResult(int32_t user, client::BattleResult result);
-    void OnLeave(int32_t user);
-    void GiveUp(int32_t user); // his place
-    void Begin();
-    void Finish();
-    int Errors = 0; // while it advanced
-
-  private:
-    struct Member {         // a person
-        int Number = -1;    // of his connection, for the relay; -1: he isn't in
-        bool Came = false;  // he has been in
-        bool Plays = false; // his session has joined
-        bool Left = false;
-        int64_t AsksSince = 0; // to leave; 0: he doesn't
-        std::optional<client::BattleResult> Result;
-        std::optional<uint64_t> Checksum; // of his game at the last tick before it that has one
-        int64_t OwedSince = 0;            // his reward; 0: it isn't, or he has it
-        int32_t OwedTick = 0;             // the battle's, then
-        std::optional<client::SettlePlayerPacket> Settlement;
-    };
-    bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
-    int Present() const;
-    void Change(); // of the player list
-    client::MatchPlayerPacket* Player(int32_t user);
-    void MakeBot(client::MatchPlayerPacket& player);
-    void TryLeave(int32_t user, Member& member, bool isLastTry);
-    void CheckEnd();
-    bool IsAlone(int32_t user) const; // with bots, all the time
-
-    // Rewards: who is owed one gets it as soon as it is known what he has done.
-    void Owe(int32_t user, Member& member);
-    void TryPay(int32_t user, Member& member);
-    void Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt = 0);
-    bool IsBelieved(int32_t user, const Member& member) const;
-    bool IsProvable(int32_t tick) const;
-    bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
-
-    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
-    void AskForResult();
-    void ShortenHistory();
-    Block HistoryTo(int32_t tick) const; // as the referee reads it
-
-    Services& m_services;
-    MatchRooms& m_port;
-    const GameMode& m_mode;
-    client::MatchRoomPacket m_packet;
-    SessionCheck m_check;
-    std::vector<int32_t> m_invited; // the people for whom it was opened
-    std::map<int32_t, Member> m_members;
-    std::vector<int32_t> m_users; // by the relay's number
-    lockstep::SessionRelay m_relay;
-    Claims m_claims;
-    std::optional<Referee::Verdict> m_verdict;    // the last one, of the newest tick that he was asked about
-    bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
-    int m_shortenAt = 0;                          // not before this tick
-    int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun, m_told = 0;                  // microseconds
-    bool m_isUntold = false;                      // who is here has changed
-    int64_t m_opened, m_empty;
-    int32_t m_bots = 0, m_botStrength = 0;
-};
-
+// All battles, and the port on which players come to them.
 class MatchRooms final : public UserPort {
   public:
     MatchRooms(Services& services, int port) : UserPort(services, "match", port) {}

@@ -1,0 +1,285 @@
+#include "tools/server/match_room.h"
+
+#include <algorithm>
+
+#include "client/tables/map_path.h"
+#include "lockstep/assets/asset.h"
+#include "sim/model/frame.h"
+#include "sim/model/input.h"
+#include "sim/model/runtime_config.h"
+#include "tools/server/bot_strength.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/prizes.h"
+
+namespace tools {
+
+using namespace client;
+using lockstep::SessionMessage;
+
+namespace {
+
+constexpr int64_t DoubtsAgain = 10'000; // ms
+constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time
+
+} // namespace
+
+// As every client makes it of the room: who differs is refused by the relay.
+std::vector<std::byte> MatchRoom::SetupOf(const GameMode& mode, int32_t seed) {
+    sim::RuntimeConfig config;
+    config.Seed = seed;
+    config.Map = lockstep::AssetRef<lockstep::SimMap>(lockstep::AssetIdOf(client::MapAssetPath(mode.MapName)));
+    return sim::RuntimeConfig::ToByteArray(config);
+}
+
+MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats)
+    : m_services(services),
+      m_port(port),
+      m_mode(mode),
+      m_packet{RandomToken(),
+               mode.QueueName,
+               MatchRoomState::Matching,
+               ServerClock::Unix(),
+               services.Draw(1, INT32_MAX),
+               mode.People(),
+               {},
+               {}},
+      m_check(mode),
+      m_relay({.MaxInput = sim::Input().ToByteArray().size(),
+               .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
+                                               SetupOf(mode, m_packet.Seed)},
+               .Accept =
+                   [this](const std::string& user, const lockstep::PlayerTickInput& input) {
+                       return m_check.IsHonest(std::stoi(user), input);
+                   },
+               .Judge =
+                   [this](int tick) {
+                       return AskReferee(tick, [this](const Referee::Verdict* verdict) {
+                           if (!verdict) return m_relay.Judged(nullptr);
+                           const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
+                           m_relay.Judged(&state);
+                       });
+                   }},
+              [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
+                  int32_t user = m_users[size_t(number)];
+                  auto member = m_members.find(user);
+                  if (member == m_members.end() || member->second.Number != number) return; // an old connection
+                  GameEventPacket packet{uint8_t(code), {message.begin(), message.end()}, {}};
+                  m_port.Send(user, MatchPacketType::GameEvent, packet,
+                              isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
+              }),
+      m_begun(ServerClock::Steady() / TickTime * TickTime),
+      m_opened(services.Clock.Now()),
+      m_empty(m_opened) {
+    std::vector<const Account*> people;
+    for (const Seat& seat : seats)
+        if (const Account* account = m_services.Accounts.Find(seat.User)) people.push_back(account);
+    m_botStrength = BotStrength::Between(people);
+    m_packet.BotWeights = BotStrength::Weights(m_botStrength);
+    for (const Seat& seat : seats) {
+        MatchPlayerPacket& player = m_packet.Players.emplace_back();
+        player.TeamId = seat.Team;
+        const Account* account = m_services.Accounts.Find(seat.User);
+        if (!account) {
+            MakeBot(player);
+            continue;
+        }
+        const Profile& profile = account->Data;
+        player.Id = seat.User;
+        player.NickName = profile.UserName;
+        player.HeroId = profile.AvatarId;
+        player.HeroLevel = profile.HeroLevel;
+        player.HeroSkinId = profile.SkinId;
+        player.Equipments = WornEquipment(profile);
+        player.DeathBoxSkinId = profile.BoxSkinId;
+        player.KillEffectId = profile.KillEffectId;
+        player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
+        player.CustomData = seat.CustomData;
+        m_members[seat.User];
+        m_invited.push_back(seat.User);
+    }
+}
+
+MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }
+
+MatchPlayerPacket* MatchRoom::Player(int32_t user) {
+    auto found = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
+    return found == m_packet.Players.end() ? nullptr : &*found;
+}
+bool MatchRoom::HasPlace(int32_t user) const {
+    auto found = m_members.find(user);
+    return IsRunning() && found != m_members.end() && !found->second.Left;
+}
+int MatchRoom::Present() const {
+    return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
+}
+bool MatchRoom::IsOver() const {
+    if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
+        return false;
+    return std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
+           m_services.Clock.Now() - m_empty > m_services.Options.RoomKeep;
+}
+
+void MatchRoom::Tell() {
+    m_isUntold = false, m_told = ServerClock::Steady();
+    m_check.Sent(m_packet);
+    for (auto& [user, member] : m_members)
+        if (member.Number >= 0) m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+}
+void MatchRoom::Welcome(int32_t user) {
+    m_check.Sent(m_packet);
+    m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+    m_isUntold = true;
+}
+void MatchRoom::Change() {
+    m_packet.Time = std::max(m_packet.Time + 1, ServerClock::Unix());
+    Tell();
+}
+
+bool MatchRoom::Join(int32_t user) {
+    if (!HasPlace(user)) return false;
+    Member& member = m_members[user];
+    if (member.Number < 0) {
+        member.Number = m_relay.Connect(std::to_string(user));
+        m_users.resize(std::max(m_users.size(), size_t(member.Number) + 1));
+        m_users[size_t(member.Number)] = user;
+    }
+    member.Came = true;
+    Player(user)->IsConnected = true;
+    return true;
+}
+
+void MatchRoom::OnClosed(int32_t user) {
+    Member& member = m_members[user];
+    member.Number = -1;
+    if (m_packet.State == MatchRoomState::Finished) Owe(user, member);
+    member.AsksSince = 0;
+    if (Present() == 0) m_empty = m_services.Clock.Now();
+    if (MatchPlayerPacket* player = Player(user)) player->IsConnected = false;
+    m_isUntold = true;
+}
+
+void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
+    Member& member = m_members[user];
+    if (member.Number < 0) return; // overtakes the room's own packets
+    if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
+    m_relay.Receive(member.Number, packet.EventCode, packet.Data);
+}
+
+void MatchRoom::Begin() {
+    if (m_packet.State != MatchRoomState::Matching) return;
+    m_packet.State = MatchRoomState::Playing;
+    m_check.IsPlaying = true;
+    bool isMissing = false;
+    for (MatchPlayerPacket& player : m_packet.Players) {
+        auto member = m_members.find(player.Id);
+        if (member == m_members.end() || member->second.Came) continue;
+        m_members.erase(member);
+        MakeBot(player);
+        isMissing = true;
+    }
+    isMissing ? Change() : Tell();
+}
+
+void MatchRoom::Finish() {
+    if (!IsRunning()) return;
+    m_packet.State = MatchRoomState::Finished;
+    for (auto& [user, member] : m_members)
+        if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
+    Tell();
+}
+
+void MatchRoom::OnResult(int32_t user, BattleResult result) {
+    if (result.RoomId != m_packet.RoomId || result.Tick > m_relay.Tick() || result.Tick < 0)
+        throw common::DataError("a result of another battle");
+    Member& member = m_members[user];
+    if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
+    m_claims.Add(user, result);
+    if (!member.Result || member.Result->Tick != result.Tick) // the relay forgets it soon
+        member.Checksum = m_relay.ChecksumOf(member.Number, LastChecked(result.Tick));
+    member.Result = std::move(result);
+    CheckEnd();
+    if (member.AsksSince != 0) TryLeave(user, member, false);
+}
+
+// All say so, or some do and it is true.
+void MatchRoom::CheckEnd() {
+    if (m_packet.State != MatchRoomState::Playing) return;
+    int ended = 0, others = 0;
+    for (const auto& [user, member] : m_members) {
+        if (member.Left) continue;
+        ++(member.Result && member.Result->IsEnd ? ended : others);
+    }
+    if (ended == 0) return;
+    const bool isTrue = m_verdict && m_verdict->Result.IsEnd, isKnowable = m_services.Referee.IsThere();
+    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish();
+    const int64_t now = m_services.Clock.Now();
+    if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
+    m_doubted = std::max<int64_t>(1, now);
+    AskForResult();
+}
+
+void MatchRoom::OnLeave(int32_t user) {
+    Member& member = m_members[user];
+    if (m_packet.State == MatchRoomState::Matching) {
+        m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
+        return GiveUp(user);
+    }
+    member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
+    TryLeave(user, member, false);
+}
+
+void MatchRoom::GiveUp(int32_t user) {
+    Member& member = m_members[user];
+    member.Left = true;
+    if (m_packet.State == MatchRoomState::Matching) {
+        member.Number = -1;
+        MakeBot(*Player(user));
+        return Change();
+    }
+    Owe(user, member);
+    Player(user)->IsLeft = true;
+    Tell();
+}
+
+void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
+    bool mayGo = member.Settlement || m_packet.State == MatchRoomState::Finished;
+    if (member.Result) {
+        auto own = std::ranges::find(member.Result->Players, user, &BattlePlayerResult::Id);
+        mayGo |= member.Result->IsEnd || (own != member.Result->Players.end() && own->SelfRank != 0);
+    }
+    if (!mayGo && !isLastTry) return;
+    member.AsksSince = 0;
+    using Code = Match::LeaveRoomRetCode;
+    Code code = mayGo ? Code::Success : member.Result ? Code::PlayerNotDead : Code::SyncDataNotFound;
+    m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{code});
+    if (!mayGo) return;
+    if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
+    member.Left = true;
+    if (member.Settlement) return m_port.Send(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+    Owe(user, member);
+}
+
+void MatchRoom::Advance(int64_t steady) {
+    m_relay.Advance(steady - m_begun);
+    const int64_t now = m_services.Clock.At(steady);
+    const ServerOptions& options = m_services.Options;
+    if (m_packet.State == MatchRoomState::Matching) {
+        // Who hasn't even connected by then won't come.
+        const bool isLate = Present() > 0 && now - m_opened > options.StartAfter / 3;
+        bool allPlay = std::ranges::all_of(m_members, [isLate](const auto& entry) {
+            const Member& member = entry.second;
+            return member.Left || member.Plays || (isLate && !member.Came);
+        });
+        if (allPlay || now - m_opened > options.StartAfter) Begin();
+    }
+    if (m_isUntold && steady - m_told >= TellPause) Tell();
+    if (now - m_opened > options.Longest) Finish();
+    if (IsRunning()) ShortenHistory();
+    for (auto& [user, member] : m_members) {
+        if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
+        if (member.OwedSince != 0) TryPay(user, member);
+    }
+    if (IsRunning() && IsOver()) Finish();
+}
+
+} // namespace tools

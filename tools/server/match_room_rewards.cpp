@@ -1,0 +1,150 @@
+#include <algorithm>
+
+#include "common/json_record.h"
+#include "tools/server/bot_strength.h"
+#include "tools/server/match_room.h"
+#include "tools/server/match_rooms.h"
+
+// What each has earned, and who says so: the players' games as long as they agree, else the referee, who has every
+// tick.
+namespace tools {
+
+using namespace client;
+
+namespace {
+
+constexpr int64_t OthersTell = 1500;                // ms that a reward waits for what others say,
+constexpr int64_t RefereeTells = 10'000;            // and what the referee does: games show the lobby after 15 s
+constexpr int32_t PrizeValue = 100;                 // in coins, of anything
+constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
+constexpr int ShortenPause = 60 * MatchRoom::TickRate;
+
+} // namespace
+
+void MatchRoom::Owe(int32_t user, Member& member) {
+    if (member.Settlement || member.OwedSince != 0) return;
+    member.OwedSince = std::max<int64_t>(1, m_services.Clock.Now());
+    member.OwedTick = m_relay.Tick();
+    TryPay(user, member);
+}
+
+bool MatchRoom::IsAlone(int32_t user) const {
+    return std::ranges::none_of(m_members,
+                                [user](const auto& entry) { return entry.first != user && entry.second.Result; });
+}
+
+// The ticks up to there are kept, and one among them that was checked.
+bool MatchRoom::IsProvable(int32_t tick) const {
+    const auto& begins = m_relay.Begins();
+    return tick > begins.Tick && (begins.Snapshot.empty() || LastChecked(tick) > begins.Tick);
+}
+
+bool MatchRoom::IsWaitedFor(int32_t user, int32_t tick) const {
+    return std::ranges::any_of(m_members, [&](const auto& entry) {
+        const Member& other = entry.second;
+        return entry.first != user && other.Number >= 0 && !other.Left && other.Plays &&
+               !m_claims.HasTold(entry.first, tick);
+    });
+}
+
+// His own last word counts when nobody else says something else of him. Who was cut off in the middle has none.
+bool MatchRoom::IsBelieved(int32_t user, const Member& member) const {
+    if (!member.Result || m_claims.IsDisputed(user, member.Result->Tick)) return false;
+    if (m_services.Referee.IsThere() && !IsProvable(member.Result->Tick)) return false;
+    const Results told = ByPlayer(*member.Result);
+    auto own = told.find(user);
+    const bool isLast =
+        member.Left || member.Result->IsEnd || (own != told.end() && own->second.TeamRank + own->second.SelfRank != 0);
+    return isLast || IsAlone(user);
+}
+
+void MatchRoom::TryPay(int32_t user, Member& member) {
+    const int64_t waited = m_services.Clock.Now() - member.OwedSince;
+    if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
+    if (IsBelieved(user, member)) {
+        const BattleResult& told = *member.Result;
+        if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, ByPlayer(told), told.IsEnd, told.Tick);
+        if (waited < OthersTell) return;
+    }
+    if (m_verdict && m_verdict->Tick >= member.OwedTick) {
+        const bool isOver = m_verdict->Result.IsEnd && (!member.Result || member.Result->IsEnd);
+        return Pay(user, member, ByPlayer(m_verdict->Result), isOver);
+    }
+    const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
+    if (isKnowable && waited < RefereeTells) return AskForResult();
+    std::vector<std::pair<int32_t, BattleResult>> reports;
+    for (const auto& [id, other] : m_members)
+        if (other.Result) reports.emplace_back(id, *other.Result);
+    Pay(user, member, AgreeOnResults(reports), !member.Result || member.Result->IsEnd);
+}
+
+// What his own game said of a tick, and at most some others', is looked into later.
+void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt) {
+    member.OwedSince = 0;
+    Account* account = m_services.Accounts.Find(user);
+    if (!account) return;
+    const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver};
+    Place(m_mode, results, user, end);
+    for (const auto& [id, other] : m_members)
+        if (id != user) Accounts::Meet(*account, id);
+    const bool isLookedInto = toldAt > 0 && m_services.Referee.IsThere() &&
+                              m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1; // once for all of them
+    std::optional<Account> before;
+    if (isLookedInto) before = *account;
+    member.Settlement = Settle(m_services, m_mode, *account, results);
+    BotStrength::Follow(*account, m_botStrength, m_mode.HasSides(), member.Settlement->Stars);
+    if (before) {
+        const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
+        m_services.Audits.Add({user, &m_mode, end, std::move(results), value, std::move(*before), toldAt,
+                               HistoryTo(toldAt), member.Checksum});
+    }
+    if (auto wanted = m_services.NextSettlement.extract(user))
+        common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
+    if (member.Left && member.Number >= 0) m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
+}
+
+bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell) {
+    if (tick < 2) return false; // nothing has happened
+    auto keep = [this, tell = std::move(tell)](const Referee::Verdict* verdict) {
+        if (verdict && (!m_verdict || m_verdict->Tick < verdict->Tick)) m_verdict = *verdict;
+        tell(verdict);
+    };
+    return m_services.Referee.Ask({this, tick, [this, tick] { return HistoryTo(tick); }, std::move(keep)});
+}
+
+void MatchRoom::AskForResult() {
+    if (m_isAsking) return;
+    m_isAsking = AskReferee(m_relay.Tick(), [this](const Referee::Verdict* verdict) {
+        m_isAsking = false;
+        m_isUnknown = !verdict;
+        CheckEnd();
+    });
+}
+
+// All ticks of a battle are many megabytes. When he has nothing else to do, the referee finds the state in which the
+// older ones end; another player's word for it wouldn't do.
+void MatchRoom::ShortenHistory() {
+    if (m_relay.HistorySize() < size_t(m_services.Options.History) ||
+        m_relay.Tick() < std::max(m_shortenAt, KeptTicks + TickRate) || !m_services.Referee.IsIdle())
+        return;
+    m_shortenAt = m_relay.Tick() + ShortenPause;
+    AskReferee(m_relay.Tick() - KeptTicks, [this](const Referee::Verdict* verdict) {
+        if (verdict) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
+    });
+}
+
+Block MatchRoom::HistoryTo(int32_t tick) const {
+    const auto& begins = m_relay.Begins();
+    if (tick <= begins.Tick) return {};                                   // nobody can tell any more
+    const bool goesOn = m_verdict && m_verdict->Tick < LastChecked(tick); // from what he has found before
+    const int32_t from = goesOn ? m_verdict->Tick : begins.Tick;
+    Block battle;
+    AddBlock(battle, BytesOf(m_mode.MapName));
+    AddBlock(battle, SetupOf(m_mode, m_packet.Seed));
+    AddBlock(battle, goesOn ? m_verdict->Snapshot : begins.Snapshot);
+    for (int32_t each = from + 1; each <= tick; ++each)
+        AddBlock(battle, m_relay.History()[size_t(each - begins.Tick - 1)]);
+    return battle;
+}
+
+} // namespace tools
