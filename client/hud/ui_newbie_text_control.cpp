@@ -168,8 +168,10 @@ void UINewbieTextControl::ShowAt(engine::Button& target, int32_t id, bool maskCl
     UINewbieTextControl& box = *Instance;
     box.Begin(true, true, true);
     box.m_ringed = &target.Owner();
+    const glm::vec2 place = MiddleOf(target.Owner());
+    box.Lift(target.Owner(), Keep::World); // in the shade it would look as if it couldn't be pressed
     box.EnableMaskClick(maskClick);
-    engine::SetCanvasPosition(box.highLight->Owner(), MiddleOf(target.Owner()));
+    engine::SetCanvasPosition(box.highLight->Owner(), place);
     box.highLight->onClick.Handlers.Add(
         [&box, button = Ref<engine::Button>(&target)] {
             if (!box.CanClose()) return;

@@ -219,7 +219,9 @@ TEST_F(HudLessonsTest, ReloadingIsTaughtOnceItCanBeDone) {
         }
         EXPECT_EQ(words.IsActive(), each.IsTaught) << each.Clips << " " << int(each.State);
     }
-    EXPECT_TRUE(UIAttackControl::Instance->reloadBtn->interactable);
+    const engine::Button& reload = *UIAttackControl::Instance->reloadBtn;
+    EXPECT_TRUE(reload.interactable);
+    EXPECT_TRUE(reload.Owner().IsBelow(words)) << "not in the shade";
 }
 
 } // namespace client
