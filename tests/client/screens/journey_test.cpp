@@ -176,7 +176,8 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
-        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, GameData::AvatarId() * 100) << "his own head";
+        for (auto [entity, avatar] : VorlanTools::GetFrameVerified()->All<sim::Avatar>())
+            EXPECT_EQ(UIWatchControl::GetHeadInfo(avatar->UserId).Icon, avatar->AvatarId * 100) << "his hero's head";
         draw("-points-grow");
         Until([] { return false; }, std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");
