@@ -51,6 +51,14 @@ class LobbyClient : public RunningClient {
         }
     }
     void Tap(const Object& object) { TapAt(MiddleOf(object)); }
+    void PressEscape() {
+        for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
+            SDL_Event key{.type = turn};
+            key.key.keysym.scancode = SDL_SCANCODE_ESCAPE;
+            SDL_PushEvent(&key);
+            Until([] { return false; }, 15);
+        }
+    }
     template <class T>
     static T* Panel() {
         return Any("MainUINode")->GetBelow<T>();

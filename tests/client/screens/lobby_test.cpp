@@ -63,6 +63,12 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     EXPECT_TRUE(Until([] { return tests::Press("Crew of three"); }));
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
     EXPECT_TRUE(Shows("Slot2"));
+    MatchUtils::SetModeByQueueName("fruit_team");
+    Manager::Scene().LoadScene("Lobby", {});
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && Shows("Slot4"); })) << Log;
+    Draw("03e-five-places");
+    const auto left = [&](const char* seat) { return MiddleOf(*Node(seat)).x < MiddleOf(*Node("Stand")).x; };
+    EXPECT_EQ(left("Slot1") + left("Slot2") + left("Slot3") + left("Slot4"), 2) << "as many on either side of him";
 
     Press("Chat");
     ASSERT_TRUE(Until([&] { return Node("Words") != nullptr; })) << Log;
@@ -122,9 +128,17 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     Tap(*Any("Vibration"));
     EXPECT_FALSE(HandheldManager::OpenHandheld);
 
-    Tap(*Any("Language"));
-    ASSERT_TRUE(Until([&] { return tests::FindText("Español") != nullptr; }));
-    Until([] { return false; }, 500);
+    const auto openLanguages = [&] {
+        Tap(*Any("Language"));
+        ASSERT_TRUE(Until([&] { return Any("Languages") != nullptr; }));
+        Until([] { return false; }, 500);
+    };
+    ASSERT_NO_FATAL_FAILURE(openLanguages());
+    Draw("31-languages");
+    PressEscape();
+    EXPECT_TRUE(Until([&] { return !Any("Languages"); }));
+    ASSERT_TRUE(Any("Quality0")) << "one step back";
+    ASSERT_NO_FATAL_FAILURE(openLanguages());
     Tap(tests::FindText("Español")->Owner());
     Tap(*Any("Apply"));
     EXPECT_TRUE(Until([&] { return Reads("Vibración"); }));
@@ -253,6 +267,9 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     EXPECT_FALSE(Node("ToLobby")->IsActive());
     Press("Statistics");
     Draw("10b-statistics");
+    EXPECT_TRUE(Shows("Table"));
+    PressEscape();
+    EXPECT_TRUE(Until([&] { return !Shows("Table"); }));
     Press("ToChest");
     ASSERT_TRUE(Until([&] { return Node("ResultView") == nullptr && IsFree("Play"); })) << Log;
 
