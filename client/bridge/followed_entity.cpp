@@ -89,6 +89,7 @@ void FollowedEntity::BecomeSelf(sim::Frame& frame, EntityHandle entity) {
     s_selfEntity = s_entity = entity;
     s_selfFlag = sim::SquadUtils::Flag(frame, entity);
     sim::SimpleFrameUtils::InputFrame = 0;
+    sim::ResetCachedCommands(); // of the battle before
     sim::CommandAttack::SetEntity(entity);
     sim::CommandSwitch::SetEntity(entity);
     sim::CommandTac::SetEntity(entity);

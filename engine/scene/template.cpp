@@ -200,7 +200,9 @@ UIEventBase::Binding Reader::Bind(const JsonValue& json, const Kind& event) {
         binding.Method = method;
         break;
     }
-    if (!binding.Method) json.Fail(Format("no component of {0} has a method {1}", path, name));
+    if (!binding.Method)
+        json.Fail(
+            Format("no component of {0} has a method {1}; the COMPONENT line of its class lists them", path, name));
 
     auto wanted = binding.Method->Args;
     if (call.size() < text.size()) {

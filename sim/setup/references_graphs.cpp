@@ -148,6 +148,12 @@ class Checker {
             if (id == 0) Fail(node, each.Name, "a " + std::string(each.What) + " is needed");
             Exists(node, each.Name, each.What, std::to_string(id), [&] { each.Look(node, id); });
         }
+        for (const Field& field : node.At.Class->Fields) {
+            if (field.What != Field::Kind::Value || field.Value != sd::SdValueKind::Key) continue;
+            const std::string& name = node.Get<SdVarKey>(field).Name;
+            if (!name.empty() && SdGraphConfig::GetVarKey(name) < 0)
+                Fail(node, field.Name, "there is no variable \"" + name + "\": SdGraphConfig lists them as VarKeys");
+        }
         if (node.At.Class->Name == "SdCreateEntity" || node.At.Class->Name == "SdCreateDamageable") {
             const auto& key = node.Get<std::string>("ProtoTypeKey");
             Exists(node, "ProtoTypeKey", "template", key, [&] { PrototypeConfig::GetPrototype(key); });

@@ -18,6 +18,7 @@
 #include "sim/actors/knapsack_utils.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/filter_system.h"
+#include "sim/commands/attack.h"
 #include "sim/graphs/state_dev_system.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/casting.h"
@@ -308,6 +309,16 @@ TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3);
     Play(60);
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).BulletNum, 3) << "once";
+}
+
+// What came too early in one battle isn't made up for in the next.
+TEST_F(Touches, AShotKeptForLaterEndsWithItsBattle) {
+    Play(60);
+    sim::CommandAttack::SetCache(Frame(), sim::CommandAttack());
+    ASSERT_TRUE(sim::CommandAttack::HasCache(Frame(), 15));
+    TearDown();
+    SetUp();
+    EXPECT_FALSE(sim::CommandAttack::HasCache(Frame(), 15));
 }
 
 // Who knows only guns that fire while he presses learns why this one doesn't.

@@ -93,6 +93,10 @@ TEST(Monsters, ShowWhomTheyHunt) {
             if (npc->Id != 8) continue;
             frame->Get<lockstep::Pose3D>(own).Position =
                 frame->Get<lockstep::Pose3D>(entity).Position + lockstep::FixedVector3(0, 0, 6);
+            for (auto [other, avatar] : frame->All<sim::Avatar>()) // nobody else is near enough to be hunted
+                if (other != own)
+                    frame->Get<lockstep::Pose3D>(other).Position =
+                        frame->Get<lockstep::Pose3D>(entity).Position - lockstep::FixedVector3(0, 0, 60);
             const auto* model = EntityViewUpdaterPool::ViewOf(entity)->Owner().Get<NpcView>()->Model();
             const auto* hunt = model ? model->GetBelow<LinkInitiator>() : nullptr;
             if (!hunt) continue;
