@@ -264,8 +264,6 @@ TEST_F(FailureTest, AWonChallengeSaysSoToWhomNobodyAnswers) {
 TEST_F(FailureTest, RobotsNeedNoServer) {
     Server.Admin(R"([{"On": "/", "Do": "silence", "Times": 0}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + "}]");
-    Press("Play");
-    Until([] { return false; }, 4000); // until he may do something else
     Press("Hero");
     ASSERT_TRUE(Until([&] { return Shows("Robots"); })) << Log;
     Press("Robots");
