@@ -12,6 +12,7 @@
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
+#include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
@@ -44,6 +45,7 @@ constexpr uint32_t Down = SDL_FINGERDOWN, Drag = SDL_FINGERMOTION, Up = SDL_FING
 class Touches : public BattleTest {
   protected:
     void SetUp() override {
+        engine::Settings::Clear(); // nobody has read any advice yet
         BattleTest::SetUp();
         slot = CameraFollow::GetEntityInput(true);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
