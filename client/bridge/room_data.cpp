@@ -39,7 +39,8 @@ static auto& s_teams = common::PerBattle<std::vector<PlayerPointData>>();
 static auto& s_enemies = common::PerBattle<std::vector<PlayerPointData>>();
 static auto& s_found = common::PerBattle<Entities>();
 static auto& s_self = common::PerBattle<EntityHandle>();
-static auto& s_onSelfChange = common::PerBattle<std::function<void(EntityHandle)>>();
+static auto& s_onSelfChange =
+    common::PerGame<std::function<void(EntityHandle)>>(); // the camera, which may outlive a battle
 static auto& s_hasSelf = common::PerBattle<bool>();
 
 RoomData* RoomData::MainData() { return s_followed; }
