@@ -192,9 +192,7 @@ bool FollowedEntity::CheckInSelfScoutRange(sim::Frame& frame, EntityHandle entit
     const RoomData *data = RoomData::GetData(entity), *own = RoomData::GetData(s_entity);
     const auto* avatar = frame.TryGet<sim::Avatar>(s_entity);
     if (!data || !own || !avatar || data->IsHidden() || data->IsDisguise) return false;
-    const FixedNum distance = Distance(own->Point.XZ(), data->Point.XZ());
-    return data->InScoutRange ? distance < avatar->SeparationDistance || !data->CanBeingScout
-                              : distance < avatar->ScoutDistance && data->CanBeingScout;
+    return Sight::IsNoticed(*data, *avatar, Distance(own->Point.XZ(), data->Point.XZ()));
 }
 
 } // namespace client

@@ -22,7 +22,11 @@ static auto& s_autoScout = common::PerGame<bool>();
 bool Sight::AutoScout() { return s_autoScout; }
 void Sight::SetAutoScout(bool isOn) { s_autoScout = isOn; }
 
-// Somebody once found stays so until he is farther away.
+bool Sight::IsNoticed(const RoomData& data, const sim::Avatar& by, FixedNum distance) {
+    return data.InScoutRange ? distance < by.SeparationDistance || !data.CanBeingScout
+                             : distance < by.ScoutDistance && data.CanBeingScout;
+}
+
 bool Sight::CheckInScoutRange(sim::Frame& frame, EntityHandle entity, const Entities& teams) {
     if (s_autoScout) return true;
     const RoomData* data = RoomData::GetData(entity);
@@ -33,9 +37,7 @@ bool Sight::CheckInScoutRange(sim::Frame& frame, EntityHandle entity, const Enti
         if (!own || !avatar) continue;
         const FixedNum distance =
             own->State == CombatState::Death ? FixedNum::Max() : Distance(own->Point.XZ(), data->Point.XZ());
-        if (data->InScoutRange ? distance < avatar->SeparationDistance || !data->CanBeingScout
-                               : distance < avatar->ScoutDistance && data->CanBeingScout)
-            return true;
+        if (IsNoticed(*data, *avatar, distance)) return true;
     }
     return false;
 }

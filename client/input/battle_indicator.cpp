@@ -42,7 +42,6 @@ COMPONENT(BattleIndicator, engine::Component, universal, enemy, self, selfArrow,
           rect, anchor, locus, angle)
 
 static bool Shows(const engine::Component* part) { return part && part->Owner().IsActive(); }
-static vec3 Flat(vec2 way) { return {way.x, 0, way.y}; }
 
 engine::Object* BattleIndicator::Root() {
     if (!s_instance) {

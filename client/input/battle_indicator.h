@@ -56,6 +56,7 @@ class BattleIndicator : public engine::Component {
     void RefreshRange(sim::Frame& frame);
     void RefreshEffect(sim::Frame& frame);
     void RefreshModel();
+    static glm::vec3 Flat(glm::vec2 way) { return {way.x, 0, way.y}; }
     std::array<IIndicator*, 4> Shapes() const; // on the ground; null: that one isn't needed
     void HideAim();
     void Place(sim::Frame& frame);

@@ -19,8 +19,6 @@ namespace client {
 
 using glm::vec2, glm::vec3, lockstep::EntityHandle;
 
-static vec3 Flat(vec2 way) { return {way.x, 0, way.y}; }
-
 void BattleIndicator::ShowEnemy(sim::Frame& frame) {
     // That of somebody else is shown around him.
     const vec2 way = CameraFollow::IsFollowSelf() ? NearFoes::GetNearEnemyDirection(frame) : vec2(0);

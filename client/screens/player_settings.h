@@ -1,8 +1,6 @@
 #pragma once
 #include <cstdint>
 
-#include "common/lasting.h"
-
 // What the player has chosen on the settings' screen, kept on his device. Whoever sets a value also applies it.
 //     if (PlayerSettings::OpenHandled()) ...
 namespace client::PlayerSettings {

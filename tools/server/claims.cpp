@@ -46,15 +46,16 @@ Results ByPlayer(const BattleResult& result) {
     return players;
 }
 
+int32_t TeamsIn(const Results& results) {
+    std::set<int32_t> teams;
+    for (const auto& [id, result] : results) teams.insert(result.TeamId);
+    return int32_t(teams.size());
+}
+
 bool IsSame(const Results& one, const Results& other, int32_t player) {
-    auto teams = [](const Results& results) {
-        std::set<int32_t> ids;
-        for (const auto& [id, result] : results) ids.insert(result.TeamId);
-        return ids.size();
-    };
     auto own = one.find(player), others = other.find(player);
     if (own == one.end() || others == other.end()) return own == one.end() && others == other.end();
-    return Hash(own->second) == Hash(others->second) && teams(one) == teams(other);
+    return Hash(own->second) == Hash(others->second) && TeamsIn(one) == TeamsIn(other);
 }
 
 bool CanBe(const BattleResult& result) {

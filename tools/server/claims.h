@@ -12,6 +12,7 @@ namespace tools {
 // Players by id, with what they have done.
 using Results = std::map<int32_t, client::BattlePlayerResult>;
 Results ByPlayer(const client::BattleResult& result);
+int32_t TeamsIn(const Results& results);
 
 // How a battle ended for somebody.
 struct Ending {

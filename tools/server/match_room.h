@@ -10,7 +10,6 @@
 #include "tools/server/matchmaking.h"
 #include "tools/server/session_check.h"
 #include "tools/server/settlement.h"
-#include "tools/server/user_port.h"
 
 namespace tools {
 

@@ -12,8 +12,8 @@ struct ServerOptions {
     std::string AdminKey = {}; // empty: no switches over HTTP
     std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
     std::string Accounts = {}; // the file that keeps them for the next start; empty: they end with the server
-    std::string Referee =
-        {}; // the program that simulates disputed battles; empty: the one beside this program, "none": nobody
+    // The program that simulates disputed battles; empty: the one beside this program, "none": nobody.
+    std::string Referee = {};
     struct Node {
         std::string Address; // on this machine
         int Delay = 0;

@@ -1,7 +1,6 @@
 #include "tools/server/prizes.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "tools/server/deeds.h"
 

@@ -1,7 +1,6 @@
 #include "tools/server/settlement.h"
 
 #include <algorithm>
-#include <set>
 
 #include "tools/server/deeds.h"
 #include "tools/server/prizes.h"
@@ -18,11 +17,6 @@ static int32_t CoinsOf(int32_t score, int32_t stars, int32_t ticks) {
     return score + Star * stars + std::min(ticks / 60, MostForTime); // a coin for two seconds
 }
 
-static int32_t TeamsIn(const Results& results) {
-    std::set<int32_t> teams;
-    for (const auto& [id, result] : results) teams.insert(result.TeamId);
-    return int32_t(teams.size());
-}
 static int32_t StarsOf(const GameMode& mode, int32_t rank, int32_t teams) {
     if (mode.HasSides()) return rank == 1 ? 3 : rank == 2 ? 1 : 0; // won, drawn, lost
     return rank == 1 ? 3 : rank * 4 <= teams ? 2 : rank * 2 <= teams ? 1 : 0;
