@@ -23,7 +23,6 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -119,8 +118,7 @@ bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* dat
 
 void UIOtherPlayerInfo::UpdateData() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const bool isBattle = sim::BirthConfig::GameModel1 == sim::GameModel::Battle;
-    SetShown(showNode, frame && !(isBattle && IsWaiting(*frame)));
+    SetShown(showNode, frame && !IsWaiting(*frame));
     if (!frame || !m_view) return;
     m_entity = m_view->EntityHandle;
     if (!m_entity) return;

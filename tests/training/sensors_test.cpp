@@ -70,6 +70,8 @@ TEST(TrainingSensors, RaysAreAskedForInTheFightAndOnceOnly) {
     f.Fight.Frame.Global()->GameStartTick = 1;
     f.Decide();
     EXPECT_TRUE(f.Body.HasSent<CommandRaycast>());
+    f.Decide();
+    EXPECT_FALSE(f.Body.HasSent<CommandRaycast>()) << "the first answer is still on its way";
     f.Run(3);
     f.Decide();
     EXPECT_FALSE(f.Body.HasSent<CommandRaycast>());

@@ -147,10 +147,10 @@ void DUVAgent::MakeDecision() {
 
 // The simulation forgets nothing that it was asked for, but drops the question outside the fight.
 void DUVAgent::AskForRays() {
-    if (m_hasRays || !m_body.IsThere() || !FrameExtensions::InGaming(*m_body.Frame())) return;
+    if (m_hasAskedForRays || !m_body.IsThere() || !FrameExtensions::InGaming(*m_body.Frame())) return;
     CommandRaycast question;
     for (const RaycastSensor* sensor : m_raySensors) question.RaycastInputList.push_back(sensor->RayInput());
-    m_body.Send(question);
+    m_hasAskedForRays = m_body.Send(question);
 }
 
 const std::vector<int> DUVAgent::HeardEvents = {
@@ -165,7 +165,6 @@ void DUVAgent::Hear(const SimEventBase& event) {
     case EventRaycastResult::ID: {
         const auto& e = static_cast<const EventRaycastResult&>(event);
         if (e.Entity != self) return;
-        m_hasRays = true;
         for (size_t i = 0; i < m_raySensors.size(); ++i) m_raySensors[i]->Receive(int(i), e);
         return;
     }

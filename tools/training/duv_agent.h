@@ -52,7 +52,7 @@ class DUVAgent : public learning::Agent {
     }
     EntitySensor* GetSelfSensor() const { return m_selfSensor; }
     EntitySensor* GetEnemySensor() const { return m_enemySensor; }
-    void AskForRays(); // of all its fans, in one question, until the first answer
+    void AskForRays(); // of all its fans, in one question, once
 
     SensorEntity AttackTarget; // written by the actuator
 
@@ -91,7 +91,7 @@ class DUVAgent : public learning::Agent {
     BattleActuator* m_actuator = nullptr;
     EntitySensor *m_selfSensor = nullptr, *m_enemySensor = nullptr;
     std::vector<RaycastSensor*> m_raySensors; // in the order of their question
-    bool m_hasRays = false;                   // an answer has come
+    bool m_hasAskedForRays = false;
 
     int m_isRebirth = -1; // steps until the episode ends; -1: nobody killed the character
     float m_timeSinceDecision = 0;
