@@ -4,7 +4,7 @@
 // Why a press does nothing. The hint that stands for it says so at once.
 namespace client {
 
-enum class Refusal { NoBrew = 13, NoWound, FullMagazine, NoBullets, LetGo }; // the hints' ids
+enum class Refusal { NoBrew = 13, NoWound, NoBullets = 16, LetGo }; // the hints' ids
 
 inline void Tell(Refusal why) { GameEvent::DispatchEvent("Refusal", {int32_t(why)}); }
 

@@ -7,7 +7,6 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/time_utils.h"
-#include "client/input/refusal.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/tables/prop_asset_config.h"
 #include "engine/reflect/register.h"
@@ -108,13 +107,7 @@ void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle e
 
 void WeaponButtons::OnClickReloadBullet() {
     sim::Frame* frame = VorlanTools::GetFrame();
-    const auto* hands = frame && frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
-    if (!hands || !IsAlive(*frame)) return;
-    if (!m_canReload) {
-        const sim::WeaponInst& gun = sim::WeaponUtils::Weapon(*hands);
-        if (gun.ConsumeBulletNum >= 1) Tell(gun.BulletNum < gun.ClipSize ? Refusal::NoBullets : Refusal::FullMagazine);
-        return;
-    }
+    if (!m_canReload || !frame || !IsAlive(*frame)) return;
     if (IsTraining(*frame))
         LocalInput::SetReload(Slot(*frame), true);
     else

@@ -4,6 +4,7 @@
 #include "client/hud/ui_guide_tip_view.h"
 #include "client/input/refusal.h"
 #include "client/setup/offline_battle_scene.h"
+#include "client/widgets/press_by_key.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
@@ -87,10 +88,11 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
     EXPECT_EQ(press("Bottle"), Refusal::NoBrew);
     Frame().Get<sim::ReplenishBlood>(own).BloodVolume = 100;
     EXPECT_EQ(press("Bottle"), Refusal::NoWound);
-    EXPECT_EQ(press("Reload"), Refusal::FullMagazine);
     Frame().Get<sim::WeaponContainer>(own).First.BulletNum = 0;
     Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;
-    EXPECT_EQ(press("Reload"), Refusal::NoBullets);
+    app.Frame(0.1);
+    EXPECT_TRUE(PressByKey(*engine::Scene::Find("AttackStick")));
+    EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBullets);
 }
 
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
