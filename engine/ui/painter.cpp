@@ -133,14 +133,16 @@ void Painter::Draw(const Sprite& sprite, const Frame2& at, vec2 size, Color tint
     Cut(quad, clip);
     vec2 scale = sprite.IsIcon ? size / sprite.Size : vec2(1);
     float least = std::min(scale.x, scale.y);
-    if (outline > 0) { // a rim around all layers together, under them
+    if (outline > 0) {                 // a rim around all layers together, under them
+        constexpr float Clear = 0.75f; // between the rim and the picture's edge, or all of its square would show
         quad.Top = quad.Bottom = quad.Border = outlineColor.Faded(alpha);
         for (const SpriteLayer& layer : sprite.Layers) {
             if (!layer.Picture || !m_atlas.Use(*layer.Picture)) continue;
             Layout place = ShapeIn(*layer.Picture, scale, size);
             Place(quad, at, place.Middle, place.Half);
             quad.Uv = TexelsOf(*layer.Picture);
-            quad.More = {float(QuadKind::Shape), 2 * layer.Picture->Range * least, outline, 0};
+            const float reach = layer.Picture->Range * least;
+            quad.More = {float(QuadKind::Shape), 2 * reach, std::min(outline, reach - Clear), 0};
             Push(quad);
         }
     }

@@ -82,6 +82,18 @@ TEST(Sheet, TheKitIsDrawnInFewDraws) {
         if (folder) SavePicture(std::string(folder) + "/" + page + ".png", {1280, 720, pixels});
         sheet.Destroy();
     }
+    // A small icon's rim ends with its picture; its corner stays clear.
+    std::unique_ptr<Object> made(&ReadTemplate(
+        R"({"Rect": ["Center", 0, 0, 20, 20], "Image": {"sprite": "Skull", "outline": 3, "outlineColor": "#FF0000"}})",
+        "icon"));
+    const auto cornerOf = [&] {
+        app->Frame(0.1);
+        const std::vector<uint8_t> pixels = app->Picture();
+        return std::vector<uint8_t>(&pixels[(351 * 1280 + 631) * 4], &pixels[(351 * 1280 + 631) * 4] + 3);
+    };
+    const std::vector<uint8_t> before = cornerOf();
+    Instantiate(*made, &root);
+    EXPECT_EQ(cornerOf(), before);
     root.Destroy();
     app->Frame(0.1);
 }
