@@ -29,24 +29,28 @@ struct Edge {
     }
 };
 
-// The nearest place at the edge that nothing covers and no other sign has, on the side where the sign is already.
+// The nearest place at the edge that nothing covers and no other sign has. While its own is taken, a sign stays where
+// it is: those that crowd would change places all the time.
 vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
     constexpr float Step = 18, Apart = 64; // with the distance below it
     const vec2 size = engine::SizeOf(Owner()), middle = CameraFollow::Moffset;
     const vec2 plain = UIViewTools::LimitV2(size, point, inset).Point;
     const Edge edge{size / 2.f - inset};
-    const float from = edge.WayTo(plain - middle), side = edge.WayTo(before - middle) < from ? -1 : 1;
-    const auto isFree = [&](vec2 place) {
+    const float from = edge.WayTo(plain - middle), last = edge.WayTo(before - middle) - from;
+    const auto isFree = [&](float way) {
+        const vec2 place = middle + edge.At(from + way);
         return std::ranges::none_of(m_taken, [&](vec2 other) { return glm::distance(other, place) < Apart; }) &&
                glm::distance(Limit(place, inset), place) < 1;
     };
-    vec2 found = Limit(plain, inset);
-    for (int i = 0; Step * float(i) < edge.Length(); ++i) {
-        const vec2 place = middle + edge.At(from + Step * float((i + 1) / 2) * (i % 2 ? side : -side));
-        if (!isFree(place)) continue;
-        found = place;
-        break;
-    }
+    float way = 0;
+    for (int i = 1; !isFree(way) && std::abs(way) < edge.Length() / 2; ++i)
+        way = Step * float((i + 1) / 2) * (i % 2 ? 1.f : -1.f);
+    const auto pointsThere = [&](vec2 place) {
+        constexpr float Cos45 = 0.7071f;
+        return glm::dot(place, plain - middle) > Cos45 * glm::length(place) * glm::length(plain - middle);
+    };
+    if (way != 0 && isFree(last) && pointsThere(edge.At(from + last))) way = last;
+    const vec2 found = isFree(way) ? middle + edge.At(from + way) : Limit(plain, inset);
     m_taken.push_back(found);
     return found;
 }

@@ -1,5 +1,6 @@
 #include <cmath>
 #include <glm/trigonometric.hpp>
+#include <map>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
@@ -126,6 +127,23 @@ TEST_F(HudTest, SignsLeadToFruitAndHome) {
     EXPECT_EQ(places.size(), 6u);
     for (size_t i = 0; i < places.size(); ++i)
         for (size_t j = 0; j < i; ++j) EXPECT_GT(glm::distance(places[i], places[j]), 46) << i << " and " << j;
+
+    // While they mill about, their signs don't change places all the time.
+    int jumps = 0;
+    std::map<const UIFootItem*, glm::vec2> before;
+    for (int i = 0; i < 300; ++i) {
+        float turn = 0.02f * float(i);
+        for (auto [entity, avatar] : frame.All<sim::Avatar>())
+            if (entity != self)
+                frame.Get<lockstep::Pose3D>(entity).Position = far + ToSim(glm::vec3(0, 0, 3 * std::sin(turn++)));
+        app.Frame(1 / 30.);
+        for (const auto* mate : panel->teamFootTran->AllBelow<UITeamFootItem>()) {
+            const auto* sign = mate->Owner().Get<UIFootItem>();
+            const auto [known, isNew] = before.try_emplace(sign, sign->Target());
+            jumps += glm::distance(std::exchange(known->second, sign->Target()), sign->Target()) > 60;
+        }
+    }
+    EXPECT_LT(jumps, 60);
 }
 
 struct HudSignalTest : BattleTest {};
