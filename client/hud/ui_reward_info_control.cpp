@@ -113,7 +113,7 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
     if (!info) return;
-    if (const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Followed()))
+    if (const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self()))
         targetScore->text = common::Format("{0}/{1}", own->CurrData.RewardScore, info->TargetScore);
     UpdateTime(frame);
     UpdateBoard(frame);
