@@ -1,7 +1,5 @@
 #include "client/tables/game_mode_asset_config.h"
 
-#include <algorithm>
-
 #include "client/tables/table_load.h"
 
 namespace client {
@@ -49,14 +47,7 @@ const ModeRuleAssetData& GameModeAssetConfig::GetRuleData(int32_t id) {
 
 std::pair<int32_t, int32_t> GameModeAssetConfig::GetScore(int32_t id, int32_t mScore, int32_t kill, int32_t time,
                                                           int32_t rank) {
-    const ModelBattleData& table = IndexOf<Scores, GameModeAssetConfig>().ById.GetOrEmpty(id);
-    if (table.IsNull() || table.rankScore.empty()) return {0, 0};
-    int32_t score = rank >= 1 && rank <= int32_t(table.rankScore.size()) ? table.rankScore[size_t(rank - 1)] : 0;
-    score += int32_t(table.killFactor * float(kill));
-    score += int32_t(table.timeFactor * float(time) / 30);
-    auto band = std::ranges::find_if(table.masteryList, [score](const auto& each) { return each.maxScore >= score; });
-    int32_t change = band == table.masteryList.end() ? 0 : band->value;
-    return {score, mScore <= table.minMasteryValue ? std::max(change, 0) : change};
+    return IndexOf<Scores, GameModeAssetConfig>().ById.GetOrEmpty(id).Score(mScore, kill, time, rank);
 }
 
 } // namespace client

@@ -1,6 +1,7 @@
 #pragma once
 #include <utility>
 
+#include "client/tables/battle_score.h"
 #include "client/tables/enums.h"
 #include "client/tables/table.h"
 
@@ -41,21 +42,6 @@ struct ModeRuleAssetData {
     int32_t id = 0;
     std::vector<ModeRuleItemAssetData> items;
     RECORD(ModeRuleAssetData, 0, notes, id, items)
-    bool IsNull() const { return id == 0; }
-};
-struct ModelBattleMasteryData {
-    int32_t maxScore = 0, value = 0;
-    RECORD(ModelBattleMasteryData, 0, maxScore, value)
-};
-struct ModelBattleData { // what a battle is worth
-    std::string notes;
-    int32_t id = 0; // of the mode
-    float killFactor = 0;
-    float timeFactor = 0;                            // per second
-    std::vector<int32_t> rankScore;                  // from rank 1 on
-    int32_t minMasteryValue = 0;                     // at or below it nobody loses mastery
-    std::vector<ModelBattleMasteryData> masteryList; // bands, the lowest first
-    RECORD(ModelBattleData, 0, notes, id, killFactor, timeFactor, rankScore, minMasteryValue, masteryList)
     bool IsNull() const { return id == 0; }
 };
 

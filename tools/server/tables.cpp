@@ -90,15 +90,8 @@ const GrowthRow* ServerTables::LevelOf(int32_t hero, int32_t level) const {
 
 std::pair<int32_t, int32_t> ServerTables::Score(int32_t mode, int32_t mastery, int32_t kills, int32_t ticks,
                                                 int32_t rank) const {
-    auto table = std::ranges::find_if(ScoreList, [mode](const ScoreTable& t) { return t.Id == mode; });
-    if (table == ScoreList.end()) return {0, 0};
-    const std::vector<int32_t>& ranks = table->RankScore;
-    int32_t score = rank >= 1 && rank <= int32_t(ranks.size()) ? ranks[size_t(rank - 1)] : 0;
-    score += int32_t(table->KillFactor * float(kills));
-    score += int32_t(table->TimeFactor * float(ticks) / 30);
-    auto band = std::ranges::find_if(table->MasteryList, [&](const MasteryBand& b) { return b.MaxScore >= score; });
-    int32_t change = band == table->MasteryList.end() ? 0 : band->Value;
-    return {score, mastery <= table->MinMasteryValue ? std::max(change, 0) : change};
+    auto table = std::ranges::find(ScoreList, mode, &client::ModelBattleData::id);
+    return table == ScoreList.end() ? std::pair(0, 0) : table->Score(mastery, kills, ticks, rank);
 }
 
 } // namespace tools

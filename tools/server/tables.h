@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "client/tables/battle_score.h"
 #include "common/json_record.h"
 
 // What the server needs of the client's tables, read from the same files.
@@ -25,18 +26,6 @@ struct GameMode {
     int People() const;                                     // in a battle, bots among them
 };
 
-struct MasteryBand {
-    int32_t MaxScore = 0, Value = 0;
-    RECORD(MasteryBand, 0, MaxScore, Value)
-};
-struct ScoreTable {
-    int32_t Id = 0; // of the mode
-    float KillFactor = 0, TimeFactor = 0;
-    std::vector<int32_t> RankScore; // from rank 1 on
-    int32_t MinMasteryValue = 0;
-    std::vector<MasteryBand> MasteryList;
-    RECORD(ScoreTable, 0, Id, KillFactor, TimeFactor, RankScore, MinMasteryValue, MasteryList)
-};
 struct TaskRow {
     int32_t Id = 0, TotalValue = 0;
     std::string Type = "Daily";   // of these each day, of "Season" each season; the others once
@@ -154,7 +143,7 @@ struct SkinRow {
 
 struct ServerTables {
     std::vector<GameMode> Modes;
-    std::vector<ScoreTable> ScoreList;
+    std::vector<client::ModelBattleData> ScoreList;
     std::vector<TaskRow> Tasks;
     std::vector<StageRow> Stages;
     std::vector<AchievementRow> AchievementList;
