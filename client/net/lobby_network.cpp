@@ -1,10 +1,10 @@
 #include "client/net/lobby_network.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/network_utils.h"
 #include "client/net/packets/service_records.h"
@@ -158,9 +158,8 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
     case LobbyPacketType::ChatMsg: {
         LoggerManager::UInfo("Lobby, Receive chat msg");
         auto packet = read(ChatMsgPacket());
-        auto now = std::chrono::system_clock::now().time_since_epoch();
         ChatMessage chat{packet.Channel, packet.SenderId, packet.ReceiverId, packet.Content,
-                         std::chrono::duration_cast<std::chrono::milliseconds>(now).count()};
+                         TimeUtils::NowLongTimeStamp()};
         return GameEvent::DispatchEvent("Lobby_ChatMsg", {std::make_shared<ChatMessage>(std::move(chat))});
     }
     case LobbyPacketType::OpCreateRoom: {

@@ -1,9 +1,8 @@
 #include "client/net/match_utils.h"
 
-#include <chrono>
-
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
 #include "common/lasting.h"
@@ -17,10 +16,6 @@ auto& g_queue = common::PerPlayer<client::MatchQueueData>();
 auto& g_mode = common::PerPlayer<GameModeData>();
 bool g_isInit = false;
 
-int64_t UnixNow() {
-    auto now = std::chrono::system_clock::now().time_since_epoch();
-    return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
-}
 void Choose(GameModeData mode) {
     g_mode = std::move(mode);
     ModeId = g_mode.id;
@@ -52,8 +47,10 @@ void SetModeById(int32_t id) {
 void SetQueueName(const std::string& queueName) { MatchData.QueueName = queueName; }
 void SetPlayers(std::vector<MatchPlayer> players) { MatchData.Players = std::move(players); }
 
-void UpdateStartMatchTime(int64_t time) { StartMatchTime = time == -1 ? 0 : time == 0 ? UnixNow() : time; }
-void UpdateSuccessMatchTime(bool isReset) { SuccessMatchTime = isReset ? 0 : UnixNow(); }
+void UpdateStartMatchTime(int64_t time) {
+    StartMatchTime = time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time;
+}
+void UpdateSuccessMatchTime(bool isReset) { SuccessMatchTime = isReset ? 0 : TimeUtils::NowLongTimeStamp(); }
 void ResetMatchTime() { StartMatchTime = SuccessMatchTime = 0; }
 
 void InitMatchUtils() {

@@ -1,11 +1,11 @@
 #include "client/net/server_utils.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/lobby_service.h"
 #include "common/errors.h"
 #include "common/format.h"
@@ -16,14 +16,9 @@
 
 namespace client {
 
-static int64_t UnixNow() { // ms
-    auto now = std::chrono::system_clock::now().time_since_epoch();
-    return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
-}
-
 void LatencyTestClient::SendRttTest(const std::string& ip, int port) {
     if (!m_socket) m_socket.emplace();
-    int64_t now = UnixNow();
+    int64_t now = TimeUtils::NowLongTimeStamp();
     engine::Bytes data(sizeof now);
     std::memcpy(data.data(), &now, sizeof now);
     if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo(common::Format("SendRttTest, ip: {0}, port: {1}", ip, port));
@@ -35,7 +30,7 @@ void LatencyTestClient::Service() {
         int64_t sent = 0;
         if (datagram.Data.size() < sizeof sent) continue;
         std::memcpy(&sent, datagram.Data.data(), sizeof sent);
-        OnRttUpdate.Raise(datagram.Address, int32_t(UnixNow() - sent));
+        OnRttUpdate.Raise(datagram.Address, int32_t(TimeUtils::NowLongTimeStamp() - sent));
     }
 }
 
@@ -155,10 +150,10 @@ common::Task<> TestBestNodeAsync(int32_t totalCount) {
 }
 
 common::Task<> CheckBastNodeAsync(Callback callback, int32_t totalCount) {
-    int64_t start = UnixNow();
+    int64_t start = TimeUtils::NowLongTimeStamp();
     common::Task<> test = TestBestNodeAsync(totalCount);
     co_await test;
-    LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", UnixNow() - start));
+    LoggerManager::UInfo(common::Format("CheckBastNodeAsync ms: {0}", TimeUtils::NowLongTimeStamp() - start));
     if (ActiveNodes.empty()) {
         auto node = std::ranges::find(AllNodes(), std::string("North-America-1"), &MatchServerData::name);
         if (node != AllNodes().end()) ActiveNodes.push_back(*node), ActiveNodes.back().rtt = 33;
