@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <glm/geometric.hpp>
 #include <optional>
-#include <random>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_base.h"
@@ -18,6 +17,7 @@
 #include "common/pools/object_pool.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
+#include "engine/scene/random.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/group.h"
 #include "engine/ui/rectangle.h"
@@ -90,13 +90,6 @@ static void Return(std::unique_ptr<ShootTextInfo> info) {
     info->Transform = nullptr;
     info->ShootTime = info->LifeTime = info->Lift = 0;
     Infos().Recycle(std::move(info));
-}
-
-static vec2 InsideUnitCircle() {
-    static std::minstd_rand random;
-    std::uniform_real_distribution<float> part(0, 1);
-    const float angle = part(random) * 6.2831853f, radius = std::sqrt(part(random));
-    return {radius * std::cos(angle), radius * std::sin(angle)};
 }
 
 static const char* ColorOf(RecoverType type, bool isDecrease, bool isExtra) { // null: it shows no number
@@ -191,7 +184,7 @@ void ShootTextController::CreateShootText(std::string content, Object* targetTra
     info->Color = color ? *color : Color{255, 255, 255};
     info->Edge = isIncr ? Ink : m_LossEdge;
     info->Delay = m_DelayTime;
-    info->Dir = InsideUnitCircle();
+    info->Dir = engine::Random::InCircle();
     info->type = ShootTextType::Damage;
     info->WorldPos = worldPos;
     info->IsExtra = isExtra;
