@@ -302,6 +302,63 @@ void UdpEndpoint::Look(int number, Peer& peer) {
     Raise({.What = UdpEvent::Kind::Latency, .Peer = number, .Milliseconds = int(peer.Enet->roundTripTime)});
 }
 
+void UdpEndpoint::Take(const ENetEvent& event) {
+    if (event.type == ENET_EVENT_TYPE_CONNECT) {
+        OnConnect(event.peer);
+    } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
+        End(NumberOf(event.peer), UdpReason(event.data));
+    } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
+        auto* from = reinterpret_cast<std::byte*>(event.packet->data);
+        Bytes data(from, from + event.packet->dataLength);
+        enet_packet_destroy(event.packet);
+        OnReceive(NumberOf(event.peer), std::move(data),
+                  event.channelID == 0 ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
+    }
+}
+
+// There is no way out: what stands may recover, what is being opened can't.
+void UdpEndpoint::FailOpening(const char* text) {
+    std::vector<int> opening;
+    for (auto& [number, peer] : m_peers)
+        if (peer.IsOut && peer.State == Peer::Phase::Opening) opening.push_back(number);
+    for (int number : opening) {
+        ENetPeer* enet = m_peers[number].Enet;
+        SetNumber(enet, 0);
+        m_peers.erase(number);
+        enet_peer_reset(enet);
+        Fail(number, text);
+    }
+}
+
+void UdpEndpoint::LookAtAll() {
+    m_looked = enet_time_get();
+    std::vector<int> gone; // closed before they stood: the library has no event for these
+    for (auto& [number, peer] : m_peers) {
+        Look(number, peer);
+        const auto state = peer.Enet->state;
+        const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
+        if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
+        if (state == ENET_PEER_STATE_DISCONNECTED || (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
+            gone.push_back(number);
+    }
+    for (int number : gone) {
+        ENetPeer* enet = m_peers[number].Enet;
+        End(number, UdpReason::None);
+        enet_peer_reset(enet);
+    }
+}
+
+void UdpEndpoint::CountTraffic() {
+    std::lock_guard lock(m_mutex);
+    uint32_t now[4] = {m_host->totalReceivedData, m_host->totalSentData, m_host->totalReceivedPackets,
+                       m_host->totalSentPackets};
+    int64_t* sums[4] = {&m_traffic.BytesIn, &m_traffic.BytesOut, &m_traffic.PacketsIn, &m_traffic.PacketsOut};
+    for (int i = 0; i < 4; ++i) { // the library's are 32 bits wide
+        *sums[i] += uint32_t(now[i] - m_seen[i]);
+        m_seen[i] = now[i];
+    }
+}
+
 void UdpEndpoint::Turn() {
     std::vector<Order> orders;
     {
@@ -311,59 +368,10 @@ void UdpEndpoint::Turn() {
     for (Order& order : orders) Apply(order);
     ENetEvent event;
     int served;
-    while ((served = enet_host_service(m_host, &event, 0)) > 0) {
-        int number = NumberOf(event.peer);
-        if (event.type == ENET_EVENT_TYPE_CONNECT) {
-            OnConnect(event.peer);
-        } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
-            End(number, UdpReason(event.data));
-        } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
-            auto* from = reinterpret_cast<std::byte*>(event.packet->data);
-            Bytes data(from, from + event.packet->dataLength);
-            enet_packet_destroy(event.packet);
-            OnReceive(number, std::move(data),
-                      event.channelID == 0 ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
-        }
-    }
-    if (served < 0) { // no way out: what stands may recover, what is being opened can't
-        const char* text = std::strerror(errno);
-        std::vector<int> opening;
-        for (auto& [number, peer] : m_peers)
-            if (peer.IsOut && peer.State == Peer::Phase::Opening) opening.push_back(number);
-        for (int number : opening) {
-            ENetPeer* enet = m_peers[number].Enet;
-            SetNumber(enet, 0);
-            m_peers.erase(number);
-            enet_peer_reset(enet);
-            Fail(number, text);
-        }
-    }
-    if (enet_time_get() - m_looked >= LookPause) {
-        m_looked = enet_time_get();
-        std::vector<int> gone; // closed before they stood: the library has no event for these
-        for (auto& [number, peer] : m_peers) {
-            Look(number, peer);
-            const auto state = peer.Enet->state;
-            const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
-            if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
-            if (state == ENET_PEER_STATE_DISCONNECTED || (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
-                gone.push_back(number);
-        }
-        for (int number : gone) {
-            ENetPeer* enet = m_peers[number].Enet;
-            End(number, UdpReason::None);
-            enet_peer_reset(enet);
-        }
-    }
-
-    std::lock_guard lock(m_mutex);
-    uint32_t now[4] = {m_host->totalReceivedData, m_host->totalSentData, m_host->totalReceivedPackets,
-                       m_host->totalSentPackets};
-    int64_t* sums[4] = {&m_traffic.BytesIn, &m_traffic.BytesOut, &m_traffic.PacketsIn, &m_traffic.PacketsOut};
-    for (int i = 0; i < 4; ++i) { // the library's are 32 bits wide
-        *sums[i] += uint32_t(now[i] - m_seen[i]);
-        m_seen[i] = now[i];
-    }
+    while ((served = enet_host_service(m_host, &event, 0)) > 0) Take(event);
+    if (served < 0) FailOpening(std::strerror(errno));
+    if (enet_time_get() - m_looked >= LookPause) LookAtAll();
+    CountTraffic();
 }
 
 UdpSocket::UdpSocket(const std::string& address, int port)

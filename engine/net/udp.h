@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+struct _ENetEvent;
 struct _ENetHost;
 struct _ENetPeer;
 
@@ -97,7 +98,7 @@ class UdpEndpoint {
         UdpReason Reason = UdpReason::None;
         UdpDelivery Delivery = UdpDelivery::ReliableOrdered;
         Bytes Data = {};
-        std::string Text = {}; // address or key
+        std::string Text = {}; // address
         int Port = 0;
     };
     struct Peer {
@@ -112,6 +113,10 @@ class UdpEndpoint {
     void Raise(UdpEvent event);
     void Run();
     void Turn();
+    void Take(const _ENetEvent& event);
+    void FailOpening(const char* text);
+    void LookAtAll();
+    void CountTraffic();
     void SayGoodbye();
     void Apply(Order& order);
     void Open(Order& order);
