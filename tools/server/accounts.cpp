@@ -103,8 +103,8 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
                                           const std::string& hash, const std::string& from) {
     auto found = m_logins.find(name);
     if (!isLogin) {
-        if (!IsGoodName(name)) return Refused("A name has 1 to 16 characters, without * | and <.");
-        if (IsTaken(name, 0)) return Refused("This name is taken.");
+        if (!IsGoodName(name)) return Refused(BadName);
+        if (IsTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
         m_logins[name] = {account.Data.UserId, salt, hash};
         return Enter(account, true);

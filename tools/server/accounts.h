@@ -17,6 +17,8 @@ namespace tools {
 std::string HashPassword(const std::string& password, const std::string& salt);
 // A name that every list and text can carry: 1 to 16 characters without "*", "|", "<" and control characters.
 bool IsGoodName(std::string_view name);
+inline constexpr const char *BadName = "A name has 1 to 16 characters, without * | and <.",
+                            *TakenName = "This name is taken.";
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;

@@ -44,6 +44,8 @@ HttpService::HttpService(Services& services, Admin& admin)
     AddAccounts();
     AddProfiles();
     AddPeople();
+    AddSquads();
+    AddRankings();
     AddPrizes();
     AddLobby();
     AddMatchmaking();

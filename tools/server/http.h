@@ -54,7 +54,9 @@ class HttpService {
     void AddSignIn();
     void AddAccounts();
     void AddProfiles();
-    void AddPeople(); // whom a player knows or measures himself with
+    void AddPeople(); // whom a player knows
+    void AddSquads();
+    void AddRankings();
     void AddPrizes(); // and what is bought
     void AddLobby();
     void AddMatchmaking();

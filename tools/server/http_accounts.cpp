@@ -132,8 +132,6 @@ struct Empty {
 };
 
 const std::string Client = "/v1/client/";
-constexpr const char* TakenName = "This name is taken.";
-constexpr const char* BadName = "A name has 1 to 16 characters, without * | and <.";
 
 // All of it but the name, or nothing: then why not.
 const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
@@ -286,6 +284,28 @@ void HttpService::AddPeople() {
                     {id, account->Data.UserName, account->Data.PictureItemId(), account->Data.FrameItemId});
         return Ok(outlines);
     });
+    On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
+        if (!accounts.BecomeFriends(*call.Who, call.Body<FriendRequest>().UserId))
+            return Fail(400, "You can't become friends now.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "friend/find", Access::Backend, [&](Call& call) { // whoever is called so
+        const std::string name = call.Body<NameRequest>().Name;
+        std::vector<Outline> found;
+        for (int32_t id : accounts.Called(name)) {
+            const Profile& other = accounts.Find(id)->Data;
+            if (id != call.User()) found.push_back({id, name, other.PictureItemId(), other.FrameItemId});
+        }
+        return Ok(found);
+    });
+    On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
+        accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
+        return Ok(call.Who->Data);
+    });
+}
+
+void HttpService::AddSquads() {
+    Accounts& accounts = m_services.Accounts;
     On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, and those that he can join
         std::vector<SquadAnswer> squads;
         for (const auto& [id, squad] : accounts.Squads()) {
@@ -316,24 +336,9 @@ void HttpService::AddPeople() {
         accounts.LeaveSquad(*call.Who);
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "friend/accept", Access::Backend, [&](Call& call) {
-        if (!accounts.BecomeFriends(*call.Who, call.Body<FriendRequest>().UserId))
-            return Fail(400, "You can't become friends now.");
-        return Ok(call.Who->Data);
-    });
-    On("POST", Client + "friend/find", Access::Backend, [&](Call& call) { // whoever is called so
-        const std::string name = call.Body<NameRequest>().Name;
-        std::vector<Outline> found;
-        for (int32_t id : accounts.Called(name)) {
-            const Profile& other = accounts.Find(id)->Data;
-            if (id != call.User()) found.push_back({id, name, other.PictureItemId(), other.FrameItemId});
-        }
-        return Ok(found);
-    });
-    On("POST", Client + "friend/remove", Access::Backend, [&](Call& call) {
-        accounts.PartFriends(*call.Who, call.Body<FriendRequest>().UserId);
-        return Ok(call.Who->Data);
-    });
+}
+
+void HttpService::AddRankings() {
     struct Best { // of a day, as they stood a moment ago: looking at everybody takes long
         int64_t Day = 0, Until = 0;
         std::vector<Ranked> List;
@@ -347,7 +352,7 @@ void HttpService::AddPeople() {
         if (day == call.Who->TaskDay && ServerClock::Steady() < until) return Ok(best);
         day = call.Who->TaskDay, until = ServerClock::Steady() + 1'000'000;
         best.clear();
-        for (const auto& [id, account] : accounts.All()) {
+        for (const auto& [id, account] : m_services.Accounts.All()) {
             auto score = account->Scores.find(call.Match(1));
             if (account->TaskDay == call.Who->TaskDay && score != account->Scores.end())
                 best.push_back({id, account->Data.UserName, account->Data.PictureItemId(), score->second});
