@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
+#include "client/framework/game_setting.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "sim/match/frame_extensions.h"
@@ -36,7 +37,8 @@ COMPONENT(BattleMusic, engine::Component, waiting, battle, ending, over, lastTea
 bool BattleMusic::IsEnding(sim::Frame& frame) const {
     const sim::_globals_& globals = *frame.Global();
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Reward)
-        return globals.GameStartTick + sim::RewardGameConfig::GameDuration - frame.Number() < lastSeconds * 30;
+        return globals.GameStartTick + sim::RewardGameConfig::GameDuration - frame.Number() <
+               lastSeconds * GameSetting::UpdateFPS();
     return sim::BirthConfig::GameModel1 == sim::GameModel::Battle && globals.TotalTeamCount > lastTeams &&
            globals.SurvivalTeamCount <= lastTeams;
 }

@@ -6,6 +6,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/fight_sounds.h"
 #include "client/effects/hearing.h"
+#include "client/framework/game_setting.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "engine/reflect/register.h"
@@ -78,7 +79,6 @@ void BattleSound::TellPlace() {
 
 // Until the fight begins, and until the clock ends it; 0: nothing runs out.
 static int32_t SecondsLeft(sim::Frame& frame) {
-    constexpr int32_t TicksPerSecond = 30;
     const sim::_globals_& globals = *frame.Global();
     int32_t end = 0;
     if (sim::FrameExtensions::InBanInteracting(frame))
@@ -87,7 +87,7 @@ static int32_t SecondsLeft(sim::Frame& frame) {
         end = globals.GameStartTick + sim::RewardGameConfig::GameDuration;
     else if (sim::FrameExtensions::InGaming(frame) && sim::BirthConfig::GameModel1 == sim::GameModel::Versus)
         end = globals.GameStartTick + sim::VersusGameConfig::GameDuration;
-    return end < frame.Number() ? 0 : (end - frame.Number()) / TicksPerSecond + 1;
+    return end < frame.Number() ? 0 : (end - frame.Number()) / GameSetting::UpdateFPS() + 1;
 }
 
 void BattleSound::HearCourse(sim::Frame& frame) {

@@ -10,6 +10,7 @@
 #include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
 #include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/res_manager.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/random.h"
@@ -26,7 +27,6 @@ namespace client {
 
 COMPONENT(PoisonCircleView, SimViewCallbacks)
 
-static constexpr float TicksPerSecond = 30;
 static constexpr int32_t DuskTip = 12; // of the battle's table
 
 void PoisonCircleView::OnEnable() {
@@ -69,7 +69,7 @@ void PoisonCircleView::OnUpdateView(SimGame&) {
 
 void PoisonCircleView::Glide() {
     if (m_tick < 0) return;
-    m_sinceTick = std::min(1.f, m_sinceTick + engine::Time::Delta() * TicksPerSecond);
+    m_sinceTick = std::min(1.f, m_sinceTick + engine::Time::Delta() * float(GameSetting::UpdateFPS()));
     Position = glm::mix(m_from, m_to, m_sinceTick);
 }
 

@@ -5,6 +5,7 @@
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
 #include "client/effects/hearing.h"
+#include "client/framework/game_setting.h"
 #include "client/tables/emote_asset_config.h"
 #include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
@@ -27,10 +28,9 @@ void ThingSounds::Listen(const void* owner) {
     Subscribe<sim::EventTriggerThrow>(owner, [](auto& event) { PlayAt(Sounds().throws, event.Entity); });
     Subscribe<sim::EventTransfer>(owner, [](auto& event) { PlayAt(Sounds().flight, event.Entity); });
     Subscribe<sim::EventFallingPropItem>(owner, [this](auto& event) {
-        constexpr float TicksPerSecond = 30;
         const glm::vec3 end = ToScene(event.EndPoint);
         PlayAt(Sounds().propFalls, end);
-        m_landings.push_back({float(event.Time) / TicksPerSecond, end});
+        m_landings.push_back({float(event.Time) / float(GameSetting::UpdateFPS()), end});
     });
     Subscribe<sim::EventOnMsg>(owner, [](auto& event) {
         const auto& emotes = EmoteAssetConfig::Emotes();

@@ -103,9 +103,8 @@ void UIInfoControl::Listen() {
         SetShown(causeHarmNode, true);
     });
     Subscribe<sim::EventSplashScreen>(listener, [this](sim::EventSplashScreen& e) {
-        constexpr float TicksPerSecond = 30;
         if (!CameraFollow::IsFollow(e.Entity)) return;
-        m_splashScreenTime = m_splashScreenMaxTime = float(e.Duration) / TicksPerSecond;
+        m_splashScreenTime = m_splashScreenMaxTime = float(e.Duration) / float(sim::PrototypeConfig::UpdateFPS());
         m_splashScreenAlpha = ToFloat(e.Alpha);
         splashScreenImage->color = engine::ToColor(glm::vec4(ToScene(e.Color), m_splashScreenAlpha));
     });

@@ -28,8 +28,6 @@ COMPONENT(UIPoisonCircleControl, SimViewCallbacks, sliderNode, fillNode, waitNod
           shrinkFill1Img, maxFillValue, progressText, timeNode, timeImg, timeText, timeAudio, timeAn, timeAns, tipNode,
           warnNode, warnAudio, warnAn, timeTipNode, sliderTipNode, showTimer1, showTimer2, showTimer3)
 
-constexpr int TicksPerSecond = 30;
-
 static bool IsShown(const Ref<Object>& node) { return node && node->IsActive(); }
 static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& sound) {
     if (IsShown(node)) return;
@@ -54,8 +52,8 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
 
     const bool isFirst = circle->CurrIndex == 0, hasTips = isFirst && CameraFollow::OpenNewbieTip();
     const int age = frame.Number() - circle->CreateTime;
-    SetShown(tipNode,
-             frame.GameStatus() == sim::GameStatus::Gaming && isFirst && age > 0 && age < showTimer3 * TicksPerSecond);
+    SetShown(tipNode, frame.GameStatus() == sim::GameStatus::Gaming && isFirst && age > 0 &&
+                          age < showTimer3 * sim::PrototypeConfig::UpdateFPS());
     SetShown(timeTipNode, hasTips && IsShown(timeNode));
     SetShown(sliderTipNode, hasTips && IsShown(fillNode) && circle->InShrink);
 }
@@ -91,18 +89,19 @@ void UIPoisonCircleControl::ShowSecond(int second) {
 }
 
 void UIPoisonCircleControl::ShowNumber(Stage stage) {
-    const int whole = showTimer1 * TicksPerSecond;
-    if (!stage.IsWaiting || stage.Left < TicksPerSecond || stage.Left >= whole) return SetShown(timeNode, false);
+    const int perSecond = sim::PrototypeConfig::UpdateFPS(), whole = showTimer1 * perSecond;
+    if (!stage.IsWaiting || stage.Left < perSecond || stage.Left >= whole) return SetShown(timeNode, false);
     ShowWithSound(timeNode, timeAudio);
     timeImg->fillAmount = float(stage.Left) / float(whole);
-    const int second = stage.Left / sim::PrototypeConfig::UpdateFPS();
+    const int second = stage.Left / perSecond;
     if (std::exchange(m_lastNum, second) == second) return;
     timeText->text = std::to_string(second);
     if (timeAn && std::ranges::count(timeAns, second)) timeAn->Play();
 }
 
 void UIPoisonCircleControl::ShowWarning(Stage stage) {
-    if (!stage.IsWaiting || stage.Left >= showTimer2 * TicksPerSecond) return SetShown(warnNode, false);
+    if (!stage.IsWaiting || stage.Left >= showTimer2 * sim::PrototypeConfig::UpdateFPS())
+        return SetShown(warnNode, false);
     ShowWithSound(warnNode, warnAudio);
     if (warnAn && !warnAn->IsPlaying()) warnAn->Play();
 }
