@@ -48,12 +48,9 @@ struct AimBox {
     EntityHandle Target{};
     glm::vec2 Place{0}; // of the target
 
-    // Whether it is the target now.
-    bool Offer(EntityHandle entity, glm::vec2 point, bool isPreferred = false) {
+    void Offer(EntityHandle entity, glm::vec2 point) {
         const float off = OffLine(point);
-        if (off < 0 || (off > Best && !isPreferred)) return false;
-        Best = off, Target = entity, Place = point;
-        return true;
+        if (off >= 0 && off <= Best) Best = off, Target = entity, Place = point;
     }
 
     float OffLine(glm::vec2 point) const { // below 0: outside
@@ -137,14 +134,12 @@ glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float le
                width, length};
 
     // Ghosts only count while there is nobody else.
-    bool onlyGhosts = true, choseGhost = false;
-    for (auto [entity, data] : RoomData::PlayerDict()) {
-        const bool isGhost = data->State == CombatState::Ghost;
-        if (!IsFoe(*data, *own) || (isGhost && !onlyGhosts)) continue;
-        onlyGhosts = isGhost;
-        if (!data->InCamera || data->IsHidden()) continue;
-        if (box.Offer(data->Entity, ToScene(data->Point.XZ()), choseGhost && !isGhost)) choseGhost = isGhost;
-    }
+    const auto isGhost = [](const RoomData& data) { return data.State == CombatState::Ghost; };
+    bool onlyGhosts = true;
+    for (auto [entity, data] : RoomData::PlayerDict()) onlyGhosts &= !IsFoe(*data, *own) || isGhost(*data);
+    for (auto [entity, data] : RoomData::PlayerDict())
+        if (IsFoe(*data, *own) && isGhost(*data) == onlyGhosts && data->InCamera && !data->IsHidden())
+            box.Offer(data->Entity, ToScene(data->Point.XZ()));
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
         const Pose3D* at = frame->TryGet<Pose3D>(entity);
         if (at && IsHostile(*frame, entity)) box.Offer(entity, ToScene(at->Position.XZ()));

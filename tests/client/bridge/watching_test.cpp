@@ -177,4 +177,29 @@ TEST_F(Watching, ATapAimsAtTheNearestWhoIsSeen) {
     EXPECT_NEAR(NearFoes::GetNearestInCamera(false, 10).y, 1, 0.01f);
 }
 
+// The aim goes to a ghost only when nobody else is left, whoever of the two comes first among the players.
+TEST_F(Watching, AGhostIsAimedAtWhenNobodyElseLives) {
+    RoomData::UpdatePlayerData();
+    for (EntityHandle foe : foes) {
+        RoomData& data = *RoomData::GetData(foe);
+        data.InCamera = true, data.InBlindSpot = false, data.InvisibleType = InvisibleType::None;
+        data.State = CombatState::Death;
+        data.Point = RoomData::GetData(self)->Point + lockstep::FixedVector3(0, 0, 5);
+    }
+    const auto aimsAt = [] {
+        EntityHandle target;
+        NearFoes::GetNearestInCamera3({0, 1}, 4, 12, target);
+        return target;
+    };
+    for (const auto& [ghost, living] : {std::pair(foes.front(), foes.back()), std::pair(foes.back(), foes.front())}) {
+        RoomData &dead = *RoomData::GetData(ghost), &other = *RoomData::GetData(living);
+        dead.State = CombatState::Ghost, other.State = CombatState::Idle;
+        EXPECT_EQ(aimsAt(), living);
+        const auto before = std::exchange(other.Point, dead.Point - lockstep::FixedVector3(0, 0, 30));
+        EXPECT_EQ(aimsAt(), EntityHandle()) << "he lives, though out of reach";
+        other.Point = before, other.State = CombatState::Death;
+        EXPECT_EQ(aimsAt(), ghost);
+    }
+}
+
 } // namespace client
