@@ -98,11 +98,10 @@ void UIResultAnimationTask::InitData(const SettlePlayerPacket& packet) {
     m_taskDataList = GameData::GetResultLuaData().TaskList;
     auto share = [this](const ResultTaskData& task) {
         const int32_t total = std::max(TaskAssetConfig::GetData(task.Id).totalValue, 1);
-        return float(task.Progress + GetTaskChangeValueById(task.Id)) / float(total);
+        return std::min(float(task.Progress + GetTaskChangeValueById(task.Id)) / float(total), 1.f);
     };
-    // What has come on, what is nearest to its end first. A task that is done stands among the prizes already.
-    std::erase_if(m_taskDataList,
-                  [&](const ResultTaskData& task) { return GetTaskChangeValueById(task.Id) < 1 || share(task) >= 1; });
+    // What has come on: what is done first, then what is nearest to its end.
+    std::erase_if(m_taskDataList, [this](const ResultTaskData& task) { return GetTaskChangeValueById(task.Id) < 1; });
     std::ranges::stable_sort(m_taskDataList, std::greater(), share);
     if (m_taskDataList.size() > Most) m_taskDataList.resize(Most);
     m_hasData = true;

@@ -260,7 +260,9 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     Draw("10-result");
     const auto tasks = Node("ResultView")->AllBelow<UIResultTaskItem>();
     const auto isShown = [](const UIResultTaskItem* each) { return each->animationController->Owner().IsActive(); };
-    EXPECT_EQ(std::ranges::count_if(tasks, isShown), 2) << "the second one is done, and stands above with its prize";
+    EXPECT_TRUE(std::ranges::all_of(tasks, isShown));
+    EXPECT_TRUE(Until([&] { return tasks[0]->doneHook->IsActive(); })) << "the second one is done, and comes first";
+    EXPECT_FALSE(tasks[1]->doneHook->IsActive());
     EXPECT_TRUE(Node("Won")->IsActive());
     EXPECT_EQ(TextOf("LeftName"), "Bruno");
     EXPECT_TRUE(Node("ToChest")->IsActive());
