@@ -1,6 +1,7 @@
 #pragma once
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <thread>
@@ -92,17 +93,21 @@ class HeadlessClient {
         LuaManager::Instance().RestartLua(false);
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
     }
+    // The time is the player's: as in the game, a long stop of a busy machine counts as one frame, and what shows only
+    // for a moment isn't missed.
     bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
         using Clock = std::chrono::steady_clock; // the server's time is the real one
 #ifdef __SANITIZE_ADDRESS__
         milliseconds *= 5;
 #endif
-        const Clock::time_point end = Clock::now() + std::chrono::milliseconds(milliseconds);
-        for (Clock::time_point last = Clock::now(), now; last < end; last = now) {
+        double left = milliseconds / 1000.;
+        for (Clock::time_point last = Clock::now(), now; left > 0; last = now) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             now = Clock::now();
-            App->Frame(std::chrono::duration<double>(now - last).count());
+            const double seconds = std::min(0.25, std::chrono::duration<double>(now - last).count());
+            App->Frame(seconds);
             if (test()) return true;
+            left -= seconds;
         }
         return false;
     }

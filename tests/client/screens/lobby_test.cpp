@@ -207,8 +207,9 @@ TEST_F(LobbyTest, ABadAnswerIsNone) {
 }
 
 TEST_F(LobbyTest, AnotherDayBringsAPresent) {
+    End(); // else what the lobby still asks for might find the present before
     Server.Admin(R"({"Act": "skip", "Ms": -86400000})"); // an earlier day is another one, too, and ends no login
-    Manager::Scene().LoadScene("Lobby", {});
+    Begin();
     ASSERT_TRUE(Until([] { return Reads("Welcome back! 50"); })) << Log;
     Draw("36-present");
     EXPECT_TRUE(Until([&] { return TextOf("Gold") == "50"; })) << TextOf("Gold");
