@@ -436,6 +436,49 @@ TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
     ExpectAtRest("the bag is open");
 }
 
+// The mouse fires wherever it points, until its button is let go: wherever that is, and whatever has happened since.
+TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
+    const auto mouse = [this](uint32_t what, vec2 at) {
+        SDL_Event event{};
+        event.type = what;
+        if (what == SDL_MOUSEMOTION) {
+            event.motion.x = int(at.x), event.motion.y = int(at.y);
+        } else {
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.state = what == SDL_MOUSEBUTTONDOWN ? SDL_PRESSED : SDL_RELEASED;
+            event.button.x = int(at.x), event.button.y = int(at.y);
+        }
+        SDL_PushEvent(&event);
+        Play(2);
+    };
+    const vec2 ground(700, 250), outside(-80, 900), stick = PlaceOf({0, Down, 1, "AttackStick"});
+    const struct {
+        const char* What;
+        vec2 To; // where it is let go
+        std::function<void()> Meanwhile = [] {};
+    } cases[] = {{"nothing", ground},
+                 {"out of the window", outside},
+                 {"over another button", PlaceOf({0, Down, 1, "Reload"})},
+                 {"over the sticks", stick},
+                 {"the bag is opened", ground,
+                  [&] {
+                      Replay({{0, Down, 3, "Bag"}, {1, Up, 3, "Bag"}});
+                  }},
+                 {"a finger on the same stick", ground, [&] {
+                      Replay({{0, Down, 3, "AttackStick"}, {1, Up, 3, "AttackStick"}});
+                  }}};
+    for (const vec2 from : {ground, stick})
+        for (const auto& each : cases) {
+            mouse(SDL_MOUSEMOTION, from);
+            mouse(SDL_MOUSEBUTTONDOWN, from);
+            EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << each.What;
+            each.Meanwhile();
+            mouse(SDL_MOUSEMOTION, each.To);
+            mouse(SDL_MOUSEBUTTONUP, each.To);
+            ExpectAtRest(each.What);
+        }
+}
+
 class DyingHero : public Touches, public testing::WithParamInterface<const char*> {};
 TEST_P(DyingHero, StopsWhateverHeWasDoing) {
     Hold(GetParam());
