@@ -106,9 +106,9 @@ const CommandBase* AICommand::GetAICommand(PlayerSlot player) const {
     if (Type == AICommandType::None || uint32_t(player.Index()) >= uint32_t(Frame::MaxPlayers)) return nullptr;
     CachedAICommand& cached = t_commands[player.Index()];
     if (std::memcmp(&cached.Source, this, sizeof(AICommand)) != 0) {
-        cached.Command = nullptr;
-        cached.Source = *this;
+        cached.Source = {}; // what can't be made fails each time, not only for whoever asks first
         cached.Command = cached.Make(*this);
+        cached.Source = *this;
     }
     return cached.Command;
 }

@@ -337,6 +337,8 @@ TEST_F(BotDriver, CommandsAsPlayersDo) {
     EXPECT_EQ(sent(), nullptr);
     AIAgent::SendAICommandGameEvent(F, Bot, GameEventType::CancelPeculiarState);
     EXPECT_EQ(CommandCast<CommandGameEvent>(sent())->KeyName, "OutPeculiarState");
+    AIAgent::SendAICommandGameEvent(F, Bot, GameEventType(2));
+    for (int i = 0; i < 2; ++i) EXPECT_THROW(sent(), common::ArgumentOutOfRangeError) << i; // whoever asked before
     F.Remove<InputLink>(Bot);
     EXPECT_FALSE(AIAgent::SendAICommandAttack(F, Bot, {1, 0}));
 }
