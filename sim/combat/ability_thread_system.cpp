@@ -15,38 +15,6 @@ namespace {
 
 constexpr int32_t TicksAfterChange = 4; // in which a new ability can't be cast
 
-bool AllowsState(const AbilitySpellState& allowed, CombatState state) {
-    switch (state) {
-    case CombatState::Idle:
-        return allowed.Idle;
-    case CombatState::Aim:
-        return allowed.Aim;
-    case CombatState::Attack:
-        return allowed.Attack;
-    case CombatState::Reload:
-        return allowed.Reload;
-    case CombatState::Throwing:
-        return allowed.Throwing;
-    case CombatState::Switch:
-        return allowed.Switch;
-    case CombatState::ReplenishBlood:
-        return allowed.ReplenishBlood;
-    case CombatState::Pick:
-        return allowed.Pick;
-    case CombatState::Fall:
-        return allowed.Fall;
-    case CombatState::Ghost:
-        return allowed.Ghost;
-    case CombatState::PreSpell:
-        return true;
-    case CombatState::Any:
-    case CombatState::Spell:
-    case CombatState::Death:
-        return false;
-    }
-    return false;
-}
-
 struct Filter {
     EntityHandle Entity;
     AbilityContainer* Ability;
@@ -78,7 +46,8 @@ bool CheckSpell(ThreadFrameView frame, EntityHandle entity) {
     int32_t now = frame->Number();
     return now - a->StartCoolDownTick >= AbilityUtils::GetCd(a->MaxLayer, a->Cooldown) &&
            now - a->InitTick > TicksAfterChange && (a->MaxLayer < 1 || a->CurLayer > 0) &&
-           AllowsState(AbilityConfig::GetAbilityDataById(a->Id).CanSpellState, fsm->State) &&
+           AbilityConfig::GetAbilityDataById(a->Id).CanSpellState.Allows(fsm->State,
+                                                                         fsm->State == CombatState::PreSpell) &&
            !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::ActiveSkills);
 }
 

@@ -41,35 +41,6 @@ FixedNum Between(ThreadFrameView frame, EntityHandle self, EntityHandle target, 
 }
 FixedNum AlongAxes(FixedVector3 way) { return Abs(way.X) + Abs(way.Z); }
 
-bool CanSpellIn(const AbilitySpellState& states, CombatState state) {
-    switch (state) {
-    case CombatState::Idle:
-        return states.Idle;
-    case CombatState::Aim:
-        return states.Aim;
-    case CombatState::Attack:
-        return states.Attack;
-    case CombatState::Reload:
-        return states.Reload;
-    case CombatState::Throwing:
-        return states.Throwing;
-    case CombatState::Switch:
-        return states.Switch;
-    case CombatState::ReplenishBlood:
-        return states.ReplenishBlood;
-    case CombatState::Pick:
-        return states.Pick;
-    case CombatState::Fall:
-        return states.Fall;
-    case CombatState::Ghost:
-        return states.Ghost;
-    case CombatState::Death:
-        return false;
-    default:
-        return true;
-    }
-}
-
 } // namespace
 
 bool IsEntityInBattle(ThreadFrameView frame, EntityHandle entity) { return Read(frame, entity, &CombatFsm::InBattle); }
@@ -164,7 +135,8 @@ bool CheckCastSpell(ThreadFrameView frame, EntityHandle self) {
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(self);
     if (!ability || !fsm || !frame->Has<Avatar>(self)) return false;
     if (ability->Id == 0 || ability->Spelling || !ability->InCoolDown) return false;
-    if (!CanSpellIn(AbilityConfig::GetAbilityDataById(ability->Id).CanSpellState, fsm->State)) return false;
+    const AbilitySpellState& states = AbilityConfig::GetAbilityDataById(ability->Id).CanSpellState;
+    if (!states.Allows(fsm->State, fsm->State != CombatState::Death)) return false;
     if (frame->Number() - ability->StartCoolDownTick < AbilityUtils::GetAbilityCd(frame, self)) return false;
     return ability->MaxLayer <= 0 || ability->CurLayer >= 1;
 }

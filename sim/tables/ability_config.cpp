@@ -13,6 +13,16 @@ TableStatics s_statics(TableStatics::Of::Process, s_abilityDb, s_gCd);
 
 TABLE_ASSET(AbilityConfig)
 
+bool AbilitySpellState::Allows(CombatState state, bool other) const {
+    using S = AbilitySpellState;
+    static constexpr bool S::*Fields[] = {
+        &S::Idle, &S::Aim, &S::Attack, &S::Reload, &S::Throwing, &S::Switch, &S::ReplenishBlood,
+        &S::Pick, nullptr, &S::Fall,   nullptr,    nullptr,      &S::Ghost};
+    static_assert(int(CombatState::Ghost) + 1 == std::size(Fields));
+    const bool S::*field = uint32_t(state) < std::size(Fields) ? Fields[uint32_t(state)] : nullptr;
+    return field ? this->*field : other;
+}
+
 void AbilityConfig::InitConfig(FrameCore& f) {
     if (s_abilityDb) return;
     auto table = FindInvariantTable<AbilityConfig>(f, "AbilityConfig");

@@ -1,4 +1,5 @@
 #pragma once
+#include "sim/model/enums.h"
 #include "sim/tables/table.h"
 
 // Abilities of avatars.
@@ -9,6 +10,8 @@ struct AbilitySpellState {
     bool Idle = false, Aim = false, Attack = false, Reload = false, Throwing = false, Switch = false,
          ReplenishBlood = false, Pick = false, Fall = false, Ghost = false;
     RECORD(AbilitySpellState, 0, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Fall, Ghost)
+
+    bool Allows(CombatState state, bool other) const; // other: for a state that has no field here
 };
 
 struct AbilityData {
