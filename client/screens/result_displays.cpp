@@ -179,13 +179,13 @@ static const engine::NamedSound LevelReached("Level");
 // First to the end of the level, then on in the next one; each takes as long as its way is.
 void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const int32_t from = m_masteryScore, to = from + m_val;
-    const int32_t next = LobbyAssetConfig::GetLevelScore(level + 1);
-    const float filled = Part(from, LobbyAssetConfig::GetLevelScore(level), next);
+    const int32_t low = LobbyAssetConfig::GetLevelScore(level), next = LobbyAssetConfig::GetLevelScore(level + 1);
+    const float filled = Part(from, low, next);
     if (newLevel >= LobbyAssetConfig::TotalLevel()) {
         const float first = masteryAnimationTime * float(next - from) / float(to - from);
         const Phase second{1, 1, next, to, masteryAnimationTime - first};
         return Run(
-            {filled, 1, from, next, first},
+            {filled, 1, from - low, next - low, first},
             [this, second] {
                 LevelReached.Play();
                 UpdateLevelData(m_masteryScore + m_val, true);
@@ -197,7 +197,7 @@ void UIResultAnimationMastery::PlayUp(int32_t level, int32_t newLevel) {
     const float rest = Part(to, next, LobbyAssetConfig::GetLevelScore(newLevel + 1));
     const float first = masteryAnimationTime * (1 - filled) / (1 - filled + rest);
     const Phase second{0, rest, 0, to - next, masteryAnimationTime - first};
-    Run({filled, 1, from, next, first}, [this, next, second] {
+    Run({filled, 1, from - low, next - low, first}, [this, next, second] {
         LoggerManager::UWarn("1--->: 更新等级数据,当前等级:", next);
         LevelReached.Play();
         UpdateLevelData(next, true);
@@ -215,7 +215,8 @@ void UIResultAnimationMastery::PlayDown(int32_t level) {
     const float first =
         masteryAnimationTime * (wasTop ? float(from - start) / float(from - to) : filled / (filled + 1 - rest));
     const Phase second{1, rest, start - below, to - below, masteryAnimationTime - first};
-    const Phase down{wasTop ? 1 : filled, wasTop ? 1.f : 0.f, from, start, first};
+    const int32_t low = wasTop ? 0 : start; // the top level counts all points
+    const Phase down{wasTop ? 1 : filled, wasTop ? 1.f : 0.f, from - low, start - low, first};
     Run(
         down,
         [this, start, second] {

@@ -1,4 +1,7 @@
+#include "client/framework/game_data.h"
+#include "client/screens/result_displays.h"
 #include "client/screens/result_tasks.h"
+#include "engine/assets/assets.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "tests/client/widgets/widget_test.h"
@@ -18,6 +21,26 @@ TEST_F(ResultTest, ATaskTellsAllThatWasDoneEvenBeyondItsEnd) {
     EXPECT_EQ(done(), "12/10");
     EXPECT_FLOAT_EQ(engine::SizeOf(*task.taskProgressImage).x, 331.2f) << "its frame cuts it";
     EXPECT_TRUE(task.doneHook->IsActive());
+}
+
+// The number beside "/most" is always one of the level shown, on the way up and down across a level.
+TEST_F(ResultTest, MasteryCountsWithinItsLevel) {
+    const auto& view = engine::Load<Object>("Assets/Packages/Prefabs/UI/Lobby/ResultView.prefab");
+    Object& shown = engine::Instantiate(*view.FindBelow("Mastery"), Root.Get());
+    auto& mastery = *shown.Get<UIResultAnimationMastery>();
+    for (const int32_t change : {30, -30}) {
+        GameData::SetResultLuaData(change > 0 ? R"({"MasteryScore": 110})" : R"({"MasteryScore": 140})");
+        mastery.InitData(change);
+        const std::string before = mastery.masteryLevelText->text;
+        mastery.Play(Note("done"));
+        for (int i = 0; i < 60; ++i) {
+            const std::string now = mastery.masteryProgressText->text, most = mastery.masteryMaxText->text.substr(1);
+            EXPECT_LE(std::stoi(now), std::stoi(most)) << change;
+            Step(0.02f);
+        }
+        EXPECT_NE(mastery.masteryLevelText->text, before);
+        EXPECT_EQ(Take(), "done ");
+    }
 }
 
 } // namespace client
