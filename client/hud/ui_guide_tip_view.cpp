@@ -201,12 +201,8 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
 }
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {
-    sim::Frame* frame = &VorlanTools::FrameOf(game);
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Battle) return; // elsewhere nobody is out for good
-    // Counting also stores the number, which is for the simulation alone to do.
-    const int32_t stored = frame->Global()->SurvivalTeamCount;
-    const int32_t count = sim::SquadFlagSystem::UpdateSurvivalTeamCount(*frame);
-    frame->Global()->SurvivalTeamCount = stored;
+    const int32_t count = sim::SquadFlagSystem::SurvivalTeamCount(VorlanTools::FrameOf(game));
     if (count == m_lastTeamNum) return;
     m_lastTeamNum = count;
     const int32_t id = count == 6 ? team5TipId : count == 2 ? team1TipId : 0;

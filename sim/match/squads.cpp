@@ -145,16 +145,17 @@ int32_t IdleValue(ThreadFrameView frame, EntityHandle entity) {
 
 bool IsSquadDead(ThreadFrameView frame, EntityHandle entity) { return IdleValue(frame, entity) == 0; }
 
-int32_t UpdateSurvivalTeamCount(Frame& frame) {
+int32_t SurvivalTeamCount(ThreadFrameView frame) {
     PooledList<int32_t> flags;
-    for (auto [entity, squad] : frame.All<SquadFlag>())
+    for (auto [entity, squad] : frame->All<SquadFlag>())
         if (std::find(flags.begin(), flags.end(), squad->Flag) == flags.end()) flags.push_back(squad->Flag);
     auto survives = [&](int32_t flag) {
         const Squad squad = SquadEx::SafeGetTeammates(frame, flag);
         return std::any_of(squad.begin(), squad.end(), [&](EntityHandle e) { return IsOnItsFeet(frame, e); });
     };
-    return frame.Global()->SurvivalTeamCount = int32_t(std::count_if(flags.begin(), flags.end(), survives));
+    return int32_t(std::count_if(flags.begin(), flags.end(), survives));
 }
+int32_t UpdateSurvivalTeamCount(Frame& frame) { return frame.Global()->SurvivalTeamCount = SurvivalTeamCount(frame); }
 
 // Squads are read off the frame, so who comes and goes needs no handling here.
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<SignalOnlySystem>("SquadFlagSystem"); }
