@@ -79,7 +79,7 @@ void UIVersusInfo::OnUpdate(sim::Frame& frame) {
     const int32_t target = sim::VersusGameConfig::TargetScore;
     SetShown(progressHeadEffectBlue, blue != 0);
     SetShown(progressHeadEffectRed, red != 0);
-    const bool isRed = sim::SquadUtils::Flag(frame, CameraFollow::Followed()) % 2 != 0;
+    const bool isRed = sim::VersusSystem::IsRed(sim::SquadUtils::Flag(frame, CameraFollow::Followed()));
     SetShown(blueOwn, !isRed);
     SetShown(redOwn, isRed);
     if (target != m_target) targetScore->text = std::to_string(m_target = target);
@@ -151,7 +151,7 @@ void UIVersusInfo::RollPrices(sim::Frame& frame) {
 
 UIVersusInfo::Side UIVersusInfo::SideOf(sim::Frame& frame, lockstep::EntityHandle entity) {
     const auto [blue, red] = sim::VersusSystem::CalcScore(frame);
-    const bool isRed = sim::SquadUtils::Flag(frame, entity) % 2 != 0;
+    const bool isRed = sim::VersusSystem::IsRed(sim::SquadUtils::Flag(frame, entity));
     return isRed ? Side{red, blue, true} : Side{blue, red, false};
 }
 

@@ -22,6 +22,7 @@
 #include "engine/reflect/vectors.h"
 #include "engine/render/camera.h"
 #include "sim/match/frame_extensions.h"
+#include "sim/match/versus_system.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/model/kda.h"
@@ -199,7 +200,7 @@ std::vector<lockstep::EntityHandle> PeopleOfSide(sim::Frame& frame, bool isRed) 
     };
     std::vector<Person> people;
     for (auto [entity, squad] : frame.All<sim::SquadFlag>())
-        if ((squad->Flag % 2 != 0) == isRed && frame.Has<sim::Avatar>(entity))
+        if (sim::VersusSystem::IsRed(squad->Flag) == isRed && frame.Has<sim::Avatar>(entity))
             people.push_back({{squad->Flag, squad->Index}, entity});
     std::ranges::stable_sort(people, {}, &Person::Place);
     std::vector<lockstep::EntityHandle> entities;
@@ -222,7 +223,7 @@ void UIVersusLoad::FillTeams(sim::Frame& frame) {
 
 glm::vec3 UIVersusLoad::Side(sim::Frame& frame) const {
     const auto* squad = frame.TryGet<sim::SquadFlag>(CameraFollow::Self());
-    return squad && squad->Flag % 2 ? redTeamPos : blueTeamPos;
+    return squad && sim::VersusSystem::IsRed(squad->Flag) ? redTeamPos : blueTeamPos;
 }
 
 void UIVersusLoad::OnUpdateView(SimGame&) {

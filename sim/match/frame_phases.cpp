@@ -148,8 +148,8 @@ void Frame::UpdateResultData() {
         } else if (mode == GameModel::Versus) {
             if (isHere) data.SurvivalTime = Number() - g.GameStartTick;
             const SquadFlag* squad = TryGet<SquadFlag>(entity);
-            const bool odd = squad && squad->Flag % 2 != 0;
-            int32_t own = odd ? scores.Odd : scores.Even, other = odd ? scores.Even : scores.Odd;
+            const bool isRed = squad && VersusSystem::IsRed(squad->Flag);
+            int32_t own = isRed ? scores.Odd : scores.Even, other = isRed ? scores.Even : scores.Odd;
             const bool hasLost = !isHere || own < other; // who gives up has lost, whatever his side does
             data.PersonalRank = data.Rank = hasLost ? 3 : own == other ? 2 : 1;
         }

@@ -99,7 +99,7 @@ Scores CalcScore(ThreadFrameView frame) {
     Scores scores;
     for (auto [entity, squad] : frame->All<SquadFlag>())
         if (const KdaRecord* record = frame->TryGet<KdaRecord>(entity))
-            (squad->Flag % 2 == 0 ? scores.Even : scores.Odd) += record->CurrData.VersusScore;
+            (IsRed(squad->Flag) ? scores.Odd : scores.Even) += record->CurrData.VersusScore;
     return scores;
 }
 

@@ -13,7 +13,8 @@ bool IsInBan(ThreadFrameView frame);        // no fruit may be picked
 void CheckScore(Frame& frame);              // ends the game when a squad has reached the target
 void VersusEnd(Frame& frame, int32_t code); // in training scenes the view hears the code and starts over
 
-// Squads with an even flag are one side, the others the other.
+// Squads with an odd flag are the red side, the others the blue one.
+inline bool IsRed(int32_t flag) { return flag % 2 != 0; }
 struct Scores {
     int32_t Even = 0, Odd = 0;
 };
