@@ -17,6 +17,7 @@ class NodePools {
   public:
     common::Task<engine::Object*> Get(Key key, ModelAsset assetRef, engine::Object* home, engine::Object* parent,
                                       std::string name) {
+        const Node under = parent; // it may go while the node is being made
         auto& pool = m_pools[key];
         if (!pool)
             pool = std::make_unique<common::ObjectPool<Node>>(
@@ -24,6 +25,10 @@ class NodePools {
                               [assetRef, home = Node(home)] { return Make(assetRef, home); }));
         Node node = co_await pool->GetAsync();
         if (!node) co_return nullptr;
+        if (parent && !under) {
+            Recycle(key, node.Get(), nullptr);
+            co_return nullptr;
+        }
         if (parent) {
             node->SetParent(parent);
             node->Position = glm::vec3(0);
