@@ -254,7 +254,10 @@ common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
     std::vector<int32_t> users;
     for (auto [entity, avatar] : frame->All<sim::Avatar>())
         if (avatar->UserId >= 1) users.push_back(avatar->UserId);
-    if (!users.empty()) s_dict = co_await Constants::GetPlayerData(std::move(users));
+    if (users.empty()) co_return;
+    auto players = co_await Constants::GetPlayerData(std::move(users));
+    players.merge(s_dict); // a late answer takes nobody's head away
+    s_dict = std::move(players);
 }
 
 UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
