@@ -94,10 +94,14 @@ ComponentTask<> PlayerHurtEffect::ShowShield() {
     if (m_shield || m_loading) co_return;
     m_loading = true;
     const lockstep::EntityHandle entity = m_entity;
-    const EffectInstRef shown = co_await m_effects->AddEffectObjAsync(entity, ShieldInst(), 1, {});
+    const sim::EffectInst inst = ShieldInst();
+    const Ref<EffectController> effects = m_effects;
+    const EffectInstRef shown = co_await effects->AddEffectObjAsync(entity, inst, 1, {});
     m_loading = false;
-    m_shield = shown.Obj;
-    if (entity != m_entity) RemoveShield();
+    if (entity == m_entity)
+        m_shield = shown.Obj;
+    else if (effects) // the model shows somebody else by now
+        effects->RemoveEffect(entity, inst, 1);
 }
 
 void PlayerHurtEffect::RemoveShield() {
