@@ -201,8 +201,7 @@ void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level) {
     if (std::ranges::count(done, level) > 0 || done.size() >= 1000) return;
     done.push_back(level);
     auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
-    if (row == tables.Challenges.end()) return;
-    for (size_t i = 0; i + 1 < row->Reward.size(); i += 2) Give(tables, profile, row->Reward[i], row->Reward[i + 1]);
+    if (row != tables.Challenges.end()) GiveAll(tables, profile, row->Reward);
 }
 
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to) {
