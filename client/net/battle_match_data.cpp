@@ -1,6 +1,7 @@
 #include "client/net/battle_match_data.h"
 
 #include <algorithm>
+#include <random>
 
 #include "client/framework/logger_manager.h"
 #include "client/framework/small_helpers.h"
@@ -9,7 +10,6 @@
 #include "client/tables/map_asset_config.h"
 #include "client/tables/map_path.h"
 #include "common/log.h"
-#include "engine/scene/random.h"
 #include "lockstep/assets/asset.h"
 
 namespace client::BattleMatchData {
@@ -117,9 +117,10 @@ struct LocalList {
         return name;
     }
     void AddRobots(int32_t count, const std::vector<LocalRobotData>& pools) {
+        static std::mt19937 random{std::random_device{}()};
         if (pools.empty()) return;
         for (int32_t i = 0; i < count; ++i) {
-            const LocalRobotData& data = pools[size_t(engine::Random::Range(0, int(pools.size())))];
+            const LocalRobotData& data = pools[random() % pools.size()];
             sim::PlayerData& player = Add(data.roleId, data.skinId, data.level);
             player.Bot = sim::BotType::GOAP;
             player.BotStrength = 1;

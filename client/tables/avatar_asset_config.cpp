@@ -1,8 +1,9 @@
 #include "client/tables/avatar_asset_config.h"
 
+#include <random>
+
 #include "client/tables/table_load.h"
 #include "engine/render/renderer.h"
-#include "engine/scene/random.h"
 #include "sim/tables/avatar_config.h"
 #include "sim/tables/damageable_config.h"
 
@@ -90,9 +91,10 @@ std::string AvatarAssetConfig::TrimName(const std::string& targetName, int32_t m
     return targetName.substr(0, letters[size_t(maxLength)]);
 }
 const std::string& AvatarAssetConfig::GetName() {
+    static std::mt19937 random(std::random_device{}());
     const std::vector<std::string>& names = NameList();
     if (names.empty()) throw common::ArgumentOutOfRangeError("index");
-    return names[size_t(engine::Random::Range(0, int(names.size())))];
+    return names[random() % names.size()];
 }
 
 } // namespace client
