@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdlib>
 
+#include "lockstep/session/raised_events.h"
 #include "sim/graphs/sd_graph.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/model/events.h"
@@ -57,11 +58,7 @@ void PushAndRaise100Bullets(benchmark::State& state) {
         for (int i = 0; i < 100; ++i)
             PushEvent<EventBulletEvent>(frame, entity, true, bullet, entity, entity, FixedVector3());
         ExecuteEntityEventCommandBuffers(frame);
-        for (SimEventBase* event = frame.Context().Events().TakeAll(); event;) {
-            SimEventBase* next = event->Next;
-            frame.Context().Events().Release(event);
-            event = next;
-        }
+        DropEvents(frame.Context().Events());
     });
 }
 BENCHMARK(PushAndRaise100Bullets);

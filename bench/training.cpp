@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "common/content.h"
+#include "lockstep/session/raised_events.h"
 #include "sim/model/physics_query.h"
 #include "tests/content_folder.h"
 #include "tools/arena/arena.h"
@@ -76,10 +77,7 @@ void AgentStep(benchmark::State& state) {
         for (lockstep::TickInputs& tick : inputs) {
             tick.Decode(battle.Context().Commands());
             tools::SimulateVerified(*bare, tick);
-            for (lockstep::SimEventBase *event = battle.Context().Events().TakeAll(), *next; event; event = next) {
-                next = event->Next;
-                battle.Context().Events().Release(event);
-            }
+            DropEvents(battle.Context().Events());
         }
         ticks += Clock::now() - again;
         count += int64_t(inputs.size());

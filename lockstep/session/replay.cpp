@@ -1,6 +1,7 @@
 #include "lockstep/session/replay.h"
 
 #include "lockstep/session/protocol.h"
+#include "lockstep/session/raised_events.h"
 
 namespace lockstep {
 
@@ -17,10 +18,7 @@ uint64_t Replay(FrameCore& frame, std::span<const std::vector<std::byte>> histor
         inputs.Decode(frame.Context().Commands());
         frame.Simulate(inputs, false);
         if (interval > 0 && inputs.Tick % interval == 0) checksum = frame.CalculateChecksum(); // which the frame keeps
-        for (SimEventBase *event = frame.Context().Events().TakeAll(), *next; event; event = next) {
-            next = event->Next;
-            frame.Context().Events().Release(event);
-        }
+        DropEvents(frame.Context().Events());
     }
     return checksum;
 }

@@ -3,6 +3,7 @@
 #include "common/format.h"
 #include "lockstep/frame/sim_log.h"
 #include "lockstep/session/dispatcher.h"
+#include "lockstep/session/raised_events.h"
 
 namespace lockstep {
 
@@ -102,26 +103,15 @@ void SimGame::Predict() {
 // A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
 // from the one verified simulation. Of the others, equal ones of a tick count once.
 void SimGame::DeliverEvents() {
-    EventQueue& events = m_context->Events();
-    for (SimEventBase* event = events.TakeAll(); event;) {
-        SimEventBase* next = event->Next;
-        bool due = HasFlag(event->Flags, SimEventFlags::Synced) ? m_session->IsVerified(event->Tick) : IsNew(*event);
-        if (due && !m_stopped) {
-            event->Driver = this;
-            SimEventDispatcher::Deliver(*event);
-        }
-        events.Release(event);
-        event = next;
-    }
+    HearEvents(m_context->Events(), [this](SimEventBase& event) {
+        bool due = HasFlag(event.Flags, SimEventFlags::Synced) ? m_session->IsVerified(event.Tick) : IsNew(event);
+        if (!due || m_stopped) return;
+        event.Driver = this;
+        SimEventDispatcher::Deliver(event);
+    });
 }
 
-void SimGame::DropEvents() {
-    for (SimEventBase* event = m_context->Events().TakeAll(); event;) {
-        SimEventBase* next = event->Next;
-        m_context->Events().Release(event);
-        event = next;
-    }
-}
+void SimGame::DropEvents() { lockstep::DropEvents(m_context->Events()); }
 
 bool SimGame::IsNew(const SimEventBase& event) {
     int index = event.Tick - m_firstKeyTick;

@@ -9,6 +9,7 @@
 #include <random>
 
 #include "common/log.h"
+#include "lockstep/session/raised_events.h"
 #include "sim/commands/all.h"
 #include "sim/model/input.h"
 #include "sim/model/input_link.h"
@@ -127,10 +128,7 @@ struct Moment {
         Inputs.Tick = Target->Number() + 1;
         Inputs.Decode(Battle->Context().Commands());
         tools::SimulateVerified(*Target, Inputs);
-        for (SimEventBase *event = Battle->Context().Events().TakeAll(), *next; event; event = next) {
-            next = event->Next;
-            Battle->Context().Events().Release(event);
-        }
+        DropEvents(Battle->Context().Events());
     }
 };
 std::vector<Moment> Moments(int people, std::string_view status, int ticks) {

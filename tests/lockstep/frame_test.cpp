@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "lockstep/assets/map.h"
+#include "lockstep/session/raised_events.h"
 #include "tests/lockstep/frame_fixture.h"
 
 namespace lockstep {
@@ -352,6 +353,16 @@ TEST(Frame, EventsWaitInOrderAndAreUsedAgain) {
     EXPECT_EQ(again, taken[0]);
     EXPECT_EQ(static_cast<Blow*>(again)->Power, 0);
     EXPECT_NE(queue.Acquire(1), taken[2]); // still in use
+
+    for (SimEventBase* event : {taken[1], taken[2]}) queue.Raise(event);
+    std::vector<SimEventBase*> heard;
+    HearEvents(queue, [&](SimEventBase& event) {
+        heard.push_back(&event);
+        if (heard.size() == 1) queue.Raise(again); // for the next time
+    });
+    EXPECT_EQ(heard, (std::vector{taken[1], taken[2]}));
+    EXPECT_EQ(queue.Acquire(1), taken[2]);
+    EXPECT_EQ(queue.TakeAll(), again);
 }
 
 TEST(Frame, DifferencesShow) {

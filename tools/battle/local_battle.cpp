@@ -1,5 +1,6 @@
 #include "tools/battle/local_battle.h"
 
+#include "lockstep/session/raised_events.h"
 #include "sim/model/events.h"
 
 namespace tools {
@@ -17,12 +18,10 @@ void LocalBattle::Tick(const std::function<void(SimEventBase&)>& onEvent) {
     if (Steer && !isFirst) Steer(m_inputs);
     m_inputs.Decode(Context().Commands());
     SimulateVerified(Frame(), m_inputs);
-    for (SimEventBase *event = Context().Events().TakeAll(), *next; event; event = next) {
-        next = event->Next;
-        if (event->Id == EventOnChallengeFinish::ID) m_challengeOver = true;
-        if (onEvent) onEvent(*event);
-        Context().Events().Release(event);
-    }
+    HearEvents(Context().Events(), [&](SimEventBase& event) {
+        if (event.Id == EventOnChallengeFinish::ID) m_challengeOver = true;
+        if (onEvent) onEvent(event);
+    });
 }
 
 bool LocalBattle::IsOver() const { return m_challengeOver || Frame().GameStatus() == GameStatus::End; }
@@ -54,10 +53,7 @@ LocalBattle::Peer::~Peer() = default;
 
 void LocalBattle::Peer::Tick(const TickInputs& inputs) {
     SimulateVerified(*m_frame, inputs);
-    for (SimEventBase *event = m_context->Events().TakeAll(), *next; event; event = next) {
-        next = event->Next;
-        m_context->Events().Release(event);
-    }
+    DropEvents(m_context->Events());
 }
 
 } // namespace tools

@@ -2,6 +2,7 @@
 
 #include "common/errors.h"
 #include "common/format.h"
+#include "lockstep/session/raised_events.h"
 
 namespace tools {
 
@@ -38,11 +39,7 @@ void RollbackCheck::AfterTick() {
 void RollbackCheck::Simulate(Frame& frame, TickInputs& inputs, int tick, bool predicted) {
     inputs.Tick = tick;
     predicted ? frame.Simulate(inputs, true) : SimulateVerified(frame, inputs);
-    EventQueue& events = m_battle.Context().Events();
-    for (SimEventBase *event = events.TakeAll(), *next; event; event = next) {
-        next = event->Next;
-        events.Release(event);
-    }
+    DropEvents(m_battle.Context().Events());
 }
 
 } // namespace tools

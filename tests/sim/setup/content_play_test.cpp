@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "common/log.h"
+#include "lockstep/session/raised_events.h"
 #include "sim/actors/avatar_utils.h"
 #include "sim/actors/knapsack_system.h"
 #include "sim/actors/knapsack_utils.h"
@@ -68,16 +69,13 @@ struct Fight : ContentFrame {
             inputs.Players.resize(sim::Frame::MaxPlayers);
             inputs.Commands.resize(sim::Frame::MaxPlayers);
             F.Simulate(inputs, false);
-            for (SimEventBase *event = Context->Events().TakeAll(), *next; event; event = next) {
-                next = event->Next;
-                IsFinished |= event->Id == EventOnChallengeFinish::ID;
-                if (event->Id == EventEffectEvent::ID) {
-                    const auto& effect = static_cast<EventEffectEvent&>(*event);
-                    if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
-                    Signs += effect.EffectInst.EffectId == 6001;
-                }
-                Context->Events().Release(event);
-            }
+            HearEvents(Context->Events(), [this](SimEventBase& event) {
+                IsFinished |= event.Id == EventOnChallengeFinish::ID;
+                if (event.Id != EventEffectEvent::ID) return;
+                const auto& effect = static_cast<EventEffectEvent&>(event);
+                if (effect.EffectInst.EffectId == 5016) Crowns += effect.EventType == EffectEventType::Add ? 1 : -1;
+                Signs += effect.EffectInst.EffectId == 6001;
+            });
         }
     }
     template <class T>
