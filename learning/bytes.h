@@ -54,6 +54,10 @@ class ByteReader {
         static_assert(sizeof(T) == 4);
         std::memcpy(to.data(), Bytes(to.size_bytes()).data(), to.size_bytes());
     }
+    // Before memory is made for them: a damaged count can ask for gigabytes.
+    void ExpectNumbers(size_t count) const {
+        if (count > (m_bytes.size() - m_at) / 4) Fail("is cut off");
+    }
     int TakeCount(int most) {
         const int32_t count = Take<int32_t>();
         if (count < 0 || count > most) Fail("has a wrong count");

@@ -18,6 +18,7 @@ StoredPolicy::StoredPolicy(const std::string& path) {
         layer.Inputs = in.TakeCount(100000), layer.Outputs = in.TakeCount(10000);
         if (layer.Inputs != width) in.Fail("has layers that don't fit each other");
         width = layer.Outputs;
+        in.ExpectNumbers(size_t(layer.Inputs) * size_t(width));
         std::vector<float> row(size_t(layer.Inputs));
         layer.Weights.resize(row.size() * size_t(width));
         for (size_t o = 0; o < size_t(width); ++o) {

@@ -1,5 +1,6 @@
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -195,6 +196,12 @@ ByteWriter SmallPolicy(int hidden = 2) {
     return out;
 }
 
+rusage Usage() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage;
+}
+
 TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
     const std::string path = TempFile("policy");
     auto write = [&](const ByteWriter& bytes, size_t less) {
@@ -233,6 +240,17 @@ TEST(Learning, AStoredPolicyPlaysWithoutATrainer) {
         write(SmallPolicy(), less);
         EXPECT_THROW(StoredPolicy{path}, common::DataError) << less;
     }
+    ByteWriter huge; // 4 GB of weights, none of which is there
+    huge.Text("PLCY");
+    huge.Add(1);
+    huge.AddNamed("Walker");
+    huge.Add(100000);
+    huge.Add(ActionSpec{1, {}});
+    huge.Add(1), huge.Add(100000), huge.Add(10000);
+    write(huge, 0);
+    const rusage before = Usage();
+    EXPECT_THROW(StoredPolicy{path}, common::DataError);
+    EXPECT_LT(Usage().ru_maxrss - before.ru_maxrss, 100'000) << "KB";
     std::filesystem::remove(path);
     EXPECT_THROW(StoredPolicy{path}, common::DataError);
 }
