@@ -52,14 +52,16 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     NewestReceived = std::max(NewestReceived, message.Newest);
     const int last = confirmed + MaxTicksAhead;
     for (InputMessage::Player& player : message.Players) {
-        auto& pending = m_pending[PlaceOf(player.Slot)];
+        const size_t place = PlaceOf(player.Slot);
         int tick = message.First;
         for (PlayerTickInput& input : player.Ticks) {
             NewestInput = std::max(NewestInput, std::min(tick, last)); // late ones too
-            if (tick > confirmed && tick <= last) {
-                input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
+            input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
+            if (tick <= confirmed) {
+                if (tick > m_known[place].Tick) m_known[place] = {tick, Repeated(input)};
+            } else if (tick <= last) {
                 AppendActor(input, Actor);
-                pending.try_emplace(tick, std::move(input));
+                m_pending[place].try_emplace(tick, std::move(input));
             }
             ++tick;
         }
@@ -90,8 +92,7 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
             input = pending->second;
             room -= input.Data.size();
         } else {
-            input = HasFlag(input.Flags, TickInputFlags::Absent) ? PlayerTickInput{TickInputFlags::None, {}, {}}
-                                                                 : Repeated(input);
+            input = m_known[i].StandIn;
             ++stoodIn;
         }
     }
@@ -100,7 +101,14 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
 
 void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
     IsOnTime = stoodIn == 0;
-    for (auto& pending : m_pending) pending.erase(pending.begin(), pending.upper_bound(tick));
+    for (size_t i = 0; i < Slots.size(); ++i) {
+        auto& pending = m_pending[i];
+        if (!IsPresent)
+            m_known[i] = {tick};
+        else if (auto input = pending.find(tick); input != pending.end())
+            m_known[i] = {tick, Repeated(input->second)};
+        pending.erase(pending.begin(), pending.upper_bound(tick));
+    }
     for (uint8_t slot : Slots) m_allowance -= players[slot].Data.size();
     m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
 }

@@ -52,9 +52,17 @@ class RelayPeer {
   private:
     size_t PlaceOf(uint8_t slot) const; // DataError: another one's
 
+    // The newest that a player is known to have done stands in for what hasn't come, even if it came too late for its
+    // own tick: else who is late goes on firing after he has let go.
+    struct Known {
+        int Tick = 0;
+        PlayerTickInput StandIn{TickInputFlags::None, {}, {}};
+    };
+
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
-    int64_t m_asked = INT64_MIN / 2;                       // others have given it all snapshots until then
-    size_t m_allowance = MaxTickData + sizeof(int32_t);    // bytes of data that it may still bring
+    std::vector<Known> m_known = std::vector<Known>(Slots.size());
+    int64_t m_asked = INT64_MIN / 2;                    // others have given it all snapshots until then
+    size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring
 };
 
 } // namespace lockstep

@@ -203,6 +203,30 @@ TEST_F(SessionOnline, ASlowPeersCommandsGetThrough) {
     }
 }
 
+// A stick that is let go while the device slows down: the news comes too late for its tick, and counts all the same.
+TEST_F(SessionOnline, AStickIsLetGoEvenByAnInputThatComesLate) {
+    for (int seed = 0; seed < 4; ++seed) {
+        SCOPED_TRACE(seed);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        Peer &slow = Join("ann", {40, 20, 3}), &other = Join("bob");
+        slow.Plays = other.Plays = false;
+        slow.LongestStep = 250;
+        Run(10000 + seed * 370);
+        const size_t slot = size_t(slow.Game->LocalPlayers()[0].Index());
+        const auto isHeld = [&] { return other.Frame().Globals().Inputs[slot].X != 0; };
+        slow.X = 3;
+        Run(1000);
+        ASSERT_TRUE(isHeld());
+        slow.Period = 2000;
+        Run(1000);
+        slow.X = 0;
+        Run(2 * slow.Period);
+        EXPECT_FALSE(isHeld());
+    }
+}
+
 // A battle that has begun goes on for whoever comes late, comes back, or comes back to an empty place.
 TEST_F(SessionOnline, LateJoinersTakeASnapshot) {
     Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
