@@ -39,6 +39,7 @@ class GoodsTest : public LobbyClient {
     void Wait(int milliseconds) {
         Until([] { return false; }, milliseconds);
     }
+    static constexpr int Settles = 500; // ms until a panel takes a tap where the last one was
     void Tap(const Object* object) {
         ASSERT_NE(object, nullptr) << Log;
         const glm::vec2 at = PlaceOf(*object);
@@ -49,6 +50,7 @@ class GoodsTest : public LobbyClient {
     }
     void Tap(const char* name) {
         ASSERT_TRUE(Until([&] { return Shows(name); })) << name << Log;
+        Wait(Settles);
         Tap(Node(name));
     }
     Object* Around(const std::string& words) { // the button that says so
@@ -59,7 +61,7 @@ class GoodsTest : public LobbyClient {
     }
     void TapOn(const std::string& words) {
         ASSERT_TRUE(Until([&] { return Around(words) != nullptr; })) << words << Log;
-        Wait(300);
+        Wait(Settles);
         Tap(Around(words));
     }
     void Give(const std::string& items) {
