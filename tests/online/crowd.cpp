@@ -88,6 +88,17 @@ bool Crowd::All(const std::string& word, int seconds) {
     return Until([&] { return std::ranges::all_of(Players, [&](auto& p) { return !p->Said(word).empty(); }); },
                  seconds);
 }
+bool Crowd::Search(size_t count) {
+    const std::string searches = "\"Players\": 1, \"State\": 1";
+    return Until(
+        [&] {
+            const std::string state = Server.State();
+            size_t tickets = 0;
+            for (size_t at = 0; (at = state.find(searches, at)) != state.npos; ++at) ++tickets;
+            return tickets >= count;
+        },
+        60);
+}
 
 Crowd::Sums Crowd::Compare() const {
     Sums sums;

@@ -43,6 +43,7 @@ class Crowd {
     // Reads what they say until the test holds.
     bool Until(const std::function<bool()>& test, int seconds);
     bool All(const std::string& word, int seconds); // have said so
+    bool Search(size_t count);                      // so many have a ticket
 
     // The checksums of all, by room and tick.
     struct Sums {

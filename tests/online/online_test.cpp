@@ -22,9 +22,7 @@ TEST(Online, FourPeopleFightTheSameBattle) {
     for (auto& player : crowd.Players)
         crowd.Server.Admin(R"({"Act": "link", "Delay": 60, "Jitter": 20, "Loss": 5, "User": )" +
                            player->Said("SIGNED IN") + "}");
-    ASSERT_TRUE(crowd.Until(
-        [&] { return crowd.Server.State().find("\"Players\": 1, \"State\": 1") != std::string::npos; }, 30));
-    crowd.Until([] { return false; }, 2); // all have a ticket
+    ASSERT_TRUE(crowd.Search(4)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(crowd.All("JOINED", 60)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("SUM") >= 15; }, 90));
@@ -118,7 +116,7 @@ TEST(Online, TwoWholeClientsMeet) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben"}) crowd.AddWholeClient(name, "battle_royale_single", 2, 20);
     ASSERT_TRUE(crowd.All("SIGNED IN", 120)) << crowd.LastWords();
-    crowd.Until([] { return false; }, 4); // both have a ticket
+    ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})");
     ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Said("JOINED"), crowd.Players[1]->Said("JOINED"));
@@ -132,7 +130,7 @@ TEST(Online, TwoWholeClientsMeet) {
     EXPECT_EQ(back.Said("JOINED"), room);
     EXPECT_EQ(back.Count("BACK"), 1);
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->Count("LOBBY") == 1; }, 180)) << crowd.LastWords();
-    crowd.Until([] { return false; }, 4);
+    ASSERT_TRUE(crowd.Search(1)) << crowd.LastWords();
     crowd.Server.Admin(R"({"Act": "fill"})"); // the second battle, with bots alone
     ASSERT_TRUE(crowd.Until([&] { return crowd.Players[0]->HasEnded(); }, 240)) << crowd.LastWords();
     EXPECT_EQ(crowd.Players[0]->Count("SETTLED"), 2);

@@ -344,7 +344,7 @@ TEST(StrangersAndPlayers, RascalsSpoilNoGame) {
     Crowd crowd({.NoBots = true, .TicketTimeout = 300'000});
     for (const char* name : {"Ann", "Ben"}) crowd.Add(name, "battle_royale_single", 1, 7);
     ASSERT_TRUE(crowd.All("SIGNED IN", 60));
-    crowd.Until([] { return false; }, 3); // both have a ticket
+    ASSERT_TRUE(crowd.Search(2)) << crowd.LastWords();
     std::vector<std::unique_ptr<Rascal>> rascals;
     for (uint32_t seed = 1; seed <= 3; ++seed) {
         rascals.push_back(std::make_unique<Rascal>(crowd.Server, seed));
