@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/maths.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
 
 namespace client {
 
@@ -70,6 +71,7 @@ static bool StepBefore(vec2 low, vec2 high, vec2 middle, vec2& point) {
 std::vector<ClearArea> ClearAreas(const engine::Object& rect) {
     std::vector<ClearArea> areas;
     for (const auto& clear : s_keptClear) {
+        if (!engine::ShowsInScene(clear->Owner())) continue;
         const auto corners = engine::CornersOf(clear->Owner());
         const vec2 low = engine::ToLocal(rect, corners[0]), high = engine::ToLocal(rect, corners[2]);
         if (low.x < high.x && low.y < high.y) areas.push_back({low, high}); // an empty list covers nothing

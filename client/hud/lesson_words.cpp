@@ -13,7 +13,7 @@
 #include "client/widgets/marks.h"
 #include "common/format.h"
 #include "engine/animation/animation.h"
-#include "engine/app/device.h"
+#include "engine/app/input.h"
 #include "engine/render/particles.h"
 #include "engine/scene/routines.h"
 #include "engine/scene/scene.h"
@@ -35,8 +35,8 @@ void UINewbieControl::ShowProgress(int32_t cur, int32_t total) {
 void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t param1, int32_t param2) {
     if (textId == 0) return SetShown(progressRect, false);
     const NewbieAssetConfig& table = NewbieAssetConfig::Instance();
-    progressText1->SetTextKey(table.GetTargetData(textId).TextKey());
-    progressText3->SetTextKey(table.GetTargetData(mainId).TextKey());
+    progressText1->SetTextKey(table.GetTargetData(textId).txt2Key);
+    progressText3->SetTextKey(table.GetTargetData(mainId).txt2Key);
     progressText2->text = param2 > 0 ? common::Format("({0}/{1})", param1, param2) : ""; // some are done at once
     SetShown(progressRect, true);
     m_steps.FitWidth();
@@ -64,7 +64,7 @@ void UINewbieControl::ShowNextText() { // one thing after the other
 }
 void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
     SetShown(tip2Node, textId > 0);
-    if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).TextKey());
+    if (textId > 0) tip2TextNode->SetTextKey(NewbieAssetConfig::Instance().GetTargetData(textId).txt2Key);
 }
 
 // The monster that came there, which may have run on since; none: nobody did.
@@ -96,7 +96,7 @@ void UINewbieControl::OnHighLightWorldPos(lockstep::FixedVector3 pos, int32_t te
 // --- The film, and what the challenge is about
 
 void UINewbieControl::ShowFilm(bool isOpen) { // of a thumb: who has a mouse needs none
-    if (isOpen && !engine::Device::IsMobile()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
+    if (isOpen && !engine::Input::IsByTouch()) return LocalCommand::SendGameEventCommand(ShowDemoKey, true);
     SetShown(demoNode, isOpen);
 }
 void UINewbieControl::OnDemoClick() {

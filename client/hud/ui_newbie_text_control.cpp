@@ -39,7 +39,7 @@ void UINewbieTextControl::UpdateNewBieTxt(int32_t index, bool needPause) {
     if (index <= 0) return;
     const AssetNewbieData& target = NewbieAssetConfig::Instance().GetTargetData(index);
     title->SetTextKey(target.txt1Key);
-    text->SetTextKey(target.TextKey());
+    text->SetTextKey(target.txt2Key);
     engine::LayOut(*bg);
     if (tipAni && !tipAni->IsPlaying()) tipAni->Play();
 }

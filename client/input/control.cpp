@@ -10,14 +10,11 @@
 #include "client/input/desk_key.h"
 #include "client/input/ui_attack_control.h"
 #include "client/input/ui_input_control.h"
-#include "client/input/ui_move_control.h"
 #include "common/lasting.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
 #include "engine/render/camera.h"
-#include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
-#include "engine/ui/pointer.h"
 #include "sim/actors/prop_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -43,14 +40,6 @@ constexpr int MouseOutside = -3; // the mouse, where the interface doesn't have 
 
 // --- The mouse holds the attack stick as a finger would: it is pushed to where the mouse points.
 
-// The move stick takes fingers far around it, where the mouse may still fire.
-static bool IsFree(const engine::Press& press) {
-    if (!press.Taken) return true;
-    const UIMoveControl* move = UIMoveControl::Instance.Get();
-    const glm::vec2 at(press.At.x * float(engine::Screen::Width()), (1 - press.At.y) * float(engine::Screen::Height()));
-    return move && !move->joystick->IsHeldBy(engine::Pointer::Mouse) && engine::Pointers::At(at) == &move->Owner();
-}
-
 static void PushToMouse(Joystick& stick) {
     constexpr float OnHimself = 0.05f, NearlyAll = 0.99f; // beyond its radius the stick's base would follow
     const glm::vec2 way = PointedWay();
@@ -65,7 +54,7 @@ static void Aim() {
     Joystick& stick = *control->joystick;
     for (const engine::Press& press : engine::Input::Presses()) {
         if (press.Finger != engine::MouseFinger) continue;
-        if (press.Phase == engine::PressPhase::Began && IsFree(press)) {
+        if (press.Phase == engine::PressPhase::Began && !press.Taken) {
             stick.Press(MouseOutside, stick.originPosition);
             PushToMouse(stick); // a click may be over within the frame
         }

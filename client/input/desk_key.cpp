@@ -27,15 +27,12 @@ Key DeskKey::Code() const {
 }
 
 void DeskKey::Step() {
-    for (const engine::Press& press : engine::Input::Presses()) s_isDesk = press.Finger == engine::MouseFinger;
-    for (const Key walks : {Key::W, Key::A, Key::S, Key::D}) s_isDesk |= WasPressed(walks);
     if (engine::Keyboard::Focus()) return;       // he writes
     const std::vector<DeskKey*> shown = s_shown; // a press may open and close others
-    for (DeskKey* each : shown) {
-        if (!each->isHeard || !std::ranges::count(s_shown, each) || !WasPressed(each->Code())) continue;
-        s_isDesk = true;
-        if (!each->Owner().Get<Joystick>()) PressByKey(each->Owner());
-    }
+    for (DeskKey* each : shown)
+        if (each->isHeard && std::ranges::count(s_shown, each) && WasPressed(each->Code()) &&
+            !each->Owner().Get<Joystick>())
+            PressByKey(each->Owner());
 }
 
 bool DeskKey::WasPressedFor(const engine::Object& control) {
@@ -46,12 +43,13 @@ bool DeskKey::WasPressedFor(const engine::Object& control) {
 void DeskKey::OnDisable() { std::erase(s_shown, this); }
 
 void DeskKey::OnFrame() {
-    if (s_isDesk && !m_sign) {
+    const bool isShown = !engine::Input::IsByTouch();
+    if (isShown && !m_sign) {
         m_sign = &engine::Instantiate(engine::Template("Prefabs/Battle/KeySign"), &Owner());
         m_sign->Rect->Position = place;
         m_sign->GetBelow<engine::Text>()->text = key;
     }
-    SetShown(m_sign, s_isDesk);
+    SetShown(m_sign, isShown);
     if (isHeard) Hold();
 }
 

@@ -2,14 +2,13 @@
 #include <string>
 #include <vector>
 
-#include "common/lasting.h"
 #include "engine/app/input.h"
 #include "engine/scene/object.h"
 
 // Beside a button or a stick: on a desk this key works it as a finger would.
 //     "DeskKey": {"key": "Q"}
-// A key that is held holds the stick, which the mouse points; when it is let go, so is the stick. As long as keys or
-// the mouse are used, each key shows on its control.
+// A key that is held holds the stick, which the mouse points; when it is let go, so is the stick. Each key shows on its
+// control, but for who plays by touch.
 namespace client {
 
 class DeskKey : public engine::Component {
@@ -29,7 +28,6 @@ class DeskKey : public engine::Component {
     engine::Key Code() const;
     void Hold();
     static inline std::vector<DeskKey*> s_shown;
-    static inline auto& s_isDesk = common::PerGame<bool>(); // who plays has no glass below his fingers
     engine::Ref<engine::Object> m_sign;
 };
 

@@ -28,13 +28,6 @@ void Joystick::UpdateAxis() {
     if (const float length = glm::length(m_axis); length > 1) m_axis /= length;
 }
 
-// A finger need not hit the stick; a mouse beside it means what lies there.
-void Joystick::OnPointerDown(engine::Pointer& pointer) {
-    const vec2 at = pointer.In(Owner());
-    if (pointer.Id != engine::Pointer::Mouse || glm::distance(at, originPosition) <= movableRadius)
-        Press(pointer.Id, at);
-}
-
 void Joystick::Press(int pointer, vec2 at) {
     if (m_isDown || !Accept(pointer)) return;
     shieldDrag = false;

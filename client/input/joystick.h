@@ -49,7 +49,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     float maxDistance = 0;
     int64_t lastDragTime = 0; // 0: not held
 
-    void OnPointerDown(engine::Pointer& pointer) override;
+    void OnPointerDown(engine::Pointer& pointer) override { Press(pointer.Id, pointer.In(Owner())); }
     void OnDrag(engine::Pointer& pointer) override { DragTo(pointer.Id, pointer.In(Owner())); }
     void OnPointerUp(engine::Pointer& pointer) override { Release(pointer.Id); }
     void OnPointerCancel(engine::Pointer& pointer) override;

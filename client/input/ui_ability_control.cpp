@@ -165,8 +165,9 @@ void UIAbilityControl::ShowThumbs(bool isShown) {
 void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
     const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::Self();
-    SetShown(cancelNode, isAiming);
-    SetShown(backgroundImg, isAiming && !joystick->limitDrag && !joystick->IsHeldFromAfar());
+    const bool isByThumb = !joystick->IsHeldFromAfar();
+    SetShown(cancelNode, isAiming && isByThumb);
+    SetShown(backgroundImg, isAiming && isByThumb && !joystick->limitDrag);
 }
 
 float UIAbilityControl::Range() const {

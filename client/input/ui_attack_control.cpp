@@ -142,12 +142,13 @@ void UIAttackControl::OnReset(vec2 origin) {
 }
 
 void UIAttackControl::ShowCancel(bool isOn) {
-    SetShown(back2Node, isOn && !joystick->IsHeldFromAfar());
+    const bool isByThumb = !joystick->IsHeldFromAfar();
+    SetShown(back2Node, isOn && isByThumb);
     // A weapon that fires while it is held has nothing to call off.
     sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
     const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::Self()) : nullptr;
     const bool canCancel = data && data->OptType != sim::WeaponOptType::Continuation;
-    SetShown(cancelNode, canCancel);
+    SetShown(cancelNode, canCancel && isByThumb);
     joystick->canCancel = canCancel;
     joystick->limitDrag = false;
 }

@@ -143,8 +143,9 @@ void UIPropControl::ShowCancel(bool isOn) {
     const auto* bag = frame && frame->Exists(own) ? frame->TryGet<sim::Knapsack>(own) : nullptr;
     const bool isThrown = bag && bag->ThrowDistance != 0;
     joystick->limitDrag = bag && !isThrown; // a plain button
-    SetShown(cancelNode, bag != nullptr);
-    SetShown(backgroundImg, isThrown && !joystick->IsHeldFromAfar());
+    const bool isByThumb = !joystick->IsHeldFromAfar();
+    SetShown(cancelNode, bag && isByThumb);
+    SetShown(backgroundImg, isThrown && isByThumb);
 }
 
 vec2 UIPropControl::Axis() {

@@ -7,6 +7,7 @@
 #include "client/tables/table_load.h"
 #include "client/tables/texts.h"
 #include "engine/app/device.h"
+#include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "lockstep/assets/map.h"
 
@@ -32,6 +33,9 @@ Base& State() {
     static Base base;
     return base;
 }
+
+void TellTextsChanged() { GameEvent::DispatchEvent("Change-Language-Event"); }
+[[maybe_unused]] const common::Connection s_byTouch = engine::Input::OnByTouch.Add(&TellTextsChanged);
 
 const Languages& InitLanguage() {
     Base& base = State();
@@ -81,7 +85,7 @@ const std::string& BaseConfig::languageKey() {
 void BaseConfig::SetLanguageKey(const std::string& key) {
     State().LanguageKey = key;
     engine::Settings::SetText(LanguageSetting, key);
-    GameEvent::DispatchEvent("Change-Language-Event");
+    TellTextsChanged();
 }
 const std::string& BaseConfig::systemLanguageKey() { return GetLanguageKey(engine::Device::Language()); }
 const std::string& BaseConfig::GetLanguageKey(std::string_view language) {

@@ -30,7 +30,7 @@ struct AssetMultilingualData {
 };
 
 // What the game must know before any asset is loaded: its version, the languages, and the texts of the start. It also
-// keeps the chosen language; "Change-Language-Event" tells when that changes.
+// keeps the chosen language; "Change-Language-Event" tells when texts are to be read anew.
 class BaseConfig {
   public:
     int32_t version = 1; // of battles: peers with another one don't meet

@@ -1,7 +1,6 @@
 #include "client/tables/newbie_asset_config.h"
 
 #include "client/tables/table_load.h"
-#include "engine/app/device.h"
 
 namespace client {
 CLIENT_TABLE(NewbieAssetConfig)
@@ -14,10 +13,6 @@ struct Targets {
     }
 };
 } // namespace
-
-const std::string& AssetNewbieData::TextKey() const {
-    return keysKey.empty() || engine::Device::IsMobile() ? txt2Key : keysKey;
-}
 
 const AssetNewbieData& NewbieAssetConfig::GetTargetData(int32_t id) const {
     if (const AssetNewbieData* target = IndexOf<Targets, NewbieAssetConfig>().ById.Find(id)) return *target;

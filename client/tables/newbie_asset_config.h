@@ -7,9 +7,7 @@ struct AssetNewbieData {
     int32_t id = 0;
     std::string name;
     std::string txt1Key, txt2Key; // title and text
-    std::string keysKey;          // the text where there are keys and a mouse; empty: the same
-    RECORD(AssetNewbieData, 0, id, name, txt1Key, txt2Key, keysKey)
-    const std::string& TextKey() const; // for this device
+    RECORD(AssetNewbieData, 0, id, name, txt1Key, txt2Key)
 };
 
 // What the battle's tutorial says.

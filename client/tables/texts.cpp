@@ -1,5 +1,7 @@
 #include "client/tables/texts.h"
 
+#include "engine/app/input.h"
+
 namespace client {
 
 const std::string* ContentIn(const AssetMultilingualData& text, std::string_view language) {
@@ -15,15 +17,21 @@ std::string TextIndex::Content(const std::vector<AssetMultilingualData>& texts, 
                                const char* field) {
     if (key.empty()) return "";
     const std::string& chosen = BaseConfig::languageKey();
-    if (m_version != version || m_language != chosen) {
+    const bool isByTouch = engine::Input::IsByTouch();
+    if (m_version != version || m_language != chosen || m_isByTouch != isByTouch) {
         m_version = version;
         m_language = chosen;
+        m_isByTouch = isByTouch;
         m_byKey.clear();
         m_byKey.reserve(texts.size());
         for (const AssetMultilingualData& text : texts)
             if (!m_byKey.emplace(text.key, ContentIn(text, chosen.empty() ? "EN" : chosen)).second)
                 throw common::ArgumentError("An item with the same key has already been added. Key: " + text.key +
                                             " (" + field + ")");
+        constexpr std::string_view ForKeys = "_Keys";
+        for (const AssetMultilingualData& text : texts)
+            if (const std::string_view name = text.key; !isByTouch && name.ends_with(ForKeys))
+                m_byKey[name.substr(0, name.size() - ForKeys.size())] = m_byKey[name];
     }
     auto found = m_byKey.find(key);
     return std::string(found != m_byKey.end() && found->second ? *found->second : key);

@@ -58,7 +58,8 @@ void TellInterface(Press& press) {
     const glm::vec2 at(press.At.x * float(Screen::Width()), (1 - press.At.y) * float(Screen::Height()));
     switch (press.Phase) {
     case PressPhase::Began:
-        press.Taken = Pointers::Down(id, at);
+        press.Taken = Pointers::Down(id, at); // on what he has seen, else on what there is for him from now on
+        if (Input::PlayBy(press.Finger != MouseFinger) && !press.Taken) press.Taken = Pointers::Down(id, at);
         break;
     case PressPhase::Moved:
         press.Taken = Pointers::Move(id, at);

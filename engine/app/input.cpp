@@ -3,8 +3,10 @@
 #include <SDL.h>
 
 #include <bitset>
+#include <optional>
 
 #include "common/lasting.h"
+#include "engine/app/device.h"
 
 namespace engine {
 namespace {
@@ -17,6 +19,7 @@ struct State {
     std::vector<Press> Presses;
     std::vector<Press> Down; // the last known place of each finger that is down
     std::string Typed;
+    std::optional<bool> ByTouch; // nothing: he has used nothing yet
 };
 auto& Now = common::PerGame<State>();
 
@@ -51,6 +54,13 @@ bool Input::WasMousePressed(int button) { return Now.ButtonsPressed[size_t(butto
 float Input::Wheel() { return Now.Wheel; }
 std::span<Press> Input::Presses() { return Now.Presses; }
 const std::string& Input::Typed() { return Now.Typed; }
+bool Input::IsByTouch() { return Now.ByTouch.value_or(Device::IsMobile()); }
+bool Input::PlayBy(bool touch) {
+    const bool isOther = touch != IsByTouch();
+    Now.ByTouch = touch;
+    if (isOther) OnByTouch.Raise();
+    return isOther;
+}
 
 void Input::BeginFrame() {
     Now.Pressed.reset();
@@ -68,6 +78,7 @@ void Input::Take(const SDL_Event& event, glm::vec2 size) {
         size_t key = event.key.keysym.scancode;
         bool down = event.type == SDL_KEYDOWN;
         if (down && !event.key.repeat) Now.Pressed[key] = true;
+        if (down && key <= size_t(Key::Up)) PlayBy(false); // those that a phone has, too, come behind
         if (!down) Now.Released[key] = true;
         Now.Held[key] = down;
         break;

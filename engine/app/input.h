@@ -3,6 +3,8 @@
 #include <span>
 #include <string>
 
+#include "common/event.h"
+
 // Keys, mouse and fingers of this frame. The interface takes its presses first, through its canvases; whoever reads
 // these asks for what is left: Input::IsHeld(Key::W).
 union SDL_Event;
@@ -96,10 +98,16 @@ float Wheel();              // turned in this frame
 std::span<Press> Presses(); // what happened to each in this frame, in order
 const std::string& Typed(); // in this frame, as UTF-8
 
+// Whether he plays with his fingers on the glass, or by keys and mouse: what he used last tells, and the device as long
+// as he used nothing. Whatever is different for the two asks here.
+bool IsByTouch();
+inline common::Event<> OnByTouch; // it has changed
+
 // The loop's side. All that is held ends when the window loses the focus.
 void BeginFrame();
 void Take(const SDL_Event& event, glm::vec2 windowSize);
 void ReleaseAll();
+bool PlayBy(bool touch); // true: he did otherwise before
 
 } // namespace Input
 } // namespace engine

@@ -8,6 +8,9 @@
 namespace engine {
 
 inline bool Shows(const Object& object) { return object.IsActive() && object.Rect && object.Rect->Visible; }
+inline bool ShowsInScene(const Object& object) { // and all above it
+    return Shows(object) && (!object.Parent() || ShowsInScene(*object.Parent()));
+}
 
 template <class Fn>
 void EachGraphic(const Object& object, Fn&& call) {

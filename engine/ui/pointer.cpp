@@ -206,6 +206,13 @@ bool Pointers::IsDown(int id) {
                        [id](const Press& press) { return press.Data.Id == id && press.IsDown; });
 }
 
+bool Pointers::Hold(const Object& object) {
+    return std::ranges::any_of(s_presses, [&](const Press& press) {
+        const Object* pressed = press.Data.Pressed.Get();
+        return pressed && (pressed == &object || pressed->IsBelow(object));
+    });
+}
+
 bool Pointers::Down(int id, vec2 screen, int button) {
     if (IsDown(id)) Cancel(id); // its end was never told
     Press& press = PressOf(id);

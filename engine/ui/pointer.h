@@ -64,8 +64,9 @@ void Cancel(int id); // the system took the finger away
 bool Wheel(vec2 screen, vec2 notches);
 void Step(); // once a frame, after the layout: lets go of what is no longer there
 
-Object* At(vec2 screen); // the topmost object that takes presses there; null: none
-bool IsDown(int id);     // the interface has this pointer's press
+Object* At(vec2 screen);         // the topmost object that takes presses there; null: none
+bool IsDown(int id);             // the interface has this pointer's press
+bool Hold(const Object& object); // one of them has pressed it, or something in it
 } // namespace Pointers
 
 } // namespace engine

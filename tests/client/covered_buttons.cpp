@@ -4,10 +4,12 @@
 
 #include "client/input/joystick.h"
 #include "engine/app/application.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/group.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/mask.h"
 #include "engine/ui/pointer.h"
 #include "engine/ui/rectangle.h"
@@ -26,6 +28,7 @@ static bool FillsScreen(const Object& object) {
 }
 
 static bool IsToBePressed(const Object& object) {
+    if (!engine::ShowsInScene(object)) return false;
     float alpha = 1;
     for (const Object* each = &object; each; each = each->Parent()) {
         if (const auto* mask = each->Get<engine::Mask>(); mask && !mask->Area().Contains(MiddleOf(object)))
@@ -71,15 +74,19 @@ std::string CoveredButtons() {
         const char* Name;
     } screens[] = {{1280, 720, "16:9"}, {1600, 720, "20:9"}, {960, 720, "4:3"}};
     std::string found;
-    for (const auto& screen : screens) {
+    const bool isByTouch = engine::Input::IsByTouch();
+    for (int i = 0; i < 2 * int(std::size(screens)); ++i) {
+        const auto& screen = screens[i / 2];
+        engine::Input::PlayBy(i % 2 == 0);
         engine::Screen::Set(screen.Width, screen.Height);
-        for (int i = 0; i < 2; ++i) engine::Application::Current()->Frame(0);
+        for (int frame = 0; frame < 2; ++frame) engine::Application::Current()->Frame(0);
         const Object* root = engine::Scene::Find("MainUINode");
         for (const auto* button : root->AllBelow<engine::Button>())
             if (button->IsLive() && button->IsInteractable()) Check(button->Owner(), screen.Name, found);
         for (const auto* stick : root->AllBelow<Joystick>())
             if (stick->IsLive()) Check(stick->Owner(), screen.Name, found);
     }
+    engine::Input::PlayBy(isByTouch);
     engine::Screen::Set(width, height);
     engine::Application::Current()->Frame(0);
     return found;

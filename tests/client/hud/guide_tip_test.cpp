@@ -5,6 +5,7 @@
 #include "client/input/refusal.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/press_by_key.h"
+#include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
@@ -90,6 +91,7 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
     EXPECT_EQ(press("Bottle"), Refusal::NoWound);
     Frame().Get<sim::WeaponContainer>(own).First.BulletNum = 0;
     Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;
+    engine::Input::PlayBy(true);
     app.Frame(0.1);
     EXPECT_TRUE(PressByKey(*engine::Scene::Find("AttackStick")));
     EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBullets);

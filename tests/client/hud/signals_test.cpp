@@ -12,6 +12,7 @@
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/setup/offline_battle_scene.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
@@ -150,6 +151,7 @@ struct HudSignalTest : BattleTest {};
 TEST_F(HudSignalTest, SignsStandBesideWhatIsPressed) {
     const Object& signals = *engine::Scene::Find("Signals");
     int covered = 0;
+    engine::Input::PlayBy(true);
     for (int angle = 0; angle < 360; angle += 5) {
         const glm::vec2 way(std::cos(glm::radians(float(angle))), std::sin(glm::radians(float(angle))));
         const glm::vec2 plain = UIViewTools::LimitV2(engine::SizeOf(signals), way * 2000.f, 64).Point,

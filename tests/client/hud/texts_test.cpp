@@ -7,6 +7,7 @@
 #include "client/tables/newbie_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/widgets/duv_text.h"
+#include "engine/app/input.h"
 #include "tests/engine/ui/ui_test.h"
 
 // All that the battle's display says, in every language that the game offers.
@@ -19,8 +20,14 @@ struct HudTextsTest : InterfaceTest {
     ~HudTextsTest() override { BaseConfig::SetLanguageKey(m_before); }
 
     void Check(const std::string& place, DuvText& text, const std::string& key) {
-        text.text = MultilingualAssetConfig::GetContentByKey(key);
-        if (text.text.empty()) return;
+        for (const bool isByTouch : {true, false}) {
+            Input::PlayBy(isByTouch);
+            CheckWords(place, text, MultilingualAssetConfig::GetContentByKey(key));
+        }
+    }
+    void CheckWords(const std::string& place, DuvText& text, const std::string& words) {
+        text.text = words;
+        if (words.empty()) return;
         LayOut(*Panel);
         const std::string what = BaseConfig::languageKey() + " " + place + ": \"" + text.text + "\"";
         const vec2 size = SizeOf(text.Owner());
@@ -44,10 +51,7 @@ TEST_F(HudTextsTest, AllFitInEveryLanguage) {
     for (const AssetPropData& prop : PropAssetConfig::Instance().props)
         if (prop.triggerShot) weapons.push_back(prop.nameKey);
     for (const AssetTipData& tip : BattleAssetConfig::Instance().tipList) tips.push_back(tip.key);
-    for (const AssetNewbieData& each : NewbieAssetConfig::Instance().targets) {
-        lessons.push_back(each.txt2Key);
-        if (!each.keysKey.empty()) lessons.push_back(each.keysKey);
-    }
+    for (const AssetNewbieData& each : NewbieAssetConfig::Instance().targets) lessons.push_back(each.txt2Key);
     ASSERT_GT(tips.size(), 5u);
 
     int checked = 0;

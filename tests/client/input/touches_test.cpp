@@ -12,6 +12,7 @@
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
+#include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
@@ -46,6 +47,7 @@ class Touches : public BattleTest {
   protected:
     void SetUp() override {
         engine::Settings::Clear(); // nobody has read any advice yet
+        engine::Input::PlayBy(true);
         BattleTest::SetUp();
         slot = CameraFollow::GetEntityInput(true);
         for (auto [entity, agent] : Frame().All<sim::AIAgent>())
@@ -90,6 +92,19 @@ class Touches : public BattleTest {
         EXPECT_NE(LocalInput::GetMoveAxis(slot), vec2(0)) << stick;
         EXPECT_NE(LocalInput::GetCurInputType(slot), sim::InputType::Invalid) << stick;
         Sent();
+    }
+    void Mouse(uint32_t what, vec2 at) {
+        SDL_Event event{};
+        event.type = what;
+        if (what == SDL_MOUSEMOTION) {
+            event.motion.x = int(at.x), event.motion.y = int(at.y);
+        } else {
+            event.button.button = SDL_BUTTON_LEFT;
+            event.button.state = what == SDL_MOUSEBUTTONDOWN ? SDL_PRESSED : SDL_RELEASED;
+            event.button.x = int(at.x), event.button.y = int(at.y);
+        }
+        SDL_PushEvent(&event);
+        Play(2);
     }
     std::string Sent() { return std::exchange(sent, {}); }
     void ExpectAtRest(const char* when) {
@@ -438,19 +453,6 @@ TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
 
 // The mouse fires wherever it points, until its button is let go: wherever that is, and whatever has happened since.
 TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
-    const auto mouse = [this](uint32_t what, vec2 at) {
-        SDL_Event event{};
-        event.type = what;
-        if (what == SDL_MOUSEMOTION) {
-            event.motion.x = int(at.x), event.motion.y = int(at.y);
-        } else {
-            event.button.button = SDL_BUTTON_LEFT;
-            event.button.state = what == SDL_MOUSEBUTTONDOWN ? SDL_PRESSED : SDL_RELEASED;
-            event.button.x = int(at.x), event.button.y = int(at.y);
-        }
-        SDL_PushEvent(&event);
-        Play(2);
-    };
     const vec2 ground(700, 250), outside(-80, 900), stick = PlaceOf({0, Down, 1, "AttackStick"});
     const struct {
         const char* What;
@@ -469,14 +471,47 @@ TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
                   }}};
     for (const vec2 from : {ground, stick})
         for (const auto& each : cases) {
-            mouse(SDL_MOUSEMOTION, from);
-            mouse(SDL_MOUSEBUTTONDOWN, from);
+            Mouse(SDL_MOUSEMOTION, from);
+            Mouse(SDL_MOUSEBUTTONDOWN, from);
             EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << each.What;
             each.Meanwhile();
-            mouse(SDL_MOUSEMOTION, each.To);
-            mouse(SDL_MOUSEBUTTONUP, each.To);
+            Mouse(SDL_MOUSEMOTION, each.To);
+            Mouse(SDL_MOUSEBUTTONUP, each.To);
             ExpectAtRest(each.What);
         }
+}
+
+// The sticks are for thumbs: where they were, the mouse aims and fires as anywhere else. The first touch has them back,
+// but for one that means a button which it saw elsewhere.
+TEST_F(Touches, TheSticksAreThereForFingersAlone) {
+    const vec2 walks(187, 562), fires(1136, 580);
+    for (const vec2 at : {vec2(700, 250), walks, fires}) {
+        Mouse(SDL_MOUSEMOTION, at);
+        Mouse(SDL_MOUSEBUTTONDOWN, at);
+        EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << at.x;
+        EXPECT_GT(glm::dot(LocalInput::GetAttackAxis(slot), glm::normalize(PointedWay())), 0.99f) << at.x;
+        EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(0)) << at.x;
+        Mouse(SDL_MOUSEBUTTONUP, at);
+    }
+    tools::Touch(Down, 1, walks);
+    Play(1);
+    tools::Touch(Drag, 1, walks + vec2(60, 0));
+    Play(2);
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), vec2(1, 0));
+    tools::Touch(Up, 1, walks + vec2(60, 0));
+    Play(2);
+
+    Mouse(SDL_MOUSEBUTTONDOWN, {700, 250});
+    Mouse(SDL_MOUSEBUTTONUP, {700, 250});
+    Play(60);
+    Sent();
+    const vec2 throws = PlaceOf({0, Down, 1, "PropStick"});
+    tools::Touch(Down, 1, throws);
+    Play(3);
+    tools::Touch(Up, 1, throws);
+    Play(3);
+    EXPECT_EQ(Sent(), "Send tacticalPropUse command\n");
+    EXPECT_GT(glm::distance(PlaceOf({0, Down, 1, "PropStick"}), throws), 50);
 }
 
 class DyingHero : public Touches, public testing::WithParamInterface<const char*> {};

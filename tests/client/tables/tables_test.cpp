@@ -25,6 +25,7 @@
 #include "client/tables/task_asset_config.h"
 #include "common/errors.h"
 #include "common/task.h"
+#include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "engine/scene/template.h"
 #include "tests/client/tables/table_of.h"
@@ -117,6 +118,18 @@ TEST_F(Tables, TextsFollowTheLanguage) {
     EXPECT_EQ(MultilingualAssetConfig::GetContentByKey("None"), "None");
     EXPECT_EQ(MultilingualAssetConfig::GetContentByKey(""), "");
     EXPECT_EQ(engine::Settings::GetText("Current-Language-Key_5"), "ES");
+}
+
+TEST_F(Tables, TextsForKeysAreReadAsLongAsKeysAreUsed) {
+    MultilingualAssetConfig::SetInstance(TableOf<MultilingualAssetConfig>(R"({"multilingual": [
+        {"key": "Go_Keys", "languages": [{"languageKey": "DEFAULT", "content": "Click"}]},
+        {"key": "Go", "languages": [{"languageKey": "DEFAULT", "content": "Tap"}]}]})"));
+    std::string heard;
+    GameEvent::RegEvent("Change-Language-Event", this,
+                        [&](const auto&) { heard += MultilingualAssetConfig::GetContentByKey("Go") + " "; });
+    for (const bool isByTouch : {true, true, false}) engine::Input::PlayBy(isByTouch);
+    GameEvent::UnRegAllEvent(this);
+    EXPECT_EQ(heard, "Tap Click ");
 }
 
 TEST_F(Tables, GuideWaitsForStars) {
