@@ -85,7 +85,7 @@ void UIMiniAirdropControl::Forecast(sim::Frame& frame) {
     }
     if (m_SpawnList.empty()) return;
     const int32_t rest = m_SpawnList.front() + start - frame.Number();
-    if (rest >= 0 && rest < forecastTime) UpdateAirDropTip(rest);
+    if (rest < forecastTime) UpdateAirDropTip(rest); // below 0 as well: a slow frame may miss the end
     if (rest < 1) m_SpawnList.erase(m_SpawnList.begin());
 }
 

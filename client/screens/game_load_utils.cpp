@@ -1,7 +1,5 @@
 #include "client/screens/game_load_utils.h"
 
-#include <algorithm>
-
 #include "client/effects/preload_controller.h"
 #include "client/framework/http_requests.h"
 #include "client/framework/time_utils.h"
@@ -42,10 +40,8 @@ static common::Routine Load(int run) {
     int64_t begin = TimeUtils::PassedTime();
     BattleLogData::LoadMap(Map);
     PreloadController::Instance().PreloadAll();
-    // A part of each frame, so that a device whose frames are long doesn't need the longer for it.
-    const auto atOnce = [] { return std::clamp(engine::Time::UnscaledDelta() / 4.0, 0.004, 0.025); };
     MapPreparation::Begin(MapAssetPath(Map).substr(5)); // behind "Maps/"
-    while (MapPreparation::Step(atOnce()) ||
+    while (MapPreparation::Step(engine::Time::ForLoading()) ||
            (!load->IsDone() && !(load->Progress() >= SceneLoadProgress && s_mapCanOpen))) {
         co_await common::Frames();
         if (run != s_run) co_return; // another battle, or none: this one never opens

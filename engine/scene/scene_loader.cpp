@@ -8,6 +8,7 @@
 #include "common/log.h"
 #include "engine/scene/lists.h"
 #include "engine/scene/template.h"
+#include "engine/scene/time.h"
 
 namespace engine {
 
@@ -21,7 +22,6 @@ struct OpenScene {
 };
 std::vector<OpenScene> Open{{1, ""}}; // the last one is active; at first one without a name
 std::vector<SceneLoader> Loading;
-constexpr auto TimePerFrame = std::chrono::milliseconds(4);
 
 std::string FileOf(std::string_view name) { return "Scenes/" + std::string(name); }
 
@@ -98,10 +98,11 @@ void SceneLoader::Quit() {
 bool SceneLoader::Advance() {
     if (!m_load->AllowActivation && m_load.use_count() == 1) return true; // nobody is left who could let it come
     try {
-        auto start = std::chrono::steady_clock::now();
+        const auto start = std::chrono::steady_clock::now();
+        const std::chrono::duration<double> time(Time::ForLoading());
         while (m_built < m_files.size()) {
             Read();
-            if (!m_atOnce && std::chrono::steady_clock::now() - start > TimePerFrame) break;
+            if (!m_atOnce && std::chrono::steady_clock::now() - start > time) break;
         }
         const bool isReady = m_built == m_files.size();
         m_load->m_progress = isReady ? 0.9f : 0.9f * float(m_found + m_built) / float(m_files.size() * 2);

@@ -32,6 +32,8 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/model/npc_spawn.h"
+#include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -117,6 +119,24 @@ TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
     Play(95);
     EXPECT_FALSE(panel.emoteImg->Owner().IsActive());
     EXPECT_TRUE(wheel->joystick->IsEnabled());
+}
+
+TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
+    const auto& warning = UIInfoControl::Instance->airDropNode;
+    sim::Frame& frame = Frame();
+    const auto spawns = frame.Resolve(frame.Global()->NpcSpawnList);
+    const auto elite = std::find_if(spawns.begin(), spawns.end(), [](const sim::GNpcSpawn& each) {
+        return sim::NpcConfig::GetNpcData(each.NpcId).IsElite;
+    });
+    ASSERT_NE(elite, spawns.end());
+    frame.Global()->GameStartTick = frame.Number() + 20 - elite->Spawn;
+    Look();
+    Look();
+    EXPECT_TRUE(IsShown(warning));
+    frame.Global()->GameStartTick -= 30; // a second that no frame has shown
+    Look();
+    Look();
+    EXPECT_FALSE(IsShown(warning));
 }
 
 TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
