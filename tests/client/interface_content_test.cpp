@@ -78,4 +78,22 @@ TEST_F(ContentTest, AllTextsCanBeReadAndAllSpritesAreThere) {
     for (const std::string& each : missing) ADD_FAILURE() << each;
 }
 
+// Where Enter leads on, and on every page, Escape leads out.
+TEST_F(ContentTest, EveryPageListensToEscape) {
+    const std::set<std::string> exceptions = {
+        "LaunchView", "LoginView", // nothing lies behind them
+        "WatchNode",               // there it opens the settings, as in the whole battle
+    };
+    auto hears = [](const Object& object, const char* key) {
+        return object.GetBelow(*FindClass(key), Which::All) != nullptr;
+    };
+    for (const std::string& path : InterfaceTemplates()) {
+        const std::string name = path.substr(path.rfind('/') + 1);
+        if (!path.starts_with("Packages/Prefabs/UI/") || exceptions.contains(name)) continue;
+        const Object& page = Template(path);
+        const bool leadsOut = hears(page, "BackKey") || !(name.ends_with("View") || hears(page, "EnterKey"));
+        EXPECT_TRUE(leadsOut) << path;
+    }
+}
+
 } // namespace engine

@@ -51,14 +51,15 @@ class LobbyClient : public RunningClient {
         }
     }
     void Tap(const Object& object) { TapAt(MiddleOf(object)); }
-    void PressEscape() {
+    void PressKey(SDL_Scancode code) {
         for (const uint32_t turn : {SDL_KEYDOWN, SDL_KEYUP}) {
             SDL_Event key{.type = turn};
-            key.key.keysym.scancode = SDL_SCANCODE_ESCAPE;
+            key.key.keysym.scancode = code;
             SDL_PushEvent(&key);
             Until([] { return false; }, 15);
         }
     }
+    void PressEscape() { PressKey(SDL_SCANCODE_ESCAPE); }
     template <class T>
     static T* Panel() {
         return Any("MainUINode")->GetBelow<T>();

@@ -220,9 +220,9 @@ TEST_F(LobbyTest, TestersSeeChestsAndResultsWithoutABattle) {
     UILobbyControl::Instance->OnClickTestEnterResult();
     ASSERT_TRUE(Until([&] { return Node("ResultView") && Shows("ToChest"); })) << Log;
     Draw("10c-result-of-guide");
-    Press("ToChest");
+    PressKey(SDL_SCANCODE_RETURN);
     ASSERT_NO_FATAL_FAILURE(OpenChest());
-    Press("Onward");
+    PressEscape(); // "All yours!"
     ASSERT_TRUE(Until([&] { return Node("ChestView") == nullptr; })) << Log;
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
 }

@@ -7,6 +7,7 @@
 #include "common/content.h"
 #include "common/file.h"
 #include "engine/app/application.h"
+#include "engine/reflect/register.h"
 #include "engine/render/material.h"
 #include "engine/render/picture.h"
 #include "engine/scene/template.h"
@@ -15,6 +16,9 @@
 #include "tests/content_folder.h"
 
 namespace engine {
+
+struct EnterKey : Component {}; // the game's: the kit's buttons name it
+COMPONENT(EnterKey, Component)
 
 // Each image below "Materials" with the look that it is named after, as it is in the middle of its effect.
 static void ShowMaterials(Object& sheet) {
