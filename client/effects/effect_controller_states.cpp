@@ -311,8 +311,7 @@ engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
     static auto& faces = common::PerGame<std::unordered_map<std::string, Face>>();
     const sim::Frame* frame = VorlanTools::GetFrame();
     if (const auto* avatar = frame && frame->Exists(entity) ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
-        const int32_t key = avatar->SkinId ? avatar->SkinId : avatar->AvatarId * 100 + 1;
-        const TextureAsset& icon = SkinAssetConfig::GetSkinData(key).deadIconReference;
+        const TextureAsset& icon = SkinAssetConfig::GetSkinData(SkinAssetConfig::SkinOf(*avatar)).deadIconReference;
         if (icon.IsSet())
             return {engine::TexturePtr(), const_cast<engine::Texture*>(&engine::Load<engine::Texture>(icon))};
     }

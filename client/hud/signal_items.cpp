@@ -10,7 +10,7 @@
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/tables/avatar_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
 #include "client/widgets/ui_color_item.h"
@@ -135,7 +135,9 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
     const RoomData* data = RoomData::GetData(entity);
     if (!data) return;
     if (bgColorItem) bgColorItem->SetColor(data->Index);
-    SetSprite(*icon, AvatarAssetConfig::Instance().GetAvatarSprite(data->AvatarId, 6));
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    if (const auto* avatar = frame ? frame->TryGet<sim::Avatar>(entity) : nullptr)
+        SetSprite(*icon, SkinAssetConfig::FaceOf(*avatar));
 }
 void UITeamFootItem::OnFrame() {
     if (!VorlanTools::GetFrame()) return;

@@ -123,6 +123,7 @@ void UIEmoteControl::OnLateFrame() {
         const bool isCovered = UIMap::IsOpen(); // by the whole map
         const bool isHidden = isCovered || RoomData::IsSelfDead();
         Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);
+        if (isCovered) canvasGroup->alpha = 0; // at once, or it would lie over the map
         canvasGroup->blocksRaycasts = !isHidden;
     }
     if (m_limitTime <= 0) return;

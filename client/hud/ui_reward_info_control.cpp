@@ -1,7 +1,6 @@
 #include "client/hud/ui_reward_info_control.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
@@ -127,23 +126,20 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
     if (left != m_second) {
         m_second = left;
         countDown->text = ClockText(left);
+        endCountingText->text = GetNumStr(left);
     }
-    if (frame.GameStatus() == sim::GameStatus::End && endCountingText->Owner().IsActive()) { // somebody has won early
+    const bool isGaming = frame.GameStatus() == sim::GameStatus::Gaming;
+    SetShown(endCountingText, isGaming && left > 0 && left <= 10);
+    if (frame.GameStatus() == sim::GameStatus::End && !m_endGameTween2.empty()) { // somebody has won early
         StopAlarm(m_endGameTween1);
         StopAlarm(m_endGameTween2);
-        SetShown(endCountingText, false);
     }
-    if (left > 30 || frame.GameStatus() != sim::GameStatus::Gaming) return;
+    if (left > 30 || !isGaming) return;
+    if (left == 0) SetShown(RewardTime, false);
     if (m_endGameTween1.empty() && m_endGameTween2.empty()) Alarm(m_endGameTween1, {255, 235, 4, 255});
     if (left > 10 || !m_endGameTween2.empty()) return;
-    SetShown(endCountingText, true);
     StopAlarm(m_endGameTween1);
     Alarm(m_endGameTween2, {255, 0, 0, 255});
-    auto count = [this](float value) { endCountingText->text = GetNumStr(int32_t(std::ceil(value))); };
-    m_endGameTween2.push_back(TweenValue(10, 0, 10, count).Ease(Ease::Linear).EndWith(*this).OnComplete([this] {
-        SetShown(RewardTime, false);
-        SetShown(endCountingText, false);
-    }));
 }
 
 void UIRewardInfoControl::Alarm(std::vector<Tween>& alarm, engine::Color color) {

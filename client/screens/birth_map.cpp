@@ -12,9 +12,8 @@
 #include "client/framework/object_tools.h"
 #include "client/net/battle_match_data.h"
 #include "client/screens/ui_set.h"
-#include "client/tables/avatar_asset_config.h"
-#include "client/tables/lobby_asset_config.h"
 #include "client/tables/map_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "client/widgets/duv_node.h"
 #include "client/widgets/duv_panel.h"
 #include "client/widgets/duv_text.h"
@@ -122,16 +121,11 @@ static void Place(Object& marker, int32_t group) {
 }
 
 void UIBirthControl::PlaceMarkers(sim::Frame& frame) {
-    constexpr size_t MapPicture = 3; // among a hero's sprites
     const auto* own = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
     const int32_t self = own ? own->BirthId : 0;
     SetShown(selfItem, own != nullptr);
     if (own) {
-        if (own->AvatarId != m_avatarId) {
-            m_avatarId = own->AvatarId;
-            SetSprite(*icon,
-                      LobbyAssetConfig::GetSprite(AvatarAssetConfig::GetData(m_avatarId).sprites.at(MapPicture)));
-        }
+        SetSprite(*icon, SkinAssetConfig::FaceOf(*own));
         Place(*selfItem, self);
     }
     std::vector<int32_t> others;

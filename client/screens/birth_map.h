@@ -52,7 +52,6 @@ class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthContro
 
   private:
     void PlaceMarkers(sim::Frame& frame);
-    int32_t m_avatarId = 0;
     std::vector<engine::Ref<engine::Object>> m_otherItems;
 };
 

@@ -14,7 +14,8 @@ struct Text;
 } // namespace engine
 namespace sim {
 class Frame;
-}
+struct Avatar;
+} // namespace sim
 namespace client {
 
 struct UIWaitControl : SimViewCallbacks { // chooses
@@ -25,7 +26,7 @@ struct RewardLoadAvatarItem : engine::Component { // one player's card
     engine::Ref<engine::Image> avatar, background;
     engine::Ref<engine::Text> name;
     std::string selfBg, otherBg;
-    void setInfo(int32_t avatarId, const std::string& playerName, bool isSelf);
+    void setInfo(const sim::Avatar& player, const std::string& playerName, bool isSelf);
 };
 
 class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIRewardLoadControl> {
@@ -56,7 +57,7 @@ class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIReward
 struct VersusLoadItem : engine::Component {
     engine::Ref<engine::Image> img;
     engine::Ref<engine::Text> name;
-    void UpdateInfo(int32_t heroId, const std::string& playerName);
+    void UpdateInfo(const sim::Avatar& player, const std::string& playerName);
 };
 
 // In fruit battles several teams may fight on one side: its people, team after team.

@@ -1,6 +1,7 @@
 #include "client/tables/skin_asset_config.h"
 
 #include "client/tables/table_load.h"
+#include "sim/model/avatar.h"
 
 namespace client {
 CLIENT_TABLE(SkinAssetConfig)
@@ -65,6 +66,9 @@ std::optional<std::vector<int32_t>> SkinAssetConfig::GetHeroSkinIds(int32_t hero
 }
 const engine::Sprite* SkinAssetConfig::GetSkinSprite(int32_t id) const {
     return LoadNamed(GetAssetSkinData(id).spriteReference);
+}
+int32_t SkinAssetConfig::SkinOf(const sim::Avatar& avatar) {
+    return avatar.SkinId != 0 ? avatar.SkinId : avatar.AvatarId * 100 + 1;
 }
 engine::Object* SkinAssetConfig::GetSkinModel(int32_t id, engine::Object* modelContent) const {
     return InstantiateNamed(GetAssetSkinData(id).modelReference, modelContent);

@@ -4,6 +4,9 @@
 #include "client/tables/table.h"
 #include "common/task.h"
 
+namespace sim {
+struct Avatar;
+}
 namespace client {
 
 struct AssetSkinData {
@@ -12,11 +15,12 @@ struct AssetSkinData {
     SpriteAsset spriteReference;
     ModelAsset modelReference;  // in the lobby
     ModelAsset battleReference; // in battle
+    ModelAsset markReference;   // what stays where he fell; none: his hero's
     TextureAsset deadIconReference;
     std::string battleModelKey; // skins with the same one share a battle model
     int32_t battleModelLevel = 0;
     RECORD(AssetSkinData, 0, id, itemId, heroId, level, name, description, nameKey, descKey, spriteReference,
-           modelReference, battleReference, deadIconReference, battleModelKey, battleModelLevel)
+           modelReference, battleReference, markReference, deadIconReference, battleModelKey, battleModelLevel)
     bool IsNull() const { return id == 0; }
 };
 struct AssetSkinTypeData {
@@ -41,6 +45,8 @@ class SkinAssetConfig : public ClientTable<SkinAssetConfig> {
     static const std::vector<const AssetSkinData*>* GetHeroSkinList(int32_t heroId); // null: the hero has none
     static std::optional<std::vector<int32_t>> GetHeroSkinIds(int32_t heroId);       // nothing: likewise
     const engine::Sprite* GetSkinSprite(int32_t id) const;
+    static int32_t SkinOf(const sim::Avatar& avatar); // what he wears: the chosen one, else his hero's default
+    static const engine::Sprite* FaceOf(const sim::Avatar& avatar) { return Instance().GetSkinSprite(SkinOf(avatar)); }
     engine::Object* GetSkinModel(int32_t id, engine::Object* modelContent) const; // null for an unknown one
     static common::Task<engine::Object*> GetBattleSkinModel(int32_t id, engine::Object* modelContent);
 

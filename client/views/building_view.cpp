@@ -69,9 +69,10 @@ void FadingBuilding::SetAlpha(std::vector<Material*>& materials, float alpha, in
     }
 }
 
-void FadingBuilding::OnFrame() {
+void FadingBuilding::OnFrame() { Fade(Time::Delta()); }
+void FadingBuilding::Fade(float seconds) {
     if (!useGradual || m_curTime >= animationTime) return; // it has settled
-    m_curTime = std::min(m_curTime + Time::Delta(), animationTime);
+    m_curTime = std::min(m_curTime + seconds, animationTime);
     const float t = m_curTime / animationTime;
     const float alpha = m_hide ? std::max(targetAlpha, (1 - t) * (1 - targetAlpha)) : t;
     SetAlpha(m_topMaterials, alpha, 2002, 1);
@@ -123,10 +124,10 @@ bool BuildingView::CheckBuilding(FixedVector3 target, FixedVector3 point, FixedV
 }
 
 void BuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target, std::vector<Ref<BuildingView>>& list,
-                                   FixedNum extra) {
+                                   FixedNum extra, bool isAll) {
     const FixedVector3 seen = target + ToSim(CameraFollow::RangeOffset);
     for (size_t i = 0; i < BuildingViews.size(); ++i) {
-        if (!HasTurn(i, frame.Number())) continue;
+        if (!isAll && !HasTurn(i, frame.Number())) continue;
         BuildingView* view = BuildingViews[i];
         const auto place = std::find(list.begin(), list.end(), view);
         const bool wasIn = place != list.end();
@@ -165,10 +166,10 @@ bool BuildingView::IsCovered(glm::vec3 point) {
 }
 
 void RoundBuildingView::UpdateBuildings(sim::Frame& frame, FixedVector3 target,
-                                        std::vector<Ref<RoundBuildingView>>& list, FixedNum extra) {
+                                        std::vector<Ref<RoundBuildingView>>& list, FixedNum extra, bool isAll) {
     const FixedVector2 point = target.XZ(), seen = point + ToSim(CameraFollow::RangeOffset).XZ();
     for (size_t i = 0; i < BuildingViews.size(); ++i) {
-        if (!HasTurn(i, frame.Number())) continue;
+        if (!isAll && !HasTurn(i, frame.Number())) continue;
         RoundBuildingView* view = BuildingViews[i];
         const auto place = std::find(list.begin(), list.end(), view);
         const bool wasIn = place != list.end();
@@ -198,21 +199,30 @@ void RoundBuildingView::UpdateState(const std::vector<EntityHandle>& teamList) {
     UpdateAll(teamList, &RoomData::RoundBuildings);
 }
 
-[[maybe_unused]] static const common::Connection s_teamMoved =
-    Sight::OnTeamMoved.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
-        const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
-        const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
-        for (EntityHandle member : teams) {
-            RoomData* data = frame.Exists(member) ? RoomData::GetData(member) : nullptr;
-            if (!data) continue;
-            BuildingView::UpdateBuildings(frame, data->Point, data->Buildings, extra);
-            RoundBuildingView::UpdateBuildings(frame, data->Point, data->RoundBuildings, extra);
-        }
-    });
+static void FindRooms(sim::Frame& frame, const std::vector<EntityHandle>& teams, bool isAll) {
+    const auto* avatar = frame.TryGet<sim::Avatar>(CameraFollow::Followed());
+    const FixedNum extra = avatar ? avatar->extraBuildingRange : FixedNum();
+    for (EntityHandle member : teams) {
+        RoomData* data = frame.Exists(member) ? RoomData::GetData(member) : nullptr;
+        if (!data) continue;
+        BuildingView::UpdateBuildings(frame, data->Point, data->Buildings, extra, isAll);
+        RoundBuildingView::UpdateBuildings(frame, data->Point, data->RoundBuildings, extra, isAll);
+    }
+}
+
+[[maybe_unused]] static const common::Connection s_teamMoved = Sight::OnTeamMoved.Add(
+    [](sim::Frame& frame, const std::vector<EntityHandle>& teams) { FindRooms(frame, teams, false); });
 [[maybe_unused]] static const common::Connection s_teamSeen =
-    Sight::OnTeamSeen.Add([](sim::Frame&, const std::vector<EntityHandle>& teams) {
+    Sight::OnTeamSeen.Add([](sim::Frame& frame, const std::vector<EntityHandle>& teams) {
+        static auto& seen = common::PerBattle<EntityHandle>();
+        const bool isAnother = std::exchange(seen, CameraFollow::Followed()) != CameraFollow::Followed();
+        if (isAnother) FindRooms(frame, teams, true);
         BuildingView::UpdateState(teams);
         RoundBuildingView::UpdateState(teams);
+        if (!isAnother) return;
+        // The camera jumps to whoever is watched next: no roof may still close over him.
+        for (BuildingView* view : BuildingView::BuildingViews) view->Fade(view->animationTime);
+        for (RoundBuildingView* view : RoundBuildingView::BuildingViews) view->Fade(view->animationTime);
     });
 
 } // namespace client

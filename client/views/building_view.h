@@ -34,6 +34,7 @@ class FadingBuilding : public Component {
 
     bool IsHidden() const { return m_hide; }
     void UpdateDing(bool hide);
+    void Fade(float seconds); // by so much further
     void OnAwake() override;
     void OnFrame() override;
 
@@ -53,9 +54,9 @@ class BuildingView : public FadingBuilding {
     BuildingColliderData inData, outData;       // to enter and, a little larger, to leave
     std::vector<glm::vec2> inPoints, outPoints; // or polygons, within the building's own space
 
-    // Which buildings a player is in. One in ten is looked at each tick.
+    // Which buildings a player is in. One in ten is looked at each tick, or all.
     static void UpdateBuildings(sim::Frame& frame, lockstep::FixedVector3 target, std::vector<Ref<BuildingView>>& list,
-                                lockstep::FixedNum extra);
+                                lockstep::FixedNum extra, bool isAll);
     static void UpdateState(const std::vector<lockstep::EntityHandle>& teamList);
     static bool IsCovered(glm::vec3 point); // a closed roof hides what is there
     static lockstep::FixedVector3 March(lockstep::FixedVector3 from, lockstep::FixedVector3 to,
@@ -85,7 +86,7 @@ class RoundBuildingView : public FadingBuilding {
     float inRadius = 0, outRadius = 0;
 
     static void UpdateBuildings(sim::Frame& frame, lockstep::FixedVector3 target,
-                                std::vector<Ref<RoundBuildingView>>& list, lockstep::FixedNum extra);
+                                std::vector<Ref<RoundBuildingView>>& list, lockstep::FixedNum extra, bool isAll);
     static void UpdateState(const std::vector<lockstep::EntityHandle>& teamList);
 
     void OnEnable() override { BuildingViews.push_back(this); }

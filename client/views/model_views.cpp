@@ -8,6 +8,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
+#include "client/tables/skin_asset_config.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
@@ -19,6 +20,7 @@
 #include "sim/graphs/param_utils.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/match/squad_utils.h"
+#include "sim/model/avatar.h"
 #include "sim/model/create_container.h"
 #include "sim/model/frame.h"
 
@@ -103,8 +105,11 @@ void PlayerDeathView::OnUpdateView(SimGame&) {
     if (m_model) m_model->Destroy();
     m_model = nullptr;
     if (index == 0) return;
-    m_model = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(common::Format("DeathPoint_{0}", index)),
-                                          &Owner(), false);
+    const auto* avatar = frame->TryGet<sim::Avatar>(view->EntityHandle);
+    const ModelAsset* mark =
+        avatar ? &SkinAssetConfig::GetSkinData(SkinAssetConfig::SkinOf(*avatar)).markReference : nullptr;
+    if (!mark || !mark->IsSet()) mark = &BattleAssetConfig::GetBattleModel(common::Format("DeathPoint_{0}", index));
+    m_model = BattleAssetConfig::GetModel(*mark, &Owner(), false);
     if (auto* effects = Owner().GetAbove<EffectController>()) effects->OnEnterDeath(view->EntityHandle, m_model.Get());
     Owner().Position.y = Random::Range(minY, maxY);
 }

@@ -144,8 +144,7 @@ void PlayerView::OnUpdateView(SimGame&) {
     }
     const auto* avatar = frame->TryGet<sim::Avatar>(entity);
     if (!avatar) return;
-    if (!std::exchange(m_isInit, true))
-        InitView(entity, avatar->SkinId != 0 ? avatar->SkinId : avatar->AvatarId * 100 + 1);
+    if (!std::exchange(m_isInit, true)) InitView(entity, SkinAssetConfig::SkinOf(*avatar));
     ShowInfo(*frame);
     ShowSide(*frame);
 }

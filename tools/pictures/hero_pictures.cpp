@@ -85,11 +85,17 @@ int TakeThingPictures(const std::string& folder) {
     wreck.Position = stage.Middle + glm::vec3(-2.6f, 0, 6.6f);
     wreck.SetActive(true);
     const int heroes = int(client::AvatarAssetConfig::Instance().avatars.size());
-    for (int i = 0; i < heroes; ++i)
-        Make(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i + 1)).Path,
-             stage.Middle + glm::vec3((float(i) - float(heroes - 1) / 2) * 13.5f / float(heroes), 0, -3))
-            .FindBelow("player")
-            ->SetActive(false); // the board for the face of who fell: here nobody did
+    for (int i = 0; i < heroes; ++i) {
+        auto leave = [&](const std::string& mark, float z) {
+            Make(mark,
+                 stage.Middle + glm::vec3((float(i) - float(heroes - 1) / 2) * 12.5f / float(heroes) + 0.6f, 0, z))
+                .FindBelow("player")
+                ->SetActive(false); // the board for the face of who fell: here nobody did
+        };
+        leave(client::BattleAssetConfig::GetBattleModel("DeathPoint_" + std::to_string(i + 1)).Path, -2);
+        for (const auto* skin : *client::SkinAssetConfig::GetHeroSkinList(1001 + i))
+            if (skin->markReference.IsSet()) leave(skin->markReference.Path, -3.4f);
+    }
     for (int i = 0; i < 40; ++i) {
         stage.App.DrawsPixels = i >= 38;
         stage.App.Frame(1 / 30.);

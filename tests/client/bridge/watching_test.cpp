@@ -2,12 +2,14 @@
 
 #include "client/bridge/duv_fov.h"
 #include "client/bridge/near_foes.h"
+#include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/sight.h"
 #include "client/effects/graphics_controller.h"
 #include "client/input/ui_prop_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
+#include "engine/scene/template.h"
 #include "sim/actors/knapsack_utils.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
@@ -65,6 +67,21 @@ TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
     Set(self, false);
     CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
+}
+
+TEST_F(Watching, NoRoofIsOverWhoIsWatchedNext) {
+    const std::unique_ptr<engine::Object> hut(&engine::ReadTemplate(R"({"RoundBuildingView": {"buildingTops": ["#Top"],
+        "inRadius": 3, "outRadius": 4, "useGradual": true}, "Children": [{"Name": "Top"}]})",
+                                                                    "test"));
+    engine::Object& made = engine::Instantiate(*hut);
+    Put(mates[0], 20);
+    made.Position = ToScene(Frame().Get<Pose3D>(mates[0]).Position);
+    for (size_t i = 1; i < mates.size(); ++i) Set(mates[i], true);
+    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    Set(self, true);
+    EXPECT_TRUE(made.Find("Top")->IsActive());
+    EXPECT_EQ(Next(), mates[0]);
+    EXPECT_FALSE(made.Find("Top")->IsActive());
 }
 
 TEST_F(Watching, OtherTeamsAreWatchedOnlyWhenAskedFor) {

@@ -1,4 +1,6 @@
 #include <cstdio>
+#include <set>
+#include <utility>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
@@ -15,6 +17,7 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/slots.h"
+#include "client/widgets/widget_tools.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
 #include "engine/ui/image.h"
@@ -25,6 +28,7 @@
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/tables/poison_circle_config.h"
+#include "sim/tables/reward_game_config.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -197,8 +201,30 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
         }
         EXPECT_EQ(engine::Scene::Find("BoardSwitch") != nullptr, std::string(map) == "Quarry");
     }
-    EXPECT_GT(dealt, 5);
+    EXPECT_GT(dealt, 0);
+    EXPECT_LT(dealt, 4); // for a second: who carries fruit needs the prices
     app.Frame(0);
+}
+
+// Also on a slow machine, whose frames pass slower than the battle.
+TEST_F(HudTest, TheLastSecondsAreThoseOfTheClock) {
+    OfflineBattleScene battle({.Map = "Quarry", .Players = 10, .Steered = false});
+    auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    const sim::Frame& frame = *VorlanTools::GetFrame();
+    const int32_t duration =
+        std::exchange(sim::RewardGameConfig::GameDuration, frame.Number() - frame.Global()->GameStartTick + 13 * 30);
+    std::set<std::string> counted;
+    for (int i = 0; i < 50; ++i) {
+        app.Frame(0.4);
+        if (!reward.endCountingText->Owner().IsActive()) continue;
+        const std::string& clock = reward.countDown->text;
+        EXPECT_EQ(reward.endCountingText->text, GetNumStr(std::stoi(clock.substr(clock.find(':') + 1))));
+        counted.insert(clock);
+    }
+    EXPECT_EQ(counted.size(), 10);
+    EXPECT_FALSE(reward.endCountingText->Owner().IsActive());
+    sim::RewardGameConfig::GameDuration = duration;
 }
 
 // With more players than rows, none lies over another. Those that change places hide each other's words.
