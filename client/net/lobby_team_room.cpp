@@ -104,7 +104,7 @@ bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
 
 void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {
     if (!InRoom()) return Host().ShowMatchPlayerCount(count);
-    Instance().SetRoomCustomData("playerCount", count, true);
+    if (RoomCustomData().playerCount != count) Instance().SetRoomCustomData("playerCount", count, true);
 }
 
 } // namespace client

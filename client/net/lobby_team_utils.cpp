@@ -116,6 +116,7 @@ void LobbyTeamUtils::OnConnected() {
 }
 void LobbyTeamUtils::OnConnectedError() {
     isConnect = false;
+    SetMoving(false);
     LoggerManager::UInfo("Lobby Team OnConnectedError");
     Tell(OnConnectCallback, false, "Connected Error");
 }
@@ -124,7 +125,9 @@ void LobbyTeamUtils::OnDisconnected() {
     m_sentCustomData.reset();
     LoggerManager::UInfo("Lobby Team OnDisconnected");
     TellOnce(OnTempUpdateRoomCallback, false, NoRoom);
-    if (std::exchange(m_isManualDisconnect, false)) return TellOnce(OnTempConnectCallback, false, "Disconnected");
+    const bool isManual = std::exchange(m_isManualDisconnect, false);
+    SetMoving(isManual && m_roomToConnect);
+    if (isManual) return TellOnce(OnTempConnectCallback, false, "Disconnected");
     Tell(OnConnectCallback, false, "Disconnected");
 }
 void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
@@ -135,8 +138,12 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
 }
 
 // Joining, making and leaving rooms.
+void LobbyTeamUtils::SetMoving(bool isMoving) {
+    if (std::exchange(m_isMoving, isMoving) != isMoving) Host().TellScripts("On_Lobby_Team_Update_Data", {});
+}
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;
+    SetMoving(true);
     GetRoomRequest request{roomId};
     auto get = LobbyService.GetRoomAsync(request);
     auto answer = co_await get;
@@ -145,6 +152,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
         std::string message = answer ? answer->Message : "";
         LoggerManager::UError("Get room info failed: " + message);
         if (!answer || answer->Status == -1) message = "Connected Error"; // what the network says is for the log
+        SetMoving(false);
         Tell(OnJoinRoomCallback, false, message);
         co_return;
     }
@@ -162,10 +170,12 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
 void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
     LoggerManager::UInfo(common::Format("SendJoinRoom: {0}", roomId));
     LobbyNetwork.OpJoinRoom({roomId, PlayerCustomData(), Host().Version()});
+    SetMoving(true);
 }
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
+    SetMoving(false);
     if (code == Code::Success) {
         // A host whose game was closed while he looked for a match looks for none any more.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
@@ -215,9 +225,11 @@ void LobbyTeamUtils::OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId) {
 void LobbyTeamUtils::LeaveRoom(Callback tempLeaveRoomCallback) {
     OnTempLeaveRoomCallback = std::move(tempLeaveRoomCallback);
     LobbyNetwork.OpLeaveRoom();
+    SetMoving(true);
 }
 void LobbyTeamUtils::OnLeaveRoomOp(Lobby::LeaveRoomRetCode code) {
     LoggerManager::UInfo(common::Format("OnLeaveRoomOp: {0}", code));
+    SetMoving(m_roomToConnect.has_value());
     bool ok = code == Lobby::LeaveRoomRetCode::Success;
     if (!ok) LoggerManager::UError(common::Format("Leave room failed: {0}", code));
     EndSearch();

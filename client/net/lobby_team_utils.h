@@ -63,6 +63,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
 
     const LobbyRoomPacket& RoomData() const { return LobbyNetwork.RoomData(); }
     bool IsInRoom() const { return LobbyNetwork.InRoom(); }
+    bool IsMoving() const { return m_isMoving; } // on his way into a room, or out of one
     TeamRoomCustomData CustomData() const;
     std::string PlayerCustomData() const; // the player's own, made anew
 
@@ -80,6 +81,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
   private:
     static void Tell(const Callback& callback, bool success, const std::string& message);
     static void TellOnce(Callback& callback, bool success, const std::string& message);
+    void SetMoving(bool isMoving);
     void OnConnected();
     void OnConnectedError();
     void OnDisconnected();
@@ -96,7 +98,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     const std::string& LatestCustomData() const;
 
     std::optional<CheckRoomResponse> m_roomToConnect; // to join as soon as the connection stands
-    bool m_isManualDisconnect = false;
+    bool m_isManualDisconnect = false, m_isMoving = false;
     std::optional<std::string> m_sentCustomData; // until the room comes back with it
     TeamMatch m_match{*this};
 };

@@ -60,9 +60,9 @@ SCRIPT_ENUM(ChatContentType);
 SCRIPT_ENUM(ChatMsgChannel);
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
-    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, RoomData, OnConnectCallback, OnCreateRoomCallback,
-                               OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback, OnUpdatePlayerCallback,
-                               OnKickOutCallback, OnChatCallback))
+    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, IsMoving, RoomData, OnConnectCallback,
+                               OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
+                               OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback))
     .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,
                               UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
     .Property("LobbyService", &Service)

@@ -30,7 +30,8 @@ void LatencyTestClient::Service() {
         int64_t sent = 0;
         if (datagram.Data.size() < sizeof sent) continue;
         std::memcpy(&sent, datagram.Data.data(), sizeof sent);
-        OnRttUpdate.Raise(datagram.Address, int32_t(TimeUtils::NowLongTimeStamp() - sent));
+        const int64_t passed = TimeUtils::NowLongTimeStamp() - sent;
+        OnRttUpdate.Raise(datagram.Address, int32_t(passed - datagram.Waited)); // without what a slow frame adds
     }
 }
 
@@ -192,7 +193,8 @@ common::Task<> UpdateServerInfoAsync(Callback callback, std::optional<MatchServe
 
 SCRIPT_NAMESPACE(ServerUtils)
     .Properties(SCRIPT_MEMBERS(ServerUtils, Node, ActiveNodes))
-    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, UpdateServerInfoAsync, GetNodeByName))
+    .Functions(SCRIPT_MEMBERS(ServerUtils, SetUnlockNodes, CheckBastNodeAsync, TestBestNodeAsync, UpdateServerInfoAsync,
+                              GetNodeByName))
     .Property("NodeName", &ServerUtils::NodeName, &ServerUtils::SetNodeName);
 
 } // namespace client

@@ -52,13 +52,11 @@ static common::Task<> DeleteAccountNow() {
 }
 void UISet::OnDeleteAccount() {
     Close();
-    UIMessageController::Instance().LuaShowQuestionBox(
-        "Are you sure to delete your account? After deletion, your account data will be completely erased. Please be "
-        "cautious.",
-        [](bool isSure) {
-            if (isSure) DeleteAccountNow();
-        },
-        "", "");
+    UIMessageController::Instance().ShowQuestionBox(
+        {.Message = "Are you sure to delete your account? After deletion, your account data will be completely erased. "
+                    "Please be cautious.",
+         .Destroys = true,
+         .ConfirmCb = [] { DeleteAccountNow(); }});
 }
 
 // --- Out of a battle

@@ -18,7 +18,8 @@ class DuvText;
 
 struct MessageBoxOption { // all texts are keys, or stand for themselves
     std::string Message;
-    bool Force = false; // a press beside the box doesn't close it
+    bool Force = false;    // a press beside the box doesn't close it
+    bool Destroys = false; // of a question: what can't be undone, so the way back is lit
     std::vector<common::Value> Args = {};
     std::optional<std::string> ConfirmText = {};
     std::function<void()> ConfirmCb = {}; // when the box has closed

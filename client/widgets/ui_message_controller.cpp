@@ -18,9 +18,9 @@ namespace client {
 using engine::Object;
 
 COMPONENT(UIMessageController, engine::Component, blackMaskNode, blackImgNode, messageBoxNode, questionBoxNode,
-          costQuestionBoxNode, toastBoxNode, loadingNode, loading2Node, messageParent, toastParent, httpLoadingPriority,
-          httpLoadingTimeout, socketLoadingPriority, socketLoadingTimeout, blackMaskMaxShowTime, CloseAll,
-          CloseAllMessageBox, AddBlackMaskShowTimes, OnBlockNodeClick, LuaShowMessageBox, LuaShowQuestionBox,
+          warningBoxNode, costQuestionBoxNode, toastBoxNode, loadingNode, loading2Node, messageParent, toastParent,
+          httpLoadingPriority, httpLoadingTimeout, socketLoadingPriority, socketLoadingTimeout, blackMaskMaxShowTime,
+          CloseAll, CloseAllMessageBox, AddBlackMaskShowTimes, OnBlockNodeClick, LuaShowMessageBox, LuaShowQuestionBox,
           LuaShowCostQuestionBox, LuaShowToastBox)
 
 static engine::Ref<UIMessageController> s_instance;
@@ -48,11 +48,11 @@ void UIMessageController::OnDestroy() {
 
 // --- Boxes
 
-// A closed one, or one more.
+// A closed one of this kind, or one more.
 template <class Box>
 static Box& FreeBox(std::vector<std::unique_ptr<Box>>& boxes, const Object& original, Object* parent) {
     for (const auto& box : boxes)
-        if (!box->IsOpen()) return *box;
+        if (!box->IsOpen() && box->Node && box->Node->Name == original.Name) return *box;
     return *boxes.emplace_back(std::make_unique<Box>(engine::Instantiate(original, parent)));
 }
 template <class Box>
@@ -68,7 +68,8 @@ void UIMessageController::ShowMessageBox(const MessageBoxOption& option) {
     FreeBox(m_messageBoxes, *messageBoxNode, messageParent.Get()).Show(option);
 }
 void UIMessageController::ShowQuestionBox(const MessageBoxOption& option) {
-    FreeBox(m_questionBoxes, *questionBoxNode, messageParent.Get()).Show(option);
+    const Object& original = *(option.Destroys ? warningBoxNode : questionBoxNode);
+    FreeBox(m_questionBoxes, original, messageParent.Get()).Show(option);
 }
 void UIMessageController::ShowCostQuestionBox(const CostMessageBoxOption& option) {
     FreeBox(m_costQuestionBoxes, *costQuestionBoxNode, messageParent.Get()).Show(option);
@@ -163,7 +164,8 @@ void UIMessageController::OnFrame() {
 
     const bool waitsForBackend = HttpManager::Instance().RequestCount() > 0;
     m_httpTimer = waitsForBackend ? m_httpTimer + seconds : 0;
-    m_socketTimer = NetworkUtils::RequestCounter > 0 ? m_socketTimer + seconds : 0;
+    // An answer is read once a frame: a slow one says nothing of the network.
+    m_socketTimer = NetworkUtils::RequestCounter > 0 ? m_socketTimer + std::min(seconds, 0.1f) : 0;
     SetShown(loadingNode, (m_httpTimer > httpLoadingPriority && m_httpTimer < httpLoadingTimeout) ||
                               (m_socketTimer > socketLoadingPriority && m_socketTimer < socketLoadingTimeout));
     SetShown(loading2Node, waitsForBackend);

@@ -41,7 +41,8 @@ class UIMessageController : public engine::Component {
 
     // Stored.
     engine::Ref<engine::Object> blackMaskNode, blackImgNode;
-    engine::Ref<engine::Object> messageBoxNode, questionBoxNode, costQuestionBoxNode, toastBoxNode; // to be copied
+    engine::Ref<engine::Object> messageBoxNode, questionBoxNode, warningBoxNode, costQuestionBoxNode,
+        toastBoxNode; // to be copied
     engine::Ref<engine::Object> loadingNode, loading2Node, messageParent, toastParent;
     float httpLoadingPriority = 0.8f, httpLoadingTimeout = 60; // seconds from which and until which waiting shows
     float socketLoadingPriority = 0.3f, socketLoadingTimeout = 10;

@@ -20,6 +20,10 @@ COMPONENT(ScrollRectDotsEx, engine::Component, m_Scroll, m_SnapDots, m_SnapDotTe
 
 // --- A list of equal items
 
+void UIScrollControl::OnAwake() { // what it copies is no item, and none shows before it is filled
+    if (!scrollRectEx) return;
+    for (Object* original : scrollRectEx->Content().Children()) original->SetActive(false);
+}
 void UIScrollControl::OnEnable() {
     m_showLockRayCastNode = false;
     SetShown(lockRayCastNode, false);
@@ -27,7 +31,6 @@ void UIScrollControl::OnEnable() {
 
 void UIScrollControl::InitScrollRectEx() {
     if (Object* first = scrollRectEx->InitPool()) {
-        first->SetActive(false);
         const int along = scrollRectEx->IsVertical() ? 1 : 0;
         m_itemWidth = engine::SizeOf(*first)[along] + scrollRectEx->m_padding[along];
     }

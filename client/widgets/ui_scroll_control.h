@@ -31,6 +31,7 @@ class UIScrollControl : public engine::Component {
     bool IsInScrolling(bool toIndex) const;     // toIndex: a way to an index doesn't count
     void InitScrollRectEx();
 
+    void OnAwake() override;
     void OnEnable() override;
     void OnFrame() override;
 

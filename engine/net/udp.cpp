@@ -6,10 +6,12 @@
 #include <netdb.h>
 #include <poll.h>
 #include <sys/eventfd.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
 
 #include "common/errors.h"
@@ -386,6 +388,8 @@ UdpSocket::UdpSocket(const std::string& address, int port)
         throw common::InvalidOperationError("The UDP port " + std::to_string(port) + " is taken.");
     }
     m_port = ntohs(own.sin_port);
+    const int on = 1;
+    setsockopt(m_socket, SOL_SOCKET, SO_TIMESTAMP, &on, sizeof on);
 }
 UdpSocket::~UdpSocket() { close(m_socket); }
 
@@ -405,15 +409,37 @@ bool UdpSocket::Send(const std::string& address, int port, const Bytes& data) {
     return sent == ssize_t(data.size());
 }
 
+// Since the system took it from the network.
+static int MillisecondsSinceArrival(msghdr& message) {
+    for (cmsghdr* each = CMSG_FIRSTHDR(&message); each; each = CMSG_NXTHDR(&message, each)) {
+        if (each->cmsg_level != SOL_SOCKET || each->cmsg_type != SCM_TIMESTAMP) continue;
+        timeval arrived;
+        std::memcpy(&arrived, CMSG_DATA(each), sizeof arrived);
+        using namespace std::chrono;
+        const auto then = seconds(arrived.tv_sec) + microseconds(arrived.tv_usec);
+        const auto waited = system_clock::now().time_since_epoch() - then;
+        return int(std::max<int64_t>(0, duration_cast<milliseconds>(waited).count()));
+    }
+    return 0;
+}
+
 bool UdpSocket::Receive(Datagram& datagram) {
     std::byte buffer[2048];
+    alignas(cmsghdr) char notes[CMSG_SPACE(sizeof(timeval))];
     sockaddr_in from{};
-    socklen_t size = sizeof from;
-    ssize_t got = recvfrom(m_socket, buffer, sizeof buffer, 0, reinterpret_cast<sockaddr*>(&from), &size);
+    iovec data{buffer, sizeof buffer};
+    msghdr message{};
+    message.msg_name = &from;
+    message.msg_namelen = sizeof from;
+    message.msg_iov = &data;
+    message.msg_iovlen = 1;
+    message.msg_control = notes;
+    message.msg_controllen = sizeof notes;
+    const ssize_t got = recvmsg(m_socket, &message, 0);
     if (got < 0) return false;
     char text[INET_ADDRSTRLEN] = {};
     inet_ntop(AF_INET, &from.sin_addr, text, sizeof text);
-    datagram = {text, ntohs(from.sin_port), Bytes(buffer, buffer + got)};
+    datagram = {text, ntohs(from.sin_port), Bytes(buffer, buffer + got), MillisecondsSinceArrival(message)};
     return true;
 }
 

@@ -159,6 +159,7 @@ class UdpSocket {
         std::string Address; // as numbers
         int Port = 0;
         Bytes Data;
+        int Waited = 0; // ms between its arrival and this call, which may come late
     };
     int Port() const { return m_port; }
     // As numbers, of a host that is perhaps written as a name: that one may take a while. Empty: nobody knows it.

@@ -102,8 +102,16 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     ASSERT_TRUE(Until([&] { return Node("FeedbackView") == nullptr; })) << Log;
     Press("Settings");
     EXPECT_FALSE(Panel<UISet>()->feedGemNode->IsActive()) << "it leads to the first one";
-    UISet::Hide();
+    for (auto way : {&UISet::OnLogOut, &UISet::OnDeleteAccount}) { // the second closes the settings
+        (Panel<UISet>()->*way)();
+        ASSERT_TRUE(Until([] { return Reads(Says("Common_Tips_Cancel")); })) << Log;
+        Draw(way == &UISet::OnLogOut ? "32c-logout" : "32d-delete");
+        EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+        ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
+    }
     Press("JoinTeam");
+    ASSERT_TRUE(Until([&] { return Shows("Waits"); })) << Log;
+    EXPECT_TRUE(Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "a row before there is one";
     ASSERT_TRUE(Until([&] { return Reads(Says("Together_Nobody")); })) << Log;
     Draw("30-friends");
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));

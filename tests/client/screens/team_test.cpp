@@ -199,9 +199,11 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     ASSERT_EQ(fields.size(), 1u) << "one would take the keys, another be read";
     fields[0]->SetText(std::to_string(room));
     panel->OnClickJoinLobby();
+    EXPECT_FALSE(IsFree("Play")) << "he would play alone, while the others wait for him";
     ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
     EXPECT_TRUE(Await([&] { return TextOf("ModeName") == Says("Mode_Fruit"); })) << TextOf("ModeName");
     EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
+    EXPECT_TRUE(Await([&] { return IsFree("Play"); })) << Log;
     EXPECT_EQ(TextOf("Play"), Says("Team_Ready"));
     Press("Play");
     ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <functional>
+#include <thread>
 
 #include "common/errors.h"
 
@@ -157,10 +159,12 @@ INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
 TEST(UdpDatagrams, ComeWithTheirSender) {
     UdpSocket one("127.0.0.1"), other("127.0.0.1");
     ASSERT_TRUE(one.Send("127.0.0.1", other.Port(), ToBytes("8 bytes!")));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
     UdpSocket::Datagram datagram;
     ASSERT_TRUE(Await([&] { return other.Receive(datagram); }));
     EXPECT_EQ(datagram.Address, "127.0.0.1");
     EXPECT_EQ(datagram.Port, one.Port());
+    EXPECT_GE(datagram.Waited, 49) << "the way took no time";
     EXPECT_EQ(datagram.Data, ToBytes("8 bytes!"));
     EXPECT_FALSE(other.Receive(datagram));
     EXPECT_FALSE(one.Send("not an address", 1, {}));
