@@ -1,6 +1,7 @@
 // Mouse and keys of a desk, as other hands on the controls of the touch screen: the mouse fires, keys change the weapon
 // and pick up. What else has a key says so itself (DeskKey).
 #include <glm/geometric.hpp>
+#include <optional>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
@@ -93,17 +94,19 @@ static void Update() {
 
 // --- The controls of the touch screen, and a desk's beside them
 
-static common::Connection s_advance;
+// Shown anew whenever the hero does something else; a new handler would miss the presses of the frame under way.
+static auto& s_advance = common::PerGame<std::optional<common::Connection>>();
 static void Show() {
     UIInputControl::Show();
-    s_advance.Disconnect();
+    if (s_advance) return;
     s_advance = engine::Application::Current()->OnAdvance.Add([](double) {
         if (VorlanTools::GetFrame()) Update();
     });
 }
 static void Hide() {
     UIInputControl::Hide();
-    s_advance.Disconnect();
+    if (s_advance) s_advance->Disconnect();
+    s_advance.reset();
 }
 [[maybe_unused]] static const bool s_isKnown = Panels::Add(Panels::Input, &Show, &Hide);
 

@@ -93,7 +93,7 @@ class Touches : public BattleTest {
         EXPECT_NE(LocalInput::GetCurInputType(slot), sim::InputType::Invalid) << stick;
         Sent();
     }
-    void Mouse(uint32_t what, vec2 at) {
+    void Mouse(uint32_t what, vec2 at, int frames = 2, double seconds = 1 / 30.) {
         SDL_Event event{};
         event.type = what;
         if (what == SDL_MOUSEMOTION) {
@@ -104,7 +104,7 @@ class Touches : public BattleTest {
             event.button.x = int(at.x), event.button.y = int(at.y);
         }
         SDL_PushEvent(&event);
-        Play(2);
+        for (int i = 0; i < frames; ++i) app.Frame(seconds);
     }
     std::string Sent() { return std::exchange(sent, {}); }
     void ExpectAtRest(const char* when) {
@@ -282,6 +282,17 @@ TEST_F(Touches, KeysWorkTheControlsOnWhichTheyStand) {
     }
     Replay({{0, Down, 1, "Move"}, {2, Up, 1, "Move"}});
     EXPECT_FALSE(sign("Bottle")->IsActive()) << "fingers need no keys";
+}
+
+// On a slow machine the first shot falls into the very frame in which the button is let go.
+TEST_F(Touches, AShortClickEndsInSlowFramesToo) {
+    Mouse(SDL_MOUSEMOTION, {900, 250});
+    for (int click = 0; click < 4; ++click) {
+        Mouse(SDL_MOUSEBUTTONDOWN, {900, 250}, 1, 0.12);
+        EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Attack) << click;
+        Mouse(SDL_MOUSEBUTTONUP, {900, 250}, 7, 0.12);
+        ExpectAtRest("after a click");
+    }
 }
 
 // A jar thrown by key comes down where the mouse points, also for who wears what lets him throw farther.
