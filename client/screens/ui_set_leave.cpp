@@ -20,6 +20,7 @@
 #include "engine/scene/scene.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/model/kda.h"
 #include "sim/tables/birth_config.h"
 
 namespace client {
@@ -67,8 +68,9 @@ void UISet::ForgetLeaving() {
 }
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
-// In these modes the battle goes on without the player: he is taken to the lobby once it has let him go.
-static common::Routine LeaveWhenLetGo() {
+// Takes the player to the lobby once the battle has let him go: in modes where people come back, when it knows that he
+// left; in others, when his place is told, and with it what he has won.
+static common::Routine LeaveWhenLetGo(bool comesBack) {
     static auto& isUnderWay = common::PerGame<bool>(); // who asks twice leaves once
     if (isUnderWay) co_return;
     struct Way {
@@ -79,21 +81,22 @@ static common::Routine LeaveWhenLetGo() {
         const sim::Frame* frame = VorlanTools::GetFrame();
         if (!frame) co_return;
         const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::Self());
-        if (link && link->IsLeave) break;
+        const auto* record = frame->TryGet<sim::KdaRecord>(CameraFollow::Self());
+        if (comesBack ? link && link->IsLeave : record && record->ResultData.PersonalRank != 0) break;
         if (std::abs(frame->Number() - asked) < frame->UpdateRate()) continue;
         asked = frame->Number();
         LocalCommand::SendCommandSurrender(); // again: nobody hears the dead until they are back
     }
-    GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
+    GameEvent::DispatchEvent("UIWatchControl_ToLobby",
+                             {comesBack ? common::Value(std::make_shared<LobbyOptions>()) : common::Value()});
 }
 
 void UISet::Surrender() {
     Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
-        if (mode == sim::GameModel::Versus || mode == sim::GameModel::Reward)
-            engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo());
-        else
-            LocalCommand::SendCommandSurrender();
+        if (mode == sim::GameModel::Challenge) return LocalCommand::SendCommandSurrender(); // it has its own end
+        const bool comesBack = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
+        engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo(comesBack));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "client/screens/ui_versus_result.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
@@ -16,7 +17,6 @@
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
-#include "sim/match/versus_system.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "sim/model/kda.h"
@@ -51,23 +51,28 @@ void UIVersusResult::ShowStatistics() { SetShown(statisticsControl, true); }
 void UIVersusResult::UpdateResults() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
-    const auto scores = sim::VersusSystem::CalcScore(*frame);
-    const int32_t blue = scores.Even, red = scores.Odd, perSecond = sim::PrototypeConfig::UpdateFPS();
+    const int32_t perSecond = sim::PrototypeConfig::UpdateFPS();
     const int32_t ticks = frame->Global()->GameEndTick - frame->Global()->GameStartTick;
     const int32_t seconds = perSecond > 0 ? ticks / perSecond : 0;
     time->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
+    int32_t blue = 0, red = 0; // as the battle ended: what is brought later counts for nobody
     for (const bool isRed : {false, true}) {
         const auto rows = (isRed ? redTeam : blueTeam)->Children();
-        const auto people = PeopleOfSide(*frame, isRed);
+        auto people = PeopleOfSide(*frame, isRed);
+        auto points = [&](lockstep::EntityHandle person) {
+            const auto* kda = frame->TryGet<sim::KdaRecord>(person);
+            return kda ? kda->ResultData.VersusScore : 0;
+        };
+        std::ranges::stable_sort(people, std::greater(), points);
+        for (const lockstep::EntityHandle person : people) (isRed ? red : blue) += points(person);
         constexpr float Fitting = 8; // rows; of more, each is smaller
         (isRed ? redTeam : blueTeam)->Scale =
             glm::vec3(std::min(1.f, Fitting / float(std::max<size_t>(people.size(), 1))));
         for (size_t i = 0; i < std::min(rows.size(), people.size()); ++i) {
-            const auto* kda = frame->TryGet<sim::KdaRecord>(people[i]);
             const auto head = UIWatchControl::GetHeadInfo(frame->Get<sim::Avatar>(people[i]).UserId);
             rows[i]
                 ->GetBelow<VersusResultItem>(engine::Which::All)
-                ->UpdateData(people[i], kda ? kda->ResultData.VersusScore : 0, head.Icon, head.Frame);
+                ->UpdateData(people[i], points(people[i]), head.Icon, head.Frame);
             rows[i]->SetActive(true);
         }
     }

@@ -254,11 +254,6 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Panel<UISet>()->OnLeaveRoom();
     Draw("28-leave");
     Panel<UIDialog>()->OnClickOkBtn();
-    ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; })) << Log;
-    Draw("27-out");
-    ASSERT_TRUE(Until([&] { return Panel<UIWatchControl>()->failNode->IsActive(); })) << Log;
-    Draw("27b-place");
-    GameEvent::DispatchEvent("UIWatchControl_ToLobby");
     ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
     Until([] { return false; }, 3000);
     Draw("10-result-of-battle");
