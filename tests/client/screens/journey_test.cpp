@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <functional>
+#include <numeric>
 #include <set>
 #include <thread>
 
@@ -20,6 +23,7 @@
 #include "lockstep/session/runner.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/model/kda.h"
 #include "sim/tables/birth_config.h"
 #include "sim/tables/reward_game_config.h"
 #include "sim/tables/versus_game_config.h"
@@ -165,6 +169,13 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         for (const sim::PlayerData& player : BattleMatchData::Players) kinds.insert({player.Flag, player.AvatarId});
         EXPECT_EQ(kinds.size(), BattleMatchData::Players.size()) << "nobody looks like his team-mate";
         Until([] { return false; }, std::getenv("PICTURES") ? 20'000 : 3000);
+        const bool isVersus = mode.Shows == &UIVersusWatchControl::IsShow;
+        auto bring = [&](int32_t step) { // fruit: each person a little more than the one before
+            int32_t points = 0;
+            for (auto [entity, avatar] : VorlanTools::GetFrameVerified()->All<sim::Avatar>())
+                VorlanTools::GetFrameVerified()->Get<sim::KdaRecord>(entity).CurrData.VersusScore += points += step;
+        };
+        if (isVersus) bring(2);
         ASSERT_TRUE(Until(
             [&] {
                 *mode.Duration = 1; // its time is up; with a tie the next kill decides
@@ -173,6 +184,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
             120'000))
             << int(Status());
         *mode.Duration = duration;
+        if (isVersus) bring(1); // too late
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
@@ -185,8 +197,18 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
                           ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
                           : Panel<UIVersusWatchControl>();
         ASSERT_TRUE(panel);
-        if (mode.Shows == &UIVersusWatchControl::IsShow) { // the points also have a panel of their own
+        if (isVersus) { // the points also have a panel of their own
             ASSERT_TRUE(Until([] { return Panel<UIVersusResult>() != nullptr; })) << Log;
+            const UIVersusResult& result = *Panel<UIVersusResult>();
+            for (const auto& [team, score] :
+                 {std::pair(result.blueTeam, result.blueScore), {result.redTeam, result.redScore}}) {
+                std::vector<int> points;
+                for (const auto* row : team->AllBelow<VersusResultItem>())
+                    points.push_back(std::stoi(row->score->text));
+                EXPECT_TRUE(std::ranges::is_sorted(points, std::greater())) << "the best stands first";
+                const std::string sum = std::to_string(std::accumulate(points.begin(), points.end(), 0));
+                EXPECT_TRUE(Until([&] { return score->text == sum; })) << score->text << " is not " << sum;
+            }
             Panel<UIVersusResult>()->ShowStatistics();
             draw("-statistics");
             Panel<UIVersusResult>()->statisticsControl->SetActive(false);
