@@ -226,11 +226,11 @@ TEST(Online, WhoFightsAloneKeepsHisReward) {
         << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
 }
 
-// Whole battles, twenty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
+// Whole battles, forty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 20 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");
     if (!wanted) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
-    constexpr int Rooms = 20, People = 4;
+    constexpr int Rooms = 40, People = 4;
     int battles = std::max(1, std::atoi(wanted) / Rooms);
     int rooms = std::min(Rooms, std::atoi(wanted));
     Crowd crowd({.BotsFrom = 0, .FillAfter = 5'000});
