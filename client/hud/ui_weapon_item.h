@@ -41,6 +41,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
   private:
     void ShowEmpty();
     void ShowWeapon(sim::Frame& frame);
+    void Upgrade();
     void ShowBullets(sim::Frame& frame);
     void SetMark(bool isInHand, float alpha);
     sim::Frame* ActiveFrame() const; // null: a tap does nothing now
@@ -49,7 +50,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     int m_index = 0;
     lockstep::EntityHandle m_entity;
     sim::WeaponInst m_weapon;
-    bool m_isEmpty = true, m_isRed = false;
+    bool m_isEmpty = true, m_isRed = false, m_wantsUpgrade = false;
     int32_t m_shownId = 0, m_bulletNum = -1, m_maxBulletNum = -1;
     float m_bulletTargetFillAmount = 0;
 };

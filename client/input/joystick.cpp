@@ -11,7 +11,7 @@ namespace client {
 using glm::vec2;
 
 COMPONENT(Joystick, engine::Component, limitDrag, originPosition, movableRadius, moveThreshold, canCancel, cancelPoint,
-          cancelRadius, openDragOut, onlyOneTouch, openUpdateDrag, shieldDrag)
+          cancelRadius, openDragOut, onlyOneTouch, openUpdateDrag, shieldDrag, goesOn)
 
 bool Joystick::Accept(int pointer) {
     if (m_lastPointId != engine::Pointer::None && onlyOneTouch) return pointer == m_lastPointId;

@@ -25,6 +25,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     bool onlyOneTouch = true;
     bool openUpdateDrag = false; // while held, the move is told in every frame
     bool shieldDrag = false;     // drags are ignored until the next press
+    bool goesOn = false;         // hidden and shown again below a finger, it follows it as before
 
     common::Event<vec2> onUpdateDownPos;
     common::Event<vec2, vec2> onTouchBegin;              // where, axis
@@ -54,6 +55,7 @@ class Joystick : public engine::Component, public engine::Pressable, public engi
     void OnPointerUp(engine::Pointer& pointer) override { Release(pointer.Id); }
     void OnPointerCancel(engine::Pointer& pointer) override;
     float DragThreshold() const override { return 0; }
+    bool GoesOn() const override { return goesOn; }
     void OnAwake() override { LetGo(); }
     void OnEnable() override { LetGo(); }
     void OnDisable() override { LetGo(); }

@@ -113,6 +113,8 @@ struct Press {
     Pointer Data;
     bool IsDown = false; // the interface has it
     Ref<Object> Hovered;
+    bool GoesOn = false; // what it drags may be away for a while
+    Ref<Object> Lost;    // that, while it is away
 };
 auto& s_presses = common::PerGame<std::vector<Press>>(); // one for each finger that is or was there
 
@@ -184,7 +186,7 @@ Pointer Take(Press& press) {
     Pointer was = press.Data;
     press.IsDown = false;
     press.Data.IsDragging = false;
-    press.Data.Pressed = press.Data.Dragged = nullptr;
+    press.Data.Pressed = press.Data.Dragged = press.Lost = nullptr;
     return was;
 }
 
@@ -213,6 +215,12 @@ bool Pointers::Hold(const Object& object) {
     });
 }
 
+static bool GoesOn(Object* object) {
+    bool goesOn = false;
+    Send<Draggable>(object, [&](Draggable& it) { goesOn |= it.GoesOn(); });
+    return goesOn;
+}
+
 bool Pointers::Down(int id, vec2 screen, int button) {
     if (IsDown(id)) Cancel(id); // its end was never told
     Press& press = PressOf(id);
@@ -227,6 +235,7 @@ bool Pointers::Down(int id, vec2 screen, int button) {
     if (!over) return false;
     press.IsDown = true;
     press.Data.Dragged = FindTaker<Draggable>(over);
+    press.GoesOn = GoesOn(press.Data.Dragged.Get());
     if (taker != press.Data.Dragged.Get() && IsMeantForAnother(screen)) taker = nullptr; // sticks can't wait
     press.Data.Pressed = taker;
     Hover(press, over);
@@ -297,15 +306,34 @@ bool Pointers::Wheel(vec2 screen, vec2 notches) {
     return over != nullptr;
 }
 
+// As if the finger had come anew to where it was put down, and gone from there to where it is.
+static void GoOn(int id) {
+    Press& press = PressOf(id);
+    press.Data.Pressed = press.Data.Dragged = std::exchange(press.Lost, nullptr);
+    press.Data.IsDragging = true;
+    const Pointer now = press.Data;
+    Pointer then = now;
+    then.Position = then.PressPosition;
+    Send<Pressable>(now.Pressed.Get(), [&](Pressable& it) { it.OnPointerDown(then); });
+    Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) {
+        Pointer pointer = now;
+        it.OnDrag(pointer);
+    });
+}
+
 // What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
 void Pointers::Step() {
     WatchPanel();
+    std::vector<int> back;
     for (Press& press : s_presses) {
+        if (press.IsDown && IsThere(press.Lost)) back.push_back(press.Data.Id);
         if (!IsThere(press.Data.Pressed)) press.Data.Pressed = nullptr;
         if (IsThere(press.Data.Dragged)) continue;
+        if (press.GoesOn && press.Data.Dragged) press.Lost = press.Data.Dragged;
         press.Data.Dragged = nullptr;
         press.Data.IsDragging = false;
     }
+    for (const int id : back) GoOn(id);
 }
 
 } // namespace engine

@@ -462,6 +462,24 @@ TEST_F(Touches, NothingSticksWhenADragIsCutShort) {
     ExpectAtRest("the bag is open");
 }
 
+// Who is defeated leaves his thumb where it is, and runs on as soon as he is back.
+TEST_F(Touches, TheThumbThatRunsGoesOnAfterADefeat) {
+    Replay({{0, Down, 1, "Move"}, {1, Drag, 1, "Move", {60, 0}}});
+    const vec2 before = LocalInput::GetMoveAxis(slot);
+    EXPECT_NE(before, vec2(0));
+    sim::CombatState& state = Frame().Get<sim::CombatFsm>(self).State;
+    const sim::CombatState lives = std::exchange(state, sim::CombatState::Death);
+    for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick, which would see that he lives
+    ExpectAtRest("the stick has gone");
+    state = lives;
+    Play(3);
+    EXPECT_EQ(LocalInput::GetMoveAxis(slot), before);
+    Replay({{0, Drag, 1, "Move", {0, 60}}});
+    EXPECT_NE(LocalInput::GetMoveAxis(slot), before);
+    Replay({{0, Up, 1, "Move"}});
+    ExpectAtRest("the thumb is lifted");
+}
+
 // The mouse fires wherever it points, until its button is let go: wherever that is, and whatever has happened since.
 TEST_F(Touches, NothingSticksWhenTheMouseIsLetGo) {
     const vec2 ground(700, 250), outside(-80, 900), stick = PlaceOf({0, Down, 1, "AttackStick"});
