@@ -1,4 +1,5 @@
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
@@ -152,9 +153,7 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
             return own && VorlanTools::GetFrame()->Number() > own->ForbiddenSurrenderTick;
         },
         30'000));
-    UISet::Show();
-    Panel<UISet>()->OnLeaveRoom();
-    Panel<UIDialog>()->OnClickOkBtn();
+    LocalCommand::SendCommandSurrender(); // the page in which one gives up would lead on to the result
     ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; }, 20'000)) << Log;
 
     // Who comes back dead finds the way out, and what has become of him.

@@ -2,7 +2,6 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/handheld_manager.h"
-#include "client/framework/game_event.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/http_manager.h"
 #include "client/net/match_utils.h"
@@ -99,8 +98,6 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
              UISet::Show();
              Panel<UISet>()->OnLeaveRoom();
              Panel<UIDialog>()->OnClickOkBtn();
-             if (!Until([] { return UIWatchControl::IsShow; })) return false;
-             GameEvent::DispatchEvent("UIWatchControl_ToLobby");
              return Until([&] { return Node("ResultView") != nullptr; }, 20'000);
          }},
     };
