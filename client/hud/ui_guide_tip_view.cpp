@@ -37,8 +37,8 @@ using glm::vec2;
 using sim::PropType, sim::WeaponConfig, sim::WeaponUtils::Weapon;
 
 COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, pickWeaponTipId,
-          weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId, poisonTipId, poisonTipDistance,
-          team1TipId, team5TipId)
+          fallTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId, poisonTipId,
+          poisonTipDistance, team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
 
@@ -142,7 +142,8 @@ void UIGuideTipView::RunChecks() {
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
-    } checks[] = {{poisonTipId, &UIGuideTipView::CheckPoison},
+    } checks[] = {{fallTipId, &UIGuideTipView::CheckFallen},
+                  {poisonTipId, &UIGuideTipView::CheckPoison},
                   {pickWeaponTipId, &UIGuideTipView::CheckBetterWeapon},
                   {weaponTipId, &UIGuideTipView::CheckWeapon},
                   {bloodTipId, &UIGuideTipView::CheckHealing}};
@@ -157,6 +158,7 @@ void UIGuideTipView::RunChecks() {
 static float Distance(const RoomData& self, vec2 point) {
     return glm::distance(vec2(ToFloat(self.Point.X), ToFloat(self.Point.Z)), point);
 }
+bool UIGuideTipView::CheckFallen(const Scene& scene) const { return scene.Self.State == sim::CombatState::Fall; }
 bool UIGuideTipView::CheckPoison(const Scene& scene) const {
     const lockstep::EntityHandle entity = scene.Frame.Global()->PoisonCircleEntity;
     const auto* circle = scene.Frame.Exists(entity) ? scene.Frame.TryGet<sim::PoisonCircle>(entity) : nullptr;

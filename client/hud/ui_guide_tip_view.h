@@ -30,6 +30,7 @@ class UIGuideTipView : public engine::Component {
     int32_t pickWeaponTipId = 0; // a better weapon is within reach
     int32_t weaponTipId = 0;     // no weapon, and one lies near
     float weaponTipDistance = 3;
+    int32_t fallTipId = 0;  // he is knocked down, and can be helped up
     int32_t bloodTipId = 0; // nothing to heal with, and it lies near
     float bloodTipDistance = 3;
     int32_t gunSoundTipId = 0;
@@ -55,6 +56,7 @@ class UIGuideTipView : public engine::Component {
     bool IsUsedUp(int32_t id) const;
     std::optional<Scene> Look() const;
     void RunChecks();
+    bool CheckFallen(const Scene& scene) const;
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;

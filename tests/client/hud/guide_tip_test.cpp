@@ -97,6 +97,16 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
     EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBullets);
 }
 
+TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
+    tips->minShowTime = 0;
+    auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
+    const auto lives = std::exchange(state, sim::CombatState::Fall);
+    for (int i = 0; i < 5; ++i) app.Frame(1e-4);
+    EXPECT_EQ(tips->CurrentId(), tips->fallTipId);
+    EXPECT_NE(tips->fallTipId, 0);
+    state = lives;
+}
+
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
     const lockstep::EntityHandle entity = Frame().Global()->PoisonCircleEntity;
     auto& circle = Frame().Get<sim::PoisonCircle>(entity);
