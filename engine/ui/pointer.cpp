@@ -311,14 +311,10 @@ static void GoOn(int id) {
     Press& press = PressOf(id);
     press.Data.Pressed = press.Data.Dragged = std::exchange(press.Lost, nullptr);
     press.Data.IsDragging = true;
-    const Pointer now = press.Data;
-    Pointer then = now;
+    Pointer now = press.Data, then = now;
     then.Position = then.PressPosition;
     Send<Pressable>(now.Pressed.Get(), [&](Pressable& it) { it.OnPointerDown(then); });
-    Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) {
-        Pointer pointer = now;
-        it.OnDrag(pointer);
-    });
+    Send<Draggable>(now.Dragged.Get(), [&](Draggable& it) { it.OnDrag(now); });
 }
 
 // What has gone, or was switched off, lost its press. The finger stays the interface's until it is lifted.
