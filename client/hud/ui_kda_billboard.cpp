@@ -96,7 +96,10 @@ void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo("show kda board: ", e.Killer.Index, e.Victim.Index, int(e.HarmSource), bool(e.IsFall));
     sim::Frame* frame = VorlanTools::GetFrame();
-    if (!frame || !frame->Exists(e.Killer) || (e.IsFall && frame->TeamPlayerNum() == 1)) return;
+    if (!frame || !frame->Exists(e.Killer)) return;
+    // Where nobody can help him up, who is knocked down is out at once: that alone is news.
+    const auto* victim = frame->TryGet<sim::CombatFsm>(e.Victim);
+    if (e.IsFall && victim && victim->State == sim::CombatState::Death) return;
     m_billboards.push_back({e.Killer, e.Victim, e.HarmSource, bool(e.IsFall)});
     ShowKadItem();
 }

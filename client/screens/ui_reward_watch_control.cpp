@@ -22,8 +22,8 @@ namespace client {
 using common::Format, engine::Object;
 
 COMPONENT(RewardResultItem, engine::Component, playerName, score, head, back)
-COMPONENT(UIRewardWatchControl, ModeEndPanel, lostText, otherRank, rewardResult, rewardResultList, selfResult, self1st,
-          selfOther)
+COMPONENT(UIRewardWatchControl, ModeEndPanel, winnerName, lostText, otherRank, rewardResult, rewardResultList,
+          selfResult, self1st, selfOther)
 
 void UIRewardWatchControl::OnEnable() {
     ModeEnd::OnEnable();
@@ -43,8 +43,10 @@ void UIRewardWatchControl::UpdateEnd() {
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
     if (rank == 0) return ShowMessage(winNode);
-    lostText->text =
-        Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, CountPlayers(*frame));
+    for (auto [entity, other] : frame->All<sim::KdaRecord>()) // the camera stands over him
+        if (const RoomData* data = RoomData::GetData(entity); data && other->CurrData.RewardRank == 0)
+            winnerName->text = data->Name;
+    lostText->text = Format("{0} / {1}", rank + 1, CountPlayers(*frame));
     ShowMessage(loseNode);
 }
 void UIRewardWatchControl::ShowResults() {

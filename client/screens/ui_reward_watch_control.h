@@ -20,7 +20,7 @@ class UIRewardWatchControl : public ModeEnd<UIRewardWatchControl> {
   public:
     static constexpr const char* Path = "Assets/Packages/Prefabs/UI/Game/Map/RewardWatchNode.prefab";
 
-    engine::Ref<engine::Text> lostText, otherRank;
+    engine::Ref<engine::Text> winnerName, lostText, otherRank;
     engine::Ref<engine::Object> rewardResult, rewardResultList, selfResult, self1st, selfOther;
     void UpdateEnd();
     void UpdateResults();

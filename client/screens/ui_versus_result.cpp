@@ -48,6 +48,10 @@ void UIVersusResult::OnEnable() {
 }
 void UIVersusResult::ShowStatistics() { SetShown(statisticsControl, true); }
 
+static float ShareOf(int32_t points) { // of the target
+    return std::min(float(points) / float(std::max(sim::VersusGameConfig::TargetScore, 1)), 1.f);
+}
+
 void UIVersusResult::UpdateResults() {
     sim::Frame* frame = VorlanTools::GetFrame();
     if (!frame) return;
@@ -77,8 +81,9 @@ void UIVersusResult::UpdateResults() {
         }
     }
     const float width = engine::SizeOf(*blueProgress).x;
-    Grow(true, blue, width, blue >= red);
-    Grow(false, red, width, red > blue);
+    const float duration = std::max(maxAnimationTime * ShareOf(std::max(blue, red)), 0.01f);
+    Grow(true, blue, width, duration);
+    Grow(false, red, width, duration);
     blueResult->sprite = blue == red ? draw : blue > red ? m_won : m_lost;
     redResult->sprite = blue == red ? draw : red > blue ? m_won : m_lost;
     for (auto [animation, wins] : {std::pair(blueAnimation, blue > red), {redAnimation, red > blue}})
@@ -87,26 +92,21 @@ void UIVersusResult::UpdateResults() {
     SetShown(redWinFx, red > blue);
 }
 
-// The bar and its number, to their shares of the target. Who has won shows when both stand still.
-void UIVersusResult::Grow(bool isBlue, int32_t points, float width, bool isLast) {
-    const float part = std::min(float(points) / float(std::max(sim::VersusGameConfig::TargetScore, 1)), 1.f);
-    const float seconds = std::max(maxAnimationTime * part, 0.01f), height = progressBaseHeight * part;
+// The bar and its number. Both sides take the same time, so that who leads does so all along.
+void UIVersusResult::Grow(bool isBlue, int32_t points, float width, float duration) {
+    const float height = progressBaseHeight * ShareOf(points);
     const Ref<Object>& bar = isBlue ? blueProgress : redProgress;
     const Ref<engine::Text>& number = isBlue ? blueScore : redScore;
     engine::SetWidth(*bar, width);
     engine::SetHeight(*bar, 0);
-    engine::TweenValue(0, 1, seconds,
+    engine::TweenValue(0, 1, duration,
                        [=](float value) {
                            engine::SetHeight(*bar, height * value);
                            number->text = Format("{0}", int32_t(float(points) * value));
                        })
         .Ease(isBlue ? blueCurve : redCurve)
         .EndWith(Owner())
-        .OnComplete([=, this] {
-            if (!isLast) return;
-            SetShown(blueFinal, true);
-            SetShown(redFinal, true);
-        });
+        .OnComplete([final = isBlue ? blueFinal : redFinal] { SetShown(final, true); });
 }
 
 void VersusResultItem::UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId) {

@@ -43,7 +43,7 @@ class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResu
     void OnEnable() override;
 
   private:
-    void Grow(bool isBlue, int32_t points, float width, bool isLast);
+    void Grow(bool isBlue, int32_t points, float width, float duration);
     std::string m_won, m_lost; // the sprites of the two results
 };
 } // namespace client

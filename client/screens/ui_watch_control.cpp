@@ -38,8 +38,8 @@ using common::Format, engine::Object, engine::Ref;
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
           watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
-          nextNode, buttonsNode, buttonsAtEnd, delayShowFailTime, delayWatchTeamTime, delayWatchChampionTime,
-          delayBackLobbyTime, OnWatchClick, OnLobbyClick)
+          nextNodes, crewNodes, outNodes, buttonsNode, buttonsAtEnd, delayShowFailTime, delayWatchTeamTime,
+          delayWatchChampionTime, delayBackLobbyTime, OnWatchClick, OnLobbyClick)
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
@@ -209,10 +209,19 @@ void UIWatchControl::OnFrame() {
     }
     // Online, the own death may be known a moment before who caused it.
     if (defeatedNode->IsActive() && !defeatNameText->Owner().IsActive()) UpdateBeingKill();
-    // Once the battle is over, its result stays.
-    SetShown(nextNode, m_delayTime2 <= 0 && CameraFollow::HasNext(BattleResultData::TeamRank != 0));
+    UpdateButtons();
     const RoomData* watched = RoomData::GetData(CameraFollow::Followed());
     if (watched && watched->Name != watchNameText->textKey) watchNameText->SetTextKey(watched->Name);
+}
+
+void UIWatchControl::UpdateButtons() {
+    // Who leaves his crew keeps the place that he fell at, even if it wins.
+    const bool crewFights = BattleResultData::Rank != 0 && BattleResultData::TeamRank == 0 && m_delayTime2 <= 0;
+    for (const auto& node : crewNodes) SetShown(node, crewFights);
+    for (const auto& node : outNodes) SetShown(node, !crewFights);
+    // Once the battle is over, its result stays.
+    const bool hasNext = m_delayTime2 <= 0 && CameraFollow::HasNext(BattleResultData::TeamRank != 0);
+    for (const auto& node : nextNodes) SetShown(node, hasNext);
 }
 
 // --- Out of it

@@ -45,7 +45,9 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     static void LeaveBattle(std::function<void(bool)> continuation);
 
     engine::Ref<engine::Object> btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode;
-    engine::Ref<engine::Object> nextNode;    // the button that watches the next one
+    std::vector<engine::Ref<engine::Object>> nextNodes; // buttons that watch the next one
+    // While his crew fights on, whoever is out is led to watch it; later, to the lobby.
+    std::vector<engine::Ref<engine::Object>> crewNodes, outNodes;
     engine::Ref<engine::Object> buttonsNode; // above the weapons of whom one watches; at the end, below the winner
     float buttonsAtEnd = 56;
     engine::Ref<DuvText> watchNameText, defeatNameText;
@@ -73,6 +75,7 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     void ChampionStep();
     void UpdateBeingKill();
     void UpdateChampions();
+    void UpdateButtons();
     void (UIWatchControl::*m_nextAc)() = nullptr;
     float m_delayTime1 = 0, m_delayTime2 = 0;
     int m_lastTime = -1;

@@ -8,6 +8,9 @@
 #include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "sim/combat/combat_utils_harm.h"
+#include "sim/match/squad_utils.h"
+#include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/content_folder.h"
 
@@ -27,8 +30,9 @@ struct HudTest : testing::Test {
 
 // The same with a battle of six that has just begun.
 struct BattleTest : HudTest {
-    void SetUp() override {
-        battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 6});
+    void SetUp() override { Begin({.Players = 6}); }
+    void Begin(const OfflineBattleOptions& options) {
+        battle = std::make_unique<OfflineBattleScene>(options);
         while (Frame().GameStatus() != sim::GameStatus::Gaming) Play(1);
         Play(60);
         self = CameraFollow::Self();
@@ -43,6 +47,24 @@ struct BattleTest : HudTest {
     static sim::Frame& Frame() { return *VorlanTools::GetFrame(); }
     std::unique_ptr<OfflineBattleScene> battle;
     lockstep::EntityHandle self;
+};
+
+// The same in one of the lobby's modes.
+struct ModeTest : BattleTest {
+    void SetUp() override {}
+    void Begin(int mode) { BattleTest::Begin({.Players = 0, .Mode = mode}); }
+    // Also who has been knocked down already.
+    void Defeat(lockstep::EntityHandle victim) {
+        for (int blow = 0; blow < 2; ++blow) Strike(victim);
+    }
+    void Strike(lockstep::EntityHandle victim) {
+        lockstep::EntityHandle foe;
+        for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+            if (sim::SquadUtils::Flag(Frame(), entity) != sim::SquadUtils::Flag(Frame(), victim)) foe = entity;
+        Frame().Get<sim::Damageable>(victim).InvincibleTime = 0;
+        sim::CombatUtils::ReceiveDamage(Frame(), victim, {sim::HarmSource::Weapon, 99999, false, {}, foe}, 0, 0, true);
+        Play(2);
+    }
 };
 
 } // namespace client

@@ -1,4 +1,5 @@
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/hud/ui_kda_billboard.h"
 #include "client/hud/ui_pick_prop_control.h"
@@ -51,6 +52,27 @@ TEST_F(NewsTest, AThirdKillWaitsUntilTheOldestHasBeenSeen) {
         if (child->IsActive()) {
             EXPECT_NE(child->Get<UIKdaBillboardItem>()->deathNameText->text, first);
         }
+}
+
+// In a crew he may be helped up; in the fruit fight he is out at once.
+TEST_F(ModeTest, OneBlowIsToldOnce) {
+    for (const int mode : {2, 4}) {
+        SCOPED_TRACE(mode);
+        Begin(mode);
+        auto* feed = engine::Scene::Find("KillNews")->Get<UIKdaBillboard>();
+        feed->SetEnabled(false); // what the battle itself has told goes
+        feed->SetEnabled(true);
+        Strike(self);
+        int outs = 0, falls = 0;
+        for (const auto* notice : feed->itemContent->AllBelow<UIKdaBillboardItem>()) {
+            if (notice->deathNameText->text != RoomData::GetData(self)->Name) continue;
+            outs += notice->killNode->IsActive();
+            falls += notice->fallNode->IsActive();
+        }
+        EXPECT_EQ(outs, mode == 4);
+        EXPECT_EQ(falls, mode == 2);
+        battle.reset();
+    }
 }
 
 TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {

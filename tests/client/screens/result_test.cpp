@@ -1,6 +1,9 @@
 #include "client/framework/game_data.h"
 #include "client/screens/result_displays.h"
 #include "client/screens/result_tasks.h"
+#include "client/tables/base_config.h"
+#include "client/tables/task_asset_config.h"
+#include "client/widgets/duv_text.h"
 #include "engine/assets/assets.h"
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
@@ -21,6 +24,24 @@ TEST_F(ResultTest, ATaskTellsAllThatWasDoneEvenBeyondItsEnd) {
     EXPECT_EQ(done(), "12/10");
     EXPECT_FLOAT_EQ(engine::SizeOf(*task.taskProgressImage).x, 331.2f) << "its frame cuts it";
     EXPECT_TRUE(task.doneHook->IsActive());
+}
+
+TEST_F(ResultTest, EveryTasksWordsStayOffTheEdgeOfTheirBox) {
+    Object& card = Add(R"({"Template": "UI/Lobby|ResultTask"})");
+    card.SetActive(true);
+    DuvText& words = *card.Get<UIResultTaskItem>()->taskDescribeText;
+    const std::string before = BaseConfig::languageKey();
+    for (const AssetOpenLanguageData& language : BaseConfig::OpenLanguages()) {
+        BaseConfig::SetLanguageKey(language.languageKey);
+        for (const AssetTaskData& task : TaskAssetConfig::Instance().tasks) {
+            words.SetTextKey(task.desc, {task.totalValue});
+            Step(0.02f);
+            const float middle = words.Owner().Rect->World.Center.y - card.Rect->World.Center.y;
+            const float top = middle + words.PreferredHeight(engine::SizeOf(words.Owner()).x) / 2;
+            EXPECT_LE(top, engine::SizeOf(card).y / 2 - 4) << words.text;
+        }
+    }
+    BaseConfig::SetLanguageKey(before);
 }
 
 // The number beside "/most" is always one of the level shown, on the way up and down across a level.
