@@ -4,8 +4,6 @@
 #include "client/screens/ui_versus_result.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/widgets/duv_text.h"
-#include "engine/app/input.h"
-#include "engine/scene/scene.h"
 #include "engine/ui/rectangle.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/kda_record_system.h"
