@@ -12,6 +12,7 @@
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
 #include "client/hud/ui_pick_prop_control.h"
+#include "client/input/refusal.h"
 #include "client/net/battle_match_data.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/map_asset_config.h"
@@ -37,8 +38,8 @@ using glm::vec2;
 using sim::PropType, sim::WeaponConfig, sim::WeaponUtils::Weapon;
 
 COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, pickWeaponTipId,
-          fallTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId, poisonTipId,
-          poisonTipDistance, team1TipId, team5TipId)
+          fallTipId, stopTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId,
+          poisonTipId, poisonTipDistance, team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
 
@@ -65,6 +66,8 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
+    m_gunBelow.reset();
+    m_gunsPassed = 0;
     SetShown(node, false);
     SetShown(textNode, false);
 }
@@ -95,15 +98,22 @@ void UIGuideTipView::OnFrame() {
         m_currentStartTime = 0;
     }
     const int64_t passed = TimeUtils::PassedTime() - m_currentStartTime;
+    const bool isOver = m_currentId == 0 || !Holds();
     if (!m_cacheIds.empty()) {
-        if (m_currentId == 0 || passed >= minShowTime) ShowNext();
-    } else if (m_currentId != 0 && passed >= maxShowTime) {
+        if (isOver || passed >= minShowTime) ShowNext();
+    } else if (m_currentId != 0 && (isOver || passed >= maxShowTime)) {
         SetShown(textNode, false);
         SetShown(node, false);
         m_currentId = 0;
         m_currentStartTime = 0;
     }
     RunChecks();
+}
+// What is said of the player himself goes as soon as it is no longer so.
+bool UIGuideTipView::Holds() const {
+    if (m_currentId != fallTipId) return StillHolds(Refusal(m_currentId));
+    const std::optional<Scene> scene = Look();
+    return scene && CheckFallen(*scene);
 }
 void UIGuideTipView::ShowNext() {
     const int32_t id = m_cacheIds.front();
@@ -139,6 +149,7 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
 }
 void UIGuideTipView::RunChecks() {
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
+    WatchGuns();
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
@@ -200,6 +211,27 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
                     return true;
         }
     return false;
+}
+
+// Guns are taken by who stands still. Who has run over two of them and has left them there doesn't know.
+void UIGuideTipView::WatchGuns() {
+    using namespace sim::PropUtils;
+    const std::optional<Scene> scene = stopTipId != 0 && !IsUsedUp(stopTipId) ? Look() : std::nullopt;
+    if (!scene) return m_gunBelow.reset();
+    const lockstep::EntityHandle self = scene->Self.Entity;
+    std::vector<sim::AutoPickPropData> offers;
+    CheckAutoPick(scene->Frame, self, offers);
+    const auto gun =
+        std::ranges::find(offers, PropType::Weapon, [](const auto& each) { return each.PropData->PropType; });
+    if (gun != offers.end()) {
+        m_gunBelow = *gun;
+        return;
+    }
+    const auto last = std::exchange(m_gunBelow, {});
+    if (!last || !sim::FrameExtensions::GetPropInst(scene->Frame, last->NodeId, last->InstId) ||
+        !CheckPropCanPick(scene->Frame, self, *last->PropData).CanAutoPick)
+        return;
+    if (++m_gunsPassed % 2 == 0) Raise(stopTipId);
 }
 
 void UIGuideTipView::CheckSquads(const lockstep::SimGame& game) {

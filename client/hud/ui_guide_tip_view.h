@@ -6,6 +6,7 @@
 
 #include "engine/scene/object.h"
 #include "lockstep/math/vector.h"
+#include "sim/actors/prop_utils.h"
 #include "sim/model/enums.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
@@ -31,6 +32,7 @@ class UIGuideTipView : public engine::Component {
     int32_t weaponTipId = 0;     // no weapon, and one lies near
     float weaponTipDistance = 3;
     int32_t fallTipId = 0;  // he is knocked down, and can be helped up
+    int32_t stopTipId = 0;  // he runs over guns that he'd get if he stopped
     int32_t bloodTipId = 0; // nothing to heal with, and it lies near
     float bloodTipDistance = 3;
     int32_t gunSoundTipId = 0;
@@ -63,6 +65,8 @@ class UIGuideTipView : public engine::Component {
     bool CheckHealing(const Scene& scene) const;
     static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
+    void WatchGuns();
+    bool Holds() const;
     void ShowNext();
     void Show(int32_t id);
 
@@ -70,6 +74,8 @@ class UIGuideTipView : public engine::Component {
     std::map<int32_t, int32_t> m_maxDict;
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
+    std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
+    int32_t m_gunsPassed = 0;
     int32_t m_lastTeamNum = 22;
 };
 

@@ -76,16 +76,21 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
     SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // who watches others has no bottle, nor its key
 }
 
+std::optional<Refusal> UIBloodBottleControl::Refuses() const {
+    const sim::Frame* frame = VorlanTools::GetFrame();
+    const lockstep::EntityHandle own = CameraFollow::Self();
+    const auto* health = frame && frame->Exists(own) ? frame->TryGet<sim::Damageable>(own) : nullptr;
+    if (!health || !bottleNode || !bottleNode->IsActive()) return {};
+    if (m_bloodBottleVal <= 0) return Refusal::NoBrew;
+    if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth) return Refusal::NoWound;
+    return {};
+}
+
 void UIBloodBottleControl::OnClickBloodBottleBtn() {
     sim::Frame* frame = VorlanTools::GetFrame();
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own) || !CameraFollow::IsFollowSelf()) return;
-    const auto* health = frame->TryGet<sim::Damageable>(own);
-    if (bottleNode && bottleNode->IsActive() && health) {
-        if (m_bloodBottleVal <= 0) return Tell(Refusal::NoBrew);
-        if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth)
-            return Tell(Refusal::NoWound);
-    }
+    if (const std::optional<Refusal> why = Refuses()) return Tell(*why);
     const auto* agent = frame->TryGet<sim::AIAgent>(own);
     const auto* link = frame->TryGet<sim::InputLink>(own);
     if (link && agent && agent->AIType == sim::AvatarAIType::Training)

@@ -1,5 +1,8 @@
 #pragma once
+#include <optional>
+
 #include "client/bridge/sim_view_callbacks.h"
+#include "client/input/refusal.h"
 #include "engine/reflect/color.h"
 
 namespace engine {
@@ -25,6 +28,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
 
     void OnClickBloodBottleBtn();
     bool CanHeal() const { return m_canHeal; } // there is brew, and a wound
+    std::optional<Refusal> Refuses() const;    // why a press does nothing
 
     void OnAwake() override;
     void OnDestroy() override;

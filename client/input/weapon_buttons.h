@@ -29,6 +29,7 @@ class WeaponButtons : public StickControl {
     float switchTime = 1; // seconds between two switches
 
     bool OffersReload() const { return m_offersReload; } // its button isn't grey
+    bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
     void OnClickReloadBullet();
     void OnSwitchWeapon();
     void SwitchTo(int index); // of the weapon slot; -1: the next
@@ -38,7 +39,6 @@ class WeaponButtons : public StickControl {
 
   protected:
     void UpdateButtons(sim::Frame& frame);
-    bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
 
   private:
     void Dim(bool isDimmed);

@@ -9,6 +9,7 @@
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tests/client/hud/hud_test.h"
@@ -95,6 +96,34 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
     app.Frame(0.1);
     EXPECT_TRUE(PressByKey(*engine::Scene::Find("AttackStick")));
     EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBullets);
+}
+
+TEST_F(HudGuideTipTest, AnAnswerGoesWhenItIsNoLongerSo) {
+    app.Frame(0.1);
+    engine::Scene::Find("Bottle")->Get<engine::Button>()->Click();
+    app.Frame(0.1);
+    EXPECT_EQ(Refusal(tips->CurrentId()), Refusal::NoBrew);
+    Frame().Get<sim::ReplenishBlood>(CameraFollow::Self()).BloodVolume = 100;
+    for (int i = 0; i < 3; ++i) app.Frame(0.1);
+    EXPECT_EQ(tips->CurrentId(), 0);
+}
+
+TEST_F(HudGuideTipTest, TellsWhoRunsOverGunsToStop) {
+    tips->minShowTime = 0;
+    auto& place = Frame().Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
+    const auto start = place;
+    const auto gun = start + lockstep::FixedVector3(0, 0, 60);
+    constexpr int32_t Shotgun = 14001;
+    sim::FrameExtensions::AddPropNode(Frame(), gun.XZ(), sim::PropInst{.InstId = 9000, .PropId = Shotgun, .Value = 6});
+    for (int pass = 1; pass <= 2; ++pass) {
+        EXPECT_NE(tips->CurrentId(), tips->stopTipId) << pass;
+        for (const auto& at : {gun, start}) {
+            place = at;
+            for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
+        }
+    }
+    EXPECT_EQ(tips->CurrentId(), tips->stopTipId);
+    EXPECT_NE(tips->stopTipId, 0);
 }
 
 TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
