@@ -57,12 +57,16 @@ void DeskKey::Hold() {
     auto* stick = Owner().Get<Joystick>();
     if (!stick) return;
     const int finger = KeyFinger - int(Code());
-    if (WasPressed(Code()) && !engine::Keyboard::Focus() && IsReached(Owner()))
-        stick->Press(finger, stick->originPosition);
-    if (!stick->IsHeldBy(finger)) return;
     const auto* control = Owner().GetAbove<StickControl>();
+    if (WasPressed(Code()) && !engine::Keyboard::Focus() && IsReached(Owner())) {
+        m_from = control ? glm::vec2(0) : PointedWay();
+        stick->Press(finger, stick->originPosition);
+    }
+    if (!stick->IsHeldBy(finger)) return;
     const float reach = control ? control->Reach() : 0;
-    glm::vec2 way = PointedWay();
+    glm::vec2 way = PointedWay() - m_from;
+    constexpr float Still = 0.5f; // a hand on the mouse
+    if (!control && glm::length(way) < Still) way = glm::vec2(0);
     way = reach > 0 ? way / std::max(reach, glm::length(way)) : Normalized(way);
     stick->DragTo(finger, stick->downPos + way * stick->movableRadius * 0.99f);
     if (engine::Input::WasReleased(Code())) return stick->Release(finger);

@@ -29,6 +29,7 @@ class DeskKey : public engine::Component {
     void Hold();
     static inline std::vector<DeskKey*> s_shown;
     engine::Ref<engine::Object> m_sign;
+    glm::vec2 m_from{0}; // where the mouse pointed, for a stick that aims at nothing
 };
 
 // From the own hero to where the mouse points, in units, at the height of his gun.
