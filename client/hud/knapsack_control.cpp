@@ -101,24 +101,23 @@ void KnapsackWeaponItem::Discard() { LocalCommand::SendDiscardPropCommand(m_prop
 
 void KnapsackPropItem::UpdateItem(sim::Frame& frame, EntityHandle entity) {
     const auto& bag = frame.Get<sim::Knapsack>(entity);
-    int32_t limit = 0;
+    int32_t left = bag.TacVal, limit = bag.TacMaxVal; // throws, as the button says that spends them
     m_propId = m_value = 0;
     if (propType == PropType::TacVolume) {
         m_propId = PropConfig::GetTacVolumeId();
         m_value = bag.TacVal;
-        limit = bag.TacMaxVal;
     } else if (propType == PropType::BulletBag && bag.BulletBagVal > 0) {
         m_propId = PropConfig::GetBulletBagId();
-        m_value = bag.BulletBagVal;
+        m_value = left = bag.BulletBagVal;
+        limit = PropConfig::GetPropDataById(m_propId).TopLimit;
     } else if (propType == PropType::Tactical && bag.TacId != 0) {
         m_propId = bag.TacId;
         m_value = 1;
     }
     SetShown(&Owner(), m_propId != 0);
     if (m_propId == 0) return;
-    if (propType != PropType::TacVolume) limit = PropConfig::GetPropDataById(m_propId).TopLimit;
     ShowProp(PropAssetConfig::GetAssetPropData(m_propId));
-    numText->text = common::Format("{0}/{1}", m_value, limit);
+    numText->text = common::Format("{0}/{1}", left, limit);
 }
 void KnapsackPropItem::BringToFront() {
     Owner().Parent()->SetSiblingIndex(1 << 20);

@@ -3,6 +3,7 @@
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/setup/offline_battle_scene.h"
+#include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -65,6 +66,13 @@ TEST_F(HudKnapsackTest, ATapTellsAboutAThingAndASecondOneEndsThat) {
     Pull(bullets, 0);
     EXPECT_FALSE(detail.IsActive());
     EXPECT_FALSE(bullets.markImage->Owner().IsActive());
+}
+
+TEST_F(HudKnapsackTest, SaysHowOftenHeCanThrowAsTheButtonDoes) {
+    Bag().TacVal = 2;
+    for (int i = 0; i < 5; ++i) app.Frame(0.1);
+    EXPECT_EQ(panel->propItems[0]->numText->text, "2/3");
+    EXPECT_EQ(engine::Scene::Find("PropNumber")->Get<engine::Text>()->text, "2");
 }
 
 TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {
