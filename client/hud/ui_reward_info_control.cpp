@@ -7,6 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/count_down.h"
 #include "client/hud/ui_pick_prop_control.h"
+#include "client/hud/ui_weapon_item.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/duv_text.h"
@@ -30,8 +31,8 @@ namespace client {
 using glm::vec2, glm::vec3;
 
 COMPONENT(RewardScoreItem, Component, name, score, rankImg, star, boost, scoreEffect)
-COMPONENT(UIRewardInfoControl, Component, scoreBoard, targetScore, countDown, endCountingText, RewardTime, timePlace,
-          RewardInfo, InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
+COMPONENT(UIRewardInfoControl, Component, scoreBoard, boardSwitch, targetScore, countDown, endCountingText, RewardTime,
+          timePlace, RewardInfo, InBountyText, currentRank, lastKill, lastKillShowTime, bountyShowTime, tweenTime)
 
 static const Sprite* RankSprite(int32_t rank) {
     return BattleAssetConfig::Instance().GetSprite(RewardScoreItem::rankKeyPrefix + std::to_string(rank + 1));
@@ -190,7 +191,11 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
     // With more players than rows the first are shown, and the own one in any case.
     constexpr float OwnRoom = 8; // the own row is larger
-    const int32_t last = int32_t(scoreBoardItemPos.size()) - 1;
+    constexpr int32_t Folded = 4;
+    const auto all = int32_t(scoreBoardItemPos.size());
+    const int32_t last = (boardSwitch && boardSwitch->isOn ? all : std::min(all, Folded)) - 1;
+    scoreBoard->Rect->SizeDelta.y =
+        OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
     const int32_t ownRank = own ? own->CurrData.RewardRank : -1, ownPlace = std::min(ownRank, last);
     auto isShown = [&](lockstep::EntityHandle entity, int32_t rank) {
@@ -212,7 +217,7 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         const bool isBoost = info.FirstScore - points >= boostGap;
         row->RewardScoreItemUpdate(points, isBoost, rank, isSelf, points == info.TargetScore - 1);
         vec2 place = scoreBoardItemPos[size_t(index)];
-        if (ownPlace >= 0 && index >= ownPlace) place.y -= index == ownPlace ? OwnRoom / 2 : OwnRoom;
+        if (ownPlace >= 0 && index > ownPlace) place.y -= OwnRoom;
         const bool isNew = !row->Owner().IsActive();
         if (isNew || place != row->Place) row->MoveTo(place, tweenTime, isNew);
         SetShown(&row->Owner(), true);

@@ -140,7 +140,8 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
         if (!data || !frame.Has<sim::Avatar>(entity)) continue;
         auto row = std::ranges::find_if(rows, [&](auto* each) { return each->name->text == data->Name; });
         if (row == rows.end()) {
-            ADD_FAILURE() << data->Name << " isn't on the board";
+            constexpr int32_t AlwaysThere = 3; // and the own one
+            EXPECT_TRUE(kda->CurrData.RewardRank >= AlwaysThere && !CameraFollow::IsSelf(entity)) << data->Name;
             continue;
         }
         EXPECT_EQ((*row)->score->text, std::to_string(kda->CurrData.RewardScore)) << data->Name;

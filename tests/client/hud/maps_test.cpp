@@ -14,6 +14,7 @@
 #include "client/hud/ui_poison_circle_control.h"
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_versus_info.h"
+#include "client/hud/ui_weapon_item.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/slots.h"
@@ -170,6 +171,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
         engine::Object& boards = *UIInfoControl::Instance->Owner().FindBelow("ModeBoards");
         auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
         auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);
+        reward.boardSwitch->isOn = true; // all rows
         for (int i = 0; i < 30 * 60; ++i) {
             app.Frame(1 / 30.);
             if (i % 10 || HasFailure()) continue;
@@ -233,6 +235,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     auto& reward = *UIInfoControl::Instance->Owner().GetBelow<UIRewardInfoControl>(engine::Which::All);
     int settled = 0, crossings = 0;
     for (int i = 0; i < 30 * 60; ++i) {
+        if (i == 30 * 40) engine::Scene::Find("BoardSwitch")->Get<engine::Button>()->Click();
         app.Frame(1 / 30.);
         const auto drawn = reward.scoreBoard->AllBelow<RewardScoreItem>(); // the last one on top
         for (size_t k = 0; k < drawn.size(); ++k)
@@ -252,7 +255,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
             own += row->Owner().Scale.x > 1;
             isMoving = isMoving || row->Owner().Rect->Position != row->Place;
         }
-        EXPECT_EQ(heights.size(), reward.scoreBoard->Children().size());
+        EXPECT_EQ(heights.size(), i < 30 * 40 ? 4 : reward.scoreBoard->Children().size()) << i;
         EXPECT_EQ(own, 1);
         std::ranges::sort(heights);
         for (size_t k = 1; k < heights.size(); ++k) EXPECT_GE(heights[k] - heights[k - 1], 19) << k;
@@ -260,11 +263,6 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     }
     EXPECT_GT(settled, 50);
     EXPECT_GT(crossings, 0);
-    const engine::Object& place = *reward.scoreBoard->Parent();
-    for (const bool isShown : {false, true}) { // it can be put away
-        engine::Scene::Find("BoardSwitch")->Get<engine::Button>()->Click();
-        EXPECT_EQ(place.IsActive(), isShown);
-    }
     app.Frame(0);
 }
 
