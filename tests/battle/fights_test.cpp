@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <random>
+
 #include "tests/battle/duels.h"
 #include "tests/battle/whole_battles.h"
 #include "tests/long_runs.h"
+#include "tools/server/bot_strength.h"
 
 // How whole battles go: who lives how long, and whether somebody new can win. Measured in bounds wide enough for a few
 // battles; tests/fights plays many and prints the figures beside what they should be.
@@ -79,6 +83,38 @@ TEST(Fights, SomebodyNewWinsOneOfHisFirstBattles) {
         EXPECT_GE(sum.AmongTheFirst(1), 1 / 7.0);
         EXPECT_LT(Middle(sum.Places), 11);
     }
+}
+
+// An evening of ten for each, with the bots that the server deals him. He only fights, and gathers no fruit.
+TEST(Fights, SomebodyNewWinsHalfOfHisFruitFights) {
+    using namespace tools;
+    constexpr int Evening = 10;
+    std::printf("Somebody new should win half of his fruit fights, and most of the first three\n");
+    std::atomic<int> first = 0;
+    const Figures sum = Sum(Count, [&](int seed) {
+        Account account;
+        std::minstd_rand random{uint32_t(seed)};
+        Figures evening;
+        for (int fight = 0; fight < Evening; ++fight) {
+            const int32_t others = BotStrength::Between({}, true), own = BotStrength::Between({&account}, true);
+            auto level = [&](int32_t strength) { return BotStrength::Level(strength, int32_t(random() / 7 % 100)); };
+            const std::vector<int> levels = {level(BotStrength::OfSide(own, others)),
+                                             level(BotStrength::OfSide(others, own))};
+            const Figures one =
+                PlayOne(seed * Evening + fight,
+                        {.Mode = "versus", .Players = 10, .Team = 5, .Levels = levels, .HasBeginner = true});
+            BotStrength::Follow(account, own, true, one.Wins > 0 ? 3 : 0);
+            if (fight < 3) first += one.Wins;
+            evening.Add(one);
+        }
+        return evening;
+    });
+    const double wins = double(sum.Wins) / (Count * Evening), firstWins = first / (Count * 3.0);
+    std::printf("for fruit            wins %2.0f%%, of the first three %2.0f%% | in the middle %.0f : %.0f\n",
+                100 * wins, 100 * firstWins, Middle(sum.OwnPoints), Middle(sum.OthersPoints));
+    EXPECT_GE(firstWins, 0.5);
+    EXPECT_GT(wins, 0.35);
+    EXPECT_LT(wins, 0.8);
 }
 
 } // namespace

@@ -7,10 +7,12 @@
 #include <thread>
 
 #include "sim/match/squad_utils.h"
+#include "sim/match/versus_system.h"
 #include "sim/model/avatar.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/kda.h"
 #include "sim/model/poison_circle.h"
+#include "sim/tables/birth_config.h"
 #include "tests/battle/beginner.h"
 #include "tests/long_runs.h"
 
@@ -24,8 +26,8 @@ double Middle(std::vector<double> values) {
 }
 
 void Figures::Add(const Figures& other) {
-    for (auto list :
-         {&Figures::Seconds, &Figures::Lives, &Figures::AtFirstMove, &Figures::AfterFirstMove, &Figures::Places})
+    for (auto list : {&Figures::Seconds, &Figures::Lives, &Figures::AtFirstMove, &Figures::AfterFirstMove,
+                      &Figures::Places, &Figures::OwnPoints, &Figures::OthersPoints})
         (this->*list).insert((this->*list).end(), (other.*list).begin(), (other.*list).end());
     Wins += other.Wins, Deaths += other.Deaths, ByFriends += other.ByFriends;
 }
@@ -67,11 +69,18 @@ static Figures Play(tools::LocalBattle& battle) {
     }
     sum.Seconds.push_back((frame.Number() - start) / 30.0);
     sum.Places.push_back(place);
-    sum.Wins += place == 1;
+    if (BirthConfig::GameModel1 == GameModel::Versus) {
+        const VersusSystem::Scores scores = VersusSystem::CalcScore(frame);
+        sum.OwnPoints.push_back(scores.Odd); // the first player's, whose flag is 1
+        sum.OthersPoints.push_back(scores.Even);
+        sum.Wins += scores.Odd > scores.Even;
+    } else {
+        sum.Wins += place == 1;
+    }
     return sum;
 }
 
-static Figures PlayOne(int seed, const Kind& kind) {
+Figures PlayOne(int seed, const Kind& kind) {
     tools::BattleOptions options;
     options.Seed = seed;
     options.Mode = kind.Mode;
@@ -87,18 +96,21 @@ static Figures PlayOne(int seed, const Kind& kind) {
     return Play(battle);
 }
 
-Figures PlayMany(int count, const Kind& kind) {
+Figures Sum(int count, const std::function<Figures(int)>& play) {
     std::vector<Figures> battles{size_t(count)};
     std::atomic<int> next = 0;
     std::vector<std::jthread> jobs;
     for (int job = 0; job < Setting("JOBS", 1); ++job)
         jobs.emplace_back([&] {
-            for (int i; (i = next++) < count;) battles[size_t(i)] = PlayOne(i + 1, kind);
+            for (int i; (i = next++) < count;) battles[size_t(i)] = play(i + 1);
         });
     jobs.clear(); // waits for them
     Figures sum;
     for (const Figures& each : battles) sum.Add(each);
     return sum;
+}
+Figures PlayMany(int count, const Kind& kind) {
+    return Sum(count, [&](int seed) { return PlayOne(seed, kind); });
 }
 
 } // namespace tests

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@ struct Figures {
     std::vector<double> Seconds, Lives;              // of battles, and of everybody until he dies
     std::vector<double> AtFirstMove, AfterFirstMove; // parts of all alive when the circle begins to move, and stops
     std::vector<double> Places;                      // of the first player
+    std::vector<double> OwnPoints, OthersPoints;     // of his side and the other, where there are two
     int Wins = 0;                                    // his
     int Deaths = 0, ByFriends = 0;
 
@@ -25,6 +27,8 @@ struct Kind {
     std::vector<int> Levels = {5}; // of bots, dealt to the teams in turn
     bool HasBeginner = false;      // the first player is one, instead of a bot
 };
-Figures PlayMany(int count, const Kind& kind); // of seeds from 1 on, several at once if JOBS says so
+Figures PlayOne(int seed, const Kind& kind);
+Figures Sum(int count, const std::function<Figures(int)>& play); // of seeds from 1 on, several at once if JOBS says so
+Figures PlayMany(int count, const Kind& kind);
 
 } // namespace tests

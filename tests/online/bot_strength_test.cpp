@@ -50,6 +50,29 @@ TEST_F(BotStrengths, SuitTheWeakest) {
     EXPECT_EQ(WeakestAndStrongest({&usual, &weak, &best}), one);
 }
 
+// Of two sides, his own has the stronger bots until he has won some; people on both make it even.
+TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
+    auto strengths = [&](const std::vector<const Account*>& people) { // of the even side's bots and the odd one's
+        std::vector<Seat> seats{{0, 0, {}}, {0, 1, {}}};
+        for (size_t i = 0; i < people.size(); ++i) seats.push_back({people[i]->Data.UserId, int32_t(i % 2), {}});
+        const MatchRoom room(All, *All.Matches, *All.Tables.ModeOf("fruit_team"), seats);
+        return std::pair(room.Packet().Players[0].Strength, room.Packet().Players[1].Strength);
+    };
+    Account &who = Somebody(100), &other = Somebody(100), &best = Somebody(100);
+    best.SideStrength = 800;
+    EXPECT_EQ(strengths({&who}), std::pair(4, 1));
+    EXPECT_EQ(strengths({&best}), std::pair(3, 8));
+    EXPECT_EQ(strengths({&who, &other}), std::pair(2, 2));
+    EXPECT_EQ(strengths({&who, &best}), std::pair(9, 1));
+
+    constexpr int32_t Won = 3, Lost = 0;
+    for (int i = 0; i < 4; ++i) BotStrength::Follow(who, who.SideStrength, true, Won);
+    EXPECT_EQ(strengths({&who}), std::pair(3, 3));
+    for (int i = 0; i < 50; ++i) BotStrength::Follow(who, who.SideStrength, true, Lost);
+    EXPECT_EQ(strengths({&who}), std::pair(7, 1));
+    EXPECT_EQ(who.BotStrength, 100) << "elsewhere";
+}
+
 TEST_F(BotStrengths, GrowWithVictoriesOnly) {
     constexpr int32_t Won = 3, Lost = 0;
     Account& who = Somebody(100);

@@ -200,7 +200,7 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     Count(All.Tables, Me, DeedsOf(alone, own, 1));
     Count(All.Tables, Me, DeedsOf(fruit, own, 2));
     EXPECT_EQ(progress(2), 5) << "no more than it asks for";
-    EXPECT_EQ(progress(3), 7) << "fruit isn't loot";
+    EXPECT_EQ(progress(3), 14) << "fruit, too";
     EXPECT_EQ(progress(31), 7);
     EXPECT_EQ(progress(4), 500);
     EXPECT_EQ(progress(11), 1);

@@ -21,7 +21,7 @@ static void PutBack(Account& account, Account before) {
     before.AllowFriendRequests = account.AllowFriendRequests;
     before.AllowTeamInvitations = account.AllowTeamInvitations;
     before.OfflineSince = account.OfflineSince, before.IsGuest = account.IsGuest;
-    before.BotStrength = account.BotStrength;
+    before.BotStrength = account.BotStrength, before.SideStrength = account.SideStrength;
     account = std::move(before);
 }
 

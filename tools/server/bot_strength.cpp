@@ -4,29 +4,38 @@
 
 namespace tools::BotStrength {
 
-static constexpr int32_t Level = 100, Weakest = 1 * Level, Strongest = 10 * Level;
+static constexpr int32_t OneLevel = 100, Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
+static constexpr int32_t MostHelped =
+    -3 * OneLevel; // where there are sides: his own one's bots are stronger by the rest
 
-int32_t Between(const std::vector<const Account*>& people) {
-    int32_t strength = people.empty() ? 5 * Level : Strongest;
-    for (const Account* each : people) strength = std::min(strength, each->BotStrength);
-    return std::clamp(strength, Weakest, Strongest);
+int32_t Between(const std::vector<const Account*>& people, bool hasSides) {
+    if (people.empty()) return (hasSides ? 3 : 5) * OneLevel; // beside stronger ones it hardly matters what he does
+    int32_t strength = Strongest;
+    for (const Account* each : people) strength = std::min(strength, hasSides ? each->SideStrength : each->BotStrength);
+    return std::clamp(strength, hasSides ? MostHelped : Weakest, Strongest);
+}
+
+int32_t OfSide(int32_t own, int32_t others) {
+    return std::min(std::max(others, Weakest) + std::max(0, Weakest - own), Strongest);
 }
 
 std::string Weights(int32_t strength) {
-    const int32_t level = strength / Level, next = strength % Level;
-    std::string weights = std::to_string(level) + "," + std::to_string(Level - next);
+    const int32_t level = strength / OneLevel, next = strength % OneLevel;
+    std::string weights = std::to_string(level) + "," + std::to_string(OneLevel - next);
     if (next > 0) weights += "," + std::to_string(level + 1) + "," + std::to_string(next);
     return weights;
 }
+int32_t Level(int32_t strength, int32_t drawn) { return (strength + drawn) / OneLevel; }
 
-// Somebody who does as well as the bots loses more than he wins among many, and meets weaker ones. With nine others in
-// two sides a battle tells little about him.
+// Somebody who does as well as the bots loses more than he wins among many, and meets weaker ones. Of two sides one
+// wins, and so should he every other time.
 void Follow(Account& account, int32_t met, bool hasSides, int32_t stars) {
-    constexpr int32_t AmongMany[] = {-30, 0, 20, 50}, OfTwoSides[] = {-10, 0, 0, 10};
+    constexpr int32_t AmongMany[] = {-30, 0, 20, 50}, OfTwoSides[] = {-75, 0, 0, 75};
     const size_t of = size_t(std::clamp(stars, 0, 3));
     const int32_t change = hasSides ? OfTwoSides[of] : AmongMany[of];
-    if (change > 0 && met < account.BotStrength) return; // no wonder, against weaker ones than his
-    account.BotStrength = std::clamp(account.BotStrength + change, Weakest, Strongest);
+    int32_t& strength = hasSides ? account.SideStrength : account.BotStrength;
+    if (change > 0 && met < strength) return; // no wonder, against weaker ones than his
+    strength = std::clamp(strength + change, hasSides ? MostHelped : Weakest, Strongest);
 }
 
 } // namespace tools::BotStrength

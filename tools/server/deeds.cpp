@@ -52,7 +52,7 @@ Deeds DeedsOf(const GameMode& mode, const client::BattlePlayerResult& own, int32
     return {{"Task_Play", 1},
             {"Task_First", 1},
             {"Task_Kill", own.KillNum},
-            {"Task_Loot", mode.HasSides() ? 0 : own.PickNum},
+            {"Task_Loot", own.PickNum}, // for fruit that is what it was worth: nobody tells how many
             {"Task_Heal", own.Cure},
             {"Task_Top3", isIn3},
             {"Task_Boss", own.KillEliteNpcNum},

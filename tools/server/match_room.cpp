@@ -7,7 +7,6 @@
 #include "sim/model/frame.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_config.h"
-#include "tools/server/bot_strength.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/prizes.h"
 
@@ -70,11 +69,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
       m_begun(ServerClock::Steady() / TickTime * TickTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
-    std::vector<const Account*> people;
-    for (const Seat& seat : seats)
-        if (const Account* account = m_services.Accounts.Find(seat.User)) people.push_back(account);
-    m_botStrength = BotStrength::Between(people);
-    m_packet.BotWeights = BotStrength::Weights(m_botStrength);
+    const std::array<int32_t, 2> suits = SetBotStrength(seats);
     for (const Seat& seat : seats) {
         MatchPlayerPacket& player = m_packet.Players.emplace_back();
         player.TeamId = seat.Team;
@@ -94,7 +89,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         player.KillEffectId = profile.KillEffectId;
         player.PropSkinIds = WeaponSkins(m_services.Tables, profile);
         player.CustomData = seat.CustomData;
-        m_members[seat.User];
+        m_members[seat.User].Met = suits[size_t(seat.Team % 2)];
         m_invited.push_back(seat.User);
     }
 }

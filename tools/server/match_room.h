@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
@@ -58,12 +59,14 @@ class MatchRoom {
         std::optional<uint64_t> Checksum; // of his game at the last tick before it that has one
         int64_t OwedSince = 0;            // his reward; 0: it isn't, or he has it
         int32_t OwedTick = 0;             // the battle's, then
+        int32_t Met = 0;                  // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement;
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     int Present() const;
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
+    std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people
     void MakeBot(client::MatchPlayerPacket& player);
     void TryLeave(int32_t user, Member& member, bool isLastTry);
     void CheckEnd();
@@ -99,7 +102,8 @@ class MatchRoom {
     int64_t m_begun, m_told = 0;                  // microseconds
     bool m_isUntold = false;                      // who is here has changed
     int64_t m_opened, m_empty;
-    int32_t m_bots = 0, m_botStrength = 0;
+    int32_t m_bots = 0;
+    std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones
 };
 
 } // namespace tools

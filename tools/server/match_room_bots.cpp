@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "common/json_record.h"
+#include "tools/server/bot_strength.h"
 #include "tools/server/match_room.h"
 
 namespace tools {
@@ -16,14 +16,23 @@ constexpr int32_t FirstBot = 900000001;
 
 } // namespace
 
+std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats) {
+    const bool hasSides = m_mode.HasSides();
+    std::array<std::vector<const Account*>, 2> people; // without sides everybody is in both
+    for (const Seat& seat : seats)
+        if (const Account* account = m_services.Accounts.Find(seat.User))
+            for (const int side : {0, 1})
+                if (!hasSides || seat.Team % 2 == side) people[size_t(side)].push_back(account);
+    const std::array suits{BotStrength::Between(people[0], hasSides), BotStrength::Between(people[1], hasSides)};
+    m_botStrength = {BotStrength::OfSide(suits[0], suits[1]), BotStrength::OfSide(suits[1], suits[0])};
+    m_packet.BotWeights = BotStrength::Weights(m_botStrength[0]) + "," + BotStrength::Weights(m_botStrength[1]);
+    return suits;
+}
+
 void MatchRoom::MakeBot(MatchPlayerPacket& player) {
-    const auto weights = common::FromJson<std::vector<int32_t>>("[" + m_packet.BotWeights + "]");
-    int32_t total = 0, strength = 0;
-    for (size_t i = 0; i < weights.size(); i += 2) total += weights[i + 1];
-    int32_t drawn = m_services.Draw(1, total);
-    for (size_t i = 0; i < weights.size() && drawn > 0; i += 2) strength = weights[i], drawn -= weights[i + 1];
     auto heroes = m_services.Tables.Avatars;
     int32_t team = player.TeamId;
+    const int32_t strength = BotStrength::Level(m_botStrength[size_t(team % 2)], m_services.Draw(0, 99));
     player = {};
     player.TeamId = team;
     player.Id = FirstBot + m_bots++;

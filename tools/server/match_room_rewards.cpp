@@ -92,7 +92,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     std::optional<Account> before;
     if (isLookedInto) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
-    BotStrength::Follow(*account, m_botStrength, m_mode.HasSides(), member.Settlement->Stars);
+    BotStrength::Follow(*account, member.Met, m_mode.HasSides(), member.Settlement->Stars);
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
         m_services.Audits.Add({user, &m_mode, end, std::move(results), value, std::move(*before), toldAt,
