@@ -80,10 +80,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     ++c.Fsm->Duration;
     if (c.Fsm->Duration % DamageableConfig::BloodHealthTime1 == 0 && !ReplenishBlood(frame, c.Entity))
         return EndAndInIdle(frame, c);
-    if (CheckOutReplenishBlood(frame, c)) return EndAndInIdle(frame, c);
-    const Damageable& d = *c.Damageable;
-    if (d.Health < d.MaxHealth || d.ReplyHealth < d.MaxHealth) return CombatState::ReplenishBlood;
-    return EndAndInIdle(frame, c);
+    return CheckOutReplenishBlood(frame, c) ? EndAndInIdle(frame, c) : CombatState::ReplenishBlood;
 }
 
 bool ReplenishBlood(Frame& frame, EntityHandle entity) {
@@ -97,8 +94,7 @@ bool ReplenishBlood(Frame& frame, EntityHandle entity) {
     if (val <= 0) return false;
     int32_t health = std::clamp(d.MaxHealth - d.Health, 0, val);
     if (health > 0) Recover(frame, entity, health, RecoverType::Health);
-    // Reply health may stand above that bound already; the bottle gains nothing by it.
-    int32_t reply = std::clamp(d.MaxHealth - d.ReplyHealth, 0, val - health);
+    int32_t reply = std::clamp(d.MaxReplyHealth - d.ReplyHealth, 0, val - health);
     if (reply > 0) Recover(frame, entity, reply, RecoverType::ReplyHealth);
     if (reply > 0 || health > 0) SdReplenishBloodEvent::ExecuteEvent(frame, entity, ReplenishBloodState::Success);
     bottle.BloodVolume -= health + reply;

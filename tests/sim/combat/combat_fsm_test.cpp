@@ -205,11 +205,11 @@ TEST(CombatFsm, HealsFromTheBottle) {
     f.Run();
     EXPECT_EQ(f.StateOf(e), CombatState::Idle);
 
-    d.Health = 4990; // more reply health than health: the bottle gains nothing
-    d.ReplyHealth = 5100;
+    d.Health = 4990; // reply health has a bound of its own
+    d.ReplyHealth = 5970;
     d.MaxReplyHealth = 6000;
     ComBatFsmReplenishBlood::ReplenishBlood(f.Frame, e);
-    EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 5100, 90));
+    EXPECT_EQ(std::tuple(d.Health, d.ReplyHealth, bottle.BloodVolume), std::tuple(5000, 6000, 60));
 }
 
 TEST(CombatFsm, OneWithoutMatesDiesAtOnce) {
