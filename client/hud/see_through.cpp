@@ -6,6 +6,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/view_tools.h"
+#include "client/input/desk_key.h"
 #include "client/widgets/marks.h"
 #include "common/lasting.h"
 #include "engine/reflect/register.h"
@@ -32,7 +33,8 @@ static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
     return places;
 }
 
-// Beside a group: while an enemy or the own hero stands behind it, he shows through.
+// Beside a group: while an enemy or the own hero stands behind it, he shows through. A click there is meant for him
+// then, where a key does what the control does.
 class SeeThrough : public engine::Component {
   public:
     float alpha = 0.25f;
@@ -46,7 +48,9 @@ class SeeThrough : public engine::Component {
                         high = engine::ToLocal(*root, corners[2]) + Body;
         const bool hidesAny = std::ranges::any_of(
             Fighters(*root), [&](glm::vec2 place) { return place == glm::clamp(place, low, high); });
-        Marks::FadeTo(Owner().Get<engine::Group>(), hidesAny ? alpha : 1);
+        const engine::Ref<engine::Group> group = Owner().Get<engine::Group>();
+        Marks::FadeTo(group, hidesAny ? alpha : 1);
+        if (group && Owner().GetBelow<DeskKey>()) group->blocksRaycasts = !hidesAny || engine::Input::IsByTouch();
     }
 };
 COMPONENT(SeeThrough, engine::Component, alpha)

@@ -295,6 +295,36 @@ TEST_F(Touches, AShortClickEndsInSlowFramesToo) {
     }
 }
 
+// Somebody stands behind the bombs' button: a click there shoots him, and the bomb still has its key.
+TEST_F(Touches, AClickOnAFoeBehindAButtonShootsHim) {
+    engine::Input::PlayBy(false);
+    Play(4);
+    const vec2 at = PlaceOf({0, Down, 0, "PropThumb"});
+    const auto click = [&] {
+        Mouse(SDL_MOUSEBUTTONDOWN, at, 4);
+        const sim::InputType type = LocalInput::GetCurInputType(slot);
+        Mouse(SDL_MOUSEBUTTONUP, at, 40);
+        return type;
+    };
+    Mouse(SDL_MOUSEMOTION, at);
+    EXPECT_EQ(click(), sim::InputType::Prop);
+
+    const auto place =
+        Frame().Get<lockstep::Pose3D>(self).Position + ToSim(glm::vec3(PointedWay().x, 0, PointedWay().y));
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self)
+            for (sim::Frame* frame : {VorlanTools::GetFrameVerified(), VorlanTools::GetFrame()})
+                frame->Get<lockstep::Pose3D>(entity).Position = place;
+    Play(4);
+    EXPECT_EQ(click(), sim::InputType::Attack);
+    SDL_Event key{};
+    key.key.keysym.scancode = SDL_SCANCODE_G;
+    key.type = SDL_KEYDOWN;
+    SDL_PushEvent(&key);
+    Play(4);
+    EXPECT_EQ(LocalInput::GetCurInputType(slot), sim::InputType::Prop);
+}
+
 // A jar thrown by key comes down where the mouse points, also for who wears what lets him throw farther.
 TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
     sim::KnapsackUtils::AddProp(Frame(), self, 23001, 1, 0, false);
