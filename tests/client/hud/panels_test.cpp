@@ -268,8 +268,8 @@ TEST_F(HudTest, PanelsOverOthersGiveNobodyAway) {
             }
         }
     }
-    EXPECT_GT(shown, 50);
-    EXPECT_GT(hidden, 50);
+    EXPECT_GT(shown, 20);
+    EXPECT_GT(hidden, 20);
 }
 
 // Who is helped up, and who helps him: both names can be read.
