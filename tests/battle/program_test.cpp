@@ -73,7 +73,7 @@ TEST(BattleProgram, BrokenContentGetsOneLine) {
         {"Settings.json", "2048", "\"many\"", "EntityCapacity"},
         {"DB/Combat/Invariant/AvatarConfig.json", nullptr, nullptr, "AvatarConfig"},
         {"DB/Combat/Invariant/AvatarConfig.json", "\"DamageableId\": 1", "\"DamageableId\": \"x\"", "AvatarConfig"},
-        {"DB/Combat/Invariant/AvatarConfig.json", "\"FallDeductHealths\": [-15,", "\"FallDeductHealths\": [\"x\",",
+        {"DB/Combat/Invariant/AvatarConfig.json", "\"FallDeductHealths\": [-40,", "\"FallDeductHealths\": [\"x\",",
          "AvatarConfig"},
         {"DB/Combat/Variable/Harbour/BirthConfig.json", "\"GameModel\": \"Battle\"", "\"GameModel\": \"Peace\"",
          "BirthConfig"},

@@ -158,7 +158,7 @@ TEST(SoundsByEar, TenWhoShootAtOnceStayClearAndOneselfComesFirst) {
 TEST(NamedSounds, ABattleRaisesThem) {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Title = "Sounds", .Headless = true});
-    OfflineBattleScene battle({.Steered = false});
+    OfflineBattleScene battle({.Seed = 2, .Steered = false});
     engine::Audio::TakeHeard();
     Recording recording;
     std::map<std::string, int> heard;
