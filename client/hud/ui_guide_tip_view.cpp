@@ -37,17 +37,18 @@ namespace client {
 using glm::vec2;
 using sim::PropType, sim::WeaponConfig, sim::WeaponUtils::Weapon;
 
-COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, pickWeaponTipId,
-          fallTipId, stopTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance, gunSoundTipId,
-          poisonTipId, poisonTipDistance, team1TipId, team5TipId)
+COMPONENT(UIGuideTipView, engine::Component, minShowTime, maxShowTime, maxCount, node, textNode, text, urgentBefore,
+          pickWeaponTipId, fallTipId, stopTipId, weaponTipId, weaponTipDistance, bloodTipId, bloodTipDistance,
+          gunSoundTipId, poisonTipId, poisonTipDistance, team1TipId, team5TipId)
 
 static void Raise(int32_t id) { GameEvent::DispatchEvent("GuideTip", {id}); }
 
 void UIGuideTipView::OnAwake() {
+    m_place = Owner().SiblingIndex();
     using lockstep::SimEventDispatcher::Subscribe;
     GameEvent::RegEvent("GuideTip", this,
                         [this](const GameEvent::Args& args) { OnGuideTipEvent(args.at(0).As<int32_t>()); });
-    GameEvent::RegEvent("Refusal", this, [this](const GameEvent::Args& args) { Show(args.at(0).As<int32_t>()); });
+    GameEvent::RegEvent("Refusal", this, [this](const GameEvent::Args& args) { Show(args.at(0).As<int32_t>(), true); });
     GameEvent::RegEvent("GunSoundTip", this, [this](const GameEvent::Args&) {
         if (gunSoundTipId != 0 && BattleMatchData::MapData().HasMin()) Raise(gunSoundTipId); // it speaks of the map
     });
@@ -66,6 +67,7 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
+    m_isFallen = false;
     m_gunBelow.reset();
     m_gunsPassed = 0;
     SetShown(node, false);
@@ -86,7 +88,7 @@ bool UIGuideTipView::IsUsedUp(int32_t id) const {
     return shown->second > most;
 }
 void UIGuideTipView::OnGuideTipEvent(int32_t id) {
-    if (id == 0 || id == m_currentId || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||
+    if (id == 0 || id == m_currentId || m_isFallen || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||
         std::ranges::count(m_cacheIds, id))
         return;
     m_cacheIds.push_back(id);
@@ -120,7 +122,9 @@ void UIGuideTipView::ShowNext() {
     m_cacheIds.erase(m_cacheIds.begin());
     Show(id);
 }
-void UIGuideTipView::Show(int32_t id) {
+void UIGuideTipView::Show(int32_t id, bool isUrgent) {
+    Owner().SetSiblingIndex(m_place);
+    if (isUrgent && urgentBefore) Owner().SetSiblingIndex(urgentBefore->SiblingIndex());
     m_currentId = id;
     m_currentStartTime = TimeUtils::PassedTime();
     if (++m_maxDict[id] == 1) engine::Settings::SetInt(KnownKey(id), engine::Settings::GetInt(KnownKey(id)) + 1);
@@ -149,12 +153,12 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
 }
 void UIGuideTipView::RunChecks() {
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
+    if (TellFallen()) return;
     WatchGuns();
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
-    } checks[] = {{fallTipId, &UIGuideTipView::CheckFallen},
-                  {poisonTipId, &UIGuideTipView::CheckPoison},
+    } checks[] = {{poisonTipId, &UIGuideTipView::CheckPoison},
                   {pickWeaponTipId, &UIGuideTipView::CheckBetterWeapon},
                   {weaponTipId, &UIGuideTipView::CheckWeapon},
                   {bloodTipId, &UIGuideTipView::CheckHealing}};
@@ -164,6 +168,15 @@ void UIGuideTipView::RunChecks() {
         if (state == Check::Goes || !(this->*check.IsDue)(*Look())) continue;
         return Raise(check.Id);
     }
+}
+
+// He has little time: only an answer to what he presses may stand in its place.
+bool UIGuideTipView::TellFallen() {
+    const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
+    const bool wasFallen = std::exchange(m_isFallen, scene && CheckFallen(*scene));
+    if (m_isFallen) m_cacheIds.clear();
+    if (m_isFallen && (!wasFallen || m_currentId == 0)) Show(fallTipId, true);
+    return m_isFallen;
 }
 
 static float Distance(const RoomData& self, vec2 point) {

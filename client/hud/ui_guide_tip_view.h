@@ -10,7 +10,8 @@
 #include "sim/model/enums.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing is said at once.
+// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing, and that he is
+// knocked down, is said at once.
 namespace lockstep {
 class SimGame;
 }
@@ -28,8 +29,9 @@ class UIGuideTipView : public engine::Component {
     int32_t maxCount = 1;                            // that may wait
     engine::Ref<engine::Object> node, textNode;
     engine::Ref<DuvText> text;
-    int32_t pickWeaponTipId = 0; // a better weapon is within reach
-    int32_t weaponTipId = 0;     // no weapon, and one lies near
+    engine::Ref<engine::Object> urgentBefore; // the line that what is said at once stands before
+    int32_t pickWeaponTipId = 0;              // a better weapon is within reach
+    int32_t weaponTipId = 0;                  // no weapon, and one lies near
     float weaponTipDistance = 3;
     int32_t fallTipId = 0;  // he is knocked down, and can be helped up
     int32_t stopTipId = 0;  // he runs over guns that he'd get if he stopped
@@ -63,17 +65,20 @@ class UIGuideTipView : public engine::Component {
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;
     bool CheckHealing(const Scene& scene) const;
+    bool TellFallen();
     static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
     void WatchGuns();
     bool Holds() const;
     void ShowNext();
-    void Show(int32_t id);
+    void Show(int32_t id, bool isUrgent = false);
 
     std::vector<int32_t> m_cacheIds; // the oldest first
     std::map<int32_t, int32_t> m_maxDict;
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
+    int m_place = 0; // among the lines
+    bool m_isFallen = false;
     std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
     int32_t m_gunsPassed = 0;
     int32_t m_lastTeamNum = 22;

@@ -9,6 +9,7 @@
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
+#include "engine/ui/group.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -126,13 +127,23 @@ TEST_F(HudGuideTipTest, TellsWhoRunsOverGunsToStop) {
     EXPECT_NE(tips->stopTipId, 0);
 }
 
+// At once, whatever else is being said.
 TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
-    tips->minShowTime = 0;
+    After(2);
+    After(4);
+    Object* news = tips->Owner().Parent()->FindBelow("Bounty");
+    news->SetActive(true);
+    const auto isRead = [](const Object& line) { return line.Get<engine::Group>()->alpha > 0; };
+    app.Frame(1e-4);
+    EXPECT_TRUE(isRead(*news));
     auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
     const auto lives = std::exchange(state, sim::CombatState::Fall);
-    for (int i = 0; i < 5; ++i) app.Frame(1e-4);
+    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
     EXPECT_EQ(tips->CurrentId(), tips->fallTipId);
     EXPECT_NE(tips->fallTipId, 0);
+    EXPECT_TRUE(isRead(tips->Owner()));
+    EXPECT_FALSE(isRead(*news));
+    news->SetActive(false);
     state = lives;
 }
 

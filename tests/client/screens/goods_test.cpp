@@ -155,7 +155,7 @@ TEST_F(GoodsTest, APageStaysWhereItWasScrolledTo) {
     EXPECT_NEAR(list->Offset(), offset, 1);
 }
 
-TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnce) {
+TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnceAndLeadsBackThere) {
     Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}"); // another one waits
     Return();
     Tap("Store");
@@ -164,8 +164,6 @@ TEST_F(GoodsTest, AChestFromTheStoreOpensAtOnce) {
     ASSERT_TRUE(Until([&] { return Shows("Hint"); })) << Log;
     Draw("51c-free-chest");
     Tap("Back");
-    ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-    Tap("Store");
     ASSERT_TRUE(Until([&] { return Around("Sailor's chest") != nullptr; })) << Log;
     Draw("51d-tomorrow", 300);
     EXPECT_TRUE(Reads("Again in")) << "one a day is free";
