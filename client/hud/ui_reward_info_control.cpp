@@ -130,6 +130,7 @@ void UIRewardInfoControl::UpdateTime(sim::Frame& frame) {
         endCountingText->text = GetNumStr(left);
     }
     const bool isGaming = frame.GameStatus() == sim::GameStatus::Gaming;
+    if (!isGaming) SetShown(m_lastKillBG, false); // the winner stands there
     SetShown(endCountingText, isGaming && left > 0 && left <= 10);
     if (frame.GameStatus() == sim::GameStatus::End && !m_endGameTween2.empty()) { // somebody has won early
         StopAlarm(m_endGameTween1);

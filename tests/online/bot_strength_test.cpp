@@ -60,14 +60,14 @@ TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
     };
     Account &who = Somebody(100), &other = Somebody(100), &best = Somebody(100);
     best.SideStrength = 800;
-    EXPECT_EQ(strengths({&who}), std::pair(4, 1));
+    EXPECT_EQ(strengths({&who}), std::pair(3, 1));
     EXPECT_EQ(strengths({&best}), std::pair(3, 8));
-    EXPECT_EQ(strengths({&who, &other}), std::pair(2, 2));
-    EXPECT_EQ(strengths({&who, &best}), std::pair(9, 1));
+    EXPECT_EQ(strengths({&who, &other}), std::pair(1, 1));
+    EXPECT_EQ(strengths({&who, &best}), std::pair(8, 1));
 
     constexpr int32_t Won = 3, Lost = 0;
     for (int i = 0; i < 4; ++i) BotStrength::Follow(who, who.SideStrength, true, Won);
-    EXPECT_EQ(strengths({&who}), std::pair(3, 3));
+    EXPECT_EQ(strengths({&who}), std::pair(3, 4));
     for (int i = 0; i < 50; ++i) BotStrength::Follow(who, who.SideStrength, true, Lost);
     EXPECT_EQ(strengths({&who}), std::pair(7, 1));
     EXPECT_EQ(who.BotStrength, 100) << "elsewhere";

@@ -109,7 +109,7 @@ struct Account {
     std::map<std::string, int32_t> Scores; // of the day, by the ranking
     int32_t PassExp = 0;                   // of all battles
     int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
-    int32_t SideStrength = 0;              // the same in battles of two sides; below 100 his own side's are stronger
+    int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
     int64_t TaskDay = 0;                   // of the tasks that he has
     int32_t DaysBack = 0;                  // on which he came again
     int64_t OfflineSince = 0;              // ms since 1970
