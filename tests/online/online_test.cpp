@@ -226,17 +226,19 @@ TEST(Online, WhoFightsAloneKeepsHisReward) {
         << crowd.Server.State().substr(crowd.Server.State().find("\"Audits\""), 80) << crowd.LastWords();
 }
 
-// Whole battles, forty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 20 minutes.
+// Whole battles, twenty rooms at a time, each with four people: ONLINE_BATTLES=200 takes some 40 minutes.
 TEST(Online, ManyWholeBattles) {
     const char* wanted = std::getenv("ONLINE_BATTLES");
     if (!wanted) GTEST_SKIP() << "only with ONLINE_BATTLES=number";
-    constexpr int Rooms = 40, People = 4;
+    constexpr int Rooms = 20, People = 4;
     int battles = std::max(1, std::atoi(wanted) / Rooms);
     int rooms = std::min(Rooms, std::atoi(wanted));
     Crowd crowd({.BotsFrom = 0, .FillAfter = 5'000});
-    for (int room = 0; room < rooms; ++room)
+    for (int room = 0; room < rooms; ++room) {
         for (int i = 0; i < People; ++i)
             crowd.Add("P" + std::to_string(room) + "." + std::to_string(i), "fruit_team", battles, room + 1);
+        crowd.Until([] { return false; }, 1); // one room after the other: a game's start takes most of a core
+    }
     auto begun = std::chrono::steady_clock::now();
     double before = Worked();
     auto haveEnded = [&] { return std::ranges::all_of(crowd.Players, &OnlinePlayer::HasEnded); };
