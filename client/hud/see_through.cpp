@@ -33,8 +33,8 @@ static const std::vector<glm::vec2>& Fighters(const engine::Object& root) {
     return places;
 }
 
-// Beside a group: while an enemy or the own hero stands behind it, he shows through. A click there is meant for him
-// then, where a key does what the control does.
+// Beside a group: while an enemy or the own hero stands behind it, he shows through. Where a key does what the
+// control does, a click there is meant for him.
 class SeeThrough : public engine::Component {
   public:
     float alpha = 0.25f;

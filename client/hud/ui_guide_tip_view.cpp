@@ -112,11 +112,7 @@ void UIGuideTipView::OnFrame() {
     RunChecks();
 }
 // What is said of the player himself goes as soon as it is no longer so.
-bool UIGuideTipView::Holds() const {
-    if (m_currentId != fallTipId) return StillHolds(Refusal(m_currentId));
-    const std::optional<Scene> scene = Look();
-    return scene && CheckFallen(*scene);
-}
+bool UIGuideTipView::Holds() const { return m_currentId == fallTipId ? m_isFallen : StillHolds(Refusal(m_currentId)); }
 void UIGuideTipView::ShowNext() {
     const int32_t id = m_cacheIds.front();
     m_cacheIds.erase(m_cacheIds.begin());
@@ -173,7 +169,7 @@ void UIGuideTipView::RunChecks() {
 // He has little time: only an answer to what he presses may stand in its place.
 bool UIGuideTipView::TellFallen() {
     const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
-    const bool wasFallen = std::exchange(m_isFallen, scene && CheckFallen(*scene));
+    const bool wasFallen = std::exchange(m_isFallen, scene && scene->Self.State == sim::CombatState::Fall);
     if (m_isFallen) m_cacheIds.clear();
     if (m_isFallen && (!wasFallen || m_currentId == 0)) Show(fallTipId, true);
     return m_isFallen;
@@ -182,7 +178,6 @@ bool UIGuideTipView::TellFallen() {
 static float Distance(const RoomData& self, vec2 point) {
     return glm::distance(vec2(ToFloat(self.Point.X), ToFloat(self.Point.Z)), point);
 }
-bool UIGuideTipView::CheckFallen(const Scene& scene) const { return scene.Self.State == sim::CombatState::Fall; }
 bool UIGuideTipView::CheckPoison(const Scene& scene) const {
     const lockstep::EntityHandle entity = scene.Frame.Global()->PoisonCircleEntity;
     const auto* circle = scene.Frame.Exists(entity) ? scene.Frame.TryGet<sim::PoisonCircle>(entity) : nullptr;

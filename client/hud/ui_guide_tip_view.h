@@ -60,7 +60,6 @@ class UIGuideTipView : public engine::Component {
     bool IsUsedUp(int32_t id) const;
     std::optional<Scene> Look() const;
     void RunChecks();
-    bool CheckFallen(const Scene& scene) const;
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;

@@ -7,7 +7,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/count_down.h"
 #include "client/hud/ui_pick_prop_control.h"
-#include "client/hud/ui_weapon_item.h"
+#include "client/hud/ui_toggle_backup.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/duv_text.h"

@@ -9,11 +9,9 @@
 #include "client/framework/game_event.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/time_utils.h"
-#include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/image_effect.h"
-#include "client/widgets/marks.h"
 #include "client/widgets/ui_node_item.h"
 #include "common/format.h"
 #include "engine/reflect/register.h"
@@ -33,7 +31,6 @@ using sim::CombatState;
 COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulletFillImg, nameText, markImg, bulletNode,
           scaleRect, upgradeBtnNode, upgradePrice, numText, totalNumText, switchAn, tempColor, redBulletRadio,
           redBulletNum, notMarkAlpha, bulletAmountRadio, upgradeTipId, OnClick, OnClickUpgradeBtn)
-COMPONENT(UIToggleBackup, engine::Component, BackupNode, AnotherToggle, isOn, OnClick)
 
 void UIWeaponItem::OnAwake() { m_button = Owner().Get<engine::Button>(); }
 
@@ -150,18 +147,6 @@ void UIWeaponItem::Upgrade() {
     if (float(now - panel->lastUpgradeTime) < panel->upgradeTime * 1000) return;
     panel->lastUpgradeTime = now;
     LocalCommand::SendGameEventCommand(common::Format("UpgradeWeapon_{0}", m_index));
-}
-
-void UIToggleBackup::OnAwake() {
-    m_image = Owner().Get<engine::Image>();
-    m_on = BattleAssetConfig::Instance().GetSprite("BackupToggleOn");
-    m_off = BattleAssetConfig::Instance().GetSprite("BackupToggleOff");
-}
-void UIToggleBackup::OnClick() {
-    if (!isOn && AnotherToggle && AnotherToggle->isOn) AnotherToggle->OnClick();
-    isOn = !isOn;
-    SetShown(BackupNode, isOn);
-    SetSprite(*m_image, isOn ? m_on : m_off);
 }
 
 } // namespace client

@@ -55,19 +55,4 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     float m_bulletTargetFillAmount = 0;
 };
 
-// Shows a node of its own; of two partners at most one does.
-class UIToggleBackup : public engine::Component {
-  public:
-    Ref<Object> BackupNode;
-    Ref<UIToggleBackup> AnotherToggle;
-    bool isOn = false;
-
-    void OnClick();
-    void OnAwake() override;
-
-  private:
-    Ref<engine::Image> m_image;
-    const engine::Sprite *m_on = nullptr, *m_off = nullptr;
-};
-
 } // namespace client

@@ -15,9 +15,9 @@ static glm::vec2 MiddleOf(const engine::Object& control) { // on the screen
 }
 
 bool IsReached(const engine::Object& control) {
+    // Its key works also while clicks go through it.
     auto* group = control.Get<engine::Group>();
-    const bool blocked =
-        group && std::exchange(group->blocksRaycasts, true); // its key works while clicks go through it
+    const bool blocked = group && std::exchange(group->blocksRaycasts, true);
     const engine::Object* top = engine::Pointers::At(MiddleOf(control));
     if (group) group->blocksRaycasts = blocked;
     return top && (top == &control || top->IsBelow(control));

@@ -62,7 +62,10 @@ struct Player {
     void Play(double seconds) {
         for (int i = 0; i < int(seconds * 30) && client::VorlanTools::GetFrame(); ++i) {
             auto* body = Frame().TryGet<sim::Damageable>(Self());
-            if (Lives && body && body->Health > 0) body->Health = body->MaxHealth * 2 / 3;
+            if (Lives && body && body->Health > 0) {
+                body->Health = body->MaxHealth * 2 / 3;
+                body->InvincibleTime = 2;
+            }
             if (auto* lessons = client::UINewbieControl::Find()) lessons->OnMaskClick(), lessons->tipText->Close();
             App.Frame(1 / 30.);
         }

@@ -5,8 +5,8 @@
 namespace tools::BotStrength {
 
 static constexpr int32_t OneLevel = 100, Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
-static constexpr int32_t MostHelped =
-    -3 * OneLevel; // where there are sides: his own one's bots are stronger by the rest
+// Where there are sides, by what he lacks to the weakest the bots of his own are stronger.
+static constexpr int32_t MostHelped = -3 * OneLevel;
 
 int32_t Between(const std::vector<const Account*>& people, bool hasSides) {
     if (people.empty()) return (hasSides ? 3 : 5) * OneLevel; // beside stronger ones it hardly matters what he does

@@ -1,0 +1,27 @@
+#pragma once
+#include "engine/scene/object.h"
+
+namespace engine {
+struct Image;
+struct Sprite;
+} // namespace engine
+namespace client {
+
+using engine::Object, engine::Ref;
+
+// A switch, as that of the bounty's board. It can show a node of its own; of two partners at most one is on.
+class UIToggleBackup : public engine::Component {
+  public:
+    Ref<Object> BackupNode;
+    Ref<UIToggleBackup> AnotherToggle;
+    bool isOn = false;
+
+    void OnClick();
+    void OnAwake() override;
+
+  private:
+    Ref<engine::Image> m_image;
+    const engine::Sprite *m_on = nullptr, *m_off = nullptr;
+};
+
+} // namespace client
