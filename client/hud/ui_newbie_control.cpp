@@ -154,7 +154,7 @@ struct ChallengePrize {
 };
 // For everybody, not only for whoever follows the lobby's guide.
 static common::Task<> CollectPrize(Ref<UINewbieControl> panel) {
-    const std::string path = common::Format("challenge/collection/{0}", sim::ChallengeConfig::LevelId);
+    const std::string path = common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId);
     const std::string text = co_await HttpManager::Instance().PostRequest(path, "", true);
     try {
         const auto answer = common::FromJson<CommonResult<ChallengePrize>>(text);

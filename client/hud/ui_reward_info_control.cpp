@@ -188,7 +188,7 @@ void UIRewardInfoControl::ClearRow(lockstep::EntityHandle entity) {
 void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto& info = frame.Get<sim::RewardInfo>(frame.Global()->PoisonCircleEntity);
     int32_t boostGap = INT32_MAX; // the first that gives more for a kill
-    for (const sim::RewardScore& score : sim::RewardGameConfig::RewardGameScore)
+    for (const sim::RewardScore& score : *sim::RewardGameConfig::RewardGameScore)
         if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
     // With more players than rows the first are shown, and the own one in any case.
     constexpr float OwnRoom = 8; // the own row is larger

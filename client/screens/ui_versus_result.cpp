@@ -49,7 +49,7 @@ void UIVersusResult::OnEnable() {
 void UIVersusResult::ShowStatistics() { SetShown(statisticsControl, true); }
 
 static float ShareOf(int32_t points) { // of the target
-    return std::min(float(points) / float(std::max(sim::VersusGameConfig::TargetScore, 1)), 1.f);
+    return std::min(float(points) / float(std::max(*sim::VersusGameConfig::TargetScore, 1)), 1.f);
 }
 
 void UIVersusResult::UpdateResults() {

@@ -30,7 +30,7 @@ static void Forget(std::vector<engine::Ref<Mark>>& marks, const Mark* gone) {
     std::erase_if(marks, [gone](const auto& mark) { return !mark || mark == gone; });
 }
 
-void UIGameModel::CheckNode() { Show(Owner(), showList, hideList, sim::BirthConfig::GameModel1); }
+void UIGameModel::CheckNode() { Show(Owner(), showList, hideList, *sim::BirthConfig::GameModel1); }
 void UIGameModel::CheckAllNodes() { CheckAll(s_modeMarks); }
 void UIGameModel::OnAwake() {
     s_modeMarks.emplace_back(this);

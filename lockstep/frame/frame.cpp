@@ -182,6 +182,7 @@ bool FrameCore::IsCulled(EntityHandle e) const {
 }
 
 void FrameCore::Start() {
+    if (m_context.Scene) SceneValues::Enter(m_context.Scene);
     Core().Number = std::max(Core().Number, 1);
     for (const auto& system : m_context.Systems()) Guard(*system, [&] { system->OnInit(*this); });
     for (const auto& system : m_context.Systems())
@@ -216,6 +217,7 @@ void FrameCore::Simulate(const TickInputs& inputs, bool predicted) {
     Core().Number = inputs.Tick;
     m_predicted = predicted;
     m_inputs = &inputs;
+    if (m_context.Scene) SceneValues::Enter(m_context.Scene);
     UpdatePlayerData();
     for (int player = 0; player < PlayerCount(); ++player) {
         const PlayerTickInput* input = RawInput(player);

@@ -8,6 +8,7 @@
 #include "lockstep/frame/components.h"
 #include "lockstep/frame/event.h"
 #include "lockstep/frame/input.h"
+#include "lockstep/frame/per_scene.h"
 #include "lockstep/frame/random.h"
 #include "lockstep/frame/slices.h"
 #include "lockstep/frame/store.h"
@@ -112,6 +113,8 @@ class FrameSharedContext {
     NavEngine& Navigation() { return *m_navigation; }
     CommandFactories& Commands() { return m_commands; }
     std::vector<int32_t>& Scratch() { return m_scratch; } // of the system that runs now
+
+    std::shared_ptr<SceneValues> Scene; // what the game's tables say; none until it has loaded them
 
     // The area around the local player in which predicted frames are computed in full. Radius 0: everywhere.
     FixedVector3 PredictionCenter;

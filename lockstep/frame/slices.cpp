@@ -44,6 +44,7 @@ void SliceScheduler::Loop(int index) {
         round = m_round;
         if (m_next.load() >= m_slices) continue; // too late: all slices are taken, and nobody waits for this thread
         ++m_busy;
+        SceneValues::t_here = m_scene;
         lock.unlock();
         Work();
         lock.lock();
@@ -90,6 +91,7 @@ void SliceScheduler::Run(int slices, void (*work)(void*, int), void* context) {
         m_slices = slices;
         m_work = work;
         m_context = context;
+        m_scene = SceneValues::t_here;
         m_next.store(0);
         ++m_round;
     }

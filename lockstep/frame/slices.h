@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "common/threads.h"
+#include "lockstep/frame/per_scene.h"
 
 // Runs the slices of one system on a few threads. The simulation thread works too and is index 0; idle workers sleep.
 namespace lockstep {
@@ -51,6 +52,7 @@ class SliceScheduler {
     std::atomic<int> m_next{0};
     void (*m_work)(void*, int) = nullptr;
     void* m_context = nullptr;
+    const std::shared_ptr<void>* m_scene = nullptr; // what the work reads
     std::exception_ptr m_error;
     int m_errorSlice = 0;
 };

@@ -238,7 +238,7 @@ EntityHandle CreateAvatar(Frame& frame, const PlayerData& player) {
 
 EntityHandle GenerateAvatarEntity(Frame& frame, BotType bot) {
     const EntityHandle e = frame.Create(
-        bot == BotType::Training ? PrototypeConfig::GetAgentPrototype(frame, int32_t(BirthConfig::GameModel1))
+        bot == BotType::Training ? PrototypeConfig::GetAgentPrototype(frame, int32_t(*BirthConfig::GameModel1))
                                  : PrototypeConfig::AvatarPrototype);
     frame.Add<InputLink>(e);
     frame.Set(e, QRandom::Create(frame));

@@ -260,7 +260,7 @@ void UpdateRewardScore(ThreadFrameView frame, EntityHandle target, EntityHandle 
     if (!record || !victim || !info) return;
 
     int32_t gap = info->FirstScore - record->CurrData.RewardScore, catchUp = 0;
-    for (const RewardScore& step : RewardGameConfig::RewardGameScore) {
+    for (const RewardScore& step : *RewardGameConfig::RewardGameScore) {
         if (step.DeltaScore > gap) break;
         catchUp = step.Score;
     }

@@ -59,14 +59,12 @@ std::vector<const SdNodeClass*> SdNodeClass::All() {
 }
 
 std::vector<int32_t> SdNodeClass::EventKeys;
-static TableStatics s_statics(TableStatics::Of::Process, SdNodeClass::EventKeys);
+static TableStatics s_statics(SdNodeClass::EventKeys);
 
-int32_t SdNodeClass::FindEventKey() const {
-    if (SdGraphConfig::Count == 0) return -1; // the table isn't loaded yet
+void SdNodeClass::FindEventKeys() {
     EventKeys.resize(Classes().size());
     for (const auto& [name, each] : Classes())
         EventKeys[each->m_index] = SdGraphConfig::GetEventKey(std::string(Prefix) + std::string(name));
-    return EventKeys[m_index];
 }
 
 const SdNodeClass::Field* SdNodeClass::FindField(std::string_view name) const {

@@ -278,8 +278,9 @@ class SdNodeClass {
     static std::vector<const SdNodeClass*> All();          // by name
 
     // The position of "Vorlan.<Name>" among the graph table's events; -1: not listed, so never raised.
-    int32_t EventKey() const { return m_index < EventKeys.size() ? EventKeys[m_index] : FindEventKey(); }
+    int32_t EventKey() const { return m_index < EventKeys.size() ? EventKeys[m_index] : -1; }
     static std::vector<int32_t> EventKeys; // of all classes; empty until the graph table is loaded
+    static void FindEventKeys();           // when it is
     const Field* FindField(std::string_view name) const;
 
     std::string_view Name;
@@ -291,7 +292,6 @@ class SdNodeClass {
   private:
     SdNodeClass(std::string_view name, size_t size, size_t align, SdNode* (*make)(void*),
                 SdNode* (*copy)(void*, const SdNode&));
-    int32_t FindEventKey() const;
     size_t m_index; // in EventKeys
 };
 

@@ -24,11 +24,11 @@ struct Keys {
     std::unordered_map<std::string, int32_t> Positions;
 };
 
+std::shared_ptr<const SdGraphConfig> s_table;
 TableIndex<SdGraph> s_dict;
 std::vector<ExtraHarmKeyData> s_extraHarmKeys;
 Keys s_varKeys, s_eventKeys, s_newbieKeys;
-TableStatics s_statics(TableStatics::Of::Process, s_dict, s_extraHarmKeys, s_varKeys, s_eventKeys, s_newbieKeys,
-                       SdGraphConfig::Count);
+TableStatics s_statics(s_table, s_dict, s_extraHarmKeys, s_varKeys, s_eventKeys, s_newbieKeys, SdGraphConfig::Count);
 
 } // namespace
 
@@ -56,14 +56,17 @@ void SdGraphConfig::InitConfig(FrameCore& f) {
             FailAt(PlaceOf(*graph, "ID"));
         }
     s_dict = std::move(graphs);
+    s_table = table;
     Count = int32_t(table->m_graphs.size()) + 1;
     s_extraHarmKeys = table->ExtraHarmKeys;
     s_varKeys = Keys(table->VarKeys);
     s_eventKeys = Keys(table->EventKeys);
     s_newbieKeys = Keys(table->NewbieKeys);
+    SdNodeClass::FindEventKeys();
 }
 
 const SdGraph& SdGraphConfig::GetSdGraph(int32_t id) { return s_dict.Get(id, "SdGraphConfig__GetSdGraph__NotFound__"); }
+const std::vector<SdGraph*>& SdGraphConfig::AllGraphs() { return RecordsOf(s_table, &SdGraphConfig::m_graphs); }
 
 int32_t SdGraphConfig::GetVarKey(std::string_view name) { return name.empty() ? -1 : s_varKeys.Find(name); }
 const std::string& SdGraphConfig::GetVarKey(int32_t key) { return s_varKeys.Name(key <= 0 ? -1 : key); }

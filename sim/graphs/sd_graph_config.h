@@ -33,6 +33,7 @@ class SdGraphConfig : public SimAsset {
 
     static void InitConfig(FrameCore& f);
     static const SdGraph& GetSdGraph(int32_t id);
+    static const std::vector<SdGraph*>& AllGraphs();
     static int32_t GetVarKey(std::string_view name);
     static const std::string& GetVarKey(int32_t key);       // empty: none
     static int32_t GetEventKey(std::string_view className); // "Vorlan.SdLoopEvent"

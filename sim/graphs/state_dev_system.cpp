@@ -31,8 +31,7 @@ class System : public MainThreadFilterSystem<StateDevFilter> {
         auto& frame = static_cast<Frame&>(core);
         if (frame.GameStatus() == GameStatus::UnInit) frame.GameInit();
         size_t bytes = 0;
-        for (const auto& asset : core.Assets().All())
-            if (const auto* graph = dynamic_cast<const SdGraph*>(asset.get())) bytes += graph->CopiesInBytes();
+        for (const SdGraph* graph : SdGraphConfig::AllGraphs()) bytes += graph->CopiesInBytes();
         lockstep::SimLog::Info("SdGraphPools count: {0}!", SdGraphConfig::Count);
         lockstep::SimLog::Info("Graph cache total size[{0}M]!", float(bytes) / 1024 / 1024);
     }

@@ -22,8 +22,6 @@
 // rollback discards begins again when the tick is simulated anew.
 namespace sim {
 
-void Frame::OnTickStart() { ConfigUtils::EnterScene(*this); }
-
 void Frame::RaiseGameStatus(sim::GameStatus status) { SdGameStatusEvent::ExecuteEvent(*this, status); }
 
 void Frame::InitData(int32_t maxCount, int32_t num) {

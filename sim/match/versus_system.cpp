@@ -16,7 +16,7 @@ namespace {
 bool IsVersus() { return BirthConfig::GameModel1 == GameModel::Versus; }
 
 const VersusPhaseInternal* PhaseAt(int32_t index) { // null: before the first or after the last
-    const auto& phases = VersusGameConfig::VersusPhases;
+    const auto& phases = *VersusGameConfig::VersusPhases;
     return size_t(index) < phases.size() ? &phases[size_t(index)] : nullptr;
 }
 
@@ -28,7 +28,7 @@ void DealPrices(Frame& frame, VersusInfo& info, const VersusPhaseInternal& phase
     auto fruits = frame.Resolve(info.FruitsPrice);
     size_t next = 0;
     if (first) {
-        for (int32_t fruit : VersusGameConfig::FruitIDList) fruits.Set(fruit, prices.at(next++));
+        for (int32_t fruit : *VersusGameConfig::FruitIDList) fruits.Set(fruit, prices.at(next++));
     } else {
         for (auto [fruit, price] : fruits) price = prices.at(next++);
     }

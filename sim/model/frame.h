@@ -114,7 +114,6 @@ class Frame : public FrameCore {
     void DumpGlobals(std::string& out) override;
     void SetPlayerInput(int player, std::span<const std::byte> input) override;
     void TakePlayerData(int player, const RawPlayerData& data) override;
-    void OnTickStart() override;
     void OnTickEnd() override;
     void OnEntityCreated(EntityHandle entity) override;
 

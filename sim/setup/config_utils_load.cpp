@@ -1,6 +1,5 @@
-#include <map>
+#include <mutex>
 
-#include "lockstep/assets/map.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/graphs/sd_var_filter_config.h"
 #include "sim/setup/references.h"
@@ -48,12 +47,8 @@
 namespace sim {
 namespace {
 
-// What is loaded. Not a table's own: it counts only when all of the tables are, and fit together.
-bool s_isLoaded = false;
-std::string s_tempSceneGuid;
-// The tables of every scene and map so far: sessions on different maps change them at each tick.
-std::map<std::string, std::vector<TableStatics::Restore>> s_scenes;
-TableStatics s_statics(TableStatics::Of::Process, s_isLoaded, s_tempSceneGuid, s_scenes);
+bool s_isLoaded = false; // not a table's own: it counts only when all of them are loaded, and fit together
+TableStatics s_statics(s_isLoaded);
 
 void LoadInvariant(FrameCore& f) {
     AvatarFilterConfig::InitConfig(f);
@@ -86,62 +81,54 @@ void LoadInvariant(FrameCore& f) {
     EquipmentConfig::InitConfig(f);
 }
 
+void LoadScene(FrameCore& f) {
+    AirdropConfig::InitConfig(f);
+    PoisonCircleConfig::InitConfig(f);
+    PropDotConfig::InitConfig(f);
+    StaticColliderConfig::InitConfig(f);
+    InteractionConfig::InitConfig(f);
+    BirthConfig::InitConfig(f);
+    NpcSpawnConfig::InitConfig(f);
+    WayPointConfig::InitConfig(f);
+    RewardGameConfig::InitConfig(f);
+    VersusGameConfig::InitConfig(f);
+    ChallengeConfig::InitConfig(f);
+}
+
 } // namespace
 
 void ConfigUtils::InitConfig(FrameCore& f) {
-    if (!s_isLoaded) {
-        std::vector<TableStatics::Restore> kept = TableStatics::Keep(TableStatics::Of::Process);
-        try {
-            LoadInvariant(f);
-            TableReferences::CheckInvariant(f);
-        } catch (...) {
-            for (const auto& restore : kept) restore();
-            throw;
-        }
-        s_isLoaded = true;
+    static std::mutex s_loading; // sessions may begin side by side
+    if (!f.Context().Scene) {
+        std::lock_guard lock(s_loading);
+        if (!s_isLoaded) try {
+                LoadInvariant(f);
+                TableReferences::CheckInvariant(f);
+                s_isLoaded = true;
+            } catch (...) {
+                TableStatics::ResetAll();
+                throw;
+            }
     }
     InitSceneConfig(f);
 }
 
-void ConfigUtils::EnterScene(FrameCore& f) {
-    if (s_isLoaded && f.Map()) InitSceneConfig(f);
-}
-
 void ConfigUtils::InitSceneConfig(FrameCore& f) {
-    const SimMap& map = MapOf(f);
-    const std::string& guid = map.SceneGuid.empty() ? map.SceneName : map.SceneGuid;
-    bool sameScene = guid == s_tempSceneGuid;
-    if (sameScene && BirthConfig::IsLoadedFor(f)) return;
-    const std::string key = guid + "\n" + (f.Settings() ? f.Settings()->MapName : std::string());
-    if (auto known = s_scenes.find(key); s_isLoaded && known != s_scenes.end()) {
-        for (const auto& restore : known->second) restore();
-        s_tempSceneGuid = guid;
+    std::shared_ptr<SceneValues>& scene = f.Context().Scene;
+    if (scene) {
+        SceneValues::Enter(scene);
         return;
     }
-    std::vector<TableStatics::Restore> kept = TableStatics::Keep(TableStatics::Of::Scene);
+    auto loaded = std::make_shared<SceneValues>();
+    auto former = SceneValues::Enter(loaded);
     try {
-        if (!sameScene) {
-            AirdropConfig::InitConfig(f);
-            PoisonCircleConfig::InitConfig(f);
-            PropDotConfig::InitConfig(f);
-            StaticColliderConfig::InitConfig(f);
-            InteractionConfig::InitConfig(f);
-        }
-        BirthConfig::InitConfig(f); // one scene may serve several maps, each with its own mode
-        if (!sameScene) {
-            NpcSpawnConfig::InitConfig(f);
-            WayPointConfig::InitConfig(f);
-        }
-        RewardGameConfig::InitConfig(f);
-        VersusGameConfig::InitConfig(f);
-        ChallengeConfig::InitConfig(f);
-        if (s_isLoaded) TableReferences::CheckScene(f);
+        LoadScene(f);
+        TableReferences::CheckScene(f);
     } catch (...) {
-        for (const auto& restore : kept) restore();
+        SceneValues::Enter(former);
         throw;
     }
-    s_tempSceneGuid = guid;
-    if (s_isLoaded) s_scenes[key] = TableStatics::Keep(TableStatics::Of::Scene);
+    scene = loaded;
 }
 
 } // namespace sim

@@ -131,6 +131,7 @@ std::unique_ptr<FrameContextUser> OfflineBattle::MakeContext(int threads) const 
     settings.Seed = m_options.Seed;
     auto context = std::make_unique<FrameContextUser>(std::move(settings));
     context->IsLocal = true;
+    if (m_context) context->Scene = m_context->Scene; // a further peer begins with a snapshot, and loads nothing
     return context;
 }
 

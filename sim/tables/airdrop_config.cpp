@@ -6,10 +6,9 @@
 namespace sim {
 namespace {
 
-std::shared_ptr<const AirdropConfig> s_table;
-TableIndex<AirDropData> s_airdropDic;
-TableIndex<AirdropPoint> s_pointDic;
-TableStatics s_statics(TableStatics::Of::Scene, s_table, s_airdropDic, s_pointDic);
+PerScene<std::shared_ptr<const AirdropConfig>> s_table;
+PerScene<TableIndex<AirDropData>> s_airdropDic;
+PerScene<TableIndex<AirdropPoint>> s_pointDic;
 
 } // namespace
 
@@ -22,14 +21,14 @@ void AirdropConfig::InitConfig(FrameCore& f) {
     s_table = table;
 }
 
-const std::vector<AirDropData>& AirdropConfig::GetAllAirdrop() { return RecordsOf(s_table, &AirdropConfig::AirDrops); }
-const std::vector<AirdropPoint>& AirdropConfig::AllPoints() { return RecordsOf(s_table, &AirdropConfig::Points); }
+const std::vector<AirDropData>& AirdropConfig::GetAllAirdrop() { return RecordsOf(*s_table, &AirdropConfig::AirDrops); }
+const std::vector<AirdropPoint>& AirdropConfig::AllPoints() { return RecordsOf(*s_table, &AirdropConfig::Points); }
 
 const AirDropData& AirdropConfig::GetAirdropDataById(int32_t id) {
-    return s_airdropDic.Get(id, "AirdropConfig__GetAirdropDataById__NotFound__");
+    return s_airdropDic->Get(id, "AirdropConfig__GetAirdropDataById__NotFound__");
 }
 const AirdropPoint& AirdropConfig::GetAirdropPointById(int32_t id) {
-    return s_pointDic.Get(id, "AirdropConfig__GetAirdropPointById__NotFound__");
+    return s_pointDic->Get(id, "AirdropConfig__GetAirdropPointById__NotFound__");
 }
 
 void AirdropConfig::GetAirDropPointsInCircleArea(FixedVector3 center, FixedNum radius,

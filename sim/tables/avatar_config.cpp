@@ -15,9 +15,9 @@ FixedNum s_rotateSpeed;
 bool s_signalRotate = true;
 bool s_forceAIManaged = false;
 using Config = AvatarConfig;
-TableStatics s_statics(TableStatics::Of::Process, s_table, s_roleDict, s_avatarIds, s_repelTime, s_graphId,
-                       s_rotateSpeed, s_signalRotate, s_forceAIManaged, Config::MoveData1, Config::MaxSpeed1,
-                       Config::RescuedDistance1, Config::CueInterval1, Config::CueShowTime1, Config::HeadIconMaxCount1,
+TableStatics s_statics(s_table, s_roleDict, s_avatarIds, s_repelTime, s_graphId, s_rotateSpeed, s_signalRotate,
+                       s_forceAIManaged, Config::MoveData1, Config::MaxSpeed1, Config::RescuedDistance1,
+                       Config::CueInterval1, Config::CueShowTime1, Config::HeadIconMaxCount1,
                        Config::HeadFrameMaxCount1, Config::HarmKeepTick1);
 
 std::vector<ArgumentValue> ParseValues(const std::string& field) {

@@ -25,7 +25,7 @@ using Type = AvatarPropertyType;
 // Copies: a test or tool may add modifiers at run time.
 bool s_loaded = false;
 std::unordered_map<int32_t, AvatarFilter> s_filterDb;
-TableStatics s_statics(TableStatics::Of::Process, s_loaded, s_filterDb);
+TableStatics s_statics(s_loaded, s_filterDb);
 
 constexpr Type BaseTypes[] = {Type::Health, Type::MoveSpeed, Type::BaseArmor, Type::ReplyHealth, Type::Mass};
 constexpr Type Types[] = {Type::ViewRadius,         Type::ViewBlockRadius, Type::ViewHeight,     Type::ScoutDistance,

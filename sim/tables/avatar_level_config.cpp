@@ -8,7 +8,7 @@ namespace {
 // The records of each avatar, in table order.
 std::shared_ptr<const AvatarLevelConfig> s_table;
 std::unordered_map<int32_t, std::vector<const AvatarLevelData*>> s_avatarLevelDict;
-TableStatics s_statics(TableStatics::Of::Process, s_table, s_avatarLevelDict);
+TableStatics s_statics(s_table, s_avatarLevelDict);
 
 // Calls f for each record that counts at a level.
 template <class F>

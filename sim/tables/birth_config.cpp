@@ -12,18 +12,8 @@
 namespace sim {
 namespace {
 
-std::string s_sceneName; // the map that the table is of
-std::shared_ptr<const BirthConfig> s_table;
-TableIndex<BirthGroupData> s_dict;
-using Config = BirthConfig;
-TableStatics s_statics(TableStatics::Of::Scene, s_sceneName, s_table, s_dict, Config::Length1, Config::GameModel1,
-                       Config::WaitTime1, Config::BanInteractTime1, Config::BanWaitTime1, Config::RebirthInterval1,
-                       Config::RebirthType1, Config::IsAITraining);
-
-const std::string& MapNameOf(FrameCore& f) {
-    static const std::string none;
-    return f.Settings() ? f.Settings()->MapName : none;
-}
+PerScene<std::shared_ptr<const BirthConfig>> s_table;
+PerScene<TableIndex<BirthGroupData>> s_dict;
 
 // One draw among what isn't used yet; all of it counts again once everything was used. -1: there is nothing at all.
 int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_t>& used) {
@@ -41,11 +31,8 @@ int32_t DrawUnused(Frame& f, const std::vector<int32_t>& all, std::vector<int32_
 
 TABLE_ASSET(BirthConfig)
 
-bool BirthConfig::IsLoadedFor(FrameCore& f) { return s_table && s_sceneName == MapNameOf(f); }
-
 void BirthConfig::InitConfig(FrameCore& f) {
-    if (IsLoadedFor(f)) return;
-    const std::string& map = MapNameOf(f);
+    const std::string map = f.Settings() ? f.Settings()->MapName : std::string();
     auto table = FindTable<BirthConfig>(f, ConfigUtils::GetVariableResPath(map, TypeName));
     TableIndex<BirthGroupData> groups = BuildIndex(table, table->Groups, &BirthGroupData::Id);
     if (table->Groups.empty()) throw common::DataError(PlaceOf(*table, &table->Groups) + ": nobody can start");
@@ -53,7 +40,6 @@ void BirthConfig::InitConfig(FrameCore& f) {
         if (group.Points.empty()) throw common::DataError(PlaceOf(*table, &group.Points) + ": nobody can start here");
     s_dict = std::move(groups);
     s_table = table;
-    s_sceneName = map;
     Length1 = table->Length;
     GameModel1 = table->GameModel;
     WaitTime1 = table->WaitTime;
@@ -64,11 +50,11 @@ void BirthConfig::InitConfig(FrameCore& f) {
     IsAITraining = table->m_IsAITraining;
 }
 
-const std::vector<BirthGroupData>& BirthConfig::AllGroups() { return RecordsOf(s_table, &BirthConfig::Groups); }
-const BirthGroupData& BirthConfig::GetData(int32_t groupId) { return s_dict.GetOrEmpty(groupId); }
+const std::vector<BirthGroupData>& BirthConfig::AllGroups() { return RecordsOf(*s_table, &BirthConfig::Groups); }
+const BirthGroupData& BirthConfig::GetData(int32_t groupId) { return s_dict->GetOrEmpty(groupId); }
 
 FixedVector2 BirthConfig::GetPoint(int32_t groupId, int32_t index) {
-    const BirthGroupData* group = s_dict.Find(groupId);
+    const BirthGroupData* group = s_dict->Find(groupId);
     if (!group) return {};
     if (index < 0 || index >= int32_t(group->Points.size())) throw common::ArgumentOutOfRangeError("index");
     return group->Points[size_t(index)];

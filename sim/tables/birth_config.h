@@ -32,18 +32,17 @@ class BirthConfig : public SimAsset {
     TABLE(BirthConfig, Length, GameModel, WaitTime, BanInteractTime, BanWaitTime, m_IsAITraining, RebirthInterval,
           RebirthType, Groups)
 
-    // Those in force: of the map that was loaded last, and these before any was.
-    static inline FixedNum Length1;
-    static inline sim::GameModel GameModel1{};
-    static inline int32_t WaitTime1 = 300;
-    static inline int32_t BanInteractTime1 = 300;
-    static inline int32_t BanWaitTime1 = 300;
-    static inline int32_t RebirthInterval1 = 180;
-    static inline sim::RebirthType RebirthType1{};
-    static inline bool IsAITraining = false;
+    // Those in force, and these before any table was loaded.
+    static inline PerScene<FixedNum> Length1;
+    static inline PerScene<sim::GameModel> GameModel1;
+    static inline PerScene<int32_t> WaitTime1{300};
+    static inline PerScene<int32_t> BanInteractTime1{300};
+    static inline PerScene<int32_t> BanWaitTime1{300};
+    static inline PerScene<int32_t> RebirthInterval1{180};
+    static inline PerScene<sim::RebirthType> RebirthType1;
+    static inline PerScene<bool> IsAITraining;
 
     static void InitConfig(FrameCore& f);
-    static bool IsLoadedFor(FrameCore& f);
     static const std::vector<BirthGroupData>& AllGroups();
     static const BirthGroupData& GetData(int32_t groupId); // all zero when there is none
     static FixedVector2 GetPoint(int32_t groupId, int32_t index);

@@ -4,11 +4,6 @@
 #include "sim/tables/table_load.h"
 
 namespace sim {
-namespace {
-
-TableStatics s_statics(TableStatics::Of::Scene, ChallengeConfig::LevelId, ChallengeConfig::ShowKillNum);
-
-} // namespace
 
 TABLE_ASSET(ChallengeConfig)
 

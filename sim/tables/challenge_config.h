@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Settings of the challenge mode. They are loaded in scenes of that mode only, and stay through others.
+// Settings of the challenge mode, loaded in scenes of that mode only.
 namespace sim {
 
 class ChallengeConfig : public SimAsset {
@@ -10,8 +10,8 @@ class ChallengeConfig : public SimAsset {
     bool showKillNum = false;
     TABLE(ChallengeConfig, levelId, showKillNum)
 
-    static inline int32_t LevelId = 0;
-    static inline bool ShowKillNum = false;
+    static inline PerScene<int32_t> LevelId;
+    static inline PerScene<bool> ShowKillNum;
 
     static void InitConfig(FrameCore& f);
 };

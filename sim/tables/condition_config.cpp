@@ -7,8 +7,7 @@ namespace {
 
 TableIndex<ConditionData> s_dict;
 FixedNum s_rayHeight, s_throwRayHeight, s_correctRayHeight, s_overlapHeight;
-TableStatics s_statics(TableStatics::Of::Process, s_dict, s_rayHeight, s_throwRayHeight, s_correctRayHeight,
-                       s_overlapHeight);
+TableStatics s_statics(s_dict, s_rayHeight, s_throwRayHeight, s_correctRayHeight, s_overlapHeight);
 
 } // namespace
 

@@ -8,6 +8,9 @@ std::string GetVariableResPath(std::string_view scene, std::string_view name) {
     return std::string(VariableResPath).append(scene).append("/").append(name);
 }
 
-void Reset() { TableStatics::ResetAll(); }
+void Reset() {
+    TableStatics::ResetAll();
+    SceneValues::Enter(nullptr);
+}
 
 } // namespace sim::ConfigUtils

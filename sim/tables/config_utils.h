@@ -8,14 +8,12 @@ inline constexpr std::string_view VariableResPath = "Resources/DB/Combat/Variabl
 
 // Loads what isn't loaded yet; cheap to call again.
 void InitConfig(FrameCore& f);
-// The tables of the map's scene: loaded again whenever the scene is another one. All of them change or, when one is
-// wrong, none.
+// The tables of the map's scene, once for each session: all of them or, when one is wrong, none. The calling thread
+// reads them from now on, as whoever simulates one of the session's frames does.
 void InitSceneConfig(FrameCore& f);
-// A tick begins. The tables are the process's: a session on another map may have had its own in between.
-void EnterScene(FrameCore& f);
 std::string GetVariableResPath(std::string_view scene, std::string_view name);
 
-// Forgets every table, so that a test can load others.
+// Forgets every table but those that sessions have of their scene, so that a test can load others.
 void Reset();
 
 } // namespace sim::ConfigUtils

@@ -6,8 +6,8 @@ namespace sim {
 namespace {
 
 TableIndex<DamageableData> s_dict;
-TableStatics s_statics(TableStatics::Of::Process, s_dict, DamageableConfig::ReplyHealthInterval1,
-                       DamageableConfig::ReplyHealthDelay1, DamageableConfig::BloodHealthTime1);
+TableStatics s_statics(s_dict, DamageableConfig::ReplyHealthInterval1, DamageableConfig::ReplyHealthDelay1,
+                       DamageableConfig::BloodHealthTime1);
 
 } // namespace
 

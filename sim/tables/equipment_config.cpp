@@ -8,7 +8,7 @@ namespace {
 
 TableIndex<EquipmentData> s_dict;
 std::unordered_map<int32_t, std::vector<const EquipmentData*>> s_equipDict; // by item, in table order
-TableStatics s_statics(TableStatics::Of::Process, s_dict, s_equipDict);
+TableStatics s_statics(s_dict, s_equipDict);
 
 } // namespace
 

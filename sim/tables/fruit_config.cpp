@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<FruitDataInternal> s_dict;
-TableStatics s_statics(TableStatics::Of::Process, s_dict);
+TableStatics s_statics(s_dict);
 
 } // namespace
 

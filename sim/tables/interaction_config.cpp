@@ -36,8 +36,7 @@ struct Scene {
     int32_t Teleporter2CD = -1;
     int32_t GrasslandInterval = 10;
 };
-Scene s_scene;
-TableStatics s_statics(TableStatics::Of::Scene, s_scene, InteractionConfig::TransferSpeed1);
+PerScene<Scene> s_scene;
 
 template <class T>
 const T& GetOrFail(const TableIndex<T>& index, int32_t id, std::string_view message) {
@@ -81,7 +80,7 @@ void InteractionConfig::InitConfig(FrameCore& f) {
 }
 
 #define ALL_OF(Name, Type, Field) \
-    const std::vector<Type>& InteractionConfig::Name() { return RecordsOf(s_scene.Table, &InteractionConfig::Field); }
+    const std::vector<Type>& InteractionConfig::Name() { return RecordsOf(s_scene->Table, &InteractionConfig::Field); }
 ALL_OF(GetCircularGrasslands, CircularGrasslandData, CircularGrasslands)
 ALL_OF(GetPolygonGrasslands, PolygonGrasslandData, PolygonGrasslands)
 ALL_OF(GetTeleporters, TeleportData, Teleporters)
@@ -91,38 +90,38 @@ ALL_OF(GetMachineDict, MachineData, Machines)
 ALL_OF(GetConstraints, ConstraintData, Constraints)
 #undef ALL_OF
 
-int32_t InteractionConfig::GrasslandInterval1() { return s_scene.GrasslandInterval; }
+int32_t InteractionConfig::GrasslandInterval1() { return s_scene->GrasslandInterval; }
 const std::vector<const CircularGrasslandData*>* InteractionConfig::GetCGList(int32_t group) {
-    return s_scene.Circular.Group(group);
+    return s_scene->Circular.Group(group);
 }
 const std::vector<const PolygonGrasslandData*>* InteractionConfig::GetPGList(int32_t group) {
-    return s_scene.Polygon.Group(group);
+    return s_scene->Polygon.Group(group);
 }
 const CircularGrasslandData* InteractionConfig::TryGetCircularGrasslandData(int32_t id) {
-    return s_scene.Circular.ById.Find(id);
+    return s_scene->Circular.ById.Find(id);
 }
 const PolygonGrasslandData* InteractionConfig::TryGetPolygonGrasslandData(int32_t id) {
-    return s_scene.Polygon.ById.Find(id);
+    return s_scene->Polygon.ById.Find(id);
 }
 
 const TeleportData& InteractionConfig::GetTeleportData(int32_t id) {
-    return GetOrFail(s_scene.Teleporters, id, "InteractionConfig__GetTeleporterData__error__");
+    return GetOrFail(s_scene->Teleporters, id, "InteractionConfig__GetTeleporterData__error__");
 }
 const BoosterData& InteractionConfig::GetBoosterData(int32_t id) {
-    return GetOrFail(s_scene.Boosters, id, "InteractionConfig__GetBoosterData__error__");
+    return GetOrFail(s_scene->Boosters, id, "InteractionConfig__GetBoosterData__error__");
 }
 const PropSpawnerData& InteractionConfig::GetPropSpawnerData(int32_t id) {
-    return GetOrFail(s_scene.PropSpawners, id, "InteractionConfig__GetPropSpawnerData__error__");
+    return GetOrFail(s_scene->PropSpawners, id, "InteractionConfig__GetPropSpawnerData__error__");
 }
 const MachineData& InteractionConfig::GetMachineData(int32_t id) {
-    return GetOrFail(s_scene.Machines, id, "InteractionConfig__MachineData__error__");
+    return GetOrFail(s_scene->Machines, id, "InteractionConfig__MachineData__error__");
 }
-const ScoutData& InteractionConfig::GetScoutData(int32_t id) { return s_scene.Scouts.GetOrEmpty(id); }
+const ScoutData& InteractionConfig::GetScoutData(int32_t id) { return s_scene->Scouts.GetOrEmpty(id); }
 
 bool InteractionConfig::CanTriggerTeleporter(const FrameCore& f, int32_t lastTick, bool moving) {
     if (lastTick == 0) return true; // never teleported
     int32_t elapsed = f.Number() - lastTick;
-    return (moving && elapsed > s_scene.Teleporter2CD) || elapsed >= s_scene.Teleporter1CD;
+    return (moving && elapsed > s_scene->Teleporter2CD) || elapsed >= s_scene->Teleporter1CD;
 }
 
 bool InteractionConfig::GetTeleportOutPoints(Frame& f, const std::vector<TeleportPointData>& exits,

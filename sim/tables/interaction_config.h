@@ -129,7 +129,7 @@ class InteractionConfig : public SimAsset {
     TABLE(InteractionConfig, GrasslandInterval, CircularGrasslands, PolygonGrasslands, Teleporter1CD, Teleporter2CD,
           TransferSpeed, Teleporters, Boosters, PropSpawners, Machines, Constraints, Scouts)
 
-    static inline FixedNum TransferSpeed1;
+    static inline PerScene<FixedNum> TransferSpeed1;
 
     static void InitConfig(FrameCore& f);
     // All records of a kind, in table order.

@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<MovableData> s_dict;
-TableStatics s_statics(TableStatics::Of::Process, s_dict, MovableConfig::Acceleration1);
+TableStatics s_statics(s_dict, MovableConfig::Acceleration1);
 
 } // namespace
 

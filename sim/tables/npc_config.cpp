@@ -12,8 +12,7 @@ namespace {
 std::shared_ptr<const NpcConfig> s_table;
 TableIndex<NpcData> s_npcDatasDb;
 TableIndex<NpcSpell> s_npcSpellsDb;
-TableStatics s_statics(TableStatics::Of::Process, s_table, s_npcDatasDb, s_npcSpellsDb, NpcConfig::OpenNpc1,
-                       NpcConfig::ThreatValidFrame);
+TableStatics s_statics(s_table, s_npcDatasDb, s_npcSpellsDb, NpcConfig::OpenNpc1, NpcConfig::ThreatValidFrame);
 
 } // namespace
 

@@ -6,13 +6,9 @@
 namespace sim {
 namespace {
 
-std::shared_ptr<const NpcSpawnConfig> s_table;
-TableIndex<NpcSpawnData> s_npcSpawnDataDict;
-std::unordered_map<int32_t, int32_t> s_actionWeightDict;
-using Config = NpcSpawnConfig;
-TableStatics s_statics(TableStatics::Of::Scene, s_table, s_npcSpawnDataDict, s_actionWeightDict,
-                       Config::GWeightInterval, Config::GWeightCount, Config::GMinRange, Config::GMaxRange,
-                       Config::GOverlapDistance);
+PerScene<std::shared_ptr<const NpcSpawnConfig>> s_table;
+PerScene<TableIndex<NpcSpawnData>> s_npcSpawnDataDict;
+PerScene<std::unordered_map<int32_t, int32_t>> s_actionWeightDict;
 
 } // namespace
 
@@ -34,17 +30,17 @@ void NpcSpawnConfig::InitConfig(FrameCore& f) {
     GOverlapDistance = table->OverlapDistance;
 }
 
-const NpcSpawnData& NpcSpawnConfig::GetNpcSpawnData(int32_t id) { return s_npcSpawnDataDict.GetOrEmpty(id); }
+const NpcSpawnData& NpcSpawnConfig::GetNpcSpawnData(int32_t id) { return s_npcSpawnDataDict->GetOrEmpty(id); }
 
 void NpcSpawnConfig::GetNpcSpawnData(ESpawnType types, std::vector<const NpcSpawnData*>& list) {
     list.clear();
-    for (const NpcSpawnData& data : RecordsOf(s_table, &NpcSpawnConfig::NpcSpawDatas))
+    for (const NpcSpawnData& data : RecordsOf(*s_table, &NpcSpawnConfig::NpcSpawDatas))
         if (int32_t(types) >> int32_t(data.SpawnType) & 1) list.push_back(&data);
 }
 
 int32_t NpcSpawnConfig::GetActionWeight(ActionType type) {
-    auto found = s_actionWeightDict.find(int32_t(type));
-    return found == s_actionWeightDict.end() ? 0 : found->second;
+    auto found = s_actionWeightDict->find(int32_t(type));
+    return found == s_actionWeightDict->end() ? 0 : found->second;
 }
 
 } // namespace sim

@@ -56,11 +56,11 @@ class NpcSpawnConfig : public SimAsset {
     std::vector<ActionWeight> ActionWeights;
     TABLE(NpcSpawnConfig, WeightInterval, WeightCount, MinRange, MaxRange, OverlapDistance, NpcSpawDatas, ActionWeights)
 
-    static inline int32_t GWeightInterval = 0;
-    static inline int32_t GWeightCount = 0;
-    static inline FixedNum GMinRange;
-    static inline FixedNum GMaxRange;
-    static inline FixedNum GOverlapDistance;
+    static inline PerScene<int32_t> GWeightInterval;
+    static inline PerScene<int32_t> GWeightCount;
+    static inline PerScene<FixedNum> GMinRange;
+    static inline PerScene<FixedNum> GMaxRange;
+    static inline PerScene<FixedNum> GOverlapDistance;
 
     static void InitConfig(FrameCore& f);
     static const NpcSpawnData& GetNpcSpawnData(int32_t id); // all zero when there is none

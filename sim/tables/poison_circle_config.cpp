@@ -5,12 +5,11 @@
 namespace sim {
 namespace {
 
-std::shared_ptr<const PoisonCircleConfig> s_table;
-TableStatics s_statics(TableStatics::Of::Scene, s_table, PoisonCircleConfig::HarmInterval1);
+PerScene<std::shared_ptr<const PoisonCircleConfig>> s_table;
 
 const PoisonCircleConfig& Table() {
     static const PoisonCircleConfig none;
-    return s_table ? *s_table : none;
+    return *s_table ? **s_table : none;
 }
 
 } // namespace
@@ -23,8 +22,9 @@ void PoisonCircleConfig::Read(const common::JsonValue& json) {
 }
 
 void PoisonCircleConfig::InitConfig(FrameCore& f) {
-    s_table = FindSceneTable<PoisonCircleConfig>(f);
-    HarmInterval1 = std::max(1, s_table->HarmInterval);
+    auto table = FindSceneTable<PoisonCircleConfig>(f);
+    HarmInterval1 = std::max(1, table->HarmInterval);
+    s_table = table;
 }
 
 FixedNum PoisonCircleConfig::GetFirstCircleRadius() { return Table().FirstCircleRadius; }

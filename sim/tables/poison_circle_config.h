@@ -29,7 +29,7 @@ class PoisonCircleConfig : public SimAsset {
     TABLE(PoisonCircleConfig, FirstCircleRadius, PoisonCircleCoefficient, CenterPosition, FirstCircleDelayTime,
           HarmInterval, GraphId, PoisonCircles)
 
-    static inline int32_t HarmInterval1 = 0; // at least 1 once loaded
+    static inline PerScene<int32_t> HarmInterval1; // at least 1 once loaded
     static FixedNum GetFirstCircleRadius();
     static FixedNum GetCoefficient();
     static FixedVector3 GetCenterPosition();

@@ -9,7 +9,7 @@ namespace {
 
 TableIndex<PropBoxData> s_dict;
 TableIndex<PropBoxResourceData> s_brDict;
-TableStatics s_statics(TableStatics::Of::Process, s_dict, s_brDict);
+TableStatics s_statics(s_dict, s_brDict);
 
 } // namespace
 

@@ -6,8 +6,7 @@
 namespace sim {
 namespace {
 
-std::shared_ptr<const PropDotConfig> s_table;
-TableStatics s_statics(TableStatics::Of::Scene, s_table);
+PerScene<std::shared_ptr<const PropDotConfig>> s_table;
 
 } // namespace
 
@@ -15,9 +14,9 @@ TABLE_ASSET(PropDotConfig)
 
 void PropDotConfig::InitConfig(FrameCore& f) { s_table = FindSceneTable<PropDotConfig>(f); }
 
-const std::vector<PropDotData>& PropDotConfig::GetPropDots() { return RecordsOf(s_table, &PropDotConfig::PropDots); }
+const std::vector<PropDotData>& PropDotConfig::GetPropDots() { return RecordsOf(*s_table, &PropDotConfig::PropDots); }
 const std::vector<PropBoxDotData>& PropDotConfig::GetPropBoxDots() {
-    return RecordsOf(s_table, &PropDotConfig::PropBoxDots);
+    return RecordsOf(*s_table, &PropDotConfig::PropBoxDots);
 }
 
 int32_t PropDotConfig::GetCount(Frame& f, std::span<const int32_t> pairs) {

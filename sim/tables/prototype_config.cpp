@@ -18,12 +18,12 @@ FixedNum s_maxSpeed;
 int32_t s_updateFps = 60;
 int32_t s_delayChangeFsm = 5;
 using Config = PrototypeConfig;
-TableStatics s_statics(TableStatics::Of::Process, s_table, s_keyed, s_prototypeIdDict, s_modelLimitY, s_maxSpeed,
-                       s_updateFps, s_delayChangeFsm, Config::UpdateResultInterval, Config::OpenLogAI1,
-                       Config::DisengageBattleTime1, Config::BattleDistance1, Config::FallingPropTime1,
-                       Config::GeneralPrototype, Config::BulletPrototype, Config::StateDevBulletPrototype,
-                       Config::AvatarPrototype, Config::NpcPrototype, Config::BossPrototype,
-                       Config::PoisonCirclePrototype, Config::MissilePrototype, Config::TurretPrototype);
+TableStatics s_statics(s_table, s_keyed, s_prototypeIdDict, s_modelLimitY, s_maxSpeed, s_updateFps, s_delayChangeFsm,
+                       Config::UpdateResultInterval, Config::OpenLogAI1, Config::DisengageBattleTime1,
+                       Config::BattleDistance1, Config::FallingPropTime1, Config::GeneralPrototype,
+                       Config::BulletPrototype, Config::StateDevBulletPrototype, Config::AvatarPrototype,
+                       Config::NpcPrototype, Config::BossPrototype, Config::PoisonCirclePrototype,
+                       Config::MissilePrototype, Config::TurretPrototype);
 
 } // namespace
 

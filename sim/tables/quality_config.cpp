@@ -7,7 +7,7 @@ namespace sim {
 namespace {
 
 TableIndex<QualityData> s_dict;
-TableStatics s_statics(TableStatics::Of::Process, s_dict);
+TableStatics s_statics(s_dict);
 
 // Entries of a list of whole groups: (id, weight), or (id, weight, value).
 struct Groups {

@@ -6,7 +6,7 @@ namespace sim {
 namespace {
 
 TableIndex<RecoverFilter> s_filterDb;
-TableStatics s_statics(TableStatics::Of::Process, s_filterDb);
+TableStatics s_statics(s_filterDb);
 
 } // namespace
 

@@ -6,9 +6,7 @@
 namespace sim {
 namespace {
 
-std::vector<int32_t> s_bountyTargetScores;
-TableStatics s_statics(TableStatics::Of::Scene, s_bountyTargetScores, RewardGameConfig::RewardGameScore,
-                       RewardGameConfig::BountyScoreCfg, RewardGameConfig::GameDuration, RewardGameConfig::TargetScore);
+PerScene<std::vector<int32_t>> s_bountyTargetScores;
 
 } // namespace
 
@@ -25,7 +23,7 @@ void RewardGameConfig::InitConfig(FrameCore& f) {
 }
 
 int32_t RewardGameConfig::GetBountyTargetScore(int32_t index) {
-    return index < 0 || index >= int32_t(s_bountyTargetScores.size()) ? 0 : s_bountyTargetScores[size_t(index)];
+    return index < 0 || index >= int32_t(s_bountyTargetScores->size()) ? 0 : (*s_bountyTargetScores)[size_t(index)];
 }
 
 } // namespace sim

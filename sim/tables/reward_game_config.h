@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Settings of the reward mode. They are loaded in scenes of that mode only, and stay through others.
+// Settings of the reward mode, loaded in scenes of that mode only.
 namespace sim {
 
 struct RewardScore {
@@ -19,10 +19,10 @@ class RewardGameConfig : public SimAsset {
     int32_t gameDuration = 0;
     TABLE(RewardGameConfig, rewardGameScoreData, bountyScore, targetScore, bountyTargetScores, gameDuration)
 
-    static inline std::vector<RewardScore> RewardGameScore;
-    static inline int32_t BountyScoreCfg = 0;
-    static inline int32_t GameDuration = 0;
-    static inline int32_t TargetScore = 0;
+    static inline PerScene<std::vector<RewardScore>> RewardGameScore;
+    static inline PerScene<int32_t> BountyScoreCfg;
+    static inline PerScene<int32_t> GameDuration;
+    static inline PerScene<int32_t> TargetScore;
 
     static void InitConfig(FrameCore& f);
     static int32_t GetBountyTargetScore(int32_t index); // 0 outside the list

@@ -5,8 +5,7 @@
 namespace sim {
 namespace {
 
-std::vector<bool> s_staticColliders; // by index, up to the last one listed
-TableStatics s_statics(TableStatics::Of::Scene, s_staticColliders);
+PerScene<std::vector<bool>> s_staticColliders; // by index, up to the last one listed
 
 } // namespace
 
@@ -25,7 +24,7 @@ void StaticColliderConfig::InitConfig(FrameCore& f) {
 }
 
 bool StaticColliderConfig::IsNotResist(int32_t index) {
-    return index >= 0 && size_t(index) < s_staticColliders.size() && s_staticColliders[size_t(index)];
+    return index >= 0 && size_t(index) < s_staticColliders->size() && (*s_staticColliders)[size_t(index)];
 }
 
 } // namespace sim

@@ -6,19 +6,6 @@
 #include "sim/tables/config_utils.h"
 
 namespace sim {
-namespace {
-
-struct KeptStatics {
-    TableStatics::Of Of;
-    std::function<TableStatics::Restore()> Keep;
-    TableStatics::Restore Reset;
-};
-std::vector<KeptStatics>& AllStatics() {
-    static std::vector<KeptStatics> all;
-    return all;
-}
-
-} // namespace
 
 const SimMap& MapOf(FrameCore& f) {
     if (!f.Map()) throw common::InvalidOperationError("The tables of a scene need a map");
@@ -67,18 +54,9 @@ void FailWithKey(std::string_view message, std::string_view key) {
     throw common::KeyNotFoundError(std::string(message).append(key));
 }
 
-void TableStatics::Enter(Of of, std::function<Restore()> keep) {
-    Restore reset = keep();
-    AllStatics().push_back({of, std::move(keep), std::move(reset)});
-}
-std::vector<TableStatics::Restore> TableStatics::Keep(Of of) {
-    std::vector<Restore> kept;
-    for (const KeptStatics& each : AllStatics())
-        if (each.Of == of) kept.push_back(each.Keep());
-    return kept;
-}
-void TableStatics::ResetAll() {
-    for (const KeptStatics& each : AllStatics()) each.Reset();
+std::vector<std::function<void()>>& TableStatics::All() {
+    static std::vector<std::function<void()>> all;
+    return all;
 }
 
 } // namespace sim

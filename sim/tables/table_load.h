@@ -147,24 +147,20 @@ const std::vector<T>& RecordsOf(const std::shared_ptr<const Table>& table, std::
     return table ? (*table).*records : none;
 }
 
-// Everything static that a table's load writes. The tables of a scene change together or not at all, and a test can put
-// all of it back to what it was before any load.
+// Everything static that a table's load writes, but for what is PerScene. A load that fails, or a test, puts all of it
+// back to what it was before any load.
 class TableStatics {
   public:
-    enum class Of { Process, Scene };
-    using Restore = std::function<void()>;
-
     template <class... T>
-    explicit TableStatics(Of of, T&... statics) {
-        Enter(of, [&statics...]() -> Restore {
-            return [&statics..., values = std::tuple<T...>(statics...)] { std::tie(statics...) = values; };
-        });
+    explicit TableStatics(T&... statics) {
+        All().push_back([&statics..., values = std::tuple<T...>(statics...)] { std::tie(statics...) = values; });
     }
-    static std::vector<Restore> Keep(Of of);
-    static void ResetAll();
+    static void ResetAll() {
+        for (const auto& reset : All()) reset();
+    }
 
   private:
-    static void Enter(Of of, std::function<Restore()> keep);
+    static std::vector<std::function<void()>>& All();
 };
 
 } // namespace sim

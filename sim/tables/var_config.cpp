@@ -7,7 +7,7 @@ namespace {
 
 TableIndex<VarData> s_dict;
 std::unordered_map<int64_t, int32_t> s_variants; // by id and skin
-TableStatics s_statics(TableStatics::Of::Process, s_dict, s_variants);
+TableStatics s_statics(s_dict, s_variants);
 
 int64_t VariantKey(int32_t id, int32_t skinId) { return int64_t(id) << 32 | uint32_t(skinId); }
 

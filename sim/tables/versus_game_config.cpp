@@ -4,13 +4,6 @@
 #include "sim/tables/table_load.h"
 
 namespace sim {
-namespace {
-
-using Config = VersusGameConfig;
-TableStatics s_statics(TableStatics::Of::Scene, Config::RebirthInterval, Config::GameDuration, Config::VersusPhases,
-                       Config::FruitLimit, Config::FruitIDList, Config::TargetScore);
-
-} // namespace
 
 TABLE_ASSET(VersusGameConfig)
 
@@ -22,10 +15,10 @@ void VersusGameConfig::InitConfig(FrameCore& f) {
     FruitLimit = table->fruitLimitConfig;
     FruitIDList = table->fruitIDConfig;
     TargetScore = table->targetScoreConfig;
-    VersusPhases.clear();
+    VersusPhases->clear();
     int32_t start = 0;
     for (const VersusPhase& phase : table->VersusPhasesConfig) {
-        VersusPhases.push_back({phase.Duration, phase.Score, phase.BanFruitDuration, start, start + phase.Duration});
+        VersusPhases->push_back({phase.Duration, phase.Score, phase.BanFruitDuration, start, start + phase.Duration});
         start += phase.Duration;
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/tables/table.h"
 
-// Settings of the versus mode. They are loaded in scenes of that mode only, and stay through others.
+// Settings of the versus mode, loaded in scenes of that mode only.
 namespace sim {
 
 struct VersusPhase {
@@ -30,12 +30,12 @@ class VersusGameConfig : public SimAsset {
     TABLE(VersusGameConfig, rebirthIntervalConfig, gameDurationConfig, targetScoreConfig, VersusPhasesConfig,
           fruitLimitConfig, fruitIDConfig)
 
-    static inline int32_t RebirthInterval = 0;
-    static inline int32_t GameDuration = 0;
-    static inline std::vector<VersusPhaseInternal> VersusPhases;
-    static inline int32_t FruitLimit = 0;
-    static inline std::vector<int32_t> FruitIDList;
-    static inline int32_t TargetScore = 0;
+    static inline PerScene<int32_t> RebirthInterval;
+    static inline PerScene<int32_t> GameDuration;
+    static inline PerScene<std::vector<VersusPhaseInternal>> VersusPhases;
+    static inline PerScene<int32_t> FruitLimit;
+    static inline PerScene<std::vector<int32_t>> FruitIDList;
+    static inline PerScene<int32_t> TargetScore;
 
     static void InitConfig(FrameCore& f);
 };

@@ -6,9 +6,8 @@
 namespace sim {
 namespace {
 
-std::vector<WayPointData> s_wayPoints; // by id
-std::vector<WayPointPath> s_wayPointPaths;
-TableStatics s_statics(TableStatics::Of::Scene, s_wayPoints, s_wayPointPaths);
+PerScene<std::vector<WayPointData>> s_wayPoints; // by id
+PerScene<std::vector<WayPointPath>> s_wayPointPaths;
 
 template <class T>
 const T& At(const std::vector<T>& list, int32_t index, std::string_view message) {
@@ -79,12 +78,12 @@ void WayPointConfig::InitConfig(FrameCore& f) {
     s_wayPointPaths = std::move(paths);
 }
 
-const WayPointData& WayPointConfig::GetWayPoint(int32_t id) { return At(s_wayPoints, id, MissingWayPoint); }
+const WayPointData& WayPointConfig::GetWayPoint(int32_t id) { return At(*s_wayPoints, id, MissingWayPoint); }
 FixedVector3 WayPointConfig::GetWayPointPosition(int32_t id) {
-    return At(s_wayPoints, id, "WayPointConfig__GetWayPointPosition__NotFound__").Point;
+    return At(*s_wayPoints, id, "WayPointConfig__GetWayPointPosition__NotFound__").Point;
 }
 const WayPointPath& WayPointConfig::GetWayPointPath(int32_t id) {
-    return At(s_wayPointPaths, id, "WayPointConfig__GetWayPointPath__NotFound__");
+    return At(*s_wayPointPaths, id, "WayPointConfig__GetWayPointPath__NotFound__");
 }
 
 bool WayPointConfig::CheckWayPointLink(const WayPointData& a, const WayPointData& b) {

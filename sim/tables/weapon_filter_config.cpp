@@ -15,7 +15,7 @@ namespace {
 using Type = WeaponPropertyType;
 
 TableIndex<WeaponFilter> s_filterDb;
-TableStatics s_statics(TableStatics::Of::Process, s_filterDb);
+TableStatics s_statics(s_filterDb);
 
 constexpr int TypeCount = int(Type::RangeThreshold) + 1;
 

@@ -67,6 +67,7 @@ class AddedGraph {
     void Reload() {
         Table().Loaded(*m_assets);
         ConfigUtils::Reset();
+        m_frame.Context().Scene = nullptr;
         ConfigUtils::InitConfig(m_frame);
     }
     Frame& m_frame;

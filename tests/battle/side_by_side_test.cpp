@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include <thread>
+#include <future>
 
 #include "common/log.h"
 #include "sim/commands/env_widget.h"
@@ -18,6 +18,7 @@ std::unique_ptr<tools::LocalBattle> NewBattle(const std::string& mode, int seed)
     options.Players = 8;
     options.People = 1;
     options.Seed = seed;
+    options.Threads = 2;
     auto battle = std::make_unique<tools::LocalBattle>(options);
     // The person asks what teleports are near: the answer comes from the tables of the map, early in a tick.
     battle->Steer = [battle = battle.get()](lockstep::TickInputs& inputs) {
@@ -59,14 +60,13 @@ TEST(SideBySide, InTurnOnDifferentMaps) {
 }
 
 TEST(SideBySide, OnThreadsOfTheirOwn) {
-    std::vector<std::unique_ptr<tools::LocalBattle>> battles;
-    for (int seed = 1; seed <= 3; ++seed) battles.push_back(NewBattle("battle", seed));
-    std::vector<Checksums> checksums(battles.size());
-    std::vector<std::thread> threads;
-    for (size_t k = 0; k < battles.size(); ++k)
-        threads.emplace_back([&, k] { Play(*battles[k], Ticks, checksums[k]); });
-    for (std::thread& thread : threads) thread.join();
-    for (size_t k = 0; k < battles.size(); ++k) EXPECT_EQ(checksums[k], Alone("battle", int(k) + 1)) << k;
+    std::vector<std::future<Checksums>> battles;
+    for (const std::string& mode : tools::BattleModes)
+        for (int seed : {1, 2}) battles.push_back(std::async(std::launch::async, Alone, mode, seed));
+    for (size_t k = 0; k < battles.size(); ++k) {
+        const std::string& mode = tools::BattleModes[k / 2];
+        EXPECT_EQ(battles[k].get(), Alone(mode, int(k % 2) + 1)) << mode;
+    }
 }
 
 } // namespace

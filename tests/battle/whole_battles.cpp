@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <map>
-#include <mutex>
 #include <optional>
 #include <thread>
 
@@ -91,10 +90,7 @@ Figures PlayOne(int seed, const Kind& kind) {
     options.ShuffleHeroes = true;
     options.People = kind.HasBeginner;
     options.MinParallelMicros = 1'000'000;
-    static std::mutex s_loading; // the first battle on a map loads tables that all the others read
-    std::unique_lock loading(s_loading);
     tools::LocalBattle battle(options);
-    loading.unlock();
     std::optional<Beginner> beginner;
     if (kind.HasBeginner) beginner.emplace(battle, uint32_t(seed));
     return Play(battle);

@@ -11,6 +11,7 @@ template <class Table, class Edit>
 void EditTable(Battle& b, const std::string& name, const Edit& edit) {
     edit(*b.Context.Assets().Find<Table>("Resources/DB/Combat/Invariant/" + name));
     ConfigUtils::Reset();
+    b.Context.Scene = nullptr;
     ConfigUtils::InitConfig(b.Frame);
 }
 

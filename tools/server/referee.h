@@ -10,8 +10,8 @@
 namespace tools {
 
 // Knows what has really happened in a battle when its players' games say different things: he simulates it. He is a
-// program of his own (tools/referee.cpp), since a process has the tables of one map only. One battle at a time, in time
-// that nobody else needs, and not for ever.
+// program of his own (tools/referee.cpp), which can be stopped at any time. One battle at a time, in time that nobody
+// else needs, and not for ever.
 class Referee {
   public:
     struct Verdict {

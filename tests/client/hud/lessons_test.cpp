@@ -29,7 +29,7 @@ namespace client {
 struct HudLessonsTest : HudTest {
     void SetUp() override {
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Yard", .Players = 1});
-        mode = std::exchange(sim::BirthConfig::GameModel1, sim::GameModel::Challenge);
+        mode = std::exchange(*sim::BirthConfig::GameModel1, sim::GameModel::Challenge);
         UINewbieControl::Show();
         lessons = UINewbieControl::Find();
         ASSERT_NE(lessons, nullptr);

@@ -218,7 +218,7 @@ TEST_F(HudTest, TheLastSecondsAreThoseOfTheClock) {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     const sim::Frame& frame = *VorlanTools::GetFrame();
     const int32_t duration =
-        std::exchange(sim::RewardGameConfig::GameDuration, frame.Number() - frame.Global()->GameStartTick + 13 * 30);
+        std::exchange(*sim::RewardGameConfig::GameDuration, frame.Number() - frame.Global()->GameStartTick + 13 * 30);
     std::set<std::string> counted;
     for (int i = 0; i < 50; ++i) {
         app.Frame(0.4);

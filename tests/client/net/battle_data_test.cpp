@@ -135,7 +135,7 @@ TEST_F(BattleSetUp, AnalyticsGetRoughFigures) {
 TEST_F(BattleSetUp, ControlsAppearOneByOneInTheTutorialAlone) {
     using namespace BattleNewbieData;
     InitData();
-    auto mode = sim::BirthConfig::GameModel1;
+    const sim::GameModel mode = sim::BirthConfig::GameModel1;
     sim::BirthConfig::GameModel1 = sim::GameModel::Battle;
     EXPECT_TRUE(IsShowMove());
     EXPECT_FALSE(IsShowMoveTip());

@@ -147,7 +147,7 @@ TEST_F(JourneyTest, WhoGivesUpABountyOrFruitBattleIsBackInTheLobby) {
 TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
     const struct {
         const char *Queue, *Name;
-        int32_t* Duration;
+        lockstep::PerScene<int32_t>* Duration;
         bool* Shows;
     } modes[] = {{"reward_single", "reward", &sim::RewardGameConfig::GameDuration, &UIRewardWatchControl::IsShow},
                  {"fruit_team", "versus", &sim::VersusGameConfig::GameDuration, &UIVersusWatchControl::IsShow}};

@@ -213,7 +213,7 @@ TEST_F(Things, MarksShowTheirObjectsByModeAndScene) {
         made.push_back(&engine::Instantiate(*node));
         EXPECT_EQ(made.back()->IsActive(), mark.Shows) << mark.Lists;
     }
-    const sim::GameModel before = std::exchange(sim::BirthConfig::GameModel1, sim::GameModel::Versus);
+    const sim::GameModel before = std::exchange(*sim::BirthConfig::GameModel1, sim::GameModel::Versus);
     UIGameModel::CheckAllNodes();
     UIMapNode::CheckAllNodes();
     sim::BirthConfig::GameModel1 = before;

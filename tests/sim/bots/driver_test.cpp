@@ -152,7 +152,7 @@ TEST_F(BotDriver, HasOneBlackboardForSeveralRoots) {
     AICoreSystem::MergeBlackboards(assets, data);
 
     EntityHandle e = B.Character(2, 3);
-    const GameModel model = std::exchange(BirthConfig::GameModel1, GameModel::Versus); // has no group of its own here
+    const GameModel model = std::exchange(*BirthConfig::GameModel1, GameModel::Versus); // has no group of its own here
     AICoreSystem::EnableAIManage(F, e, data);
     BirthConfig::GameModel1 = model;
     const AIBlackboardComponent& board = F.Get<AIBlackboardComponent>(e);

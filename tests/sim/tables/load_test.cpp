@@ -364,6 +364,7 @@ TEST(TablesLoad, OneSceneServesSeveralMaps) {
     birth.Groups = {{1, "Corner", {}, {{1, 1}}, {}}};
     AddScene(*t.Assets, "SmallVersus", birth);
     t.Assets->Find<SimulationSettings>("Settings")->MapName = "SmallVersus";
+    t.Context.Scene = nullptr;
     ConfigUtils::InitConfig(t.Frame);
     EXPECT_EQ(BirthConfig::GameModel1, GameModel::Versus);
     EXPECT_EQ(VersusGameConfig::FruitLimit, 5); // found under the scene's name
@@ -375,10 +376,10 @@ TEST(TablesLoad, ModesHaveTheirOwnSettings) {
     TableFrame t;
     BirthConfig::GameModel1 = GameModel::Versus;
     VersusGameConfig::InitConfig(t.Frame);
-    ASSERT_EQ(VersusGameConfig::VersusPhases.size(), 3u);
-    EXPECT_EQ(VersusGameConfig::VersusPhases[1].StartFrame, 600);
-    EXPECT_EQ(VersusGameConfig::VersusPhases[1].EndFrame, 1500);
-    EXPECT_EQ(VersusGameConfig::VersusPhases[2].EndFrame, 1800);
+    ASSERT_EQ(VersusGameConfig::VersusPhases->size(), 3u);
+    EXPECT_EQ((*VersusGameConfig::VersusPhases)[1].StartFrame, 600);
+    EXPECT_EQ((*VersusGameConfig::VersusPhases)[1].EndFrame, 1500);
+    EXPECT_EQ((*VersusGameConfig::VersusPhases)[2].EndFrame, 1800);
     ChallengeConfig::InitConfig(t.Frame);
     EXPECT_EQ(ChallengeConfig::LevelId, 0);
     BirthConfig::GameModel1 = GameModel::Challenge;

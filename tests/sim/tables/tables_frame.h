@@ -10,8 +10,8 @@ namespace sim::tests {
 // A frame of the game on the small test map, with every table below tests/content/DB loaded and without systems:
 //     TableFrame t;
 //     EntityHandle e = t.Frame.Create();
-// Tables are the process's: a test that loads others begins with ConfigUtils::Reset(), gives an AssetRegistry with its
-// own tables added, and ends with ConfigUtils::Reset().
+// All tables but a scene's are the process's: a test that loads others begins with ConfigUtils::Reset(), gives an
+// AssetRegistry with its own tables added, and ends with ConfigUtils::Reset().
 struct TableFrame {
     std::shared_ptr<AssetRegistry> Assets;
     FrameContextUser Context;

@@ -1,0 +1,27 @@
+#include "lockstep/frame/per_scene.h"
+
+#include <utility>
+
+namespace lockstep {
+
+std::vector<std::function<SceneValues::Value()>>& SceneValues::Declared() {
+    static auto& declared = *new std::vector<std::function<Value()>>; // also for values that other files declare first
+    return declared;
+}
+
+SceneValues::SceneValues() {
+    for (const auto& make : Declared()) m_values.push_back(make());
+}
+
+std::shared_ptr<SceneValues> SceneValues::Enter(std::shared_ptr<SceneValues> values) {
+    static thread_local std::shared_ptr<SceneValues> t_kept;
+    t_here = values ? values->m_values.data() : nullptr;
+    return std::exchange(t_kept, std::move(values));
+}
+
+const SceneValues::Value* SceneValues::EnterNew() {
+    Enter(std::make_shared<SceneValues>());
+    return t_here;
+}
+
+} // namespace lockstep
