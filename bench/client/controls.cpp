@@ -23,7 +23,7 @@ int main() {
     common::SetContentFolder(SourceContentFolder);
     engine::Application app({.Headless = true});
     OfflineBattleScene battle({});
-    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
+    while (VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     for (int i = 0; i < 30; ++i) app.Frame(1 / 30.);
 
     const double copy = tools::SecondsOfACopy();

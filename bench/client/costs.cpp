@@ -146,7 +146,7 @@ int main(int count, char** texts) {
     start = Seconds();
     Enter(count > 1 ? texts[1] : "Harbour");
     auto status = [] {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         return frame && !LoadController::Instance().IsLoading() ? frame->GameStatus() : sim::GameStatus::UnInit;
     };
     double longest = 0;

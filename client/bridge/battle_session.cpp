@@ -66,7 +66,8 @@ std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
 } // namespace
 
 void UseBattleRules(SessionStartParameters& parameters) {
-    parameters.SessionConfig.RollbackWindow = 0; // nothing that is shown asks a guess: see VorlanTools::GetFrame
+    parameters.SessionConfig.PredictionAge = 1;    // sticks do nothing in a guess: each verified tick tells more
+    parameters.SessionConfig.HearsGuesses = false; // what has flared up or sounded can't be taken back
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;
 }

@@ -77,7 +77,7 @@ glm::vec3 CameraFollow::PlaceOverSelf() const {
 void CameraFollow::SetCameraPosition(glm::vec3 position) { m_camera->SetWorldPosition(position); }
 
 void CameraFollow::OnSelfEntityChange(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     BecomeSelf(*frame, entity);
     NeedUpdateCameraPosition = true;
@@ -90,7 +90,7 @@ void CameraFollow::OnSelfEntityChange(EntityHandle entity) {
 
 void CameraFollow::FindNextFollow(EntityHandle killer) {
     s_delayFindNext = 0;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (Instance && frame && frame->Exists(Self()) && StartWatching(*frame, killer)) Instance->UpdateView(true, killer);
 }
 
@@ -130,7 +130,7 @@ void CameraFollow::OnFrame() {
 
 // The view that the camera stands over. Null: there is none to follow.
 static EntityViewBase* FollowedView() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle followed = CameraFollow::Followed();
     if (!frame || frame->Global()->GameInitTick == 0 || !frame->Exists(followed)) return nullptr;
     return EntityViewUpdaterPool::ViewOf(followed);
@@ -150,7 +150,7 @@ void CameraFollow::UpdateCamera() {
     const EntityViewBase* view = FollowedView();
     if (!view) return;
     m_playerPosition = view->Owner().WorldPosition();
-    const glm::vec3 base = HeightOffset(*VorlanTools::GetFrame());
+    const glm::vec3 base = HeightOffset(*VorlanTools::GetFrameVerified());
     m_targetFilterOffset = m_currFilterOffset = base - baseOffset;
     m_tempOffset = base + m_currExtraOffset;
     if (BattleResultData::IsEnd) m_tempOffset += gameEndExtraOffset;
@@ -181,7 +181,7 @@ void CameraFollow::UpdateTarget(sim::Frame&) {
 
 bool CameraFollow::IsWatching() const {
     if (sim::BirthConfig::GameModel1 != sim::GameModel::Reward) return BattleResultData::Rank != 0;
-    const auto* link = VorlanTools::GetFrame()->TryGet<sim::InputLink>(Followed());
+    const auto* link = VorlanTools::GetFrameVerified()->TryGet<sim::InputLink>(Followed());
     return link && link->IsLeave;
 }
 

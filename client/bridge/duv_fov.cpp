@@ -73,7 +73,7 @@ void DuvFov::OnDisable() {
 }
 
 void DuvFov::InitInput() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     EntityViewUpdaterPool* pool = EntityViewUpdaterPool::Instance();
     if (!frame || !frame->Exists(Entity())) return;
     if (const auto* link = frame->TryGet<sim::InputLink>(Entity())) m_inputIndex = link->Player.Index();
@@ -218,7 +218,7 @@ bool DuvFov::IsPropInFov(int nodeId) const {
     if (!IsOn) return true;
     if (auto found = m_propLookup.find(nodeId); found != m_propLookup.end()) return found->second;
     if (!IsCameraFollow()) return false;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity())) return true;
     const auto* node = frame->Resolve(frame->Global()->PropNodeDict).TryGet(nodeId);
     return node && !InBlindSpot(ToFloat(node->Vector2.X), ToFloat(node->Vector2.Y), 0);

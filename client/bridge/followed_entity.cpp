@@ -41,27 +41,27 @@ static bool IsAlive(sim::Frame& frame, EntityHandle entity) {
 static bool IsReward() { return sim::BirthConfig::GameModel1 == sim::GameModel::Reward; }
 
 bool FollowedEntity::IsSelf(EntityHandle entity, sim::Frame* frame) {
-    if (!frame) frame = VorlanTools::GetFrame();
+    if (!frame) frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity)) return false;
     if (!frame->Exists(s_selfEntity)) RoomData::UpdatePlayerData(); // it may be known by now
     return entity == s_selfEntity && frame->Exists(s_selfEntity);
 }
 
 bool FollowedEntity::IsFollow(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return entity == s_entity && frame && frame->Exists(entity);
 }
 
 bool FollowedEntity::IsFollowSelf() { return s_entity == s_selfEntity && IsFollow(s_entity); }
 
 int FollowedEntity::GetEntityInput(bool isSelf) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* link = frame ? frame->TryGet<sim::InputLink>(isSelf ? Self() : Followed()) : nullptr;
     return link ? link->Player.Index() : -1;
 }
 
 bool FollowedEntity::OpenNewbieTip() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return false;
     const sim::GameStatus status = frame->GameStatus();
     return (status == sim::GameStatus::BanInteracting || status == sim::GameStatus::Gaming) && IsFollowSelf() &&
@@ -170,7 +170,7 @@ bool FollowedEntity::StartWatching(sim::Frame& frame, EntityHandle killer) {
 }
 
 bool FollowedEntity::HasNext(bool watchesOthers) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return false; // the battle has ended
     const bool before = std::exchange(IsWatchOther, IsWatchOther || watchesOthers);
     UpdateCanWatch(*frame);

@@ -53,7 +53,7 @@ Command Aimed(FixedVector2 direction) {
 } // namespace
 
 void SendBattleCommand(CommandBase& command, bool checkFollowSelf) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     if (checkFollowSelf && (!CameraFollow::IsFollowSelf() || SessionRunner::Default()->IsStalling())) return;
     if (frame->GameStatus() == sim::GameStatus::End) return;
@@ -62,7 +62,7 @@ void SendBattleCommand(CommandBase& command, bool checkFollowSelf) {
 void SendMainCommand(CommandBase& command) { Send(command, "SendMainCommand"); }
 void SendSystemCommand(CommandBase& command) { Send(command, "SendSystemCommand"); }
 bool SendPlayerCommand(CommandBase& command, int playerSlot) {
-    if (!VorlanTools::GetFrame()) return false;
+    if (!VorlanTools::GetFrameVerified()) return false;
     SessionRunner::Default()->Game()->SendCommand(PlayerSlot(playerSlot), command);
     return true;
 }
@@ -76,7 +76,7 @@ void SendSpellCommand(FixedVector2 direction) {
 
 void SendTacCommand(FixedVector2 direction) {
     if (direction.Length().Raw <= 64) { // let go without a drag
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const EntityHandle thrower = CameraFollow::Followed();
         if (!frame || !frame->Exists(thrower)) return;
         const auto* bag = frame->TryGet<sim::Knapsack>(thrower);
@@ -150,7 +150,7 @@ void SendMsgCommand(int type, int value, const std::string& msg) {
 }
 
 bool SendSyncPlayersCommand() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return false;
     const int64_t time = std::max<int64_t>(BattleMatchData::Time, 1); // an offline battle has none of its own
     if (frame->Global()->TimeStamp >= time) return true;
@@ -165,7 +165,7 @@ bool SendSyncPlayersCommand() {
 }
 
 void SendMatchEndCommand() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() != sim::GameStatus::Matching) return;
     sim::CommandMatchEnd command;
     SendMainCommand(command);

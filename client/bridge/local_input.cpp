@@ -136,7 +136,7 @@ void LocalInput::PollInput(lockstep::InputPollCallback& poll) {
     if (poll.Game.Session()->IsPaused() || &poll.Game != VorlanTools::GetVorlanGame()) return;
     InputFrame = poll.Frame;
     sim::SimpleFrameUtils::BeginInputMeasure(poll.Frame);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     Slot* slot = SlotAt(poll.Player.Index());
     if (!frame || !slot) return;
     if (!frame->Exists(slot->Entity)) UpdateLookup(*frame);

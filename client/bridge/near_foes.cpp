@@ -108,7 +108,7 @@ static glm::vec2 Ahead(sim::Frame& frame, EntityHandle shooter, EntityHandle tar
 }
 
 glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = RoomData::GetData(shooter);
     glm::vec2 result(0);
@@ -124,7 +124,7 @@ glm::vec2 NearFoes::GetNearestInCamera(bool isWeapon, float range) {
 
 glm::vec2 NearFoes::GetNearestInCamera3(glm::vec2 forward, float width, float length, EntityHandle& target) {
     target = {};
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle shooter = CameraFollow::Self();
     const RoomData* own = RoomData::GetData(shooter);
     const Pose3D* pose = frame ? frame->TryGet<Pose3D>(shooter) : nullptr;

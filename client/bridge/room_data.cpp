@@ -81,7 +81,7 @@ static void SetSelf(sim::Frame& frame, EntityHandle entity) {
 }
 
 RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity) || frame->Has<sim::Npc>(entity)) return nullptr;
     const auto* avatar = frame->TryGet<sim::Avatar>(entity);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
@@ -135,7 +135,7 @@ bool RoomData::IsSeen() const {
 }
 
 void RoomData::UpdatePlayerData() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     s_found.clear();
     Entities gone;
@@ -158,7 +158,7 @@ void RoomData::UpdatePlayerData() {
 void RoomData::UpdatePlayerPoints() {
     s_teams.clear();
     s_enemies.clear();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const Pose3D* center = frame ? frame->TryGet<Pose3D>(CameraFollow::Followed()) : nullptr;
     if (!center) return;
     const glm::vec2 origin = ToScene(center->Position.XZ());
@@ -187,7 +187,7 @@ bool RoomData::IsSelfDead() {
     return data && data->State == sim::CombatState::Death;
 }
 bool RoomData::SelfIsInit() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return false;
     if (s_hasSelf) return true;
     return frame->Global() && frame->Resolve(frame->Global()->LinkDict).TryGet(GameData::UserId());

@@ -89,7 +89,7 @@ void VorlanRunnerLocal::OnFrame() {
 }
 
 void VorlanRunnerLocal::SyncPlayers() {
-    sim::Frame* frame = m_isStart ? VorlanTools::GetFrame() : nullptr;
+    sim::Frame* frame = m_isStart ? VorlanTools::GetFrameVerified() : nullptr;
     if (frame && frame->Global()->TimeStamp < 1) LocalCommand::SendSyncPlayersCommand();
 }
 

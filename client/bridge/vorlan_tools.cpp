@@ -14,6 +14,11 @@ lockstep::SimGame* GetVorlanGame() {
 
 sim::Frame* GetFrame() {
     const lockstep::SimGame* game = GetVorlanGame();
+    lockstep::FrameCore* ahead = game ? game->PredictedFrame() : nullptr;
+    return ahead ? static_cast<sim::Frame*>(ahead) : GetFrameVerified();
+}
+sim::Frame* GetFrameVerified() {
+    const lockstep::SimGame* game = GetVorlanGame();
     return game ? &FrameOf(*game) : nullptr;
 }
 sim::Frame& FrameOf(const lockstep::SimGame& game) { return static_cast<sim::Frame&>(*game.VerifiedFrame()); }

@@ -94,7 +94,7 @@ void CheckPushAimTarget(sim::Frame& frame, std::vector<EntityHandle>& list, Enti
 } // namespace
 
 std::vector<EntityHandle> WeaponLines::AimTargets() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const int slot = CameraFollow::GetEntityInput(true);
     if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return {};
     const EntityHandle shooter = CameraFollow::Followed();

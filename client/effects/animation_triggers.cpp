@@ -133,7 +133,7 @@ void AnimatorTrigger::OnEnable() {
         if (event.ParamIndex < 64)
             TriggerAnimator(event);
         else
-            TriggerPresetAnimator(VorlanTools::GetFrame(), event);
+            TriggerPresetAnimator(VorlanTools::GetFrameVerified(), event);
     });
 }
 void AnimatorTrigger::OnDisable() {

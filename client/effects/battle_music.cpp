@@ -50,7 +50,7 @@ const std::string& BattleMusic::Piece(sim::Frame& frame) const {
 }
 
 void BattleMusic::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     auto* record = Owner().Get<AudioSourceInfo>();
     if (!frame || !record || sim::FrameExtensions::UnInit(*frame)) return;
     AudioManager& player = AudioManager::Instance();

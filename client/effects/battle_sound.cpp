@@ -37,7 +37,7 @@ void BattleSound::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(thi
 
 void BattleSound::OnFrame() {
     m_things.HearDrops();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || sim::FrameExtensions::UnInit(*frame)) return;
     HearCourse(*frame);
     if (sim::FrameExtensions::InGaming(*frame)) m_creatures.HearListener(*frame);

@@ -121,7 +121,7 @@ static bool IsShownTo(sim::EffectVisibleType who, EntityHandle entity) {
 }
 
 static void SetLinkTarget(const sim::EventSetLinkTarget& event) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(event.target)) return;
     const EntityViewBase* source = EntityViewUpdaterPool::ViewOf(event.source);
     EntityViewBase* target = EntityViewUpdaterPool::ViewOf(event.target);

@@ -108,7 +108,7 @@ void EffectController::CheckStealth() {
         if (data->IsInTheDark()) return SetStealthAlpha(0, false);
         seen = data->InvisibleType;
     } else {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const auto* prop = frame ? frame->TryGet<sim::TacticalProp>(own) : nullptr;
         if (!prop || !frame->Has<sim::AvatarInvisible>(own)) return;
         const bool isTeam =
@@ -309,7 +309,7 @@ engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
         int Version = 0; // of the models that it was drawn from
     };
     static auto& faces = common::PerGame<std::unordered_map<std::string, Face>>();
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (const auto* avatar = frame && frame->Exists(entity) ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
         const TextureAsset& icon = SkinAssetConfig::GetSkinData(SkinAssetConfig::SkinOf(*avatar)).deadIconReference;
         if (icon.IsSet())

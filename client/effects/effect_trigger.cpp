@@ -61,7 +61,7 @@ void EffectScaleController::OnFrame() {
     if (m_ScaleSource == ScaleSource::FixedValue) return;
     if (m_IsDirty || !m_EntityView) m_EntityView = Owner().GetAbove<EntityViewBase>();
     if (!m_IsDirty || !m_EntityView) return;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->Number() == m_LastUpdateFrame || !frame->Exists(m_EntityView->EntityHandle)) return;
     m_LastUpdateFrame = frame->Number();
     lockstep::FixedNum range;

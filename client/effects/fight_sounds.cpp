@@ -33,7 +33,7 @@ static void HearHarm(const sim::EventAvatarPropertyChange& event) {
     const bool isArmour = event.Type == Armor || event.Type == BaseArmor;
     const bool isHarm = isArmour || event.Type == Health || event.Type == ReplyHealth;
     if (event.Val >= 0 || !isHarm || (!IsListener(event.Target) && !IsListener(event.Source))) return;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* body = frame ? frame->TryGet<sim::Damageable>(event.Target) : nullptr;
     if (isArmour && body && body->Armor <= 0) PlayAt(Sounds().armourBreaks, event.Target);
     if (!IsListener(event.Target)) return Play(Sounds().hitGiven);
@@ -42,7 +42,7 @@ static void HearHarm(const sim::EventAvatarPropertyChange& event) {
 }
 
 static const SoundAsset& BulletSound(EntityHandle target) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* hit = frame && frame->Exists(target) ? frame->TryGet<sim::Damageable>(target) : nullptr;
     if (!hit) return Sounds().bulletMeetsWall;
     const auto* npc = frame->TryGet<sim::Npc>(target);
@@ -65,7 +65,7 @@ static void HearKill(const sim::EventAvatarKill& event) {
     if (event.Victim == own) return Play(Sounds().killed);
     PlayAt(Sounds().death, event.Victim);
     if (event.Killer == own) {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         const auto* record = frame ? frame->TryGet<sim::KdaRecord>(own) : nullptr;
         return Play(Sounds().GetKill(record ? record->killNum : 1));
     }

@@ -21,7 +21,7 @@ void LinkInitiator::SetInitiatorTarget(EntityViewBase* view) {
     m_firstTime = false;
 }
 void LinkInitiator::InitInitiator() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* turret = frame && m_EntityView ? frame->TryGet<sim::Turret>(m_EntityView->EntityHandle) : nullptr;
     if (!turret || !turret->Initiator) return;
     if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(turret->Initiator)) SetInitiatorTarget(view);
@@ -59,7 +59,7 @@ void LinkInitiator::Updatelink() {
     if (!m_EntityView) return;
     if (!InitiatorTarget) InitInitiator();
     if (InitiatorTarget) {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         const lockstep::EntityHandle shown = InitiatorTarget->EntityHandle;
         if (!frame || !frame->Exists(shown)) return;
         if (std::exchange(m_firstTime, false)) m_targetEntity = shown;

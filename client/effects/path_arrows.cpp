@@ -139,7 +139,7 @@ void PathArrowController::OnDisable() {
 void PathArrowController::OnFrame() {
     if (!DuvSceneManager::InGameScene()) return Owner().SetActive(false);
     m_commandInterval -= Time::Delta();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     if (!Self()) FindReference();
     if (CheckPathPoints(*frame)) UpdatePath();

@@ -53,7 +53,7 @@ void PoisonCircleView::SwitchFov(sim::Frame& frame) {
 }
 
 void PoisonCircleView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     SwitchFov(*frame);
     const lockstep::EntityHandle entity = frame->Global()->PoisonCircleEntity;

@@ -149,7 +149,7 @@ void Projectile::CheckEntity() {
     if (!_mEntityView || _mEntityView->EntityHandle == m_entity) return;
     LetGo();
     m_entity = _mEntityView->EntityHandle;
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (const auto* bullet = frame ? frame->TryGet<sim::Bullet>(m_entity) : nullptr) OnEntityAdd(*bullet);
 }
 
@@ -219,7 +219,7 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
     if (!m_BulletView) return;
     m_BulletView->FinalPos = end;
     m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * float(GameSetting::UpdateFPS());
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(m_entity)) LetGo(); // else it was only foreseen
 }
 

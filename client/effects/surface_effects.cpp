@@ -37,7 +37,7 @@ void BlinkController::UpdateAnim() {
 static const PropertyId GlowPower = Property("_GlowPower");
 void GlowController::SetEffectCtrlEnable(bool enable) {
     SetKeyword("ENABLE_GLOW", enable, SurfaceQueue);
-    sim::Frame* frame = enable || !m_EffectCtrl ? nullptr : VorlanTools::GetFrame();
+    sim::Frame* frame = enable || !m_EffectCtrl ? nullptr : VorlanTools::GetFrameVerified();
     if (frame) m_EffectCtrl->OnUpdateCamera(*frame); // the glow that tells its side comes back
 }
 void GlowController::UpdateProperties() {

@@ -201,7 +201,7 @@ void KnapsackControl::OnUpdateView(SimGame&) {
 void KnapsackControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     const EntityHandle entity = CameraFollow::Self();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity) || (m_tempTime += engine::Time::Delta()) < Interval) return;
     m_tempTime = 0;
     if (!CameraFollow::IsFollowSelf()) return OnClickCancelKnapsack();
@@ -242,7 +242,7 @@ void KnapsackButton::OnClick() {
     KnapsackControl::Open();
 }
 void KnapsackButton::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     SetShown(node, frame && frame->GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
                        !RoomData::IsSelfDead() && BattleNewbieData::IsShowWeapon());
 }

@@ -71,7 +71,7 @@ void UINewbieControl::OnNewbieTxt2Event(int32_t textId) {
 static lockstep::EntityHandle MonsterAt(glm::vec3 place) {
     lockstep::EntityHandle found;
     float distance = 8;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return found;
     for (auto [entity, npc] : frame->All<sim::Npc>()) {
         const float away = glm::distance(ToScene(frame->Get<lockstep::Pose3D>(entity).Position), place);

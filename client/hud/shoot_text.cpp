@@ -143,7 +143,7 @@ void ShootTextController::OnAvatarPropertyChange(const sim::EventAvatarPropertyC
     if (!m_EntityView || e.Target != m_EntityView->EntityHandle || e.Val == 0) return;
     if (!CameraFollow::IsFollow(e.Target) && !CameraFollow::IsFollow(e.Source)) return;
     if (e.HarmSource == sim::HarmSource::Base || e.RecoverSource == sim::RecoverSource::Base) return;
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || (frame->Has<sim::Avatar>(e.Target) && IsUnseen(e.Target))) return;
     const bool isExtra = bool(e.IsExtra);
     const auto sum = std::ranges::find_if(

@@ -73,7 +73,7 @@ void UIGunSoundItem::End() {
 
 void UIGunSoundItem::UpdateData(lockstep::EntityHandle entity, Callback callback) {
     m_ac = std::move(callback);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     lockstep::FixedVector3 sound;
     if (!frame || !frame->Exists(entity) || !sim::WeaponUtils::GetGunSoundPoint(*frame, entity, sound)) return End();
     Entity = entity;
@@ -104,7 +104,7 @@ void UIGunSoundItem::OnLateFrame() {
     Marks::Ease(Owner(), FindLocalPosition(), radio);
     Point(arrowTrans, Marks::Angle(Owner().Rect->Position));
     SetShown(arrowTrans, m_isCorrected);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     lockstep::FixedVector3 sound;
     const bool isHidden = data && (!data->InCamera2 || data->IsHidden());
@@ -120,7 +120,7 @@ void UIFootItem::SetPoint(vec2 point, lockstep::EntityHandle entity) {
 }
 void UIFootItem::OnFrame() {
     SignalItem::OnFrame();
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(EntityRef)) return Owner().SetActive(false);
     const auto* kda = frame->TryGet<sim::KdaRecord>(EntityRef);
     const bool hasBounty =
@@ -135,12 +135,12 @@ void UITeamFootItem::InitBaseData(lockstep::EntityHandle entity) {
     const RoomData* data = RoomData::GetData(entity);
     if (!data) return;
     if (bgColorItem) bgColorItem->SetColor(data->Index);
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (const auto* avatar = frame ? frame->TryGet<sim::Avatar>(entity) : nullptr)
         SetSprite(*icon, SkinAssetConfig::FaceOf(*avatar));
 }
 void UITeamFootItem::OnFrame() {
-    if (!VorlanTools::GetFrame()) return;
+    if (!VorlanTools::GetFrameVerified()) return;
     const RoomData* data = RoomData::GetData(m_entityRef);
     SetShown(fallNode, data && data->State == sim::CombatState::Fall);
 }

@@ -64,7 +64,7 @@ void UISignalControl::OnFrame() {
     m_taken.clear();
     m_clear = UIViewTools::ClearAreas(Owner());
     UpdateShots();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) {
         UpdateBox(*frame);
         UpdateFruit(*frame);

@@ -47,7 +47,7 @@ void UIBuffIconItem::OnReleaseEvent(bool, bool) { SetShown(descriptionNone, fals
 void UIBuffIconControl::OnAwake() { SetShown(buffItem, false); }
 
 void UIBuffIconControl::OnUpdateView(SimGame&) {
-    if (sim::Frame* frame = VorlanTools::GetFrame()) UpdateItems(*frame, CameraFollow::Followed());
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) UpdateItems(*frame, CameraFollow::Followed());
 }
 
 UIBuffIconControl::Pool& UIBuffIconControl::PoolOf(int32_t buffId) {

@@ -125,7 +125,7 @@ void UIEmoteControl::Wait() {
 }
 
 void UIEmoteControl::OnLateFrame() {
-    if (VorlanTools::GetFrame()) {
+    if (VorlanTools::GetFrameVerified()) {
         const RoomData* data = RoomData::GetData(CameraFollow::Followed());
         const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
                                      data->State == CombatState::Throwing);

@@ -139,7 +139,7 @@ UIGuideTipView::Check UIGuideTipView::CanCheck(int32_t id) const {
     return Look() ? Check::Open : Check::Handled;
 }
 std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit || frame->GameStatus() == sim::GameStatus::End)
         return {};
     const lockstep::EntityHandle self = CameraFollow::Self();

@@ -36,7 +36,7 @@ static void Ease(float& value, float target, float rate) {
     value += (target - value) * std::clamp(Time::Delta() * rate, 0.f, 1.f);
 }
 static sim::Frame* FrameOf(lockstep::EntityHandle entity) { // null: it is gone
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && frame->Exists(entity) ? frame : nullptr;
 }
 

@@ -123,7 +123,7 @@ void UIInfoControl::ShowTip(int32_t textId) {
 // --- At each view update
 
 void UIInfoControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     UpdateShowNode(frame);
     if (!frame) return;
     if (BattleResultData::IsEnd) UpdateAirDropTip(0); // nobody counts on
@@ -244,7 +244,7 @@ void UIInfoControl::UpdateBattery() {
 // --- Messages to the team
 
 static int32_t CueTick(int32_t type) { // until it can be sent again; -1: never
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     return frame && frame->Exists(self) ? sim::CommandCue::GetTick(*frame, self, type) : -1;
 }

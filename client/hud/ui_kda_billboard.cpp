@@ -95,7 +95,7 @@ void UIKdaBillboard::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(
 void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     if (LoggerManager::IsOpenUInfo)
         LoggerManager::UInfo("show kda board: ", e.Killer.Index, e.Victim.Index, int(e.HarmSource), bool(e.IsFall));
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(e.Killer)) return;
     // Where nobody can help him up, who is knocked down is out at once: that alone is news.
     const auto* victim = frame->TryGet<sim::CombatFsm>(e.Victim);
@@ -104,7 +104,7 @@ void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     ShowKadItem();
 }
 void UIKdaBillboard::ShowKadItem() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || m_billboards.empty()) return;
     if (int32_t(m_itemList.size()) >= itemMaxCount) {
         if (!m_itemList[0]->isReachMin) return;

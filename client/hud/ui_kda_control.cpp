@@ -85,7 +85,7 @@ void UIKdaControl::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(th
 
 void UIKdaControl::OnAvatarKillEvent(sim::EventAvatarKill& e) {
     const lockstep::EntityHandle own = CameraFollow::Self();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || own != e.Killer || !frame->Exists(own)) return;
     const auto* kda = frame->TryGet<sim::KdaRecord>(own);
     const RoomData* victim = RoomData::GetData(e.Victim);
@@ -95,7 +95,7 @@ void UIKdaControl::OnAvatarKillEvent(sim::EventAvatarKill& e) {
 }
 void UIKdaControl::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     const lockstep::EntityHandle own = CameraFollow::Followed();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!e.IsFall || !CameraFollow::IsFollowSelf() || !frame || own != e.Killer || !frame->Exists(own)) return;
     if (frame->TeamPlayerNum() != 1) ShowFallNode();
 }
@@ -114,7 +114,7 @@ void UIKdaControl::OnFrame() {
     UpdateShowNode();
 }
 void UIKdaControl::UpdateShowNode() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame));
 }
 

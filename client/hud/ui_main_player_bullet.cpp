@@ -93,7 +93,7 @@ UIMainPlayerInfo::BulletMark UIMainPlayerInfo::ChooseBulletMark(sim::Frame& fram
 }
 
 bool UIMainPlayerInfo::UpdateBullet() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!bulletNode->IsActive() || !frame || !m_view) return false;
     const EntityHandle entity = m_view->EntityHandle;
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);

@@ -72,7 +72,7 @@ void UIMainPlayerInfo::OnEnable() {
 void UIMainPlayerInfo::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
     auto isOver = [] {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         return !frame || frame->GameStatus() == sim::GameStatus::End;
     };
     Subscribe<sim::EventTransfer>(this, [this, isOver](sim::EventTransfer& e) {
@@ -123,7 +123,7 @@ void UIMainPlayerInfo::FlashFruit() {
 // --- At each view update
 
 void UIMainPlayerInfo::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     SetShown(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
     const EntityHandle followed = CameraFollow::Followed();
     if (followed != m_entity) m_armor = 0;
@@ -171,7 +171,7 @@ void UIMainPlayerInfo::UpdateStatus(sim::Frame& frame, const sim::CombatFsm& fsm
 // --- In each frame
 
 void UIMainPlayerInfo::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(m_entity)) return;
     const auto* kda = frame->TryGet<sim::KdaRecord>(m_entity);
     m_hideTick = kda && kda->DeadTic ? kda->DeadTic : frame->Global()->GameEndTick;

@@ -21,7 +21,7 @@ class UIMainPlayerRewardEffect : public engine::Component {
         killAnimation->Sample();
     }
     void OnFrame() override {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
         if (!kda || kda->CurrData.RewardScore == m_score) return;
         const int32_t before = std::exchange(m_score, kda->CurrData.RewardScore);

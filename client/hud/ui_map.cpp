@@ -96,7 +96,7 @@ void UIMap::OnClickCancel() {
 
 void UIMapImgNode::OnPointerDown(engine::Pointer& pointer) {
     const lockstep::EntityHandle own = CameraFollow::Self();
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (own == lockstep::EntityHandle() || !CameraFollow::IsFollow(own) || !frame) return;
     const sim::GameStatus status = frame->GameStatus();
     if (status == sim::GameStatus::UnInit || status == sim::GameStatus::End) return;

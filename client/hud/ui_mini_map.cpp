@@ -121,7 +121,7 @@ void UIMiniMap::UpdateTip(sim::Frame& frame) {
 }
 
 void UIMiniMap::OnClickOpenBigMap() {
-    if (!VorlanTools::GetFrame()) return;
+    if (!VorlanTools::GetFrameVerified()) return;
     m_mapTipShowTime = 0;
     if (MapAssetConfig::CurrData().HasBig()) UIMap::Show();
 }

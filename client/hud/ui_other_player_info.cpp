@@ -76,7 +76,7 @@ void UIOtherPlayerInfo::OnEnable() {
 void UIOtherPlayerInfo::Listen() {
     using lockstep::SimEventDispatcher::Subscribe;
     auto place = [this](lockstep::EntityHandle entity) {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (entity != m_entity || !m_view || !frame || frame->GameStatus() == sim::GameStatus::End) return false;
         UpdatePos(m_view->Owner().WorldPosition(), m_height);
         return true;
@@ -117,7 +117,7 @@ bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* dat
 }
 
 void UIOtherPlayerInfo::UpdateData() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     SetShown(showNode, frame && !IsWaiting(*frame));
     if (!frame || !m_view) return;
     m_entity = m_view->EntityHandle;
@@ -185,7 +185,7 @@ void UIOtherPlayerInfo::UpdateInvisible(const RoomData& data) {
 // --- In each frame
 
 void UIOtherPlayerInfo::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const lockstep::EntityHandle entity = m_view ? m_view->EntityHandle : lockstep::EntityHandle();
     if (frame->Exists(entity)) {

@@ -57,7 +57,7 @@ void UIPickItem::InitData(EntityHandle player, const sim::AutoPickPropData& data
     UpdateData(player);
 }
 void UIPickItem::UpdateData(EntityHandle player) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(player) || !m_data.PropData) return;
     ShowProgress(*frame);
     SetShown(pickNode, false);
@@ -108,7 +108,7 @@ void UIPickItem::ShowProp(const AssetPropData& data) {
     qualityItem->SetNode(quality);
 }
 void UIPickItem::OnClick() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(m_player)) return;
     if (sim::KnapsackUtils::CanPickVal(*frame, m_player, m_data.Prop.PropId) < 1)
         return UITip::Instance().ShowMiddleText(MultilingualAssetConfig::GetContentByKey("I can't bring more stuff !"),
@@ -153,7 +153,7 @@ bool UIPickPropControl::CanShow(sim::Frame& frame, EntityHandle player) const {
 }
 void UIPickPropControl::OnLateFrame() {
     const EntityHandle player = CameraFollow::Self();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !CanShow(*frame, player)) return ShowList(false, false);
     m_tempTime += engine::Time::Delta();
     if (m_tempTime < 0.2f) return;
@@ -165,7 +165,7 @@ void UIPickPropControl::OnLateFrame() {
     ShowList(BattleNewbieData::IsShowShowPick(), BattleNewbieData::IsShowShowPickTip());
 }
 void UIPickPropControl::OnUpdateView(SimGame&) {
-    if (!VorlanTools::GetFrame() || !CameraFollow::IsSelf(CameraFollow::Self())) ShowList(false, false);
+    if (!VorlanTools::GetFrameVerified() || !CameraFollow::IsSelf(CameraFollow::Self())) ShowList(false, false);
 }
 void UIPickPropControl::Layout(bool isBusy) {
     constexpr float Width = 88, Height = 78;
@@ -213,7 +213,7 @@ void UIPickPropControl::UpdateScrollRectItem(int32_t row, Object* rect) {
 }
 
 void UIPickPropControl::PickProp(int32_t nodeId, int32_t instId) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle player = CameraFollow::Self();
     if (!frame || !frame->Exists(player) || nodeId == 0 || instId == 0) return;
     const auto* link = frame->TryGet<sim::InputLink>(player);

@@ -33,7 +33,7 @@ void UIPlayerNumInfo::OnUpdateView(SimGame&) {
     const bool isShown =
         mode == sim::GameModel::Battle || (mode == sim::GameModel::Challenge && sim::ChallengeConfig::ShowKillNum);
     SetShown(node, isShown);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!isShown || !frame) return;
     int32_t alive = 0;
     for (auto [entity, avatar] : frame->All<sim::Avatar>()) {

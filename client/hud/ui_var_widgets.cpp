@@ -20,7 +20,7 @@ COMPONENT(UIVarImg, EntityWidget, maxVal, keyName, node, fillImg, colorKeyName, 
 COMPONENT(UIPoisonView, EntityWidget, nodes)
 
 void EntityWidget::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     Refresh(frame && frame->Exists(_entityRef) ? frame : nullptr);
 }
 

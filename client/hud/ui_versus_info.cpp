@@ -173,7 +173,7 @@ void UIVersusInfo::OnSettle(sim::Frame& frame, lockstep::EntityHandle entity) {
 }
 
 void UIVersusInfo::OnFruitReach() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const Side side = SideOf(*frame, CameraFollow::Followed());
     Celebrate(side.IsRed, side.Score != side.Other && side.Score >= sim::VersusGameConfig::TargetScore);

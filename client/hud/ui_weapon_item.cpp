@@ -34,7 +34,7 @@ COMPONENT(UIWeaponItem, engine::Component, nodeCanvasGroup, node, iconImg, bulle
 
 void UIWeaponItem::OnAwake() { m_button = Owner().Get<engine::Button>(); }
 
-void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index) {
+void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) {
     if (!Owner().IsActiveInScene()) return;
     m_entity = entity;
     m_index = index;
@@ -43,7 +43,7 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
     if (m_isEmpty)
         ShowEmpty();
     else
-        ShowWeapon(frame);
+        ShowWeapon(frame, inHand);
     const bool canUse = !m_isEmpty && CameraFollow::IsFollowSelf();
     if (m_button) m_button->interactable = canUse;
     const bool canUpgrade = canUse && sim::WeaponUtils::CheckCanUpgradeWeapon2(frame, entity, 0, index, 0);
@@ -68,9 +68,8 @@ void UIWeaponItem::ShowEmpty() {
     SetShown(bulletNode, false);
     SetMark(false, 1);
 }
-void UIWeaponItem::ShowWeapon(sim::Frame& frame) {
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entity);
-    const bool isInHand = hands && sim::WeaponUtils::WeaponIsCurrent(m_weapon, hands->CurIndex);
+void UIWeaponItem::ShowWeapon(sim::Frame& frame, int inHand) {
+    const bool isInHand = sim::WeaponUtils::WeaponIsCurrent(m_weapon, inHand);
     SetMark(isInHand, isInHand ? 1 : notMarkAlpha);
     if (m_weapon.WeaponId != m_shownId) {
         m_shownId = m_weapon.WeaponId;
@@ -123,7 +122,7 @@ void UIWeaponItem::PlaySwitchAn() {
 }
 
 sim::Frame* UIWeaponItem::ActiveFrame() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return !m_isEmpty && frame && frame->Exists(m_entity) && CameraFollow::IsFollowSelf() ? frame : nullptr;
 }
 void UIWeaponItem::OnClick() {

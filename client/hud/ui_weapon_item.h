@@ -30,7 +30,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     float bulletAmountRadio = 15;
     int32_t upgradeTipId = 0; // the hint when the gun can be made better; 0: none
 
-    void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index) override;
+    void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) override;
     void PlaySwitchAn() override;
     void OnClick();
     void OnClickUpgradeBtn();
@@ -40,7 +40,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
 
   private:
     void ShowEmpty();
-    void ShowWeapon(sim::Frame& frame);
+    void ShowWeapon(sim::Frame& frame, int inHand);
     void Upgrade();
     void ShowBullets(sim::Frame& frame);
     void SetMark(bool isInHand, float alpha);

@@ -45,7 +45,7 @@ class WoundSigns : public engine::Component {
         m_causes.Forget();
     }
     void OnFrame() override {
-        if (sim::Frame* frame = VorlanTools::GetFrame()) m_causes.Remember(*frame);
+        if (sim::Frame* frame = VorlanTools::GetFrameVerified()) m_causes.Remember(*frame);
         for (Wound& wound : m_wounds) wound.Left -= engine::Time::Delta();
         PlaceAll();
     }
@@ -62,7 +62,7 @@ class WoundSigns : public engine::Component {
         using enum sim::RecoverType;
         const bool isHarm = event.Val < 0 && (event.Type == Health || event.Type == Armor || event.Type == BaseArmor);
         if (!isHarm || event.Target != CameraFollow::Followed() || event.Source == event.Target) return;
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const EntityViewBase* own = EntityViewUpdaterPool::ViewOf(event.Target);
         if (!frame || !own) return;
         const HarmCause cause = m_causes.Find(*frame, event, own->Owner().WorldPosition());

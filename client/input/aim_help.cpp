@@ -31,7 +31,7 @@ static float DegreesBetween(vec2 from, vec2 to) { // signed, counter-clockwise; 
 void DragAssist::Begin(vec2 at) {
     m_restsAt = at;
     m_axis = vec2(0);
-    if (const sim::Frame* frame = VorlanTools::GetFrame()) m_restsSince = frame->Number();
+    if (const sim::Frame* frame = VorlanTools::GetFrameVerified()) m_restsSince = frame->Number();
 }
 
 vec2 DragAssist::Turn(sim::Frame& frame, lockstep::EntityHandle shooter, const sim::WeaponData* weapon, Joystick& stick,

@@ -80,7 +80,7 @@ void BattleIndicator::SetID(int id) {
     m_ID = id;
 }
 EntityHandle BattleIndicator::Entity() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return {};
     if (!frame->Exists(m_Entity) || !CameraFollow::IsSelf(m_Entity)) {
         m_refresh = m_refresh && m_Entity == CameraFollow::Self();
@@ -89,7 +89,7 @@ EntityHandle BattleIndicator::Entity() {
     return m_Entity;
 }
 EntityViewBase* BattleIndicator::EntityView() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || sim::FrameExtensions::InEnd(*frame) || frame->Number() < frame->Global()->GameInitTick)
         return nullptr;
     if (!m_EntityView || m_EntityView->EntityHandle != Entity()) m_EntityView = EntityViewUpdaterPool::ViewOf(Entity());
@@ -102,7 +102,7 @@ void BattleIndicator::SetDir(vec3 dir) {
 }
 
 void BattleIndicator::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityViewBase* view = EntityView();
     if (!frame || !view || !frame->Exists(view->EntityHandle) || MatchUtils::NetWorkIsError) {
         IIndicator::ClearAimTarget();

@@ -69,13 +69,13 @@ static void Aim() {
 
 static void Switch(int slot) {
     // The simulation takes a second press as "put it away", and fists have no slot in the display.
-    const auto* hands = VorlanTools::GetFrame()->TryGet<sim::WeaponContainer>(CameraFollow::Self());
+    const auto* hands = VorlanTools::GetFrameVerified()->TryGet<sim::WeaponContainer>(CameraFollow::Self());
     if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
 }
 
 // What the list of things within reach shows first, also while he runs and the list is hidden.
 static void PickUp() {
-    sim::Frame& frame = *VorlanTools::GetFrame();
+    sim::Frame& frame = *VorlanTools::GetFrameVerified();
     std::vector<sim::AutoPickPropData> inReach;
     if (frame.GameStatus() != sim::GameStatus::Gaming || !frame.Exists(CameraFollow::Self())) return;
     sim::PropUtils::CheckPickProp(frame, CameraFollow::Self(), inReach, nullptr);
@@ -100,7 +100,7 @@ static void Show() {
     UIInputControl::Show();
     if (s_advance) return;
     s_advance = engine::Application::Current()->OnAdvance.Add([](double) {
-        if (VorlanTools::GetFrame()) Update();
+        if (VorlanTools::GetFrameVerified()) Update();
     });
 }
 static void Hide() {

@@ -54,7 +54,7 @@ void AttackJoystick::OnEnable() {
     Rest();
 }
 void AttackJoystick::ShowCancel(bool isShown) {
-    sim::Frame* frame = isShown ? VorlanTools::GetFrame() : nullptr;
+    sim::Frame* frame = isShown ? VorlanTools::GetFrameVerified() : nullptr;
     const lockstep::EntityHandle own = CameraFollow::Self();
     const auto* hands = frame && frame->Exists(own) ? frame->TryGet<sim::WeaponContainer>(own) : nullptr;
     const int weapon = hands ? sim::WeaponUtils::Weapon(*hands).WeaponId : 0;

@@ -92,7 +92,7 @@ void UIAbilityControl::OnEnable() {
 void UIAbilityControl::OnDisable() {
     StickControl::OnDisable();
     lockstep::SimEventDispatcher::UnsubscribeAll(&JoystickAxis);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
         LocalInput::SetSkillIsDown(Slot(*frame), false); // nobody else would
     IsDown = false;
     JoystickAxis = vec2(0);
@@ -126,7 +126,7 @@ void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
 
 void UIAbilityControl::OnTouch(vec2 axis, bool isCancel) {
     m_axis = m_abilityData.Directional ? Normalized(axis) : axis;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     ShowCancel(true);
     if (!frame) return;
     CheckCondition(*frame, m_axis);
@@ -140,7 +140,7 @@ void UIAbilityControl::OnRelease(vec2 origin, vec2 axis, bool isCancel) {
     m_targetPos = origin;
     PlaceAt(origin);
     ShowCancel(false);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!isCancel && frame) {
         CheckCondition(*frame, axis);
         if (m_canUse) Spell();
@@ -164,19 +164,19 @@ void UIAbilityControl::ShowThumbs(bool isShown) {
 }
 void UIAbilityControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
-    const bool isAiming = isOn && VorlanTools::GetFrame() && CameraFollow::Self();
+    const bool isAiming = isOn && VorlanTools::GetFrameVerified() && CameraFollow::Self();
     const bool isByThumb = !joystick->IsHeldFromAfar();
     SetShown(cancelNode, isAiming && isByThumb);
     SetShown(backgroundImg, isAiming && isByThumb && !joystick->limitDrag);
 }
 
 float UIAbilityControl::Range() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && frame->Exists(Entity) ? ToFloat(sim::AbilityUtils::CurrRange(*frame, Entity)) : 0;
 }
 float UIAbilityControl::Reach() const { return m_abilityId == 0 || m_abilityData.Directional ? 0 : Range(); }
 vec2 UIAbilityControl::Axis() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
     if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
     if (m_abilityData.AuxiliarySpell || NearFoes::AutoAim()) return NearFoes::GetNearestInCamera(false, Range());
@@ -184,7 +184,7 @@ vec2 UIAbilityControl::Axis() const {
 }
 
 void UIAbilityControl::Spell() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity)) return;
     const vec2 axis = Axis();
     if (IsTraining(*frame)) {
@@ -195,7 +195,7 @@ void UIAbilityControl::Spell() {
 }
 
 void UIAbilityControl::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     if (IsDown) {
         Glide();
@@ -272,7 +272,8 @@ void UIAbilityControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrame();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
-    const auto* fsm = ability ? frame->TryGet<sim::CombatFsm>(entity) : nullptr;
+    // A guessed death would take the stick out of the hand.
+    const auto* fsm = ability ? VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity) : nullptr;
     const bool isShown = fsm && ability->Id != 0 && fsm->State != CombatState::Death;
     if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
     if (!isShown) return;

@@ -55,7 +55,7 @@ void UIAttackControl::OnDestroy() {
 }
 
 void UIAttackControl::ClearInput() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const int slot = frame ? Slot(*frame) : -1;
     if (slot < 0) return;
     LocalInput::SetAttackAxis(slot, 0, 0);
@@ -96,7 +96,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
 }
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity) || !frame->Has<sim::CombatFsm>(Entity) || !IsAlive(*frame)) return;
     axis = m_dragAssist.Turn(*frame, Entity, InHand(*frame, Entity), *joystick, axis);
     if (!joystick->limitDrag) PlaceThumb(thumb);
@@ -108,7 +108,8 @@ void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
 
 void UIAttackControl::Lift(vec2 origin, bool isCancel) {
     // Quick fingers are down for less than a tick: one tick hears of them all the same.
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && frame->Exists(Entity) && !isCancel && !IsSingle(*frame)) {
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified();
+        frame && frame->Exists(Entity) && !isCancel && !IsSingle(*frame)) {
         if (m_toldTick < 0) WriteInput(*frame);
         m_isTap = true;
     }
@@ -122,12 +123,12 @@ void UIAttackControl::Lift(vec2 origin, bool isCancel) {
 void UIAttackControl::OnTouchEnd(vec2 origin, bool isCancel) {
     m_dragAssist.End();
     Lift(origin, isCancel);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel) SingleAttack(*frame);
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && !isCancel) SingleAttack(*frame);
     m_isDown = false, m_joystickAxis = vec2(0);
 }
 void UIAttackControl::OnClickJoystick(vec2 origin, vec2 axis, bool isCancel) {
     Lift(origin, isCancel);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && !isCancel) {
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && !isCancel) {
         m_joystickAxis = Normalized(axis);
         SingleAttack(*frame);
     }
@@ -145,7 +146,7 @@ void UIAttackControl::ShowCancel(bool isOn) {
     const bool isByThumb = !joystick->IsHeldFromAfar();
     SetShown(back2Node, isOn && isByThumb);
     // A weapon that fires while it is held has nothing to call off.
-    sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
+    sim::Frame* frame = isOn ? VorlanTools::GetFrameVerified() : nullptr;
     const sim::WeaponData* data = frame ? InHand(*frame, CameraFollow::Self()) : nullptr;
     const bool canCancel = data && data->OptType != sim::WeaponOptType::Continuation;
     SetShown(cancelNode, canCancel && isByThumb);
@@ -165,18 +166,18 @@ void UIAttackControl::SingleAttack(sim::Frame& frame) {
 }
 
 lockstep::FixedVector2 UIAttackControl::GetAxis() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && joystick && joystick->IsDown() && IsAlive(*frame) ? ToSim(m_joystickAxis)
                                                                       : lockstep::FixedVector2();
 }
 static bool AimRests() { return UIAttackControl::Instance && UIAttackControl::Instance->GetAxis().Length().Raw <= 64; }
 [[maybe_unused]] static const bool s_aimRests = (CameraFollow::AimRests = &AimRests, true);
 vec2 UIAttackControl::IndicatorDirection() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     return frame && m_isDown && IsAlive(*frame) ? m_joystickAxis : vec2(0);
 }
 bool UIAttackControl::IsPenetrateWall() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own)) return false;
     const sim::WeaponData* data = InHand(*frame, own);
@@ -200,7 +201,7 @@ vec2 UIAttackControl::CorrectAxis(sim::Frame& frame) const {
 void UIAttackControl::OnFrame() {
     if (joystick && joystick->Owner().IsActive() != BattleNewbieData::IsShowAttack())
         joystick->Owner().SetActive(BattleNewbieData::IsShowAttack());
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     BindDriven(*frame);
     UpdateButtons(*frame);

@@ -38,7 +38,7 @@ void UIBloodBottleControl::OnAwake() {
 void UIBloodBottleControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(&m_bloodBottleVal); }
 
 void UIBloodBottleControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     const auto* bottle = frame->TryGet<sim::ReplenishBlood>(entity);
@@ -77,7 +77,7 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
 }
 
 std::optional<Refusal> UIBloodBottleControl::Refuses() const {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle own = CameraFollow::Self();
     const auto* health = frame && frame->Exists(own) ? frame->TryGet<sim::Damageable>(own) : nullptr;
     if (!health || !bottleNode || !bottleNode->IsActive()) return {};
@@ -87,7 +87,7 @@ std::optional<Refusal> UIBloodBottleControl::Refuses() const {
 }
 
 void UIBloodBottleControl::OnClickBloodBottleBtn() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own) || !CameraFollow::IsFollowSelf()) return;
     if (const std::optional<Refusal> why = Refuses()) return Tell(*why);

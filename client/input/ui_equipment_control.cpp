@@ -38,7 +38,7 @@ void UIEquipmentControl::OnAwake() {
         if (e.Entity == CameraFollow::Followed() && e.Type == sim::PropType::BulletBag) ShowBulletBagChange(e.Val);
     });
     Subscribe<sim::EventSwitchWeapon>(&m_tempTime, [this](sim::EventSwitchWeapon& e) {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!frame || e.Entity != CameraFollow::Followed() || !frame->Exists(e.Entity)) return;
         const auto* hands = frame->TryGet<sim::WeaponContainer>(e.Entity);
         if (!hands || hands->CurIndex == 0) return;
@@ -74,13 +74,16 @@ void UIEquipmentControl::OnLateFrame() {
 }
 
 void UIEquipmentControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     const auto* hands = frame->TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
-    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1);
-    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2);
+    // The gun that he has asked for is marked at once. Its bullets aren't foreseen: a held gun fires on in a guess.
+    const auto* soon = VorlanTools::GetFrame()->TryGet<sim::WeaponContainer>(entity);
+    const int inHand = (soon ? soon : hands)->CurIndex;
+    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1, inHand);
+    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2, inHand);
     SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());
     const auto* bag = frame->TryGet<sim::Knapsack>(entity);
     if (const int amount = bag ? bag->BulletBagVal : 0; amount != m_bulletBagNum) {
@@ -108,7 +111,7 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
 }
 
 void UIEquipmentControl::OnClickOutPeculiarBtn() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle own = CameraFollow::Self();
     const auto* params = frame && frame->Exists(own) ? frame->TryGet<sim::ParamContainer>(own) : nullptr;
     if (!params) return;

@@ -17,7 +17,7 @@ namespace client {
 
 // What the panel asks of a weapon slot; the slot's component also derives from this.
 struct WeaponItemView {
-    virtual void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index) = 0; // 1 or 2
+    virtual void UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, int index, int inHand) = 0; // 1 or 2
     virtual void PlaySwitchAn() = 0;
 
   protected:

@@ -40,7 +40,8 @@ void UIInputControl::SetIndicatorData(lockstep::FixedVector3 forward, bool canUs
 
 UIInputJoystickData UIInputControl::TempJoystickData() {
     UIInputJoystickData data;
-    const int slot = VorlanTools::GetFrame() && CameraFollow::IsFollowSelf() ? CameraFollow::GetEntityInput(false) : -1;
+    const int slot =
+        VorlanTools::GetFrameVerified() && CameraFollow::IsFollowSelf() ? CameraFollow::GetEntityInput(false) : -1;
     if (slot < 0) return data;
     data.Type = LocalInput::GetCurInputType(slot);
     data.Vector2 = data.Type == sim::InputType::Prop      ? UIPropControl::JoystickAxis
@@ -114,7 +115,7 @@ static std::optional<Command> TakeCache(sim::Frame& frame, int number) {
 }
 
 void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity) || !CameraFollow::IsSelf(entity)) return;
     const GameStatus status = frame->GameStatus();
     if (status != GameStatus::Matching && status != GameStatus::Waiting && status != GameStatus::Gaming) return;
@@ -132,7 +133,7 @@ void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
 
 void UIInputControl::OnUpdateView(SimGame&) {
     using namespace BattleNewbieData;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) {
         SetShown(moveShowNode, false), SetShown(showNode, false);
         return;

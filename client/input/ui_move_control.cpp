@@ -67,14 +67,14 @@ void UIMoveControl::OnEnable() {
 void UIMoveControl::OnDisable() {
     StickControl::OnDisable();
     // Nobody writes the direction any more: without this the character would run on.
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
         LocalInput::SetMoveAxis(Slot(*frame), 0, 0);
     Entity = {};
     Hold(false, vec2(0));
 }
 
 vec2 UIMoveControl::Axis() const {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!m_isDown || !frame || frame->GameStatus() == sim::GameStatus::End || !CameraFollow::IsFollowSelf())
         return vec2(0);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(CameraFollow::Self());
@@ -94,7 +94,7 @@ vec2 UIMoveControl::TestMoveAxis() {
 }
 
 void UIMoveControl::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) BindDriven(*frame);
     if (m_isDown) Glide();
     if (!frame || Slot(*frame) < 0 || !frame->Has<sim::AIAgent>(Entity) || IsTraining(*frame)) return;

@@ -34,7 +34,7 @@ COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, 
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
 float UIPropControl::Reach() const { // of this hero: what he wears may let him throw farther
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* bag = frame && frame->Exists(Entity) ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
     return bag && propId > 0 ? ToFloat(bag->ThrowDistance) : 0;
 }
@@ -83,7 +83,7 @@ void UIPropControl::OnEnable() {
 }
 void UIPropControl::OnDisable() {
     StickControl::OnDisable();
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
         LocalInput::SetPropIsDown(Slot(*frame), false); // nobody else would
     IsDown = false;
     JoystickAxis = vec2(0);
@@ -106,7 +106,7 @@ vec2 UIPropControl::CheckCondition(sim::Frame& frame, lockstep::EntityHandle ent
 void UIPropControl::OnTouch(vec2 axis, bool isCancel) {
     m_axis = Aimed(axis);
     ShowCancel(true);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     m_axis = Aimed(CheckCondition(*frame, CameraFollow::Self(), m_axis));
     JoystickAxis = m_coDir;
@@ -138,7 +138,7 @@ void UIPropControl::OnReset(vec2 origin) {
 void UIPropControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
     joystick->limitDrag = false;
-    sim::Frame* frame = isOn ? VorlanTools::GetFrame() : nullptr;
+    sim::Frame* frame = isOn ? VorlanTools::GetFrameVerified() : nullptr;
     const lockstep::EntityHandle own = CameraFollow::Self();
     const auto* bag = frame && frame->Exists(own) ? frame->TryGet<sim::Knapsack>(own) : nullptr;
     const bool isThrown = bag && bag->ThrowDistance != 0;
@@ -149,7 +149,7 @@ void UIPropControl::ShowCancel(bool isOn) {
 }
 
 vec2 UIPropControl::Axis() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!IsDown || propId < 1 || !frame || !IsAlive(*frame)) return vec2(0);
     vec2 aim = m_axis;
     if (glm::length(aim) < DeadZone && (NearFoes::AutoAim() || Data().IsAuxiliary))
@@ -158,7 +158,7 @@ vec2 UIPropControl::Axis() {
 }
 
 void UIPropControl::ThrowingProp() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (propId == 0 || !frame || !frame->Exists(Entity)) return;
     const vec2 axis = Axis();
     if (IsTraining(*frame)) {
@@ -169,7 +169,7 @@ void UIPropControl::ThrowingProp() {
 }
 
 void UIPropControl::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     BindDriven(*frame);
     if (IsDown) Glide();
@@ -216,7 +216,8 @@ void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity)
     const auto* bag = frame.TryGet<sim::Knapsack>(entity);
     if (!bag) return;
     propId = bag->TacId;
-    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    const auto* fsm =
+        VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity); // a guess would take the stick away
     const bool isShown = frame.GameStatus() == sim::GameStatus::Gaming && fsm && fsm->State != CombatState::Death;
     if (joystick->Owner().IsActive() != isShown) joystick->Owner().SetActive(isShown);
     if (!isShown) {

@@ -29,7 +29,7 @@ COMPONENT(WeaponButtons, StickControl, reloadBtn, tipReloadNode, textTipReloadNo
 
 void WeaponButtons::OnAwake() {
     lockstep::SimEventDispatcher::Subscribe<sim::EventCombatFsmChange>(this, [this](sim::EventCombatFsmChange& e) {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (frame && CameraFollow::IsSelf(e.Entity) && e.State != CombatState::Switch &&
             e.PreviousState == CombatState::Switch)
             UpdateSwitchIcon(*frame, e.Entity);
@@ -106,7 +106,7 @@ void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle e
 // --- What they do
 
 void WeaponButtons::OnClickReloadBullet() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!m_canReload || !frame || !IsAlive(*frame)) return;
     if (IsTraining(*frame))
         LocalInput::SetReload(Slot(*frame), true);
@@ -118,7 +118,7 @@ void WeaponButtons::OnSwitchWeapon() {
     if (m_canSwitch) SwitchTo(-1);
 }
 void WeaponButtons::SwitchTo(int index) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const RoomData* data = frame && frame->Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
     if (!data || data->State == CombatState::Switch) return;
     const int64_t now = TimeUtils::PassedTime();

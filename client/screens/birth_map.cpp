@@ -62,7 +62,7 @@ void UIBirthInfoControl::OnEnable() {
     SetShown(matchNode, false);
 }
 void UIBirthInfoControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     using namespace sim::FrameExtensions;
     const bool isEarly = InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
@@ -105,7 +105,7 @@ void UIBirthControl::OnEnable() {
 }
 
 void UIBirthControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     if (sim::FrameExtensions::InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < showMapTick) {
         SetShown(node, true);
@@ -185,7 +185,7 @@ void BirthPoint::UpdatePoints(std::vector<lockstep::FixedVector2>& list) const {
 }
 
 void UIBanTime::OnFrame() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const bool isDue = frame && frame->GameStatus() == sim::GameStatus::BanInteracting;
     SetShown(node, isDue);
     if (!isDue) return;

@@ -46,7 +46,7 @@ COMPONENT(RewardRebirthInfo, SimViewCallbacks, text)
 static constexpr engine::Color OwnColor{0, 255, 79, 255};
 
 void UIWaitControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const bool isEarly = sim::FrameExtensions::InBanInteracting(*frame) &&
                          sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
@@ -156,7 +156,7 @@ void UIRewardLoadControl::FlyIn() {
 }
 
 void UIRewardLoadControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !Owner().IsActive()) return;
     if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
     if (m_needUpdateAvatar) FillCards(*frame);
@@ -189,7 +189,7 @@ void UIVersusLoad::OnEnable() {
         for (Object* card : team->Children()) card->SetActive(false);
     SetShown(node, true);
     SetShown(startNode, false);
-    if (sim::Frame* frame = VorlanTools::GetFrame(); frame && sim::FrameExtensions::InBanInteracting(*frame))
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && sim::FrameExtensions::InBanInteracting(*frame))
         FillTeams(*frame);
 }
 
@@ -226,7 +226,7 @@ glm::vec3 UIVersusLoad::Side(sim::Frame& frame) const {
 }
 
 void UIVersusLoad::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
     if (float(sim::FrameExtensions::BanTicks(*frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) <
@@ -248,7 +248,7 @@ void RewardRebirthInfo::Show() {
     if (IsForPoints()) BattlePanel::Show();
 }
 void RewardRebirthInfo::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (IsForPoints() && frame && frame->Global()->GameEndTick == 0) {
         const lockstep::EntityHandle self = CameraFollow::Self();
         if (!frame->Exists(self)) return;

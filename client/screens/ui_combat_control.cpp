@@ -145,7 +145,7 @@ void UICombatControl::CheckRoom() {
     m_checkRoomTime += engine::Time::Delta();
     if (m_checkRoomTime < 1) return;
     m_checkRoomTime = 0;
-    if (VorlanTools::GetFrame()) VorlanConstants::CheckPlayersInRoom();
+    if (VorlanTools::GetFrameVerified()) VorlanConstants::CheckPlayersInRoom();
 }
 
 void UICombatControl::CheckLoadFinish() {
@@ -153,7 +153,7 @@ void UICombatControl::CheckLoadFinish() {
     if (MatchUtils::NetWorkIsError || !NeedLoadFinish || !runner) return;
     const int64_t waited = TimeUtils::PassedTime() - m_initTime;
     if (runner->IsStalling() && waited < BattleAssetConfig::FrameTracingTimeout()) return;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     m_isLoadEnd = BattleState::IsLoadEnd = true;
     NeedLoadFinish = false;
@@ -178,7 +178,7 @@ void UICombatControl::CheckVoice() {
 }
 
 void UICombatControl::CheckLoadingScreen() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const int32_t began = frame->Global()->GameBanInteractTick;
     if (began < 1 || frame->Number() - began <= delayHideLoadTick) return;
@@ -193,7 +193,7 @@ void UICombatControl::CheckLoadingScreen() {
 
 void UICombatControl::ShowTests() {
     const AssetApiData& server = GameAssetConfig::apiData();
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !server.openTest) return;
     const float width = DebugGui::Width(), height = DebugGui::Height();
     const sim::GameStatus status = frame->GameStatus();

@@ -123,7 +123,7 @@ void UICombatControl::OnAvatarKill(lockstep::EntityHandle victim) {
         RewardRebirthInfo::Show();
     }
     if (Mode() == GameModel::Versus) return;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     BattleResultData::UpdateResult(0);
     if (CameraFollow::IsSelf(victim)) {
         if (frame && Mode() != GameModel::Reward) BattleResultData::UpdateLogData(*frame, victim);
@@ -152,7 +152,7 @@ void UICombatControl::OnGameEnd() {
         UIVersusWatchControl::ShowEnd();
     else
         UIWatchControl::ShowEnd();
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     if (fsm && fsm->State != CombatState::Death) BattleResultData::UpdateLogData(*frame, self);
@@ -160,7 +160,7 @@ void UICombatControl::OnGameEnd() {
 
 void UICombatControl::OnMatchEnd() {
     UISet::ForgetLeaving();
-    UIWatchControl::UpdateHead(VorlanTools::GetFrame());
+    UIWatchControl::UpdateHead(VorlanTools::GetFrameVerified());
     CheckMarks();
 }
 

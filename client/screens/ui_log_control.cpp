@@ -27,7 +27,7 @@ static const RoomData* SelfIn(const sim::Frame* frame) {
     return frame && frame->Exists(self) ? RoomData::GetData(self) : nullptr;
 }
 static const RoomData* SelfIf(EntityHandle entity) {
-    return entity == CameraFollow::Self() ? SelfIn(VorlanTools::GetFrame()) : nullptr;
+    return entity == CameraFollow::Self() ? SelfIn(VorlanTools::GetFrameVerified()) : nullptr;
 }
 static FixedVector3 Flat(const RoomData& data) { return {data.Point.X, data.Point.Y, {}}; }
 static int32_t WeaponInHand(sim::Frame& frame) {
@@ -38,7 +38,7 @@ void UILogControl::OnAwake() {
     Instance = this;
     if (!BattleMatchData::IsLocal()) return Destroy();
     Subscribe<sim::EventGameStart>(this, [](auto&) {
-        if (sim::Frame* frame = VorlanTools::GetFrame()) BattleLogData::SendPropLog(*frame);
+        if (sim::Frame* frame = VorlanTools::GetFrameVerified()) BattleLogData::SendPropLog(*frame);
     });
     Subscribe<sim::EventOnPropGet>(this, [](auto& event) {
         if (auto* self = SelfIf(event.Entity)) BattleLogData::SendPickPropLog(event.PropId, event.Val, self->Point);
@@ -50,7 +50,7 @@ void UILogControl::OnAwake() {
         if (auto* self = SelfIf(event.Entity)) BattleLogData::SendSpellSkillLog(event.AbilityId, self->Point);
     });
     Subscribe<sim::EventOnKillNpc>(this, [](auto& event) {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (frame && frame->Exists(event.Entity) && event.Entity == CameraFollow::Self())
             BattleLogData::SendKillNpcLog(event.IsBoss);
     });
@@ -69,7 +69,7 @@ void UILogControl::OnDestroy() {
 }
 
 void UILogControl::OnKill(EntityHandle victim, EntityHandle killer, HarmSource by) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle own = CameraFollow::Self();
     if (!frame || !frame->Exists(own)) return;
     if (killer == own) {
@@ -83,7 +83,7 @@ void UILogControl::OnKill(EntityHandle victim, EntityHandle killer, HarmSource b
 }
 
 void UILogControl::OnHarm(EntityHandle source, EntityHandle target, HarmSource by, int32_t val) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const RoomData* self = SelfIn(frame);
     if (!self || source == target) return;
     const FixedVector3 place = Flat(*self);
@@ -101,7 +101,7 @@ void UILogControl::OnFrame() {
     m_pingTime += engine::Time::Delta();
 }
 void UILogControl::LogMovePoint() {
-    const RoomData* self = SelfIn(VorlanTools::GetFrame());
+    const RoomData* self = SelfIn(VorlanTools::GetFrameVerified());
     if (!self || self->State == sim::CombatState::Death) return;
     if (m_movePointInterval <= 0) {
         m_movePointInterval = movePointInterval;

@@ -38,7 +38,7 @@ static int32_t CountPlayers(sim::Frame& frame) {
     return players;
 }
 void UIRewardWatchControl::UpdateEnd() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
     if (!kda) return;
     const int32_t rank = kda->CurrData.RewardRank;
@@ -55,7 +55,7 @@ void UIRewardWatchControl::ShowResults() {
     UpdateResults();
 }
 void UIRewardWatchControl::UpdateResults() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const auto rows = rewardResultList->Children();
     constexpr int32_t FewPlayers = 14; // whose rows can be taller

@@ -78,7 +78,7 @@ static common::Routine LeaveWhenLetGo(bool comesBack) {
         ~Way() { isUnderWay = false; }
     } way;
     for (int32_t asked = INT32_MIN / 2;; co_await common::Frames()) {
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!frame) co_return;
         const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::Self());
         const auto* record = frame->TryGet<sim::KdaRecord>(CameraFollow::Self());
@@ -118,7 +118,7 @@ void UISet::LeaveMatching() {
 void UISet::OnLeaveRoom() {
     Close();
     if (BattleTrainData::IsTrain) return GameEvent::DispatchEvent("TrainExitTip");
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     switch (frame->GameStatus()) {
     case sim::GameStatus::Waiting:

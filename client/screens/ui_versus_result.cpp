@@ -53,7 +53,7 @@ static float ShareOf(int32_t points) { // of the target
 }
 
 void UIVersusResult::UpdateResults() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const int32_t perSecond = sim::PrototypeConfig::UpdateFPS();
     const int32_t ticks = frame->Global()->GameEndTick - frame->Global()->GameStartTick;

@@ -20,7 +20,7 @@ void UIVersusWatchControl::OnEnable() {
     versusResult->Owner().SetActive(false);
 }
 void UIVersusWatchControl::UpdateEnd() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(CameraFollow::Self()) : nullptr;
     if (kda) ShowMessage(kda->CurrData.Rank == 2 ? drawNode : kda->CurrData.Rank == 1 ? winNode : loseNode);
 }

@@ -121,7 +121,7 @@ void UIWatchControl::WatchStep() {
 }
 
 void UIWatchControl::UpdateBeingKill() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(self) : nullptr;
     const auto* kda = frame ? frame->TryGet<sim::KdaRecord>(self) : nullptr;
@@ -258,7 +258,7 @@ void UIWatchControl::BackToLobby(common::Value options) {
 // --- Heads
 
 common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
-    if (!frame) frame = VorlanTools::GetFrame();
+    if (!frame) frame = VorlanTools::GetFrameVerified();
     if (!frame || BattleMatchData::IsLocal()) co_return;
     std::vector<int32_t> users;
     for (auto [entity, avatar] : frame->All<sim::Avatar>())

@@ -60,7 +60,7 @@ OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     BattleData::SetLocal(2, 0, 0, 1, "", "", 1, 0, {}, players);
     VorlanConstants::SetEnterLocalRoomCall(1);
     engine::Scene::Load(scene);
-    for (int i = 0; !VorlanTools::GetFrame(); ++i) {
+    for (int i = 0; !VorlanTools::GetFrameVerified(); ++i) {
         if (i == 100) throw common::DataError("the battle doesn't start");
         app.Frame(1 / 30.);
         auto& names = BattleMatchData::LocalNameDict;
@@ -81,7 +81,7 @@ OfflineBattleScene::~OfflineBattleScene() {
 }
 
 bool OfflineBattleScene::IsFighting() const {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(CameraFollow::Self()) : nullptr;
     return hands && hands->LastAttackTick > 0 && frame->Number() - hands->LastAttackTick < 3;
 }

@@ -62,7 +62,7 @@ void ConnectScreens() {
     advance.Disconnect();
     if (engine::Application* app = engine::Application::Current())
         advance = app->OnAdvance.Add([](double seconds) { lockstep::SessionRunner::UpdateLocalRunners(seconds); });
-    BattleResultData::GetFrameVerified = [] { return VorlanTools::GetFrame(); };
+    BattleResultData::GetFrameVerified = [] { return VorlanTools::GetFrameVerified(); };
     BattleResultData::GetNickName = [](int32_t userId) {
         const RoomData* data = RoomData::GetData(userId);
         return data ? data->NickName : BattleMatchData::GetName(userId);

@@ -44,7 +44,7 @@ void CastingControl::OnEnable() {
     SimViewCallbacks::OnEnable();
 }
 void CastingControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     for (auto&& [id, casting] : frame->Resolve(frame->Global()->CastingDict)) {
         if (s_views.contains(id)) continue;
@@ -64,7 +64,7 @@ void UIEntityRemoveView::OnDisable() { GameEvent::UnRegAllEvent(this); }
 
 // Not while the map is being set up.
 bool UIEntityRemoveView::IsTime() const {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !BattleState::IsLoadEnd) return false;
     switch (frame->GameStatus()) {
     case sim::GameStatus::Matching:
@@ -95,7 +95,7 @@ void UIEntityRemoveView::OnDisableMapEntity(const GameEvent::Args& args) {
         AudioManager::Instance().PlaySound(*blastAudio);
     }
     if (effectId == 0) return;
-    const lockstep::EntityHandle circle = VorlanTools::GetFrame()->Global()->PoisonCircleEntity;
+    const lockstep::EntityHandle circle = VorlanTools::GetFrameVerified()->Global()->PoisonCircleEntity;
     if (!m_effectController)
         if (EntityViewBase* view = EntityViewUpdaterPool::ViewOf(circle))
             m_effectController = view->Owner().GetBelow<EffectController>(engine::Which::All);

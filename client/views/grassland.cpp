@@ -115,7 +115,7 @@ void GrasslandArea::UpdateGrasslands(const std::vector<lockstep::EntityHandle>& 
 
 void GrasslandArea::OnLateFrame() {
     if (isTemp) {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const bool isShown = frame && sim::InteractionSystem::ShowGrassland(*frame, id);
         if (isShown != m_isShown)
             for (Grassland& tuft : Grasslands) tuft.Drawn->Base.A = isShown ? uint8_t(tuft.CurrAlpha * 255) : 0;
@@ -174,7 +174,7 @@ void SmokeGrassControl::OnEnable() {
 
 void SmokeGrassControl::OnUpdateView(SimGame&) {
     constexpr int Most = 32;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const auto grasslands = frame->Resolve(frame->Global()->TempGrasslandDict);
     for (auto&& [id, smoke] : frame->Resolve(frame->Global()->SmokeGrassDict)) {
@@ -201,7 +201,7 @@ void SmokeGrassView::InitView(const sim::SmokeGrass& smoke) {
     Owner().SetActive(true);
 }
 void SmokeGrassView::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame && sim::InteractionSystem::IsTempGrasslandInvalid(
                      *frame, frame->Resolve(frame->Global()->TempGrasslandDict), m_grassId))
         Recycle();

@@ -61,7 +61,7 @@ void InfoWidget::ShowFill(float part) {
     if (shows && fillImg) fillImg->fillAmount = part;
 }
 void InfoWidget::UpdateFillImg() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     ShowFill(frame && frame->GameStatus() != sim::GameStatus::End ? Fill(*frame) : -1);
 }
 void InfoWidget::OnLateFrame() {
@@ -99,7 +99,7 @@ float UICastingInfo::Fill(sim::Frame& frame) const {
     return casting ? float(frame.Number() - casting->CreateTick) / float(std::max(casting->Duration, 1)) : -1;
 }
 void UICastingInfo::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame && !CastingOf(*frame, m_id)) {
         Item self = this;
         return RecycleInfo(self);
@@ -111,7 +111,7 @@ void UICastingInfo::OnLateFrame() {
 // --- Boxes
 
 void UIPropBoxInfo::UpdateFillImg(const sim::PropBox& box) {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const sim::GameStatus status = frame ? frame->GameStatus() : sim::GameStatus::End;
     constexpr int Opening = 1;
     if (status == sim::GameStatus::End || status == sim::GameStatus::BanInteracting || box.Type != Opening)

@@ -37,7 +37,7 @@ void InteractableView::OnStart() {
     m_body = BattleAssetConfig::GetModel(BattleAssetConfig::GetBattleModel(modelKey), BodyParent(), false);
 }
 void InteractableView::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
     Update(*frame, CheckInMainCamera(Owner().WorldPosition(), -0.1f, -0.1f));
 }

@@ -88,7 +88,7 @@ void ModelNodeItem::OnFrame() {
             return;
         }
     }
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || frame->GameStatus() == sim::GameStatus::UnInit) return;
     const EntityHandle entity = fromPoison ? frame->Global()->PoisonCircleEntity : m_entityView->EntityHandle;
     if (!frame->Exists(entity)) return;
@@ -97,7 +97,7 @@ void ModelNodeItem::OnFrame() {
 
 void PlayerDeathView::OnUpdateView(SimGame&) {
     const auto* view = FindKey(m_key, keyName) ? Owner().GetAbove<EntityViewBase>() : nullptr;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!view || !frame || !frame->Exists(view->EntityHandle)) return;
     const int32_t index = ValueOf(*frame, view->EntityHandle, m_key);
     if (index == m_modelIndex) return;
@@ -141,13 +141,13 @@ void UIModelView::OnDisable() {
 }
 void UIModelView::UpdateEffectControllerGlow() {
     auto* effects = m_model ? m_model->GetBelow<EffectController>() : nullptr;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!effects || !m_entityView || !frame) return;
     effects->Init(m_entityView->EntityHandle);
     effects->OnUpdateCamera(*frame);
 }
 void UIModelView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = m_entityView ? m_entityView->EntityHandle : EntityHandle();
     const bool isShown = frame && frame->Exists(entity) && sim::ParamUtils::GetIsModelShow(*frame, entity);
     for (const auto& part : m_hideViews) SetShown(part, isShown);

@@ -43,7 +43,7 @@ void FallingProp::OnEnable() {
     Subscribe<sim::EventFallingPropItem>(this, [this](sim::EventFallingPropItem& event) {
         EffectController* controller = Controller();
         const EntityViewBase* view = EntityView();
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!view || !frame) return;
         // Bottles fall by how full they are.
         int32_t& effect = event.EffectInst.EffectId;
@@ -65,7 +65,7 @@ void StealProp::OnEnable() {
     Subscribe<sim::EventOnStealProp>(this, [this](sim::EventOnStealProp& event) {
         EffectController* controller = Controller();
         const EntityViewBase* view = EntityView();
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!view || !frame || event.Entity != view->EntityHandle) return;
         Object* made = controller->AddEffectSync(event.Entity, event.EffectInst, 0, {});
         if (!made) return controller->RemoveEffect(event.Entity, event.EffectInst);
@@ -158,7 +158,7 @@ void EffectFallingProp::Play(EntityHandle entity, const sim::EventFallingPropIte
     if (m_time < 1) PlayEnd();
 }
 void EffectFallingProp::OnFrame() {
-    const sim::Frame* frame = IsFlying() ? VorlanTools::GetFrame() : nullptr;
+    const sim::Frame* frame = IsFlying() ? VorlanTools::GetFrameVerified() : nullptr;
     if (!frame) return;
     frame->Number() - m_startNum > m_time ? PlayEnd() : Move(float(m_time) / float(GameSetting::UpdateFPS()));
 }
@@ -182,7 +182,7 @@ void EffectStealProp::Play(sim::Frame& frame, EntityHandle entity, const sim::Ef
 }
 void EffectStealProp::OnFrame() {
     if (!IsFlying()) return;
-    if (!m_setTargetPos) FollowEntity(VorlanTools::GetFrame());
+    if (!m_setTargetPos) FollowEntity(VorlanTools::GetFrameVerified());
     if (m_currTime + Time::Delta() > totalTime) return PlayEnd();
     Move(totalTime);
 }

@@ -110,7 +110,7 @@ CameraVisibility* NpcView::Visible() {
 // --- In step with the simulation
 
 void NpcView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
     const sim::Npc* npc = frame && frame->Exists(entity) ? frame->TryGet<sim::Npc>(entity) : nullptr;
     if (!npc) {
@@ -143,7 +143,7 @@ void NpcView::ShowNpcInfo(bool isShown) {
     if (!isShown) {
         NpcInfo::Recycle(m_npcInfo);
     } else if (!m_npcInfo && (m_npcInfo = NpcInfo::Get())) {
-        sim::Frame* frame = VorlanTools::GetFrame();
+        sim::Frame* frame = VorlanTools::GetFrameVerified();
         const auto* npc = frame && frame->Exists(m_entity) ? frame->TryGet<sim::Npc>(m_entity) : nullptr;
         m_npcInfo->SetIsElite(npc && npc->IsElite);
         if (npc) m_npcInfo->SetEntity(*frame, m_entity);

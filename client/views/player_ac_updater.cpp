@@ -320,7 +320,7 @@ void PlayerAcUpdater::AbilityEndEvent(sim::EventAbilityEnd& event) {
         animator->Trigger("AbilityEnd"_id);
 }
 void PlayerAcUpdater::GameEndEvent() {
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* record = frame && frame->Exists(Entity) ? frame->TryGet<sim::KdaRecord>(Entity) : nullptr;
     const auto* fsm = record ? frame->TryGet<sim::CombatFsm>(Entity) : nullptr;
     if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)

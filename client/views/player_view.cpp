@@ -96,7 +96,7 @@ ComponentTask<> PlayerView::InitView(EntityHandle entity, int32_t skinId) {
     if (m_weapon) m_weapon->Entity = entity;
     if (m_acUpdater) m_acUpdater->Entity = entity;
     if (auto* hurt = m_model->Get<PlayerHurtEffect>()) hurt->Init(entity);
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(entity)) co_return;
     if (auto* effects = Owner().Get<EffectController>()) {
         effects->IsDirty = true;
@@ -134,7 +134,7 @@ void PlayerView::TellInstantiated(sim::Frame& frame) {
 // --- In step with the simulation
 
 void PlayerView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = Entity();
     if (!frame || !frame->Exists(entity)) return;
     const auto* link = frame->TryGet<sim::InputLink>(entity);
@@ -218,7 +218,7 @@ void PlayerView::OnFrame() {
 }
 
 void PlayerView::OnLateFrame() {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = Entity();
     const bool isOver = !frame || !frame->Exists(entity) || frame->GameStatus() == sim::GameStatus::End;
     SetShown(m_AimTarget, !isOver && m_playerModel && !BattleResultData::IsEnd && IIndicator::IsAimTarget(entity));

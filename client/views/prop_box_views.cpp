@@ -245,7 +245,7 @@ void PropBoxControl::OnDestroy() {
 
 void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     m_tempTime += engine::Time::Delta();
     if (m_tempTime >= Interval) return Refresh(*frame);

@@ -126,7 +126,7 @@ static bool IsHeldAsGood(const sim::Frame& frame, lockstep::EntityHandle player,
 
 void PropNodeView::OnFrame() {
     if (!m_model) return;
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle player = CameraFollow::Followed();
     if (!frame || !frame->Exists(player)) return;
     const Held held =
@@ -206,7 +206,7 @@ static PropNodeView* GetPropNodeView(sim::Frame& frame, const sim::PropNode& nod
 }
 
 void PropNodeControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
     const sim::GameStatus status = frame->GameStatus();
     const bool isOver = status == sim::GameStatus::End || BattleState::IsSelfEnd;

@@ -41,7 +41,7 @@ void GameSceneAssetLoad::OnFrame() {
 
 void GameSceneAssetLoad::CheckIn() {
     if (m_loadIsStart) return;
-    const sim::Frame* frame = VorlanTools::GetFrame();
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(CameraFollow::Followed()) : nullptr;
     if (!pose) return;
     const glm::vec3 at = ToScene(pose->Position);

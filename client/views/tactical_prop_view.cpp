@@ -43,7 +43,7 @@ void UIGeneralModelView::OnDisable() {
     m_modelId = 0;
 }
 void UIGeneralModelView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = EntityOf(*this);
     const bool exists = frame && frame->Exists(entity);
     if (exists) InitModel(*frame, entity);

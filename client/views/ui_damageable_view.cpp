@@ -45,7 +45,7 @@ void UIDamageableView::OnFrame() {
             shown->UpdateVisibility(m_visibility->IsVisible(), false);
 }
 void UIDamageableView::OnLateFrame() {
-    sim::Frame* frame = m_view && m_info && showUI ? VorlanTools::GetFrame() : nullptr;
+    sim::Frame* frame = m_view && m_info && showUI ? VorlanTools::GetFrameVerified() : nullptr;
     if (!frame || !frame->Has<sim::Damageable>(m_view->EntityHandle)) return;
     m_info->UpdatePos(Owner().WorldPosition(), offset, leftCorrect, upCcorrect);
     m_info->UpdateInfo(*frame, m_view->EntityHandle);

@@ -87,7 +87,7 @@ bool WeaponView::IsArmed() const {
 }
 
 void WeaponView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame && Entity && m_RightMountPoint) UpdateWeapon(*frame);
 }
 
@@ -162,7 +162,7 @@ void WeaponView::UpdateHandModel() {
             if (m_delayTime > 0) return m_WeaponObj->SetActive(false);
         }
     }
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity)) return;
     const auto* hands = frame->TryGet<sim::WeaponContainer>(Entity);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(Entity);
@@ -193,7 +193,7 @@ void WeaponView::CheckWeaponEmpty() {
         m_isPlayingEmpty = false;
         return;
     }
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const auto* bag = frame ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
     if (m_isPlayingEmpty || !bag || bag->BulletBagVal > 0 || !frame->Has<sim::WeaponContainer>(Entity)) return;
     const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(*frame, Entity);

@@ -67,14 +67,14 @@ void MoleView::OnEnable() {
         if (!machineView || event.MachineId != machineView->id) return;
         if (animator) animator->Set(Run, true);
         m_isRunning = true;
-        const sim::Frame* frame = VorlanTools::GetFrame();
+        const sim::Frame* frame = VorlanTools::GetFrameVerified();
         m_lastEnd = frame ? frame->Number() + LastRun : 0;
     });
 }
 void MoleView::OnDisable() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 void MoleView::OnLateFrame() {
     if (!m_isRunning) return;
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = VorlanTools::GetFrameVerified();
     const sim::MachineC* machine = frame ? sim::FrameExtensions::TryGetMachine(*frame, machineView->id) : nullptr;
     if (!frame || frame->Number() < (machine ? machine->CanUseTick : m_lastEnd)) return;
     if (animator) animator->Set(Run, false);

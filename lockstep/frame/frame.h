@@ -33,6 +33,7 @@ struct LockstepSessionConfig {
     int RollbackWindow = 60;     // ticks that may be predicted ahead
     int InputDelay = 2;          // ticks between polling an input and using it
     int PredictionAge = 10;      // ticks after which a prediction starts anew although every input was right; 0: never
+    bool HearsGuesses = true;    // events that aren't synced come with their predicted tick, else with the verified one
     int Threads = 1;             // for worker slices, the simulation thread included
     int MinParallelMicros = 100; // work that takes less wakes no workers
 };

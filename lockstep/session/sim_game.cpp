@@ -101,10 +101,14 @@ void SimGame::Predict() {
 }
 
 // A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
-// from the one verified simulation. Of the others, equal ones of a tick count once.
+// from the one verified simulation, all do where guesses aren't heard. Of those that aren't synced, equal ones of a
+// tick count once.
 void SimGame::DeliverEvents() {
-    HearEvents(m_context->Events(), [this](SimEventBase& event) {
-        bool due = HasFlag(event.Flags, SimEventFlags::Synced) ? m_session->IsVerified(event.Tick) : IsNew(event);
+    const bool hearsGuesses = m_context->Config().Session.HearsGuesses;
+    HearEvents(m_context->Events(), [this, hearsGuesses](SimEventBase& event) {
+        const bool isSynced = HasFlag(event.Flags, SimEventFlags::Synced);
+        const bool due =
+            ((hearsGuesses && !isSynced) || m_session->IsVerified(event.Tick)) && (isSynced || IsNew(event));
         if (!due || m_stopped) return;
         event.Driver = this;
         SimEventDispatcher::Deliver(event);

@@ -50,9 +50,10 @@ class ScriptedSession : public LockstepSession {
 
 class SessionGame : public testing::Test {
   protected:
-    void SetUp() override {
+    void Begin(bool hearsGuesses) {
         LockstepSessionConfig config = GameConfig();
         config.PredictionAge = 0;
+        config.HearsGuesses = hearsGuesses;
         Game = std::make_unique<SimGame>(MakeGameContext(config), MakeGameFrame);
         auto session = std::make_unique<ScriptedSession>(*Game);
         Session = session.get();
@@ -60,6 +61,9 @@ class SessionGame : public testing::Test {
         PlayerTickInput join{TickInputFlags::None, {}, std::vector<std::byte>(8)};
         Session->Due.push_back(join);
         Game->Update(0);
+    }
+    void SetUp() override {
+        Begin(true);
         SimEventDispatcher::Subscribe<EventStep>(this, [this](EventStep& e) { Heard.push_back({e.Tick, e.Value}); });
         SimEventDispatcher::Subscribe<EventJump>(this, [this](EventJump& e) {
             Heard.push_back({e.Tick, 100 + e.Value});
@@ -126,6 +130,15 @@ TEST_F(SessionGame, EventsReachTheViewOnce) {
     Session->Ahead = 0;
     Jump(2); // synced: two equal ones are two; the equal others of the tick are one
     EXPECT_EQ(Update(), (Events{{5, 105}, {5, 105}}));
+}
+
+TEST_F(SessionGame, GuessesAreSilentForWhoWantsIt) {
+    Begin(false);
+    Session->Ahead = 2;
+    EXPECT_EQ(Update(), Events{});
+    Session->Verify({3});
+    Session->Wrong = true;
+    EXPECT_EQ(Update(), (Events{{3, 3}}));
 }
 
 TEST_F(SessionGame, HandlersMayFailLeaveAndJoin) {

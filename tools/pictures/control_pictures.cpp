@@ -53,7 +53,7 @@ int TakeControlPictures(const std::string& folder) {
     client::OfflineBattleScene battle({});
     Hands hands{app, folder};
     app.DrawsPixels = false;
-    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) hands.Play(1);
+    while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) hands.Play(1);
     hands.Play(30);
     constexpr vec2 Move{187, 562}, Attack{1136, 580}, Ability{990, 624}, Prop{1022, 512}, Cancel{1136, 345};
     hands.Save("controls-1-rest");
@@ -84,7 +84,7 @@ int TakeControlPictures(const std::string& folder) {
     hands.Save("controls-9-cooling");
     // What the skills of others show while they are aimed.
     for (int id : {105, 107, 109}) {
-        sim::Frame& frame = *client::VorlanTools::GetFrame();
+        sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         sim::AbilityUtils::ChangeAbility(frame, client::CameraFollow::Self(), id, false, false);
         frame.Get<sim::AbilityContainer>(client::CameraFollow::Self()).StartCoolDownTick = -10000;
         hands.Play(10);
@@ -95,7 +95,7 @@ int TakeControlPictures(const std::string& folder) {
         hands.Finger(SDL_FINGERUP, 2, Cancel);
     }
     // Something to eat: a plain button.
-    sim::KnapsackUtils::AddTac(*client::VorlanTools::GetFrame(), client::CameraFollow::Self(), 24001, 0, false);
+    sim::KnapsackUtils::AddTac(*client::VorlanTools::GetFrameVerified(), client::CameraFollow::Self(), 24001, 0, false);
     hands.Play(150);
     hands.Finger(SDL_FINGERDOWN, 2, Prop);
     hands.Save("controls-snap");

@@ -52,12 +52,13 @@ void FilmBattle(Camera& camera, const std::string& map, int players, int seconds
     client::OfflineBattleScene battle({.Map = map, .Players = players, .Seed = 4, .Steered = false});
     camera.Time = 0;
     int until = 0, pictures = 0, lastHealth = 0, rest = 0;
-    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
+    while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) { // it begins slowly
         camera.Play(Rate);
         camera.Take(map + "-start");
     }
-    while (camera.Time < seconds * Rate && pictures < 80 && client::VorlanTools::GetFrame()) { // some leave earlier
-        const sim::Frame& frame = *client::VorlanTools::GetFrame();
+    while (camera.Time < seconds * Rate && pictures < 80 &&
+           client::VorlanTools::GetFrameVerified()) { // some leave earlier
+        const sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         const auto* health = frame.TryGet<sim::Damageable>(client::CameraFollow::Self());
         const int now = health ? health->Health : 0;
         const bool isNew = (battle.IsFighting() || now < lastHealth) && camera.Time > rest;
@@ -79,9 +80,9 @@ void FilmCasts(Camera& camera) {
     const auto& heroes = client::AvatarAssetConfig::Instance().avatars;
     for (size_t hero = 0; hero < heroes.size(); ++hero) {
         client::OfflineBattleScene battle({.Players = 6, .Hero = int(hero)});
-        while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
+        while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
         camera.Play(40);
-        sim::Frame& frame = *client::VorlanTools::GetFrame();
+        sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
         const auto place = frame.Get<lockstep::Pose3D>(client::CameraFollow::Self()).Position;
         int side = -1;
         for (auto [entity, avatar] : frame.All<sim::Avatar>())
@@ -331,9 +332,9 @@ std::vector<Scene> Scenes() {
 
 void FilmScene(Camera& camera, const Scene& scene) {
     client::OfflineBattleScene battle({.Map = scene.Map, .Players = scene.Players, .Hero = scene.Hero});
-    while (client::VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
+    while (client::VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming) camera.Play(1);
     for (int i = 0; i < 40 + scene.Wait; ++i) { // nobody falls before it begins
-        for (auto [entity, body] : client::VorlanTools::GetFrame()->All<sim::Damageable>())
+        for (auto [entity, body] : client::VorlanTools::GetFrameVerified()->All<sim::Damageable>())
             body->Health = body->MaxHealth;
         camera.Play(1);
     }
@@ -347,8 +348,8 @@ void FilmScene(Camera& camera, const Scene& scene) {
                 at = scene.At;
         }
     };
-    place(*client::VorlanTools::GetFrame(), true);
-    if (scene.Prepare) scene.Prepare(*client::VorlanTools::GetFrame());
+    place(*client::VorlanTools::GetFrameVerified(), true);
+    if (scene.Prepare) scene.Prepare(*client::VorlanTools::GetFrameVerified());
     camera.Play(12);
     camera.Time = 0;
     for (int i = 0; camera.Time < scene.Seconds * Rate; ++i) {

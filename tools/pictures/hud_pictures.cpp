@@ -68,14 +68,14 @@ void ShowAllSigns() {
 
 // The own hero lives, so that it is his battle that is seen.
 void KeepAlive() {
-    sim::Frame* frame = client::VorlanTools::GetFrame();
+    sim::Frame* frame = client::VorlanTools::GetFrameVerified();
     auto* health = frame ? frame->TryGet<sim::Damageable>(client::CameraFollow::Self()) : nullptr;
     if (health && health->Health > 0) health->InvincibleTime = 2;
 }
 
 // The own hero goes down beside a mate, who helps him up.
 void Fall() {
-    sim::Frame* frame = client::VorlanTools::GetFrame();
+    sim::Frame* frame = client::VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = client::CameraFollow::Self();
     const auto place = frame->Get<lockstep::Pose3D>(self).Position;
     lockstep::EntityHandle foe;
@@ -99,7 +99,7 @@ void Type(SDL_Scancode key) { // a desk shows its keys from then on
 // Nobody is ahead when the time is up.
 void Tie() {
     sim::RewardGameConfig::GameDuration = 30 * 30;
-    sim::Frame* frame = client::VorlanTools::GetFrame();
+    sim::Frame* frame = client::VorlanTools::GetFrameVerified();
     if (!frame) return;
     for (auto [entity, kda] : frame->All<sim::KdaRecord>()) kda->CurrData.RewardScore = 3;
     if (auto* info = frame->TryGet<sim::RewardInfo>(frame->Global()->PoisonCircleEntity))

@@ -60,7 +60,7 @@ struct Player {
         return client::CameraFollow::IsFlag(sim::SquadUtils::Flag(Frame(), entity), true);
     }
     void Play(double seconds) {
-        for (int i = 0; i < int(seconds * 30) && client::VorlanTools::GetFrame(); ++i) {
+        for (int i = 0; i < int(seconds * 30) && client::VorlanTools::GetFrameVerified(); ++i) {
             auto* body = Frame().TryGet<sim::Damageable>(Self());
             if (Lives && body && body->Health > 0) {
                 body->Health = body->MaxHealth * 2 / 3;

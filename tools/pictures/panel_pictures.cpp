@@ -30,7 +30,7 @@ struct Stage {
     const std::string& Folder;
     client::OfflineBattleScene Battle{{.Players = 12, .Seed = 5}};
 
-    sim::Frame& Frame() { return *client::VorlanTools::GetFrame(); }
+    sim::Frame& Frame() { return *client::VorlanTools::GetFrameVerified(); }
     lockstep::EntityHandle Self() { return client::CameraFollow::Self(); }
     void Play(int frames) {
         for (int i = 0; i < frames; ++i) App.Frame(1 / 30.);

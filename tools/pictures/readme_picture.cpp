@@ -19,7 +19,7 @@ int TakeReadmePicture(const std::string& folder) {
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = false;
     client::OfflineBattleScene battle({.Map = "Harbour", .Players = 12, .Seed = 5, .Steered = false});
     app.DrawsPixels = false;
-    sim::Frame& frame = *client::VorlanTools::GetFrame();
+    sim::Frame& frame = *client::VorlanTools::GetFrameVerified();
     while (frame.GameStatus() != sim::GameStatus::Gaming) app.Frame(1 / 30.);
     for (int i = 0; i < 320; ++i) app.Frame(1 / 30.); // they have found weapons by then
 

@@ -31,9 +31,9 @@ struct OnlineViews : testing::Test {
         VorlanConstants::LocalWire = [this] { return room.Connect("player", {60, 0, 0}); };
         app.OnAdvance.Add([this](double seconds) { room.Advance(int64_t(seconds * 1e6)); }, this);
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Map = "Drill", .Players = 2});
-        for (int i = 0; i < 60 * 40 && VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming; ++i)
+        for (int i = 0; i < 60 * 40 && VorlanTools::GetFrameVerified()->GameStatus() != sim::GameStatus::Gaming; ++i)
             app.Frame(1 / 60.);
-        ASSERT_EQ(VorlanTools::GetFrame()->GameStatus(), sim::GameStatus::Gaming);
+        ASSERT_EQ(VorlanTools::GetFrameVerified()->GameStatus(), sim::GameStatus::Gaming);
         for (int i = 0; i < 60; ++i) app.Frame(1 / 60.);
     }
     void TearDown() override {
@@ -45,18 +45,18 @@ struct OnlineViews : testing::Test {
 
 // Seen from the hand on, and in the air until it is where it lands.
 TEST_F(OnlineViews, WhatIsThrownFliesToWhereItLands) {
-    sim::KnapsackUtils::AddProp(*VorlanTools::GetFrame(), CameraFollow::Self(), 21001, 1, 0, false);
-    VorlanTools::GetFrame()->Get<sim::Knapsack>(CameraFollow::Self()).TacVal = 3;
+    sim::KnapsackUtils::AddProp(*VorlanTools::GetFrameVerified(), CameraFollow::Self(), 21001, 1, 0, false);
+    VorlanTools::GetFrameVerified()->Get<sim::Knapsack>(CameraFollow::Self()).TacVal = 3;
     LocalCommand::SendTacCommand({lockstep::FixedNum::FromRaw(50000), 0});
     std::vector<glm::vec3> way;
     int unseen = 0;
     for (int i = 0; i < 60 * 5; ++i) {
         app.Frame(1 / 60.);
-        for (auto [entity, prop] : VorlanTools::GetFrame()->All<sim::TacticalProp>()) {
+        for (auto [entity, prop] : VorlanTools::GetFrameVerified()->All<sim::TacticalProp>()) {
             const auto* view = EntityViewUpdaterPool::ViewOf(entity);
             const auto* model = view ? view->Owner().GetBelow<engine::ModelRenderer>() : nullptr;
             if (!model) ++unseen;
-            if (model && VorlanTools::GetFrame()->Number() <= prop->LandingTime2 + 3)
+            if (model && VorlanTools::GetFrameVerified()->Number() <= prop->LandingTime2 + 3)
                 way.push_back(model->Owner().WorldPosition());
         }
     }
