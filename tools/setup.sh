@@ -47,7 +47,7 @@ build() {
 # nothing takes longer to build.
 build_sanitized() {
     local target
-    need libgtest-dev "${client_packages[@]}"
+    need "${test_packages[@]}" "${client_packages[@]}"
     for target; do
         build build-sanitize "$target" -DCMAKE_BUILD_TYPE=Sanitize -DBUILD_TESTS=ON -DBUILD_CLIENT=ON
     done
@@ -56,9 +56,11 @@ build_sanitized() {
 # What only the client needs: window, drawing, letters, sound, network, scripts, stored credentials, video.
 client_packages=(
     pkg-config libsdl2-dev libgles-dev libegl1 libgl1-mesa-dri libglm-dev libfreetype-dev libharfbuzz-dev
-    fonts-noto-core fonts-noto-extra libopenal-dev libcurl4-openssl-dev libenet-dev libcpp-httplib-dev libssl-dev
+    fonts-noto-core fonts-noto-extra libopenal-dev libcurl4-openssl-dev libenet-dev libmicrohttpd-dev libssl-dev
     libsecret-1-dev liblua5.4-dev libarchive-dev libpng-dev libtinygltf-dev libavformat-dev libavcodec-dev libswscale-dev
     libswresample-dev libavutil-dev
 )
+# What only the tests need; the second plays the web.
+test_packages=(libgtest-dev libcpp-httplib-dev)
 
 need g++ cmake ninja-build lld ccache libxxhash-dev zlib1g-dev

@@ -134,7 +134,7 @@ void HttpService::AddAdmin(Admin& admin) {
     if (m_services.Options.AdminKey.empty()) return;
     auto guarded = [this](auto run) {
         return [this, run](Call& call) {
-            std::string key = call.Request.get_header_value("admin-key"), wanted = m_services.Options.AdminKey;
+            std::string key = call.Request.Header("admin-key"), wanted = m_services.Options.AdminKey;
             if (key.size() != wanted.size() || CRYPTO_memcmp(key.data(), wanted.data(), key.size()) != 0)
                 return Fail(403, "This is not for you.", 403);
             return run(call);
@@ -142,7 +142,7 @@ void HttpService::AddAdmin(Admin& admin) {
     };
     On("GET", "/admin", Access::Anybody, guarded([&admin](Call&) { return Answer{200, admin.State()}; }));
     On("POST", "/admin", Access::Anybody, guarded([&admin](Call& call) {
-           admin.Apply(call.Request.body);
+           admin.Apply(call.Request.Body);
            return Ok();
        }));
 }

@@ -1,14 +1,15 @@
 #include "tools/server/http.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <utility>
 
+#include "common/file.h"
 #include "common/log.h"
 #include "tools/server/http_call.h"
-#include "tools/server/http_door.h"
 
 namespace tools {
 
-static constexpr size_t MaxBody = 64 * 1024;
 static constexpr int CallsPerSecond = 30; // of one user
 static constexpr int SilenceTime = 60'000;
 
@@ -23,23 +24,10 @@ static std::string Reason(const common::DataError& error) {
 static bool IsOwnMachine(const std::string& address) { return address.starts_with("127."); }
 
 HttpService::HttpService(Services& services, Admin& admin)
-    : m_services(services), m_server(std::make_unique<HttpDoor>(64)) {
-    m_server->set_tcp_nodelay(true);
-    m_server->set_payload_max_length(MaxBody);
-    m_server->set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& reply) {
-        if (TellWaiting(request, reply)) return httplib::Server::HandlerResponse::Handled;
-        // The limit doesn't cover bodies in pieces, and a POST without a length would be waited for.
-        if (request.method == "GET" || request.method == "HEAD" ||
-            (request.has_header("Content-Length") && !request.has_header("Transfer-Encoding")))
-            return httplib::Server::HandlerResponse::Unhandled;
-        reply.status = 411;
-        reply.set_header("Connection", "close");
-        return httplib::Server::HandlerResponse::Handled;
-    });
-    m_server->set_error_handler([](const httplib::Request&, httplib::Response& reply) {
-        if (reply.body.empty())
-            reply.set_content(Fail(reply.status, "The server can't answer this.").Body, "application/json");
-    });
+    : m_services(services),
+      m_door(
+          64, [this](const HttpRequest& request) { return TellWaiting(request); },
+          [this](const HttpRequest& request) { return Serve(request); }) {
     AddSignIn();
     AddAccounts();
     AddProfiles();
@@ -55,20 +43,13 @@ HttpService::HttpService(Services& services, Admin& admin)
 HttpService::~HttpService() { Stop(); }
 
 bool HttpService::Bind(int port) {
-    const std::string& address = m_services.Options.Address;
-    m_port = port == 0 ? m_server->bind_to_any_port(address) : m_server->bind_to_port(address, port) ? port : -1;
-    return m_port > 0;
-}
-void HttpService::Start() {
-    m_thread = std::thread([this] { m_server->listen_after_bind(); });
-    while (!m_server->is_running()) std::this_thread::yield();
-    m_server->Widen();
+    if (!m_door.Bind(m_services.Options.Address, port)) return false;
+    m_port = m_door.Port();
+    return true;
 }
 void HttpService::Stop() {
     m_ends = true;
-    m_server->stop();
-    if (m_thread.joinable()) m_thread.join();
-    m_server->End();
+    m_door.End();
 }
 void HttpService::Sleep(int64_t ms) const {
     for (int64_t end = ServerClock::Steady() + ms * 1000; ServerClock::Steady() < end && !m_ends;)
@@ -76,93 +57,82 @@ void HttpService::Sleep(int64_t ms) const {
 }
 
 void HttpService::On(const std::string& method, const std::string& pattern, Access access, Pace pace, Handler handler) {
-    auto serve = [this, access, pace, handler = std::move(handler)](const httplib::Request& request,
-                                                                    httplib::Response& reply) {
-        Serve(request, reply, access, pace, handler);
-    };
-    method == "GET" ? m_server->Get(pattern, serve) : m_server->Post(pattern, serve);
+    std::optional<std::regex> parts;
+    if (pattern.find('(') != pattern.npos) parts = pattern;
+    m_routes.push_back({method, pattern, std::move(parts), access, pace, std::move(handler)});
 }
 
-bool HttpService::TellWaiting(const httplib::Request& request, httplib::Response& reply) {
+std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& request) {
     constexpr std::string_view begin = "/match/ticket/", end = "/get";
-    if (!request.path.starts_with(begin) || !request.path.ends_with(end) ||
-        request.path.size() < begin.size() + end.size() ||
-        request.get_header_value("Content-Length") != "0") // nobody would read a body
-        return false;
-    const std::string id = request.path.substr(begin.size(), request.path.size() - begin.size() - end.size());
-    const auto count = m_services.Waiting.Count(request.get_header_value("user-token"), id);
-    if (!count) return false;
-    const client::TicketGetResponse answer{id, client::MatchTicketState::Matching, {}, 0, *count, {}};
-    reply.status = 200;
-    reply.set_header("Cache-Control", "no-cache");
-    reply.set_content(Ok(answer).Body, "application/json");
-    return true;
+    if (!request.Path.starts_with(begin) || !request.Path.ends_with(end) ||
+        request.Path.size() < begin.size() + end.size())
+        return {};
+    const std::string id = request.Path.substr(begin.size(), request.Path.size() - begin.size() - end.size());
+    const auto count = m_services.Waiting.Count(request.Header("user-token"), id);
+    if (!count) return {};
+    return Ok(client::TicketGetResponse{id, client::MatchTicketState::Matching, {}, 0, *count, {}});
 }
 
-HttpService::Answer HttpService::Ask(const httplib::Request& request, Access access, const Handler& handler,
+HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                                      std::optional<FaultRule>& rule) {
     std::unique_lock lock(m_services.Lock);
-    std::string token = request.get_header_value(access == Access::Player ? "user-token" : "Authorization");
+    const Access access = route.Who;
+    std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
     Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
     const int32_t user = who ? who->Data.UserId : 0;
     if (!rule) {
-        rule = m_services.Faults.Take(request.path, user);
+        rule = m_services.Faults.Take(request.Path, user);
         if (rule && rule->Do == "delay") return {}; // he asks again
     }
     int64_t second = ServerClock::Steady() / 1'000'000;
     if (second != m_second) m_second = second, m_lastCalls.clear();
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    if ((who || !IsOwnMachine(request.remote_addr)) &&
-        ++m_lastCalls[who ? std::to_string(user) : request.remote_addr] > CallsPerSecond)
+    if ((who || !IsOwnMachine(request.Address)) &&
+        ++m_lastCalls[who ? std::to_string(user) : request.Address] > CallsPerSecond)
         return Fail(429, "Not so fast, please.", 429);
-    Call call{request, lock, who, m_services.Options};
-    return handler(call);
+    Call call{request, parts, lock, who, m_services.Options};
+    return route.Run(call);
 }
 
-void HttpService::Serve(const httplib::Request& request, httplib::Response& reply, Access access, Pace pace,
-                        const Handler& handler) {
+HttpService::Answer HttpService::Serve(const HttpRequest& request) {
+    std::smatch parts;
+    const std::string method = request.Method == "HEAD" ? "GET" : request.Method;
+    const auto route = std::ranges::find_if(m_routes, [&](const Route& each) {
+        return each.Method == method &&
+               (each.Pattern ? std::regex_match(request.Path, parts, *each.Pattern) : each.Path == request.Path);
+    });
+    if (route == m_routes.end()) return Fail(404, "The server can't answer this.", 404);
     std::optional<FaultRule> rule;
     Answer answer;
     auto ask = [&] {
         try {
-            answer = Ask(request, access, handler, rule);
+            answer = Ask(request, parts, *route, rule);
         } catch (const common::DataError& error) {
-            common::SimLog::Warn("{0} {1}: {2}", request.method, request.path, Reason(error));
+            common::SimLog::Warn("{0} {1}: {2}", request.Method, request.Path, Reason(error));
             answer = Fail(400, "The request can't be read.", 400);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);
             answer = Fail(500, "The server has made a mistake.", 500);
         }
     };
-    auto run = [&] { pace == Pace::Slow ? ask() : m_services.Errands.Leave(ask); };
+    auto run = [&] { route->How == Pace::Slow ? ask() : m_services.Errands.Leave(ask); };
     run();
-    if (rule && rule->Do == "delay") Sleep(rule->Ms), run();
-
-    reply.status = answer.Http;
-    reply.set_header("Cache-Control", "no-cache");
-    if (rule && rule->Do == "silence") {
-        Sleep(SilenceTime);
-        reply.set_header("Connection", "close");
-    }
-    if (rule && rule->Do == "empty") answer.Body.clear();
-    if (rule && rule->Do == "rubbish")
+    if (!rule) return answer;
+    if (!answer.File.empty()) answer.Body = common::ReadFile(std::exchange(answer.File, {})); // which may change
+    if (rule->Do == "delay") Sleep(rule->Ms), run();
+    if (rule->Do == "silence") Sleep(SilenceTime), answer.How = Answer::End::Closed;
+    if (rule->Do == "empty") answer.Body.clear();
+    if (rule->Do == "rubbish")
         answer.Body = rule->Text.empty() ? "<html><body>Welcome to the hotel's network.</body></html>" : rule->Text;
-    if (rule && rule->Do == "cut") {
-        std::string half = answer.Body.substr(0, answer.Body.size() / 2);
-        reply.set_content_provider(std::max<size_t>(answer.Body.size(), 2), answer.Type,
-                                   [half](size_t offset, size_t, httplib::DataSink& sink) {
-                                       return offset == 0 && !half.empty() && sink.write(half.data(), half.size());
-                                   });
-        return;
-    }
-    reply.set_content(answer.Body, answer.Type);
+    if (rule->Do == "cut") answer.How = Answer::End::Cut;
+    return answer;
 }
 
 // What the update looks for. Without a folder of releases the version is older than any game.
 void HttpService::AddFiles() {
-    On("GET", "/\\.well-known/client_version_conf", Access::Anybody, [](Call&) {
+    On("GET", "/.well-known/client_version_conf", Access::Anybody, [](Call&) {
         return Answer{200, R"({"MinAndroidNativeVersion":"0.0.0","MinIOSNativeVersion":"0.0.0","GooglePlayUrl":"",)"
                            R"("AppStoreUrl":"","HotUpdateAndroidUrl":"","HotUpdateIOSUrl":""})"};
     });
@@ -179,9 +149,7 @@ void HttpService::AddFiles() {
         bool isInside =
             !folder.empty() && std::mismatch(root.begin(), root.end(), file.begin(), file.end()).first == root.end();
         if (!isInside || !fs::is_regular_file(file, error)) return Fail(404, "There is no such file.", 404);
-        std::string body;
-        httplib::detail::read_file(file.string(), body);
-        return Answer{200, std::move(body), "application/octet-stream"};
+        return Answer{.File = file.string()};
     });
 }
 

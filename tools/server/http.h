@@ -4,20 +4,16 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <regex>
 #include <string>
-#include <thread>
+#include <vector>
 
+#include "tools/server/http_door.h"
 #include "tools/server/services.h"
-
-namespace httplib {
-struct Request;
-struct Response;
-} // namespace httplib
 
 namespace tools {
 
 class Admin;
-class HttpDoor;
 
 // Everything that the game asks over HTTP. Paths of different services don't meet, so one address serves them all.
 class HttpService {
@@ -26,15 +22,11 @@ class HttpService {
     ~HttpService();
     bool Bind(int port); // 0: any; false: it is taken
     int Port() const { return m_port; }
-    void Start();
+    void Start() { m_door.Start(); }
     void Stop();
 
     struct Call; // a request with what the handlers need of it
-    struct Answer {
-        int Http = 200;
-        std::string Body;
-        std::string Type = "application/json";
-    };
+    using Answer = HttpAnswer;
     enum class Access { Anybody, Player, Backend }; // Player: "user-token"; Backend: "Authorization: Bearer"
     using Handler = std::function<Answer(Call&)>;
     enum class Pace { Quick, Slow }; // Slow: it gives the lock back while it works for long
@@ -44,12 +36,19 @@ class HttpService {
     void On(const std::string& method, const std::string& pattern, Access access, Handler handler) {
         On(method, pattern, access, Pace::Quick, std::move(handler));
     }
-    void Serve(const httplib::Request& request, httplib::Response& reply, Access access, Pace pace,
-               const Handler& handler);
-    // Who waits for a battle, and asks whether there is one; false: he has to ask the long way.
-    bool TellWaiting(const httplib::Request& request, httplib::Response& reply);
+    struct Route {
+        std::string Method, Path;
+        std::optional<std::regex> Pattern; // of a path with parts that differ
+        Access Who;
+        Pace How;
+        Handler Run;
+    };
+    Answer Serve(const HttpRequest& request);
+    // Who waits for a battle, and asks whether there is one; nothing: he has to ask the long way.
+    std::optional<Answer> TellWaiting(const HttpRequest& request);
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
-    Answer Ask(const httplib::Request& request, Access access, const Handler& handler, std::optional<FaultRule>& rule);
+    Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
+               std::optional<FaultRule>& rule);
     void Sleep(int64_t ms) const; // shorter when the server ends
     void AddSignIn();
     void AddAccounts();
@@ -64,12 +63,12 @@ class HttpService {
     void AddAdmin(Admin& admin);
 
     Services& m_services;
-    std::unique_ptr<HttpDoor> m_server;
-    std::thread m_thread;
+    std::vector<Route> m_routes;
     std::atomic<bool> m_ends = false;
     int m_port = 0;
     std::map<std::string, int> m_lastCalls; // of each user, or of an address without one, for the limit
     int64_t m_second = 0;
+    HttpDoor m_door; // ends first
 };
 
 } // namespace tools

@@ -179,7 +179,7 @@ void HttpService::AddSignIn() {
         call.Lock.unlock();
         std::string hash = HashPassword(request.Password, salt);
         call.Lock.lock();
-        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash, call.Request.remote_addr));
+        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash, call.Request.Address));
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();

@@ -1,13 +1,12 @@
 #pragma once
-#include <httplib.h>
-
 #include "client/net/packets/service_records.h"
 #include "tools/server/http.h"
 
 namespace tools {
 
 struct HttpService::Call {
-    const httplib::Request& Request;
+    const HttpRequest& Request;
+    const std::smatch& Parts;           // of the path
     std::unique_lock<ServerLock>& Lock; // held; who works for long gives it back meanwhile, and is Slow
     Account* Who;                       // null: nobody has to be signed in for this
 
@@ -16,15 +15,15 @@ struct HttpService::Call {
     // Where the game reaches this machine.
     std::string Address() const {
         if (Options.Address != "0.0.0.0") return Options.Address;
-        std::string host = Request.get_header_value("Host");
+        std::string host = Request.Header("Host");
         return host.substr(0, host.find(':'));
     }
     int32_t User() const { return Who->Data.UserId; }
     template <class T>
     T Body() const { // DataError: it isn't one
-        return common::FromJson<T>(Request.body);
+        return common::FromJson<T>(Request.Body);
     }
-    std::string Match(size_t index) const { return Request.matches[index].str(); }
+    std::string Match(size_t index) const { return Parts[index].str(); }
 };
 
 template <class T>

@@ -1,184 +1,294 @@
 #include "tools/server/http_door.h"
 
 #include <arpa/inet.h>
-#include <sys/epoll.h>
+#include <fcntl.h>
+#include <microhttpd.h>
+#include <netdb.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
+#include <array>
+#include <csignal>
 #include <cstdlib>
-#include <cstring>
-#include <vector>
+#include <limits>
+#include <map>
+#include <memory>
+#include <utility>
 
 #include "tools/server/clock.h"
 
 namespace tools {
 namespace {
 
-constexpr int64_t RequestTime = 10'000'000, IdleTime = 30'000'000; // microseconds
-constexpr int64_t AnswerTime = 60'000'000;
-constexpr size_t MostOfAnAddress = 100; // that wait; the oldest goes
-constexpr size_t MaxHead = 16 * 1024, MaxRequest = 128 * 1024;
-constexpr int Backlog = 512;
+constexpr int64_t Second = 1'000'000; // of ServerClock::Steady()
+constexpr int64_t IdleTime = 30 * Second, BodyTime = 10 * Second, AnswerTime = 60 * Second;
+constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>::max();
+constexpr size_t MostOfAnAddress = 100; // connections; whose time ends first goes, as when there are too many in all
+constexpr size_t MostHeld = 16 << 20;   // bytes of answers that an address hasn't taken; small ones don't count
+constexpr size_t MaxHead = 8 * 1024, MaxBody = 64 * 1024;
+constexpr rlim_t MostConnections = 50'000;
+constexpr size_t AtOnce = 100; // connections that come in a turn
 
-// The library's threads would wait for what comes from a connection; here nothing has to be waited for.
-class AtOnce final : public httplib::TaskQueue {
-  public:
-    void enqueue(std::function<void()> run) override { run(); }
-    void shutdown() override {}
-};
+std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
+    const char* value = MHD_lookup_connection_value(connection, kind, name);
+    return value ? value : "";
+}
 
-// Whether all is there that the library reads. Without a length it reads no body.
-bool IsWhole(const std::string& request) {
-    const size_t end = request.find("\r\n\r\n");
-    if (end == std::string::npos) return request.size() > MaxHead; // it will refuse that
-    size_t length = 0;
-    for (size_t line = request.find("\r\n"); line < end; line = request.find("\r\n", line + 2))
-        if (strncasecmp(&request[line + 2], "Content-Length:", 15) == 0)
-            length = size_t(std::strtoul(&request[line + 17], nullptr, 10));
-    return length > MaxRequest || request.size() >= end + 4 + length || request.size() > MaxRequest;
+using Response = std::shared_ptr<MHD_Response>;
+
+// All who are sent the same file share a response, and with it the file's descriptor.
+Response FileOf(const std::string& name) { // nothing: there is none
+    static std::mutex lock;
+    static std::map<std::array<int64_t, 4>, std::weak_ptr<MHD_Response>> all;
+    const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat about {};
+    if (file < 0 || fstat(file, &about) != 0) return nullptr;
+    const std::lock_guard guard(lock);
+    std::erase_if(all, [](const auto& each) { return each.second.expired(); });
+    auto& known = all[{int64_t(about.st_ino), about.st_size, about.st_mtim.tv_sec, about.st_mtim.tv_nsec}];
+    Response response = known.lock();
+    if (response) {
+        close(file);
+    } else {
+        response = {MHD_create_response_from_fd64(uint64_t(about.st_size), file), MHD_destroy_response}; // closes it
+        MHD_add_response_header(response.get(), "Content-Type", "application/octet-stream");
+        MHD_add_response_header(response.get(), "Cache-Control", "no-cache");
+        known = response;
+    }
+    return response;
+}
+
+Response ResponseOf(HttpAnswer& answer) { // which it needs until it is sent
+    if (!answer.File.empty()) {
+        if (Response file = FileOf(answer.File)) return file;
+        answer.Http = 404; // it has just gone
+    }
+    const size_t size = answer.Body.size(), sent = answer.How == HttpAnswer::End::Cut ? size / 2 : size;
+    MHD_Response* response = MHD_create_response_from_buffer(sent, answer.Body.data(), MHD_RESPMEM_PERSISTENT);
+    if (sent < size) {
+        MHD_set_response_options(response, MHD_RF_INSANITY_HEADER_CONTENT_LENGTH, MHD_RO_END);
+        MHD_add_response_header(response, "Content-Length", std::to_string(size).c_str());
+    }
+    MHD_add_response_header(response, "Content-Type", answer.Type.c_str());
+    MHD_add_response_header(response, "Cache-Control", "no-cache");
+    if (answer.How != HttpAnswer::End::Whole) MHD_add_response_header(response, "Connection", "close");
+    return {response, MHD_destroy_response};
 }
 
 } // namespace
 
-// One caller: what he has sent, and the way back to him.
-class HttpDoor::Stream final : public httplib::Stream {
-  public:
-    explicit Stream(Caller& caller) : m_caller(caller), m_until(ServerClock::Steady() + AnswerTime) {}
-    bool is_readable() const override { return m_read < m_caller.In.size(); }
-    bool is_writable() const override { return ServerClock::Steady() < m_until; }
-    ssize_t read(char* to, size_t size) override {
-        size = std::min(size, m_caller.In.size() - m_read);
-        std::memcpy(to, m_caller.In.data() + m_read, size);
-        m_read += size;
-        return ssize_t(size);
-    }
-    ssize_t write(const char* from, size_t size) override {
-        return is_writable() ? send(m_caller.Socket, from, size, MSG_NOSIGNAL) : -1;
-    }
-    void get_remote_ip_and_port(std::string& ip, int& port) const override {
-        ip = m_caller.Address, port = m_caller.Port;
-    }
-    void get_local_ip_and_port(std::string&, int&) const override {}
-    socket_t socket() const override { return m_caller.Socket; }
-    size_t Taken() const { return m_read; }
+std::string HttpRequest::Header(const char* name) const { return ValueOf(Connection, MHD_HEADER_KIND, name); }
+std::string HttpRequest::Query(const char* name) const { return ValueOf(Connection, MHD_GET_ARGUMENT_KIND, name); }
 
-  private:
-    Caller& m_caller;
-    const int64_t m_until;
-    size_t m_read = 0;
+// One connection.
+struct HttpDoor::Caller {
+    void Say(HttpAnswer answer) {
+        Answer = std::move(answer);
+        Ready = ResponseOf(Answer);
+    }
+    int Socket = -1;
+    int64_t Until = 0; // then he is sent away
+    HttpRequest Request;
+    HttpAnswer Answer;
+    Response Ready;  // the same for the library
+    size_t Held = 0; // bytes of it under way
 };
 
-HttpDoor::HttpDoor(size_t threads)
-    : m_watch(epoll_create1(EPOLL_CLOEXEC)), m_pool(std::make_unique<httplib::ThreadPool>(threads)) {
-    new_task_queue = [] { return new AtOnce; };
-    m_thread = std::thread([this] { Run(); });
-}
+struct HttpDoor::Library {
+    static Caller* CallerOf(MHD_Connection* connection) {
+        return static_cast<Caller*>(
+            MHD_get_connection_info(connection, MHD_CONNECTION_INFO_SOCKET_CONTEXT)->socket_context);
+    }
+    static void Notify(void* door, MHD_Connection* connection, void** caller, MHD_ConnectionNotificationCode what) {
+        if (what == MHD_CONNECTION_NOTIFY_CLOSED) {
+            const std::unique_ptr<Caller> gone(static_cast<Caller*>(*caller));
+            return static_cast<HttpDoor*>(door)->Go(*gone);
+        }
+        auto* added = new Caller;
+        *caller = added;
+        added->Socket = MHD_get_connection_info(connection, MHD_CONNECTION_INFO_CONNECTION_FD)->connect_fd;
+        const auto* from = reinterpret_cast<const sockaddr_in*>(
+            MHD_get_connection_info(connection, MHD_CONNECTION_INFO_CLIENT_ADDRESS)->client_addr);
+        char address[INET_ADDRSTRLEN] = {};
+        inet_ntop(AF_INET, &from->sin_addr, address, sizeof address);
+        added->Request.Address = address, added->Request.Connection = connection;
+        static_cast<HttpDoor*>(door)->Come(*added);
+    }
+    static MHD_Result Access(void* door, MHD_Connection* connection, const char* path, const char* method, const char*,
+                             const char* data, size_t* size, void** known) {
+        Caller& caller = *CallerOf(connection);
+        const bool isHead = std::exchange(*known, &caller) == nullptr;
+        if (isHead) caller.Request.Method = method, caller.Request.Path = path;
+        return static_cast<HttpDoor*>(door)->Take(caller, {data, std::exchange(*size, 0)}, isHead) ? MHD_YES : MHD_NO;
+    }
+    static void Complete(void* door, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
+        Caller& caller = *CallerOf(connection);
+        caller.Ready = nullptr, caller.Request.Body = {}, caller.Answer = {}, caller.Held = 0;
+        static_cast<HttpDoor*>(door)->Give(caller, IdleTime);
+    }
+};
+
+HttpDoor::HttpDoor(size_t threads, Quick quick, Handler handler)
+    : m_quick(std::move(quick)),
+      m_handler(std::move(handler)),
+      m_count(threads),
+      m_socket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)),
+      m_bell(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
 HttpDoor::~HttpDoor() {
     End();
-    close(m_watch);
+    close(m_socket);
+    close(m_bell);
+}
+
+bool HttpDoor::Bind(const std::string& address, int port) {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+    m_most = std::min(files.rlim_cur / 4 * 3, MostConnections); // the rest is for files
+    addrinfo wanted{}, *found = nullptr;
+    wanted.ai_family = AF_INET, wanted.ai_socktype = SOCK_STREAM, wanted.ai_flags = AI_PASSIVE;
+    if (getaddrinfo(address.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;
+    const int yes = 1, unsent = 128 << 10; // bytes that the system keeps for a caller; otherwise it may be megabytes
+    setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    setsockopt(m_socket, SOL_SOCKET, SO_SNDBUF, &unsent, sizeof unsent);
+    const bool isFree = bind(m_socket, found->ai_addr, found->ai_addrlen) == 0 && listen(m_socket, SOMAXCONN) == 0;
+    freeaddrinfo(found);
+    if (isFree)
+        m_daemon = MHD_start_daemon(
+            MHD_USE_EPOLL | MHD_USE_NO_LISTEN_SOCKET | MHD_ALLOW_SUSPEND_RESUME, 0, nullptr, nullptr, &Library::Access,
+            this, MHD_OPTION_NOTIFY_CONNECTION, &Library::Notify, this, MHD_OPTION_NOTIFY_COMPLETED, &Library::Complete,
+            this, MHD_OPTION_CONNECTION_LIMIT, unsigned(m_most + AtOnce), MHD_OPTION_CONNECTION_TIMEOUT,
+            unsigned(IdleTime / Second), MHD_OPTION_CONNECTION_MEMORY_LIMIT, MaxHead, MHD_OPTION_SIGPIPE_HANDLED_BY_APP,
+            1, MHD_OPTION_END);
+    return m_daemon != nullptr;
+}
+int HttpDoor::Port() const {
+    sockaddr_in own{};
+    socklen_t size = sizeof own;
+    getsockname(m_socket, reinterpret_cast<sockaddr*>(&own), &size);
+    return ntohs(own.sin_port);
+}
+
+void HttpDoor::Start() {
+    m_thread = std::thread([this] { Serve(); });
+    for (size_t i = 0; i < m_count; ++i) m_others.emplace_back([this] { AnswerOthers(); });
 }
 void HttpDoor::End() {
-    if (m_ends.exchange(true)) return;
-    m_thread.join();
-    m_pool->shutdown();
-    for (const auto& [socket, caller] : m_waiting) close(socket);
-    m_waiting.clear(), m_fromAddress.clear();
-}
-void HttpDoor::Widen() { ::listen(svr_sock_, Backlog); }
-
-// Somebody has come.
-bool HttpDoor::process_and_close_socket(socket_t socket) {
-    sockaddr_in from{};
-    socklen_t size = sizeof from;
-    getpeername(socket, reinterpret_cast<sockaddr*>(&from), &size);
-    char address[INET_ADDRSTRLEN] = {};
-    inet_ntop(AF_INET, &from.sin_addr, address, sizeof address);
-    const timeval patience{5, 0}; // with whoever doesn't take his answer
-    setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
-    Wait({socket, address, ntohs(from.sin_port), {}, ServerClock::Steady()});
-    return true;
-}
-
-void HttpDoor::Wait(Caller caller) {
-    const int socket = caller.Socket;
-    std::lock_guard lock(m_lock);
-    std::vector<int>& others = m_fromAddress[caller.Address];
-    if (others.size() >= MostOfAnAddress)
-        close(
-            Take(*std::ranges::min_element(others, {}, [this](int each) { return m_waiting.at(each).Since; })).Socket);
-    others.push_back(socket);
-    m_waiting[socket] = std::move(caller);
-    epoll_event event{EPOLLIN | EPOLLRDHUP, {}};
-    event.data.fd = socket;
-    epoll_ctl(m_watch, EPOLL_CTL_ADD, socket, &event);
-}
-
-HttpDoor::Caller HttpDoor::Take(int socket) {
-    Caller caller = std::move(m_waiting.extract(socket).mapped());
-    auto from = m_fromAddress.find(caller.Address);
-    std::erase(from->second, socket);
-    if (from->second.empty()) m_fromAddress.erase(from);
-    return caller;
-}
-
-bool HttpDoor::Read(Caller& caller) const {
-    char part[16384];
-    const ssize_t size = recv(caller.Socket, part, sizeof part, MSG_DONTWAIT);
-    if (size <= 0) return size < 0 && (errno == EAGAIN || errno == EINTR);
-    if (caller.In.empty()) caller.Since = ServerClock::Steady();
-    caller.In.append(part, size_t(size));
-    return true;
-}
-
-void HttpDoor::Run() {
-    epoll_event events[64];
-    int64_t looked = 0;
-    while (!m_ends) {
-        const int count = epoll_wait(m_watch, events, std::size(events), 50);
+    {
         std::lock_guard lock(m_lock);
-        for (int i = 0; i < count; ++i) {
-            auto found = m_waiting.find(events[i].data.fd);
-            if (found == m_waiting.end()) continue;
-            const bool isHere = Read(found->second);
-            if (isHere && !IsWhole(found->second.In)) continue;
-            epoll_ctl(m_watch, EPOLL_CTL_DEL, found->first, nullptr);
-            auto caller = std::make_shared<Caller>(Take(found->first));
-            if (isHere)
-                m_pool->enqueue([this, caller] { Answer(std::move(*caller)); });
-            else
-                close(caller->Socket);
+        m_ends = true;
+    }
+    m_wake.notify_all();
+    for (std::thread& each : m_others) each.join();
+    m_others.clear();
+    m_isDone = true;
+    eventfd_write(m_bell, 1);
+    if (m_thread.joinable()) m_thread.join();
+    shutdown(m_socket, SHUT_RDWR);
+    if (m_daemon) MHD_stop_daemon(std::exchange(m_daemon, nullptr));
+}
+
+void HttpDoor::Serve() {
+    (void)!nice(5); // this thread alone: battles go first
+    sigset_t pipe;
+    sigemptyset(&pipe), sigaddset(&pipe, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &pipe, nullptr); // files to somebody who has gone
+    pollfd events[] = {{MHD_get_daemon_info(m_daemon, MHD_DAEMON_INFO_EPOLL_FD)->epoll_fd, POLLIN, 0},
+                       {m_bell, POLLIN, 0},
+                       {m_socket, POLLIN, 0}};
+    while (!m_isDone) {
+        MHD_UNSIGNED_LONG_LONG pause = 0;
+        poll(events, std::size(events), MHD_get_timeout(m_daemon, &pause) ? int(std::min(pause, 500ull)) : 500);
+        eventfd_t rung;
+        if (events[1].revents) eventfd_read(m_bell, &rung);
+        for (size_t i = 0; events[2].revents && i < AtOnce; ++i) { // the library itself would take ten in a turn
+            sockaddr_storage from;
+            socklen_t size = sizeof from;
+            const int caller = accept4(m_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_CLOEXEC);
+            if (caller < 0) break;
+            MHD_add_connection(m_daemon, caller, reinterpret_cast<sockaddr*>(&from), size);
         }
-        if (ServerClock::Steady() - looked < 500'000) continue;
-        looked = ServerClock::Steady();
-        SendAwaySlow();
+        MHD_run(m_daemon);
+        while (!m_order.empty() && m_order.begin()->first < ServerClock::Steady()) SendAway(*m_order.begin()->second);
+    }
+    for (int i = 0; i < 5; ++i) MHD_run(m_daemon); // the last answers
+}
+
+void HttpDoor::AnswerOthers() {
+    (void)!nice(5);
+    for (std::unique_lock lock(m_lock);;) {
+        m_wake.wait(lock, [this] { return m_ends || !m_due.empty(); });
+        if (m_due.empty()) return;
+        Caller& caller = *m_due.front();
+        m_due.pop_front();
+        lock.unlock();
+        caller.Say(m_handler(caller.Request));
+        MHD_resume_connection(caller.Request.Connection);
+        eventfd_write(m_bell, 1);
+        lock.lock();
     }
 }
 
-void HttpDoor::SendAwaySlow() {
-    const int64_t now = ServerClock::Steady();
-    std::vector<int> slow;
-    for (const auto& [socket, caller] : m_waiting)
-        if (now - caller.Since >= (caller.In.empty() ? IdleTime : RequestTime)) slow.push_back(socket);
-    for (int socket : slow) close(Take(socket).Socket);
+void HttpDoor::Give(Caller& caller, int64_t time) {
+    m_order.erase({caller.Until, &caller});
+    caller.Until = time == Never ? Never : ServerClock::Steady() + time;
+    m_order.insert({caller.Until, &caller});
+}
+void HttpDoor::SendAway(Caller& caller) {
+    shutdown(caller.Socket, SHUT_RDWR); // the library sees it, and closes it
+    Give(caller, Never);
+}
+void HttpDoor::Come(Caller& caller) {
+    Give(caller, IdleTime);
+    std::vector<Caller*>& others = m_callers[caller.Request.Address];
+    others.push_back(&caller);
+    if (others.size() > MostOfAnAddress)
+        SendAway(**std::ranges::min_element(others, {}, &Caller::Until));
+    else if (m_order.size() > m_most)
+        SendAway(*m_order.begin()->second);
+}
+void HttpDoor::Go(Caller& caller) {
+    m_order.erase({caller.Until, &caller});
+    auto from = m_callers.find(caller.Request.Address);
+    std::erase(from->second, &caller);
+    if (from->second.empty()) m_callers.erase(from);
 }
 
-void HttpDoor::Answer(Caller caller) {
-    static thread_local const int comesSecond = nice(5); // this thread alone: battles go first
-    (void)comesSecond;
-    Stream stream(caller);
-    bool isClosed = false;
-    const bool isDone = process_request(stream, false, isClosed, nullptr);
-    if (!isDone || isClosed || m_ends) {
-        shutdown(caller.Socket, SHUT_RDWR);
-        close(caller.Socket);
-        return;
+bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
+    if (isHead) {
+        Give(caller, BodyTime);
+        if (std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <= MaxBody) return true;
+        caller.Say({413});
     }
-    caller.In.erase(0, stream.Taken());
-    if (!caller.In.empty() && IsWhole(caller.In)) return Answer(std::move(caller)); // he didn't wait for the answer
-    caller.Since = ServerClock::Steady();
-    Wait(std::move(caller));
+    if (!part.empty()) {
+        caller.Request.Body += part;
+        return caller.Request.Body.size() <= MaxBody;
+    }
+    if (!caller.Ready) {
+        if (std::optional<HttpAnswer> answer = m_quick(caller.Request)) {
+            caller.Say(*std::move(answer));
+        } else {
+            std::lock_guard lock(m_lock);
+            if (m_ends) return false;
+            Give(caller, Never);
+            MHD_suspend_connection(caller.Request.Connection);
+            m_due.push_back(&caller);
+            m_wake.notify_one();
+            return true; // he comes again with his answer
+        }
+    }
+    size_t held = 0;
+    for (const Caller* each : m_callers[caller.Request.Address]) held += each->Held;
+    caller.Held = caller.Answer.Body.size();
+    if (held > 0 && caller.Held > MaxBody && held + caller.Held > MostHeld) return false;
+    Give(caller, caller.Answer.File.empty() ? AnswerTime : FileTime);
+    return MHD_queue_response(caller.Request.Connection, unsigned(caller.Answer.Http), caller.Ready.get());
 }
 
 } // namespace tools

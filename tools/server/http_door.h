@@ -1,50 +1,84 @@
 #pragma once
-#include <httplib.h>
-
 #include <atomic>
-#include <memory>
+#include <condition_variable>
+#include <cstdint>
+#include <deque>
+#include <functional>
 #include <mutex>
+#include <optional>
+#include <set>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <unordered_map>
+#include <utility>
 #include <vector>
+
+struct MHD_Connection;
+struct MHD_Daemon;
 
 namespace tools {
 
-// An HTTP server that gives a thread only to requests that have wholly arrived. The library's own gives one to each
-// connection, so that a few that send slowly, or are kept for later, hold up everybody.
-class HttpDoor final : public httplib::Server {
+// A request that has wholly arrived.
+struct HttpRequest {
+    std::string Method, Path, Body;
+    std::string Address; // whose it is
+    MHD_Connection* Connection = nullptr;
+
+    std::string Header(const char* name) const; // letter case doesn't matter; empty: not there
+    std::string Query(const char* name) const;  // of what stands behind the path's question mark
+};
+
+struct HttpAnswer {
+    int Http = 200;
+    std::string Body = {};
+    std::string Type = "application/json";
+    std::string File = {}; // goes in the place of body and type, without being read into memory
+    enum class End { Whole, Closed, Cut } How = End::Whole; // Cut: after half of the body
+};
+
+// Answers HTTP. One thread serves all connections and gives the others only requests that have wholly arrived: who
+// sends slowly, or takes his answer slowly, holds up nobody.
+class HttpDoor {
   public:
-    explicit HttpDoor(size_t threads);
-    ~HttpDoor() override;
-    void Widen(); // once it listens: more callers may come at the same moment
-    void End();   // once it doesn't any more: nobody is being answered afterwards
+    using Quick = std::function<std::optional<HttpAnswer>(const HttpRequest&)>; // at once; nothing: the other one does
+    using Handler = std::function<HttpAnswer(const HttpRequest&)>;              // may take its time; it throws nothing
+    HttpDoor(size_t threads, Quick quick, Handler handler);
+    ~HttpDoor();
+    bool Bind(const std::string& address, int port); // 0: any; false: it is taken
+    int Port() const;
+    void Start();
+    void End(); // nobody is being answered afterwards
 
   private:
-    struct Caller {
-        int Socket = -1;
-        std::string Address;
-        int Port = 0;
-        std::string In;    // of the next request
-        int64_t Since = 0; // when it began, or the last one ended; microseconds
-    };
-    class Stream;
+    struct Caller;
+    struct Library; // what it calls
 
-    bool process_and_close_socket(socket_t socket) override;
-    void Wait(Caller caller);
-    Caller Take(int socket); // from those who wait
-    void Run();
-    bool Read(Caller& caller) const; // false: he has gone
-    void Answer(Caller caller);
-    void SendAwaySlow();
+    void Serve();        // the connections
+    void AnswerOthers(); // in each of the other threads
+    void Come(Caller& caller);
+    void Go(Caller& caller);
+    void Give(Caller& caller, int64_t time); // microseconds until he is sent away
+    void SendAway(Caller& caller);
+    bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
 
-    const int m_watch; // epoll
-    std::atomic<bool> m_ends = false;
-    std::mutex m_lock;
-    std::unordered_map<int, Caller> m_waiting;                       // by socket
-    std::unordered_map<std::string, std::vector<int>> m_fromAddress; // their sockets
-    std::unique_ptr<httplib::ThreadPool> m_pool;
+    const Quick m_quick;
+    const Handler m_handler;
+    const size_t m_count;
+    const int m_socket; // on which they come
+    const int m_bell;   // wakes the one thread when another has an answer, or all have ended
+    MHD_Daemon* m_daemon = nullptr;
+    size_t m_most = 0;                                               // connections
+    std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
+    std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends
     std::thread m_thread;
+
+    std::mutex m_lock;
+    std::condition_variable m_wake;
+    std::deque<Caller*> m_due;
+    bool m_ends = false;
+    std::vector<std::thread> m_others;
+    std::atomic<bool> m_isDone = false; // they have answered all that came before the end
 };
 
 } // namespace tools

@@ -41,7 +41,7 @@ void HttpService::AddLobby() {
         return Ok(GetRoomResponse{room->Id, call.Address(), m_services.Teams->Port()});
     });
     On("GET", "/recruit/data/get", Access::Player, [&](Call& call) {
-        int32_t id = std::atoi(call.Request.get_param_value("roomId").c_str());
+        int32_t id = std::atoi(call.Request.Query("roomId").c_str());
         const LobbyRoomPacket* room = m_services.Teams->Find(id);
         return room ? Ok(Listed(*room)) : Fail(404, "The room has been disbanded");
     });
@@ -107,7 +107,7 @@ void HttpService::AddMatchmaking() {
         auto answer = m_services.Tickets->Get(call.User(), id);
         if (!answer) return Fail(404, "There is no such ticket.");
         if (answer->State == MatchTicketState::Matching && m_services.Faults.Rules.empty())
-            m_services.Waiting.Add(call.Request.get_header_value("user-token"), m_services.Tickets->All().at(id).Told);
+            m_services.Waiting.Add(call.Request.Header("user-token"), m_services.Tickets->All().at(id).Told);
         if (answer->State == MatchTicketState::MatchFound) answer->ServerIp = call.Address();
         return Ok(*answer);
     });
