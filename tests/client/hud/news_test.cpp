@@ -85,11 +85,11 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     for (const auto& each : cases) {
         hands.First.BulletNum = each.Bullets;
         hands.First.ClipSize = each.Clip;
-        slot->UpdateItem(Frame(), self, 1);
+        slot->UpdateItem(Frame(), self, 1, hands.CurIndex);
         EXPECT_EQ(slot->numText->text.starts_with("<color=#f33c0b>"), each.IsLow) << each.Bullets << "/" << each.Clip;
     }
     hands.First.WeaponId = 0;
-    slot->UpdateItem(Frame(), self, 1);
+    slot->UpdateItem(Frame(), self, 1, hands.CurIndex);
     EXPECT_FALSE(slot->bulletNode->IsActive());
     EXPECT_FALSE(slot->markImg->IsActive());
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
