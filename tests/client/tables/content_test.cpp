@@ -269,7 +269,9 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
     for (const auto& npc : table((sim::NpcConfig*)nullptr, "NpcConfig").NpcDatas) {
         SCOPED_TRACE("monster " + std::to_string(npc.Id));
         Try([&] { BattleAssetConfig::Instance().GetNpcModel(npc.Id); });
-        Try([&] { BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(npc.Id)); }); // whom it defeats sees it
+        Try([&] {
+            BattleAssetConfig::Instance().GetSprite("Npc_" + std::to_string(npc.Id));
+        }); // whom it defeats sees it
         EXPECT_TRUE(BattleSoundConfig::Instance().FindVoice(npc.Id))
             << "BattleSoundConfig.monsters.id: there is no " << npc.Id;
     }
