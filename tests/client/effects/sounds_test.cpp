@@ -162,7 +162,8 @@ TEST(NamedSounds, ABattleRaisesThem) {
     engine::Audio::TakeHeard();
     Recording recording;
     std::map<std::string, int> heard;
-    for (int i = 0; i < 30 * 150; ++i) {
+    // By its ticks: how many frames it loads for depends on the machine.
+    while (VorlanTools::GetFrameVerified() && VorlanTools::GetFrameVerified()->Number() < 30 * 150) {
         app.Frame(1 / 30.);
         for (const auto& sound : engine::Audio::TakeHeard()) heard[sound.Clip.substr(0, sound.Clip.find(','))] += 1;
     }
@@ -178,6 +179,7 @@ TEST(NamedSounds, ABattleRaisesThem) {
                   {"Steps, own", -32, -24},   {"Music, own", -29, -20}, {"Alarms, own", -20, -13},
                   {"Ambience, own", -44, -30}};
     for (const auto& each : groups) {
+        if (std::getenv("LIST_SOUNDS")) std::printf("%5.1f %s\n", double(recording.Loudness(each.Group)), each.Group);
         EXPECT_GT(recording.Loudness(each.Group), each.Least) << each.Group;
         EXPECT_LT(recording.Loudness(each.Group), each.Most) << each.Group;
     }
