@@ -116,6 +116,20 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     EXPECT_EQ(AgreeOnResults({{1, report(4, 5)}, {2, report(0, 6)}})[1].KillNum, 4) << "nor does the newest";
     EXPECT_TRUE(AgreeOnResults({}).empty());
 
+    // Nor does his own, for more than can be.
+    GameMode mode;
+    mode.PlayerCount = 22;
+    auto bounded = [&](int seconds) {
+        Results results = ByPlayer(report(99, 30 * seconds));
+        results[1].SelfRank = 1;
+        Bound(mode, results, 1, 30 * seconds);
+        return results[1];
+    };
+    EXPECT_EQ(bounded(10).KillNum, 1);
+    EXPECT_EQ(bounded(10).SelfRank, 21);
+    EXPECT_EQ(bounded(150).KillNum, 18);
+    EXPECT_EQ(bounded(150).SelfRank, 1);
+
     Claims claims;
     claims.Add(1, report(4, 5)), claims.Add(2, report(4, 5)), claims.Add(1, report(4, 6)), claims.Add(2, report(0, 6));
     EXPECT_FALSE(claims.IsDisputed(1, 5));

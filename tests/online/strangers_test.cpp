@@ -103,15 +103,21 @@ client::BattleResult Lie(const Stranger& liar, int tick) {
     return lie;
 }
 
-// Who fights alone is paid at once by what he says, as nobody else was there. A lie is taken back.
+// Who fights alone is paid at once by what he says, as nobody else was there, for no more than can be. A lie is taken
+// back, whatever he says of his game's state.
 TEST_F(Strangers, ALoneLiarKeepsNothing) {
-    for (const bool fights : {true, false}) {
-        SCOPED_TRACE(fights);
+    enum class Way { Fights, FightsElsewhere, OnlyComes };
+    for (const Way way : {Way::Fights, Way::FightsElsewhere, Way::OnlyComes}) {
+        SCOPED_TRACE(int(way));
+        const bool fights = way != Way::OnlyComes;
         Stranger evil(Server);
         if (fights) {
+            int told = 0;
             ASSERT_TRUE(Stranger::Enter({&evil}));
             ASSERT_TRUE(evil.Until([&] {
                 evil.SayTick({TickInputFlags::Repeatable, {}, {}});
+                if (way == Way::FightsElsewhere && evil.Tick / 30 > told)
+                    evil.Say(ChecksumMessage{30 * (told = evil.Tick / 30), 666});
                 return evil.Tick > 200;
             }));
         } else { // he only comes, and begins no battle
@@ -124,28 +130,10 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
         evil.Send(MatchPacketType::SyncResult, Lie(evil, fights ? evil.Tick - 30 : 1));
         evil.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
         ASSERT_TRUE(evil.Until([&] { return !evil.Rewards.empty(); }));
-        EXPECT_EQ(evil.Rewards[0].Stars, fights ? 3 : 0);
-        auto shows = [&](const char* text) { return Server.State().find(text) != std::string::npos; };
-        EXPECT_TRUE(evil.Until([&] { return shows("\"Untrue\": 1"); }));
-        EXPECT_FALSE(shows("\"totalStars\": 3"));
+        EXPECT_EQ(evil.Rewards[0].Stars, 0) << "nobody has won so soon";
+        const std::string untrue = "\"Untrue\": " + std::to_string(std::min(int(way) + 1, 2));
+        EXPECT_TRUE(evil.Until([&] { return Server.State().find(untrue) != std::string::npos; }));
     }
-}
-
-// A game of another version, or one that has lost its way, sees another battle than the server can simulate.
-TEST_F(Strangers, WhoSawAnotherBattleKeepsHisReward) {
-    Stranger lost(Server);
-    ASSERT_TRUE(Stranger::Enter({&lost}));
-    int told = 0;
-    ASSERT_TRUE(lost.Until([&] {
-        lost.SayTick({TickInputFlags::Repeatable, {}, {}});
-        if (lost.Tick / 30 > told) lost.Say(ChecksumMessage{30 * (told = lost.Tick / 30), 666});
-        return lost.Tick > 200;
-    }));
-    lost.Send(MatchPacketType::SyncResult, Lie(lost, lost.Tick - 30));
-    lost.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
-    auto shows = [&](const char* text) { return Server.State().find(text) != std::string::npos; };
-    EXPECT_TRUE(lost.Until([&] { return shows("\"Untrue\": 0, \"Unknown\": 1"); }));
-    EXPECT_TRUE(shows("\"totalStars\": 3"));
 }
 
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.

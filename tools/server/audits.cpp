@@ -53,10 +53,6 @@ void Audits::Advance(Services& services) {
 
 void Audits::Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict) {
     if (!verdict) return void(++Counts.Unknown);
-    if (payment.Checksum && *payment.Checksum != verdict->Checksum) { // his game may be older, or have lost its way
-        common::SimLog::Warn("User {0} saw another battle than the referee, and keeps his reward.", payment.User);
-        return void(++Counts.Unknown);
-    }
     Account* account = services.Accounts.Find(payment.User);
     if (!account) return;
     Results truth = ByPlayer(verdict->Result);

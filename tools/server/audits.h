@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "tools/server/accounts.h"
@@ -11,10 +10,10 @@ namespace tools {
 
 struct Services;
 
-// Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it. Afterwards
-// the referee looks whether it was true, first where it brought most. If it wasn't, the account is again as it was
-// before that battle, and gets what the battle has really brought. Only a lie is taken back: a battle that can't be
-// simulated, or went differently in his game than here, proves nothing.
+// Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it, but no more
+// than such a battle can bring. Afterwards the referee looks whether it was true, first where it brought most. If it
+// wasn't, the account is again as it was before that battle, and gets what the battle has really brought, whether he
+// has lied or his game has lost its way. A battle that can't be simulated proves nothing.
 class Audits {
   public:
     struct Payment {
@@ -25,9 +24,8 @@ class Audits {
         int32_t Value = 0;
         Account Before; // his
         int32_t Tick = 0;
-        Block Battle;                     // up to there, as the referee reads it
-        std::optional<uint64_t> Checksum; // that his game had at the last checked tick of it; none: it said nothing
-        int64_t Number = 0;               // they are looked at in no order
+        Block Battle;       // up to there, as the referee reads it
+        int64_t Number = 0; // they are looked at in no order
     };
     void Add(Payment payment);
     void Advance(Services& services); // often

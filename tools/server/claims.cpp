@@ -66,6 +66,25 @@ bool CanBe(const BattleResult& result) {
            });
 }
 
+void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) {
+    constexpr int32_t ForAKill = 8, ForABoss = 60, PicksPerSecond = 2, CuresPerSecond = 50; // seconds
+    constexpr int32_t ForAVictory = 100;
+    auto found = results.find(user);
+    if (found == results.end()) return;
+    BattlePlayerResult& own = found->second;
+    const int32_t seconds = ticks / 30, teams = mode.People() / std::max(1, mode.TeamSize);
+    own.KillNum = std::min(own.KillNum, seconds / ForAKill);
+    own.KillEliteNpcNum = std::min(own.KillEliteNpcNum, seconds / ForABoss);
+    own.PickNum = std::min(own.PickNum, seconds * PicksPerSecond);
+    own.Cure = std::min(own.Cure, seconds * CuresPerSecond);
+    own.SurviveTime = std::min(own.SurviveTime, ticks);
+    // The others go one after the other.
+    const int32_t missing = std::max(0, ForAVictory - seconds);
+    const int32_t best = 1 + (teams * missing + ForAVictory - 1) / ForAVictory;
+    for (int32_t* rank : {&own.SelfRank, &own.TeamRank})
+        if (*rank != 0) *rank = std::max(*rank, best);
+}
+
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {
     auto found = results.find(user);
     if (found == results.end()) return;

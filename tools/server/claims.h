@@ -49,6 +49,9 @@ Results AgreeOnResults(const std::vector<std::pair<int32_t, client::BattleResult
 // Whether a player gets the same for both.
 bool IsSame(const Results& one, const Results& other, int32_t player);
 
+// What only a player's own game says counts for no more than somebody good can do in so many ticks.
+void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks);
+
 // No battle ends with figures below 0, or so many kills that all others together can't have died so often.
 bool CanBe(const client::BattleResult& result);
 

@@ -189,8 +189,6 @@ void MatchRoom::OnResult(int32_t user, BattleResult result) {
     Member& member = m_members[user];
     if (!CanBe(result)) result.Players.clear(); // he says nothing of anybody, himself included
     m_claims.Add(user, result);
-    if (!member.Result || member.Result->Tick != result.Tick) // the relay forgets it soon
-        member.Checksum = m_relay.ChecksumOf(member.Number, LastChecked(result.Tick));
     member.Result = std::move(result);
     CheckEnd();
     if (member.AsksSince != 0) TryLeave(user, member, false);

@@ -56,10 +56,9 @@ class MatchRoom {
         bool Left = false;
         int64_t AsksSince = 0; // to leave; 0: he doesn't
         std::optional<client::BattleResult> Result;
-        std::optional<uint64_t> Checksum; // of his game at the last tick before it that has one
-        int64_t OwedSince = 0;            // his reward; 0: it isn't, or he has it
-        int32_t OwedTick = 0;             // the battle's, then
-        int32_t Met = 0;                  // how strong bots suit his side
+        int64_t OwedSince = 0; // his reward; 0: it isn't, or he has it
+        int32_t OwedTick = 0;  // the battle's, then
+        int32_t Met = 0;       // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement;
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }

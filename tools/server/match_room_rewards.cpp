@@ -16,6 +16,7 @@ namespace {
 constexpr int64_t OthersTell = 1500;                // ms that a reward waits for what others say,
 constexpr int64_t RefereeTells = 10'000;            // and what the referee does: games show the lobby after 15 s
 constexpr int32_t PrizeValue = 100;                 // in coins, of anything
+constexpr int32_t MuchGold = 150;                   // the best of many get it
 constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
 
@@ -63,7 +64,9 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {
         const BattleResult& told = *member.Result;
-        if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, ByPlayer(told), told.IsEnd, told.Tick);
+        Results results = ByPlayer(told);
+        Bound(m_mode, results, user, told.Tick);
+        if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, std::move(results), told.IsEnd, told.Tick);
         if (waited < OthersTell) return;
     }
     if (m_verdict && m_verdict->Tick >= member.OwedTick) {
@@ -75,7 +78,9 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     std::vector<std::pair<int32_t, BattleResult>> reports;
     for (const auto& [id, other] : m_members)
         if (other.Result) reports.emplace_back(id, *other.Result);
-    Pay(user, member, AgreeOnResults(reports), !member.Result || member.Result->IsEnd);
+    Results results = AgreeOnResults(reports);
+    Bound(m_mode, results, user, m_relay.Tick());
+    Pay(user, member, std::move(results), !member.Result || member.Result->IsEnd);
 }
 
 // What his own game said of a tick, and at most some others', is looked into later.
@@ -87,16 +92,16 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
-    const bool isLookedInto = toldAt > 0 && m_services.Referee.IsThere() &&
-                              m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1; // once for all of them
     std::optional<Account> before;
-    if (isLookedInto) before = *account;
+    if (toldAt > 0 && m_services.Referee.IsThere()) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
     BotStrength::Follow(*account, member.Met, m_mode.HasSides(), member.Settlement->Stars);
-    if (before) {
+    // Of many who say the same one is enough, but they may know each other: whoever gets much is always looked into.
+    if (before &&
+        (member.Settlement->Gold >= MuchGold || m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1)) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
-        m_services.Audits.Add({user, &m_mode, end, std::move(results), value, std::move(*before), toldAt,
-                               HistoryTo(toldAt), member.Checksum});
+        m_services.Audits.Add(
+            {user, &m_mode, end, std::move(results), value, std::move(*before), toldAt, HistoryTo(toldAt)});
     }
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
