@@ -3,6 +3,7 @@
 #define XXH_INLINE_ALL
 #include <xxhash.h>
 
+#include <bitset>
 #include <cstring>
 
 namespace lockstep {
@@ -128,10 +129,13 @@ void JoinMessage::Serialize(BitPacker& s) {
 void InputMessage::Serialize(BitPacker& s) {
     s.Serialize(Epoch), s.Serialize(Acknowledged), s.Serialize(Newest), s.Serialize(First);
     CheckTick(Acknowledged, 0), CheckTick(Newest, 0), CheckTick(First);
-    SerializeCount(s, Players, MaxSessionPlayers);
+    SerializeCount(s, Players, MostPlayers);
     const PlayerTickInput none;
+    std::bitset<256> named;
     for (Player& player : Players) {
         s.Serialize(player.Slot);
+        Check(!named[player.Slot]);
+        named[player.Slot] = true;
         SerializeCount(s, player.Ticks, MaxTicksAhead);
         const PlayerTickInput* before = &none;
         for (PlayerTickInput& tick : player.Ticks) {

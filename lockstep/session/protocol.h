@@ -89,7 +89,8 @@ struct InputMessage {
     int32_t Acknowledged = 0; // all confirmed ticks up to here have come
     int32_t Newest = 0;       // and this is the newest one that has: between them some are missing
     int32_t First = 1;
-    std::vector<Player> Players;
+    std::vector<Player> Players = {};       // each once
+    size_t MostPlayers = MaxSessionPlayers; // for so many the sender speaks: whoever reads it may know
     void Serialize(BitPacker& s);
 };
 
@@ -184,9 +185,8 @@ std::vector<std::byte> EncodeMessage(M& message) {
 }
 // DataError unless the bytes are exactly one sound message.
 template <class M>
-M DecodeMessage(std::span<const std::byte> bytes) {
+M DecodeMessage(std::span<const std::byte> bytes, M message = {}) {
     BitPacker stream(OpenMessage(bytes));
-    M message;
     message.Serialize(stream);
     if (stream.BitsLeft() >= 8) throw common::DataError("a session message is longer than it should be");
     return message;

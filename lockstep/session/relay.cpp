@@ -47,7 +47,7 @@ void SessionRelay::Receive(int connection, uint8_t code, std::span<const std::by
         if (!peer) throw common::DataError("a message before joining");
         switch (SessionMessage(code)) {
         case SessionMessage::Input:
-            OnInput(*peer, DecodeMessage<InputMessage>(message));
+            OnInput(*peer, DecodeMessage(message, InputMessage{.MostPlayers = peer->Slots.size()}));
             break;
         case SessionMessage::Checksum:
             OnChecksum(*peer, DecodeMessage<ChecksumMessage>(message));
@@ -130,11 +130,6 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
         m_dispute.reset();
     }
     if (auto right = RelayVotes::Majority(dispute.Values, voters)) Settle(dispute, *right, nullptr);
-}
-
-std::optional<uint64_t> SessionRelay::ChecksumOf(int connection, int tick) {
-    Peer* peer = PeerOf(connection);
-    return peer ? m_votes.Of(tick, *peer) : std::nullopt;
 }
 
 void SessionRelay::Judged(const JudgedState* answer) {
@@ -223,16 +218,29 @@ void SessionRelay::SendGiven() {
 
 int SessionRelay::ClockTick() const { return m_now < m_due ? m_tick : m_tick + 1 + int((m_now - m_due) / TickTime()); }
 
-bool SessionRelay::AreInputsIn(int tick) const {
-    return std::all_of(m_peers.begin(), m_peers.end(), [tick](const auto& peer) {
-        return !peer->IsPresent || !peer->IsOnTime || peer->HasInputs(tick);
-    });
+bool SessionRelay::IsWaitedFor(const Peer& peer, int tick) const {
+    return peer.IsPresent && peer.IsOnTime && m_now >= peer.Distrusted && !peer.HasInputs(tick);
+}
+
+// One whose inputs come now and then only would hold up everybody each time.
+bool SessionRelay::MayConfirm() {
+    if (m_now < m_due) return false;
+    const bool isLate = m_now >= m_due + m_options.InputGrace * 1000;
+    for (const auto& peer : m_peers) {
+        if (!IsWaitedFor(*peer, m_tick + 1)) continue;
+        if (!isLate) return false;
+        peer->Distrusted = m_now + m_options.Distrust * 1000;
+    }
+    return true;
 }
 
 void SessionRelay::Advance(int64_t now) {
     m_now = now;
-    for (const auto& peer : m_peers)
-        if (now - peer->Heard > m_options.Silence * 1000) peer->IsPresent = false;
+    for (const auto& peer : m_peers) {
+        if (!peer->IsPresent || now - peer->Heard <= m_options.LetGo * 1000) continue;
+        peer->LetGo();
+        peer->IsPresent = now - peer->Heard <= m_options.Silence * 1000;
+    }
     for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
     SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {
@@ -240,7 +248,7 @@ void SessionRelay::Advance(int64_t now) {
         m_due = m_setup ? now - now % TickTime() : now;
         return;
     }
-    while (now >= m_due && (AreInputsIn(m_tick + 1) || now >= m_due + m_options.InputGrace * 1000)) Confirm();
+    while (MayConfirm()) Confirm();
 }
 
 void SessionRelay::Confirm() {

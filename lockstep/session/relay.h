@@ -16,8 +16,10 @@
 namespace lockstep {
 
 struct RelayOptions {
-    int InputGrace = 60;      // ms that a due tick waits for a peer that was in time before
-    int Silence = 2000;       // ms without a message after which a peer counts as gone
+    int InputGrace = 60;      // ms that a due tick waits for a peer that was in time before,
+    int Distrust = 3000;      // and that none does once that was in vain
+    int LetGo = 500;          // ms without a message after which a peer's players stand still,
+    int Silence = 2000;       // and after which it counts as gone
     int SnapshotBehind = 300; // ticks from which on a snapshot is better than the ticks themselves
     int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
@@ -51,8 +53,6 @@ class SessionRelay {
     void Judged(const JudgedState* answer); // null: nobody can tell
 
     int Tick() const { return m_tick; } // the last confirmed one
-    // What a peer's state was at one of the last ticks that all check, by his own word.
-    std::optional<uint64_t> ChecksumOf(int connection, int tick);
     // The ticks behind the beginning, each as a message of its own.
     const std::vector<std::vector<std::byte>>& History() const { return m_history; }
     size_t HistorySize() const { return m_historySize; } // bytes
@@ -85,7 +85,8 @@ class SessionRelay {
     void OnSnapshot(Peer& peer, const SnapshotMessage& message);
     void Refuse(int connection, RefusedMessage::Why reason);
 
-    bool AreInputsIn(int tick) const;
+    bool IsWaitedFor(const Peer& peer, int tick) const;
+    bool MayConfirm(); // the next tick, now
     void Confirm();
     struct Newest { // what goes out after each tick: nearly the same for all
         int Wanted, First;

@@ -113,4 +113,8 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
     m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
 }
 
+void RelayPeer::LetGo() {
+    for (Known& each : m_known) each.StandIn = {TickInputFlags::None, {}, {}};
+}
+
 } // namespace lockstep

@@ -28,6 +28,7 @@ class RelayPeer {
     // as not arrived. Returns for how many players something stood in.
     int Fill(int tick, size_t room, TickPlayers& players) const;
     void Confirmed(int tick, int stoodIn, const TickPlayers& players); // it has gone out
+    void LetGo();                                                      // of stick and trigger: nobody is heard
 
     const std::string User;
     const int Actor;
@@ -38,6 +39,7 @@ class RelayPeer {
     int64_t Heard = 0, Repaired = 0;
     bool IsPresent = true;
     bool IsOnTime = false;
+    int64_t Distrusted = 0; // nobody waits for it until then
 
     // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
     bool TakesSnapshot(int64_t now);

@@ -14,13 +14,6 @@ const RelayVotes::Values* RelayVotes::Add(int tick, RelayPeer& voter, uint64_t c
     return &values;
 }
 
-std::optional<uint64_t> RelayVotes::Of(int tick, RelayPeer& voter) const {
-    const auto values = m_ticks.find(tick);
-    if (values == m_ticks.end()) return std::nullopt;
-    const auto vote = values->second.find(&voter);
-    return vote == values->second.end() ? std::nullopt : std::optional(vote->second);
-}
-
 bool RelayVotes::Agree(const Values& values) {
     return std::all_of(values.begin(), values.end(),
                        [&](const auto& vote) { return vote.second == values.begin()->second; });

@@ -12,7 +12,6 @@ class RelayVotes {
     using Values = std::map<RelayPeer*, uint64_t>; // checksums
 
     const Values* Add(int tick, RelayPeer& voter, uint64_t checksum); // null: too long ago
-    std::optional<uint64_t> Of(int tick, RelayPeer& voter) const;     // none: he hasn't said, or too long ago
     static bool Agree(const Values& values);
     // What more than half of so many peers have. Two of them can't outvote each other.
     static std::optional<uint64_t> Majority(const Values& values, size_t peers);

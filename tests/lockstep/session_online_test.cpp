@@ -267,10 +267,15 @@ TEST_F(SessionOnline, OthersGoOnWhenAPeerVanishes) {
         Room = std::make_unique<RelayRoom>();
         Join("ann", {40, 20, 3}), Join("bob", {40, 20, 3});
         Peer& lost = Join("cem", {40, 20, 3});
+        lost.Plays = false;
+        lost.X = 3;
         Run(5000);
+        const MoveInput& his = Peers[0]->Frame().Globals().Inputs[2];
+        EXPECT_EQ(his.X, 3);
         int tick = Room->Relay.Tick(), others = Peers[0]->Stalls;
         Room->SetCut("cem", true);
         Run(c.Away);
+        EXPECT_EQ(his.X, 0) << "he doesn't run on";
         EXPECT_NEAR(Room->Relay.Tick() - tick, c.Away * 30 / 1000, 4);
         EXPECT_EQ(Peers[0]->Stalls, others);
         EXPECT_NEAR(lost.Game->Session()->VerifiedTick(), tick, 5);
@@ -521,6 +526,16 @@ TEST_F(SessionOnline, PeersThatDontFitAreRefused) {
               6);
     EXPECT_EQ(Errors, (std::vector<std::string>{"The session refused this peer: the session was set up differently",
                                                 "The session refused this peer: no place is free"}));
+}
+
+// What a phone has that goes from one network to another: nobody waits in vain for it, so all it does counts.
+TEST_F(SessionOnline, ABadNetworkLosesNoInputs) {
+    for (auto name : {"ann", "bob"}) Join(name, {20, 5, 0});
+    Join("cem", {40, 60, 5});
+    Run(5000); // until its clock knows the way
+    const int before = Room->Relay.Counts.StoodIn;
+    Run(40'000);
+    EXPECT_LE(Room->Relay.Counts.StoodIn - before, 1);
 }
 
 } // namespace

@@ -150,6 +150,8 @@ TEST_F(RelayTrust, APeerSpeaksOnlyForItself) {
     Relay.Receive(Relay.Connect("eve"), uint8_t(SessionMessage::Input),
                   EncodeMessage(*std::make_unique<InputMessage>())); // never joined
     EXPECT_EQ(Relay.Counts.Dropped, 5);
+    InputMessage twice{0, 1, 1, tick, {{1, {good}}, {1, {good}}}};
+    EXPECT_THROW(EncodeMessage(twice), common::DataError) << "whoever reads has the same rules";
 
     // Of the bad messages nothing counted; join data carry the sender's true number.
     Say(ann, InputMessage{0, 1, 1, tick, {{0, {Data(TickInputFlags::None)}}}});
@@ -247,6 +249,25 @@ TEST_F(RelayTrust, WhoComesBackAllTheTimeKeepsNobodyBusy) {
     }
     EXPECT_GE(Wanted.size(), 3u);
     EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to make";
+}
+
+// Each tick waits a moment for whoever was in time before. Who sends for every second one only would make all stutter.
+TEST_F(RelayTrust, WhoIsWaitedForInVainIsntForSomeSeconds) {
+    const int ann = Join("ann"), eve = Join("eve");
+    Relay.Advance(0);
+    const PlayerTickInput nothing{TickInputFlags::None, {}, {}};
+    int late = 0; // ticks that others had to wait for
+    for (int64_t last = 0; Now < 9'000'000; Relay.Advance(Now += 5000)) {
+        const int next = Relay.Tick() + 1;
+        Say(ann, InputMessage{0, 1, 1, next, {{0, {nothing}}}});
+        if (next % 2 == 0) Say(eve, InputMessage{0, 1, 1, next, {{1, {nothing}}}});
+        Relay.Advance(Now);
+        if (Relay.Tick() < next) continue;
+        late += Now - last > 50'000;
+        last = Now;
+    }
+    EXPECT_GT(late, 0);
+    EXPECT_LT(late, 10);
 }
 
 } // namespace
