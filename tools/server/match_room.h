@@ -96,7 +96,7 @@ class MatchRoom {
     Claims m_claims;
     std::optional<Referee::Verdict> m_verdict;    // the last one, of the newest tick that he was asked about
     bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
-    int m_shortenAt = 0;                          // not before this tick
+    int m_shortened = -60 * TickRate;             // the tick at which that was tried last
     int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
     int64_t m_begun, m_told = 0;                  // microseconds
     bool m_isUntold = false;                      // who is here has changed

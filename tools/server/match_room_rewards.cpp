@@ -127,13 +127,15 @@ void MatchRoom::AskForResult() {
 }
 
 // All ticks of a battle are many megabytes. When he has nothing else to do, the referee finds the state in which the
-// older ones end; another player's word for it wouldn't do.
+// older ones end; another player's word for it wouldn't do. Also when nobody is here: whoever comes back first finds no
+// other player to ask for it, and simulating all since the beginning would take his phone long.
 void MatchRoom::ShortenHistory() {
-    if (m_relay.HistorySize() < size_t(m_services.Options.History) ||
-        m_relay.Tick() < std::max(m_shortenAt, KeptTicks + TickRate) || !m_services.Referee.IsIdle())
-        return;
-    m_shortenAt = m_relay.Tick() + ShortenPause;
-    AskReferee(m_relay.Tick() - KeptTicks, [this](const Referee::Verdict* verdict) {
+    const int now = m_relay.Tick(), last = now - KeptTicks;
+    const bool isLong = m_relay.HistorySize() >= size_t(m_services.Options.History);
+    const bool isDue = Present() == 0 ? now > m_shortened : isLong && now >= m_shortened + ShortenPause;
+    if (!isDue || last < m_relay.Begins().Tick + TickRate || !m_services.Referee.IsIdle()) return;
+    m_shortened = now;
+    AskReferee(last, [this](const Referee::Verdict* verdict) {
         if (verdict) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
     });
 }
