@@ -96,6 +96,20 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
 }
 
+TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, cem = Guest().Who->Data.UserId;
+    const std::string anns = Search(ann), bobs = Search(bob);
+    Search(cem);
+    EXPECT_FALSE(All.Tickets->Complete(bob, anns)) << "it isn't his";
+    EXPECT_TRUE(All.Tickets->Complete(bob, bobs));
+    while (!All.Matches->RoomOf(bob)) {
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(All.Matches->RoomOf(bob)->Invited(), std::vector{bob});
+    EXPECT_TRUE(All.Tickets->IsWaiting(ann) && All.Tickets->IsWaiting(cem));
+}
+
 TEST_F(Crowds, WhoWaitsIsAnsweredWithoutTheOthers) {
     auto ann = Guest(), bob = Guest();
     const std::string ticket = Search(ann.Who->Data.UserId);

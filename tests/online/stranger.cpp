@@ -137,7 +137,7 @@ bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& qu
     static int s_version = 5000; // nobody else looks with it
     ++s_version;
     for (Stranger* each : people) each->Search(s_version, queue);
-    people[0]->Post("/match/ticket/" + people[0]->m_ticket + "/complete", "");
+    for (Stranger* each : people) each->Post("/match/ticket/" + each->m_ticket + "/complete", "");
     for (Stranger* each : people)
         if (!each->Follow(map)) return false;
     return std::ranges::all_of(people, [](Stranger* each) {

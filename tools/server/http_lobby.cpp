@@ -122,7 +122,8 @@ void HttpService::AddMatchmaking() {
         return isDone ? Ok(TicketDeleteResponse{id}) : Fail(404, "There is no such ticket.");
     });
     On("POST", "/match/room/check", Access::Player, [&](Call& call) {
-        if (!m_services.Matches->RoomOf(call.User())) return Ok();
+        const int32_t version = std::atoi(call.Request.Header("battle-version").c_str());
+        if (!m_services.Matches->RoomOf(call.User(), version)) return Ok();
         return Ok(RoomCheckResponse{call.Address(), m_services.Matches->Port()});
     });
 }

@@ -257,13 +257,12 @@ void MatchRoom::Advance(int64_t steady) {
     const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;
     if (m_packet.State == MatchRoomState::Matching) {
-        // Who hasn't even connected by then won't come.
-        const bool isLate = Present() > 0 && now - m_opened > options.StartAfter / 3;
-        bool allPlay = std::ranges::all_of(m_members, [isLate](const auto& entry) {
-            const Member& member = entry.second;
-            return member.Left || member.Plays || (isLate && !member.Came);
-        });
-        if (allPlay || now - m_opened > options.StartAfter) Begin();
+        // Who plays isn't kept waiting for long, whether the others come late or never. Of those who are on their way
+        // each finds his place.
+        auto plays = [](const auto& entry) { return entry.second.Plays; };
+        auto isAwaited = [](const auto& entry) { return !entry.second.Plays && !entry.second.Left; };
+        const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
+        if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
     }
     if (m_isUntold && steady - m_told >= TellPause) Tell();
     if (now - m_opened > options.Longest) Finish();

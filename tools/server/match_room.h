@@ -43,7 +43,8 @@ class MatchRoom {
     void GiveUp(int32_t user); // his place
     void Begin();
     void Finish();
-    int Errors = 0; // while it advanced
+    int Errors = 0;      // while it advanced
+    int32_t Version = 0; // of the game that its people have; 0: any
 
   private:
     static int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }

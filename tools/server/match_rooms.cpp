@@ -17,8 +17,9 @@ constexpr int64_t TurnTime = MatchRoom::TickTime / 3 + 1;
 
 } // namespace
 
-void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats) {
+void MatchRooms::Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version) {
     m_rooms.push_back(std::make_unique<MatchRoom>(m_services, *this, mode, seats));
+    m_rooms.back()->Version = version;
     for (int32_t user : m_rooms.back()->Invited()) m_invited[user].push_back(m_rooms.back().get());
 }
 MatchRoom* MatchRooms::RoomOf(int32_t user) {
@@ -27,6 +28,12 @@ MatchRoom* MatchRooms::RoomOf(int32_t user) {
     const std::vector<MatchRoom*>& his = invited->second;
     auto room = std::find_if(his.rbegin(), his.rend(), [user](const MatchRoom* each) { return each->HasPlace(user); });
     return room == his.rend() ? nullptr : *room;
+}
+MatchRoom* MatchRooms::RoomOf(int32_t user, int32_t version) {
+    MatchRoom* room = RoomOf(user);
+    if (!room || room->Version == 0 || version == 0 || room->Version == version) return room;
+    GiveUp(user);
+    return nullptr;
 }
 void MatchRooms::Close(const MatchRoom& room) {
     for (int32_t user : room.Invited()) {

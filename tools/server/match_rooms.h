@@ -14,9 +14,12 @@ class MatchRooms final : public UserPort {
   public:
     MatchRooms(Services& services, int port) : UserPort(services, "match", port) {}
 
-    void Open(const GameMode& mode, const std::vector<Seat>& seats);
+    void Open(const GameMode& mode, const std::vector<Seat>& seats, int32_t version = 0); // of the game; 0: any
     MatchRoom* RoomOf(int32_t user); // that he may come back to; null: none
-    void GiveUp(int32_t user);       // he is in no battle any more
+    // The same for somebody with this version. With another than the others' he would see another battle, and has no
+    // place any more.
+    MatchRoom* RoomOf(int32_t user, int32_t version);
+    void GiveUp(int32_t user); // he is in no battle any more
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();

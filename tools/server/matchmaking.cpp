@@ -14,6 +14,8 @@ using client::MatchTicketState;
 static constexpr int64_t AnswersFor = 60'000; // ms after its end
 static constexpr int64_t Gone = 60'000'000;   // microseconds of silence
 static constexpr int64_t FormPause = 50'000;
+// Whoever wants to begin at once asks for his battle again only after half a second: others who want so may come.
+static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
@@ -63,6 +65,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     }
     if (players != allowed || players.size() != request.Players.size())
         return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
+    if (players.size() > 1 && room->State != client::LobbyRoomState::Matching)
+        return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
     if (int(players.size()) > mode->People()) return *problem = "This mode has no place for so many.", std::nullopt;
     for (const MatchPlayer& player : request.Players) {
         if (player.CustomData.value_or("").size() > 2048)
@@ -111,16 +115,21 @@ std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const st
     if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
     return answer;
 }
+Matchmaking::Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
+    Ticket* ticket = Find(user, id);
+    const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
+    return !ticket || ticket->Players.size() == 1 || !room || room->HostId == user ? ticket : nullptr;
+}
 bool Matchmaking::Delete(int32_t user, const std::string& id) {
-    const Ticket* ticket = Find(user, id);
+    const Ticket* ticket = FindOwn(user, id);
     if (!ticket) return false;
     TakeOut(*ticket);
     return m_tickets.erase(id) > 0;
 }
 bool Matchmaking::Complete(int32_t user, const std::string& id) {
-    if (!Find(user, id)) return false;
-    m_tickets[id].IsComplete = true;
-    return true;
+    Ticket* ticket = FindOwn(user, id);
+    if (ticket) ticket->IsComplete = true;
+    return ticket != nullptr;
 }
 void Matchmaking::Leave(int32_t user) {
     auto waits = m_waitsOn.extract(user);
@@ -179,38 +188,49 @@ void Matchmaking::Advance() {
 bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    int people = 0, wanted = mode.People();
-    std::vector<Ticket*> together; // who came first comes in; the others wait for the next battle
+    const int wanted = mode.People();
+    struct Group { // who came first comes in; the others wait for the next battle
+        int People = 0;
+        std::vector<Ticket*> Tickets = {};
+    } all, impatient;
+    auto add = [wanted](Group& to, Ticket* ticket) {
+        const int size = int(ticket->Players.size());
+        if (to.People + size > wanted) return;
+        to.People += size;
+        to.Tickets.push_back(ticket);
+    };
     for (const auto& [number, ticket] : queue) {
-        if (people == wanted) break;
+        if (all.People == wanted) break;
         // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
         if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        if (people + int(ticket->Players.size()) > wanted) continue;
-        people += int(ticket->Players.size());
-        together.push_back(ticket);
+        add(all, ticket);
+        if (ticket->IsComplete) add(impatient, ticket);
     }
-    if (together.empty()) return false;
-    int64_t age = now - together.front()->Created;
-    bool isFilled = !options.NoBots && age >= options.FillAfter;
-    if (people < wanted && !isFilled && std::ranges::none_of(together, &Ticket::IsComplete)) {
-        int bots = 0;
-        if (!options.NoBots && age > options.BotsFrom)
-            bots = int((wanted - people) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
-        for (Ticket* ticket : together) {
-            ticket->Told->Count = people + bots;
-            if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
-        }
-        return false;
+    if (all.Tickets.empty()) return false;
+    const int64_t age = now - all.Tickets.front()->Created;
+    if (all.People == wanted || (!options.NoBots && age >= options.FillAfter)) return Open(mode, all.Tickets), true;
+    // Who doesn't want to wait takes nobody along who does.
+    if (!impatient.Tickets.empty() && now - impatient.Tickets.front()->Created >= AtOnce)
+        return Open(mode, impatient.Tickets), true;
+    int bots = 0;
+    if (!options.NoBots && age > options.BotsFrom)
+        bots = int((wanted - all.People) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
+    for (Ticket* ticket : all.Tickets) {
+        ticket->Told->Count = all.People + bots;
+        if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
     }
+    return false;
+}
+
+void Matchmaking::Open(const GameMode& mode, const std::vector<Ticket*>& together) {
     std::vector<std::vector<MatchPlayer>> groups;
-    for (Ticket* ticket : together) groups.push_back(ticket->Players);
-    m_services.Matches->Open(mode, DealSeats(mode, groups));
+    for (const Ticket* ticket : together) groups.push_back(ticket->Players);
+    m_services.Matches->Open(mode, DealSeats(mode, groups), together.front()->Version);
     for (Ticket* ticket : together) {
         End(*ticket, MatchTicketState::MatchFound);
-        ticket->Told->Count = wanted;
+        ticket->Told->Count = mode.People();
         ticket->Port = m_services.Matches->Port();
     }
-    return true;
 }
 
 } // namespace tools

@@ -30,6 +30,7 @@ class Matchmaking {
     // The ticket's id; nothing when the request isn't sound, and Problem says why.
     std::optional<std::string> Create(int32_t user, const client::TicketCreateRequest& request, std::string* problem);
     std::optional<client::TicketGetResponse> Get(int32_t user, const std::string& id);
+    // Of a team only the host may do these.
     bool Delete(int32_t user, const std::string& id);
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
     void Leave(int32_t user);                           // he is taken off the ticket that he waits on
@@ -42,7 +43,7 @@ class Matchmaking {
         std::vector<client::MatchPlayer> Players;
         std::string Queue;
         int32_t Version = 0;
-        bool IsComplete = false;
+        bool IsComplete = false; // waits for nobody else
         int64_t Created = 0, Ended = 0;
         client::MatchTicketState State = client::MatchTicketState::Matching;
         std::shared_ptr<WaitingTicket> Told; // meanwhile
@@ -56,10 +57,12 @@ class Matchmaking {
     using Queue = std::map<int64_t, Ticket*>;         // by number
     using QueueKey = std::pair<std::string, int32_t>; // name and version
     Ticket* Find(int32_t user, const std::string& id);
+    Ticket* FindOwn(int32_t user, const std::string& id); // that he may decide about
     void End(Ticket& ticket, client::MatchTicketState state);
     void TakeOut(const Ticket& ticket); // of those that wait
     void ForgetOld();
     bool Form(const GameMode& mode, const Queue& queue); // false: they have to wait
+    void Open(const GameMode& mode, const std::vector<Ticket*>& together);
 
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;

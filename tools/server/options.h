@@ -31,7 +31,7 @@ struct ServerOptions {
     bool NoBots = false;        // only people; who waits longer than
     int TicketTimeout = 30'000; // this is told so
     int TicketSilence = 5'000;  // whoever hasn't asked for his match for so long isn't dealt into one
-    int StartAfter = 30'000;    // from the find until a battle starts without the missing; a third for the unconnected
+    int StartAfter = 30'000;    // from the find until a battle starts without the missing; a third once somebody plays
     int LeaveWait = 2'000;      // a leave request waits for the result that shows the death
     int TeamKeep = 60'000;      // a lost member keeps his place in the team room
     int RoomKeep = 60'000;      // a match room without anybody lives on
