@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sim/model/input.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -16,6 +15,7 @@ constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
 constexpr int FromStrangers = 5; // messages a second to one player from all who are no friends of his
 constexpr int WorldChat = 20;    // messages a second for everybody: nobody reads more
 constexpr int64_t LookPause = 100'000;
+constexpr int TellsPerSecond = 4; // of a room
 
 struct SharedMode { // what its host writes beside a room
     std::string MatchQueueKey;
@@ -98,16 +98,17 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
 
 RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& request, int32_t* id) {
     if (Of(user)) return RoomCreateRetCode::PlayerAlreadyInRoom;
-    if (!IsGoodName(request.Name) || !m_services.Tables.ModeOf(request.QueueName) || request.Size < 1 ||
-        request.Size > sim::Input::MAX_COUNT || !IsGoodData(request.CustomData))
-        return RoomCreateRetCode::CacheError;
+    if (!IsGoodName(request.Name) || !IsGoodData(request.CustomData)) return RoomCreateRetCode::CacheError;
+    const GameMode* mode = m_services.Tables.ModeOf(QueueOf(request.CustomData));
+    if (!mode) mode = m_services.Tables.ModeOf(request.QueueName);
+    if (!mode) return RoomCreateRetCode::CacheError;
     std::erase_if(m_unentered, [&](int32_t each) { // made before
         return m_rooms.at(each).Packet.HostId == user && m_rooms.erase(each) > 0;
     });
     do *id = m_services.Draw(100000, 999999);
     while (m_rooms.contains(*id));
     Room& room = m_rooms[*id];
-    room.Packet = {*id,  request.Name,    request.QueueName, request.Size,       LobbyRoomState::Waiting,
+    room.Packet = {*id,  request.Name,    request.QueueName, mode->RoomSize,     LobbyRoomState::Waiting,
                    user, request.Recruit, request.ReqStars,  request.CustomData, {}};
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
@@ -122,12 +123,18 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     Room& room = found->second;
     if (!IsGoodData(request.CustomData)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
-    if (LobbyPlayerPacket* member = Member(room, user)) { // he is back
+    if (LobbyPlayerPacket* member = Member(room, user)) { // he is back, and may have taken an update meanwhile
+        auto isOther = [user](const LobbyPlayerPacket& each) { return each.Id != user && each.IsConnected; };
+        if (std::ranges::none_of(room.Packet.Players, isOther)) room.Version = request.BattleVersion;
+        if (request.BattleVersion != room.Version) {
+            Remove(room, user);
+            return Code::VersionNotMatch;
+        }
         member->IsConnected = true;
         member->CustomData = request.CustomData;
         room.Lost.erase(user);
         ChooseHost(room); // nobody else may be here yet
-        TellRoom(room);
+        TellRoom(room, user);
         return Code::Success;
     }
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
@@ -142,7 +149,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     m_roomOf[user] = request.RoomId;
     m_unentered.erase(request.RoomId);
     ChooseHost(room);
-    TellRoom(room);
+    TellRoom(room, user);
     return Code::Success;
 }
 
@@ -177,7 +184,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
-    TellRoom(*room);
+    TellRoom(*room, user);
     return UpdateRoomRetCode::Success;
 }
 
@@ -205,7 +212,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         player.HeroSkinId = request.SkinId;
     }
     player.CustomData = request.CustomData;
-    TellPlayer(*room, player);
+    TellPlayer(*room, user, user);
     return UpdatePlayerRetCode::Success;
 }
 
@@ -215,7 +222,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     if (room->Packet.HostId != user || target == user) return KickOutRetCode::NotEnoughPermission;
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
     Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
-    Remove(*room, target);
+    Remove(*room, target, user);
     return KickOutRetCode::Success;
 }
 
@@ -234,6 +241,7 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         const ChatContentType type = TypeOf(request.Content);
         if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, type)) return ChatRetCode::PlayerNotFound;
         const bool isFriend = std::ranges::count(receiver->Data.Friends, user) > 0;
+        if (type == ChatContentType::FriendApplyResult && !isFriend) return ChatRetCode::PlayerNotFound; // he isn't
         if (!isFriend && !m_services.Options.NoLimits && !TakesFromStrangers(request.ReceiverId))
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
@@ -266,7 +274,7 @@ void TeamRooms::OnClosed(int32_t user) {
     if (room->Packet.State == LobbyRoomState::Waiting && player.State == LobbyPlayerState::Ready)
         player.State = LobbyPlayerState::Waiting;
     room->Lost[user] = m_services.Clock.Now();
-    TellPlayer(*room, player);
+    TellPlayer(*room, user);
     if (room->Packet.HostId != user) return;
     ChooseHost(*room);
     if (room->Packet.HostId != user) TellRoom(*room);
@@ -287,12 +295,13 @@ void TeamRooms::Advance() {
     for (auto& [id, room] : m_rooms) {
         for (auto& [user, since] : room.Lost)
             if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
+        TellNews(room);
     }
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
 }
 
-void TeamRooms::Remove(Room& room, int32_t user) {
+void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     std::erase_if(room.Packet.Players, [user](const LobbyPlayerPacket& player) { return player.Id == user; });
     room.Lost.erase(user);
     m_roomOf.erase(user);
@@ -302,7 +311,7 @@ void TeamRooms::Remove(Room& room, int32_t user) {
         return;
     }
     ChooseHost(room);
-    TellRoom(room);
+    TellRoom(room, asks);
 }
 void TeamRooms::ChooseHost(Room& room) {
     const LobbyPlayerPacket* host = Member(room, room.Packet.HostId);
@@ -318,12 +327,24 @@ void TeamRooms::ChooseHost(Room& room) {
         room.Packet.State = LobbyRoomState::Waiting;
 }
 
-void TeamRooms::TellRoom(const Room& room) {
-    for (const LobbyPlayerPacket& player : room.Packet.Players)
-        Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
+void TeamRooms::TellRoom(Room& room, int32_t asks) {
+    room.HasNews = true;
+    TellNews(room, asks);
 }
-void TeamRooms::TellPlayer(const Room& room, const LobbyPlayerPacket& player) {
-    for (const LobbyPlayerPacket& other : room.Packet.Players) Send(other.Id, LobbyPacketType::UpdatePlayer, player);
+void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
+    room.Changed.insert(changed);
+    TellNews(room, asks);
+}
+void TeamRooms::TellNews(Room& room, int32_t asks) {
+    if (!room.HasNews && room.Changed.empty()) return;
+    const bool all = room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond);
+    for (const LobbyPlayerPacket& player : room.Packet.Players) {
+        if (!all && player.Id != asks) continue;
+        if (room.HasNews) Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
+        for (const LobbyPlayerPacket& other : room.Packet.Players)
+            if (room.Changed.contains(other.Id)) Send(player.Id, LobbyPacketType::UpdatePlayer, other);
+    }
+    if (all) room.HasNews = false, room.Changed.clear();
 }
 
 TeamRooms::Room* TeamRooms::Of(int32_t user) {

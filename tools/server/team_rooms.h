@@ -27,6 +27,10 @@ class TeamRooms final : public UserPort {
         int32_t Version = 0;
         int64_t Created = 0;
         std::map<int32_t, int64_t> Lost; // since when members are away
+        // What the others still have to be told.
+        bool HasNews = false;
+        std::set<int32_t> Changed; // members
+        RateLimit Told;
     };
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
@@ -46,11 +50,14 @@ class TeamRooms final : public UserPort {
     bool IsInMatch(const client::LobbyRoomPacket& room) const;
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
-    void Remove(Room& room, int32_t user);
+    void Remove(Room& room, int32_t user, int32_t asks = 0);
     // The one who has been here longest, unless the host is here. A search that nobody goes on with ends.
     void ChooseHost(Room& room);
-    void TellRoom(const Room& room);
-    void TellPlayer(const Room& room, const client::LobbyPlayerPacket& player);
+    // Whoever has asked for it knows at once: his answer follows. The others may have to wait for a moment, else one
+    // who changes his mind all the time would fill their wires.
+    void TellRoom(Room& room, int32_t asks = 0);
+    void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
+    void TellNews(Room& room, int32_t asks = 0);
 
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member

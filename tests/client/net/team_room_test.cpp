@@ -56,14 +56,17 @@ class TeamRoom : public ServerFixture {
         request.QueueName = "team";
         for (int32_t id : players) request.Players.push_back({id, {}});
         request.Param.Bot = true; // at once
-        const std::string answer = engine::SendWeb({.Url = Server->BaseUrl() + "/match/ticket/create",
-                                                    .Method = "POST",
-                                                    .Headers = {{"user-token", asks.AccessToken}},
-                                                    .Body = common::ToJson(request)})
-                                       .Wait()
-                                       .Body;
+        const std::string answer = Post(asks, "/match/ticket/create", common::ToJson(request));
         EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
-        Until([] { return false; }, 200);
+        EXPECT_TRUE(Until([&] { return Post(asks, "/match/room/check", "").find("ServerPort") != std::string::npos; }));
+    }
+    std::string Post(const SignedIn& who, const std::string& path, std::string body) {
+        return engine::SendWeb({.Url = Server->BaseUrl() + path,
+                                .Method = "POST",
+                                .Headers = {{"user-token", who.AccessToken}},
+                                .Body = std::move(body)})
+            .Wait()
+            .Body;
     }
 
     LobbyTeamUtils& Team;
@@ -142,6 +145,17 @@ TEST_F(TeamRoom, MembersFollowTheHostToWhereTheServerSays) {
     begin();
     EXPECT_FALSE(Hears("OnMatchFound", 500)) << "there is no battle";
     EXPECT_EQ(Team.RoomData().State, LobbyRoomState::Waiting);
+    TicketCreateRequest early;
+    early.QueueName = "team";
+    early.Players = {{host.User.PlayerId, {}}, {Me.PlayerId, {}}};
+    EXPECT_NE(Post(host.User, "/match/ticket/create", common::ToJson(early)).find("NotAllPlayerReady"),
+              std::string::npos)
+        << "nobody is taken along who isn't ready";
+    Team.UpdatePlayer(int32_t(LobbyPlayerState::Ready), 0, 0);
+    ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(0).State); }));
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"team"})"});
+    ASSERT_TRUE(Await([&] { return Team.IsMatching2(); }));
     FindMatch(host.User, {host.User.PlayerId, Me.PlayerId});
     begin();
     EXPECT_TRUE(Hears("OnMatchFound"));
@@ -164,6 +178,30 @@ TEST_F(TeamRoom, NobodysRubbishReachesTheOthers) {
     ASSERT_TRUE(Await([&] { return LobbyTeamUtils::IsReady(Team.GetPlayerById(guest.User.PlayerId).State); }));
     EXPECT_EQ(Team.GetPlayerById(guest.User.PlayerId).CustomData, R"({"growthLevel": "high", "headId": 3})");
     EXPECT_EQ(Team.GetPlayerCustomData(guest.User.PlayerId).headId, 0) << "unreadable is empty";
+}
+
+TEST_F(TeamRoom, WhoChangesHisMindAllTheTimeFloodsNobody) {
+    Friend& guest = Invite(Create());
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
+    guest.Types.clear();
+    for (int i = 1; i <= 15; ++i)
+        LobbyTeamUtils::SetCustomData("{\"startMatchTime\": " + std::to_string(i) + "}", true);
+    ASSERT_TRUE(Await([&] { return guest.Room.CustomData.find("15") != std::string::npos; })) << "the last word counts";
+    EXPECT_LT(std::ranges::count(guest.Types, LobbyPacketType::UpdateRoom), 8);
+}
+
+// He would see another battle than his friends.
+TEST_F(TeamRoom, WhoTookAnUpdateHasNoPlaceAnyMore) {
+    const int32_t room = Create();
+    Invite(room);
+    ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
+    Team.Disconnect(true, nullptr);
+    ASSERT_TRUE(Await([&] { return !Team.isConnect; }));
+    Host().Version = [] { return 6; };
+    Team.Connect();
+    EXPECT_TRUE(Await([&] { return Told == "-Version not match"; })) << Told;
+    EXPECT_TRUE(Await([&] { return Friends[0]->Room.Players.size() == 1; }));
+    EXPECT_FALSE(Team.IsInRoom());
 }
 
 TEST_F(TeamRoom, WhoseAccountIsRemovedLeavesHisTeam) {
