@@ -295,10 +295,12 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
 }
 
 TEST_F(Prizes, AWonChallengePaysOnce) {
-    for (int i = 0; i < 2; ++i) WinChallenge(All.Tables, Me, 1);
+    for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level, true);
     EXPECT_EQ(Me.Gold, 200);
-    WinChallenge(All.Tables, Me, 77);
-    EXPECT_EQ(Me.Challenges.size(), 2u);
+    EXPECT_EQ(Me.Challenges.size(), 3u);
+    Profile& other = All.Accounts.Resume("").Who->Data;
+    WinChallenge(All.Tables, other, 1, false);
+    EXPECT_EQ(other.Gold, 0) << "he can't have played";
 }
 
 TEST_F(Prizes, EquipmentGrowsWithCores) {

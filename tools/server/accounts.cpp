@@ -50,6 +50,7 @@ Account& Accounts::Create(std::string name) {
     data.Season = m_tables.Index;
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix();
+    account->Since = m_clock.Now();
     m_names.emplace(data.UserName, data.UserId);
     return *(m_accounts[data.UserId] = std::move(account));
 }

@@ -114,6 +114,7 @@ struct Account {
     int32_t DaysBack = 0;                  // on which he came again
     int64_t OfflineSince = 0;              // ms since 1970
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
+    int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, BotStrength,
            SideStrength, TaskDay, DaysBack, OfflineSince)
 };

@@ -132,6 +132,7 @@ struct Empty {
 };
 
 const std::string Client = "/v1/client/";
+constexpr int64_t ShortestChallenge = 30'000; // ms
 
 // All of it but the name, or nothing: then why not.
 const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
@@ -366,7 +367,9 @@ void HttpService::AddRankings() {
 void HttpService::AddPrizes() {
     On("POST", Client + "challenge/collection/(\\d{1,9})", Access::Backend, [&](Call& call) {
         const auto had = call.Who->Data.Gold;
-        WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)));
+        // The server doesn't see them. But nobody has won one so soon after he first came.
+        const bool hasPlayed = m_services.Clock.Now() - call.Who->Since >= ShortestChallenge;
+        WinChallenge(m_services.Tables, call.Who->Data, std::stoi(call.Match(1)), hasPlayed);
         return Ok(ChallengePrize{int32_t(call.Who->Data.Gold - had)});
     });
     On("POST", Client + "season/level", Access::Backend, [&](Call& call) {

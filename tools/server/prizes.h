@@ -29,7 +29,8 @@ bool BuySeasonLevels(const ServerTables& tables, Profile& profile, int32_t upTo)
 void BeginDay(const Services& services, Account& account);
 // What its table says, and with luck another chest.
 std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t chestId);
-void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level);   // pays once
+// The first one pays, if he can have played it.
+void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level, bool isPaid);
 const char* RaiseLevel(const ServerTables& tables, Profile& profile, int32_t to); // why not; null: it is done
 // One of the store's: "Chest", 1. False: he can't have it, or can't pay.
 bool Buy(const ServerTables& tables, Profile& profile, std::string_view kind, int32_t id);
