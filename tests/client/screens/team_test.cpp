@@ -190,7 +190,7 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
 
     Press("JoinTeam");
-    ASSERT_TRUE(Await([] { return Reads("1 of 3"); })) << "his room is open to all" << Log;
+    ASSERT_TRUE(Await([] { return Reads("1 of 5"); })) << "his room is open to all" << Log;
     Draw("30d-open-teams");
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Await([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
@@ -353,7 +353,9 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
                            common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
     EXPECT_FALSE(Until([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
     Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
-    EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << "who wants to be a friend is heard afterwards" << Log;
+    EXPECT_TRUE(Until([] { return Reads("invites you"); })) << "they are heard afterwards" << Log;
+    EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
+    EXPECT_TRUE(Until([] { return Reads("wants to be"); })) << Log;
 }
 
 // Who closes the game leaves the search; who looked with him goes on, and bots take the empty place.
