@@ -136,7 +136,7 @@ void UIMainPlayerInfo::OnUpdateView(SimGame&) {
     const RoomData* data = RoomData::GetData(m_entity);
     if (!isShown || !avatar || !fsm) return;
     UpdateHero(*avatar);
-    if (data) UpdateName(*data);
+    if (data) UpdateName(data->Name);
     UpdateHealth(*frame, *fsm);
     UpdateArmor(*frame);
     UpdateBullet(*frame);

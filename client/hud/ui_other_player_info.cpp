@@ -13,7 +13,9 @@
 #include "client/input/indicator.h"
 #include "client/input/ui_attack_control.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/marks.h"
+#include "common/format.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/time.h"
 #include "engine/ui/group.h"
@@ -23,6 +25,7 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/model/input_link.h"
 
 namespace client {
 
@@ -116,6 +119,15 @@ bool UIOtherPlayerInfo::IsBodyShown(const sim::Frame& frame, const RoomData* dat
     return UIPlayerInfo::IsBodyShown(frame) && (!data || data->IsSeen());
 }
 
+// Whose network is gone stands there, and his mates needn't wait for him.
+static std::string NameOf(const sim::Frame& frame, const RoomData& data) {
+    const auto* link = frame.TryGet<sim::InputLink>(data.Entity);
+    const bool isPerson = link && link->IsInit && link->BotType == sim::BotType::None;
+    const bool isHere = !isPerson || frame.Core().PlayerLastConnectionState.IsSet(link->Player.Index());
+    if (isHere || !CameraFollow::IsFlag(data.Flag, false)) return data.Name;
+    return common::Format("{0} ({1})", data.Name, MultilingualAssetConfig::GetContentByKey("Team_Away"));
+}
+
 void UIOtherPlayerInfo::UpdateData() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     SetShown(showNode, frame && !IsWaiting(*frame));
@@ -129,7 +141,7 @@ void UIOtherPlayerInfo::UpdateData() {
     const auto* squad = frame->TryGet<sim::SquadFlag>(m_entity);
     if (!isShown || !avatar || !squad) return;
     UpdateHero(*avatar);
-    if (data) UpdateName(*data);
+    if (data) UpdateName(NameOf(*frame, *data));
     if (const auto* fsm = frame->TryGet<sim::CombatFsm>(m_entity)) {
         UpdateHealth(*frame, *fsm);
         UpdateTeam(squad->Flag);

@@ -117,9 +117,9 @@ void UIPlayerInfo::UpdateHero(const sim::Avatar& avatar) {
     m_avatarId = avatar.AvatarId;
     offsetRect->Rect->Position = {0, AvatarAssetConfig::GetData(m_avatarId).infoOffsetY};
 }
-void UIPlayerInfo::UpdateName(const RoomData& data) {
-    if (data.Name == m_name) return;
-    m_name = data.Name;
+void UIPlayerInfo::UpdateName(const std::string& name) {
+    if (name == m_name) return;
+    m_name = name;
     nameText->text = m_name;
     std::erase(nameText->text, '_');
 }

@@ -59,7 +59,7 @@ class UIPlayerInfo : public SimViewCallbacks {
     static constexpr const char* Layer = "UIGame/UIGameInfo50";
     void ShowNumbers(); // of what happens to the view's entity
     void UpdateHero(const sim::Avatar& avatar);
-    void UpdateName(const RoomData& data);
+    void UpdateName(const std::string& name);
     void UpdateHealth(sim::Frame& frame, const sim::CombatFsm& fsm);
     void ShowEyes(bool isHidden, bool isSeen);
     void UpdateScores(sim::Frame& frame);
