@@ -44,20 +44,6 @@ PropInst PutInto(Frame& frame, EntityHandle entity, WeaponContainer& container, 
     return DropReplaced(frame, entity, PropOf(old.WeaponId, old), true);
 }
 
-// Harm in a tick of steady fire.
-FixedNum PowerOf(int32_t weaponId) {
-    const WeaponData& data = WeaponConfig::GetData(weaponId);
-    return FixedNum(data.HarmVal * std::max(data.BallisticNum, 1)) / Max(data.AttackInterval, 1);
-}
-
-// A better gun comes into the hand, but never while its owner is busy with the one that he has.
-bool IsTakenInHand(Frame& frame, EntityHandle entity, const WeaponContainer& container, int32_t weaponId) {
-    constexpr int32_t CeaseFire = 30;
-    const bool isShooting = container.LastAttackTick > 0 && frame.Number() - container.LastAttackTick < CeaseFire;
-    return !isShooting && IsIn(frame, entity, CombatState::Idle) &&
-           PowerOf(weaponId) > PowerOf(Weapon(container).WeaponId);
-}
-
 PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& container, const WeaponInst& weapon,
                          bool sceneCreate) {
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
@@ -69,14 +55,11 @@ PropInst AddToChosenSlot(Frame& frame, EntityHandle entity, WeaponContainer& con
     };
     auto replace = [&](int32_t index) { return ReplaceWeapon(frame, entity, index, weapon, sceneCreate); };
     auto putInto = [&](int32_t index) { return PutInto(frame, entity, container, index, weapon, sceneCreate); };
-    auto fill = [&](int32_t index) {
-        return IsTakenInHand(frame, entity, container, weapon.WeaponId) ? replace(index) : putInto(index);
-    };
 
     bool first = !container.First.IsNull(), second = !container.Second.IsNull();
     if (!first && !second) return replace(1);
-    if (!first) return sameKind(2) ? replace(2) : fill(1);
-    if (!second) return sameKind(1) ? replace(1) : fill(2);
+    if (!first) return sameKind(2) ? replace(2) : putInto(1);
+    if (!second) return sameKind(1) ? replace(1) : putInto(2);
     int32_t held = container.CurIndex;
     if (held == 0) return replace(container.LastIndex == 0 ? 1 : container.LastIndex);
     int32_t other = 3 - held;

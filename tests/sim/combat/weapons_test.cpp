@@ -52,10 +52,9 @@ TEST(WeaponSlots, ChooseTheirPlace) {
     };
     const Case cases[] = {
         {0, 0, 0, 0, Pistol, {1, Pistol, 0}, 0},
-        {0, Pistol, 2, 0, Rifle, {1, Rifle, Pistol}, 0}, // a better gun comes into the hand
+        {0, Pistol, 2, 0, Rifle, {2, Rifle, Pistol}, 0},
         {0, Pistol, 2, 0, Pistol2, {2, 0, Pistol2}, Pistol},
-        {Pistol, 0, 1, 0, Rifle, {2, Pistol, Rifle}, 0},
-        {Rifle, 0, 1, 0, Pistol, {1, Rifle, Pistol}, 0},
+        {Pistol, 0, 1, 0, Rifle, {1, Pistol, Rifle}, 0}, // another kind is only put away
         {Pistol, 0, 0, 0, Pistol, {1, Pistol, 0}, Pistol},
         {Pistol, Rifle, 0, 0, Pistol, {1, Pistol, Rifle}, Pistol},
         {Pistol, Rifle, 0, 2, Pistol, {2, Pistol, Pistol}, Rifle},
@@ -70,16 +69,6 @@ TEST(WeaponSlots, ChooseTheirPlace) {
         EXPECT_EQ(a.Slots(), c.Slots) << (&c - cases);
         EXPECT_EQ(dropped.PropId, c.Dropped) << (&c - cases);
         EXPECT_EQ(dropped.Value, c.Dropped ? 5 : 0);
-    }
-}
-
-TEST(WeaponSlots, LeaveAGunInTheHandThatShoots) {
-    for (const int ago : {1, 40}) {
-        Armed a(Pistol, 0);
-        a.Hold(1);
-        a.Container.LastAttackTick = a.Frame.Number() - ago;
-        AddWeapon(a.Frame, a.Entity, Rifle, 0, -1, true);
-        EXPECT_EQ(a.Slots()[0], ago == 1 ? 1 : 2) << ago;
     }
 }
 
