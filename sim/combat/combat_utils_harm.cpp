@@ -204,9 +204,7 @@ void ReceiveRecover(ThreadFrameView frame, EntityHandle source, EntityHandle ent
         if (value >= max) return 0;
         int32_t added = std::min(val, max - value);
         value += added;
-        // Both kinds of health count as healed, but not what grows back by itself.
-        if (kind != HealthKind::Armor && recoverInfo.Source != RecoverSource::Base)
-            KdaRecordSystem::AddTreatVal(frame, source, added);
+        if (recoverInfo.Type == RecoverType::Health) KdaRecordSystem::AddTreatVal(frame, source, added);
         show(added);
         SdHealthChangeEvent::Execute(*frame, entity, kind);
         return added;

@@ -280,21 +280,18 @@ TEST(Recovery, FillsWhatItIsFor) {
         EXPECT_EQ(shown, c.Shown);
         bool isHealth = !shown.empty() && shown[0].first == RecoverType::Health;
         EXPECT_EQ(d.Health, isHealth ? 90 + shown[0].second : 90);
-        int32_t healed = 0; // of either kind
-        for (const auto& [type, val] : shown)
-            if (type == RecoverType::Health || type == RecoverType::ReplyHealth) healed += val;
-        EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Shooter).CurrData.TreatVal, healed);
+        EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Shooter).CurrData.TreatVal, isHealth ? shown[0].second : 0);
         EXPECT_EQ(avatar.Vigor, c.Type == RecoverType::Vigor ? 50 : 0);
         EXPECT_EQ(avatar.FallHealth, c.Val == -5 && c.Type == RecoverType::FallHealth ? 0 : 3);
     }
 }
 
-TEST(Recovery, CountsNothingThatGrowsBackByItself) {
+TEST(Recovery, CountsAsHealedWhateverItsSource) {
     HarmBattle b;
-    b.HealthOf(b.Target).MaxReplyHealth = 15;
-    ReceiveRecover(b.Frame, b.Target, b.Target, {3, RecoverSource::Base, RecoverType::ReplyHealth}, false);
-    EXPECT_EQ(b.HealthOf(b.Target).ReplyHealth, 3);
-    EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Target).CurrData.TreatVal, 0);
+    b.HealthOf(b.Target).Health = 90;
+    for (RecoverSource source : {RecoverSource::Drug, RecoverSource::Base})
+        ReceiveRecover(b.Frame, b.Shooter, b.Target, {3, source, RecoverType::Health}, false);
+    EXPECT_EQ(b.Frame.Get<KdaRecord>(b.Shooter).CurrData.TreatVal, 6);
 }
 
 TEST(Recovery, IsModifiedAtTheGiverAndAtTheReceiver) {
