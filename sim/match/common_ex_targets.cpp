@@ -5,7 +5,6 @@
 #include "sim/match/common_ex_fruit.h"
 #include "sim/match/env_info_system.h"
 #include "sim/match/env_query_system.h"
-#include "sim/model/combat_fsm.h"
 #include "sim/model/damageable.h"
 #include "sim/model/env_info.h"
 #include "sim/model/frame.h"
@@ -55,15 +54,10 @@ EntityHandle Nearest(ThreadFrameView frame, const EnvEntityInfo& known, EntityHa
                      int32_t eliminateMark, bool isShowLog, IsIn&& isIn) {
     EntityHandle nearest;
     FixedNum best = FixedNum::Max();
-    bool isBestDown = true; // who has been brought down hides nobody who stands
     auto offer = [&](EntityHandle entity, bool isLogged = false) {
         FixedNum distance = AvatarEx::CalcSqrDistanceToEntity(frame, target, entity);
-        const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
-        const bool isDown = fsm && fsm->State == CombatState::Fall;
-        if (!isIn(entity, distance, best, isLogged)) return;
-        if (isDown == isBestDown ? distance >= best : isDown) return;
+        if (!isIn(entity, distance, best, isLogged) || distance >= best) return;
         best = distance;
-        isBestDown = isDown;
         nearest = entity;
     };
     if (HasFlag(searchType, SearchType::Player))

@@ -152,19 +152,19 @@ TEST_F(EnvTest, ListsTheNearestOfEachKind) {
     EXPECT_EQ(GetNearEnemiesCountInRect(F, Self, Self, {9, 0, 1}, StealthType::Default, PeculiarType::Ignore), 2);
 }
 
-TEST_F(EnvTest, NobodyStandsInFrontOfAFoe) {
+TEST_F(EnvTest, TheNearestFoeIsTheTargetWhetherHeStandsOrNot) {
     const EntityHandle down = Put(2, {2, 0, 0}), foe = Put(2, {6, 0, 0});
     for (int32_t z : {-1, -2, -3, -4}) Put(1, {3, 0, z});
     F.Get<CombatFsm>(down).State = CombatState::Fall;
     Nearest();
     B.Run(3);
     EXPECT_EQ(Known(EnvEntityType::Enemy).size(), 2u);
-    EXPECT_EQ(Nearest(), foe);
-    F.Destroy(foe);
+    EXPECT_EQ(Nearest(), down);
+    F.Destroy(down);
     B.Run(60);
     Nearest();
     B.Run(3);
-    EXPECT_EQ(Nearest(), down);
+    EXPECT_EQ(Nearest(), foe);
 }
 
 TEST_F(EnvTest, ListsOnlyWhoCanBeNoticed) {
