@@ -134,9 +134,8 @@ void RemoveProp(Frame& frame, EntityHandle entity, int32_t propId, int32_t val) 
     PropType type = PropConfig::GetPropDataById(propId).PropType;
     if (type == PropType::Weapon) {
         WeaponUtils::RemoveWeapon(frame, entity, val, true);
-    } else if (type == PropType::Tactical) {
-        RemoveTac(frame, entity, true);
     } else if (val > 0) { // the amount comes from other peers: a negative one would add
+        if (type == PropType::Tactical) RemoveTac(frame, entity, true);
         if (type == PropType::BulletBag) RemoveBulletBag(frame, entity, val, true);
         if (type == PropType::BloodBottleVolume) RemoveBloodBottleVolume(frame, entity, val, true);
         if (type == PropType::TacVolume) RemoveTacVolume(frame, entity, val, true);

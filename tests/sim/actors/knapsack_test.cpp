@@ -69,8 +69,12 @@ TEST_F(KnapsackTest, HoldsOneTacticalProp) {
     EXPECT_EQ(CanPickVal(F, Who, 2001), 0);
     EXPECT_EQ(Bag.CoolDown, 60);
     EXPECT_EQ(AddTac(F, Who, 2002, 0, true), 1);
+    for (int32_t amount : {0, -5}) RemoveProp(F, Who, 2002, amount); // not one
     EXPECT_TRUE(HasProp(F, Who, 2002));
     EXPECT_EQ(Dropped(), (std::vector<std::pair<int32_t, int32_t>>{{2001, 1}}));
+    RemoveProp(F, Who, 2002, 1);
+    EXPECT_FALSE(HasProp(F, Who, 2002));
+    EXPECT_EQ(Dropped().size(), 2u);
 }
 
 TEST_F(KnapsackTest, DiscardsOnlyWhatItHas) {
