@@ -18,7 +18,6 @@ REGISTER_ASSET(PoisonCircleConfig);
 void PoisonCircleConfig::Read(const common::JsonValue& json) {
     ReadValue(json, *this);
     json.At("PoisonCircles"); // even an empty list is meant
-    for (PoisonCircleData& stage : PoisonCircles) stage.ShrinkTime = std::max(1, stage.ShrinkTime);
 }
 
 void PoisonCircleConfig::InitConfig(FrameCore& f) {

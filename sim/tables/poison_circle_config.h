@@ -10,7 +10,7 @@ struct PoisonCircleData {
     std::string Name;
     FixedNum MaxRadius;
     FixedNum MinRadius;       // what the stage shrinks to
-    int32_t ShrinkTime = 30;  // at least 1 once loaded: at once
+    int32_t ShrinkTime = 30;  // 0: it never shrinks
     int32_t WaitingTime = 30; // before it shrinks; a running stage may wait longer, see PoisonCircle
     FixedVector3 CenterPosition;
     int32_t HarmVal = 0; // per mille

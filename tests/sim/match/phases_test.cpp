@@ -125,6 +125,16 @@ TEST(PoisonCircle, ShrinksStageByStage) {
     EXPECT_EQ(circle.CurrRadius, 5);
 }
 
+TEST(PoisonCircle, WithoutATimeToShrinkItStays) {
+    Match m;
+    m.StartGame();
+    auto& stage = const_cast<PoisonCircleData&>(*PoisonCircleConfig::GetPoisonCircleDataByIndex(0));
+    const int32_t time = std::exchange(stage.ShrinkTime, 0);
+    m.Run(500);
+    EXPECT_EQ(m.Frame.Get<PoisonCircle>(m.Circle()).CurrRadius, 20);
+    stage.ShrinkTime = time;
+}
+
 TEST(PoisonCircle, ItsWaitCanChange) {
     Match m;
     m.StartGame();

@@ -205,14 +205,6 @@ std::string ReadError(std::string text) {
     return ErrorOf([&] { T().Read(json.Root()); });
 }
 
-TEST(TablesLoad, ACircleWithoutATimeShrinksAtOnce) {
-    const auto json = common::JsonDocument::Parse(R"({"PoisonCircles": [{"ShrinkTime": 0}, {"ShrinkTime": 9}]})", "");
-    PoisonCircleConfig table;
-    table.Read(json.Root());
-    EXPECT_EQ(table.PoisonCircles[0].ShrinkTime, 1);
-    EXPECT_EQ(table.PoisonCircles[1].ShrinkTime, 9);
-}
-
 TEST(TablesLoad, WrongFilesAreRefusedWithTheirPlace) {
     EXPECT_EQ(
         ReadError<BuffConfig>("{\n\"Buffs\": [\n{\"Id\": 1},\n{\"Id\": 2, \"Duration\": \"long\"}]}").substr(0, 32),
