@@ -23,7 +23,7 @@ namespace client {
 
 using sim::CombatState;
 
-COMPONENT(HealthMarks, Graphic, step, skew, color)
+COMPONENT(HealthMarks, Graphic, step, skew, color, notch, notchColor)
 COMPONENT(UIHealthShowHarmView, Component, harmBarLength, showHarmBarMaxLength, showHarmBarMinLength, showHarmBarAn,
           showHarmBarImg)
 COMPONENT(UIHealthView, Component, amountRadio, lowHealthEffectValue, healthBar, replyHealthBar, baseArmorBar, harmBar,
@@ -44,15 +44,19 @@ static sim::Frame* FrameOf(lockstep::EntityHandle entity) { // null: it is gone
 void HealthMarks::Draw(DrawState& state) {
     const auto* points = Owner().GetAbove<UIHealthPoint>();
     const float total = points ? points->m_ScaleAmount * PointsHealth : 0;
-    if (total <= step) return;
     const vec2 size = Area().Size;
     const Sprite& white = Sprites::Get("White");
     state.Paint.Lean = skew * size.y;
-    for (float health = step; health < total - 1; health += step) {
+    const auto mark = [&](float share, float width, Color paint) {
         Frame2 at = Area().World;
-        at.Center = at.At({(health / total - 0.5f) * size.x, 0});
-        state.Paint.Draw(white, at, {1.5f, size.y}, color, state.Alpha, state.Mask);
-    }
+        at.Center = at.At({(share - 0.5f) * size.x, 0});
+        state.Paint.Draw(white, at, {width, size.y}, paint, state.Alpha, state.Mask);
+    };
+    for (float health = step; health < total - 1; health += step) mark(health / total, 1.5f, color);
+    // Between health and its reserve, which shine alike: only what is lost is dark.
+    if (const auto* bar = Owner().GetAbove<UIHealthView>())
+        if (const float share = bar->healthBar->fillAmount; share > 0 && share < bar->replyHealthBar->fillAmount)
+            mark(share, notch, notchColor);
     state.Paint.Lean = 0;
 }
 
@@ -92,7 +96,10 @@ void UIHealthView::InitEntity(lockstep::EntityHandle entity, bool force) {
     Draw();
 }
 void UIHealthView::ChangeHealthImg(const Sprite* sprite) {
-    if (!sprite || healthBar->sprite != sprite->Name) SetSprite(*healthBar, sprite);
+    if (!sprite || healthBar->sprite != sprite->Name) {
+        SetSprite(*healthBar, sprite);
+        SetSprite(*replyHealthBar, sprite);
+    }
     if (UIHealthPoint* points = Points()) points->UpdateScaleAmountValue(m_total / PointsHealth, true);
 }
 

@@ -19,8 +19,8 @@ class UIHealthPoint;
 
 // The marks of a health bar, one for each so much health.
 struct HealthMarks : Graphic {
-    float step = 250, skew = 0.3f;
-    Color color;
+    float step = 250, skew = 0.3f, notch = 3;
+    Color color, notchColor;
     void Draw(DrawState& state) override;
 };
 
