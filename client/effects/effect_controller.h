@@ -99,6 +99,7 @@ class EffectController : public SimViewCallbacks {
     void SetMountPointVisible(bool visible);
     void SetTransparent(float alpha);
     void SetStealthAlpha(float alpha, bool immediate);
+    void ShowThroughRoofs(bool isOn);
     float RealAlpha() const { return m_RealAlpha; } // 0: hidden
     void OnEnterBlink(Color color, float intensity, float seconds, uint8_t priority);
     void OnLeaveBlink();
@@ -163,6 +164,7 @@ class EffectController : public SimViewCallbacks {
     std::vector<Ref<Renderer>> m_renderers;
     engine::PropertyBlock m_Properties;
     float m_SmoothLeftTime = 0, m_ExpectAlpha = 1, m_RealAlpha = 1;
+    bool m_showsThroughRoofs = false;
     Color m_CurBlinkColor{255, 255, 255};
     float m_CurBlinkIntensity = 0.01f, m_CurBlinkIntensitySpeed = 0, m_CurBlinkTotalTime = 0.1f;
     double m_DissolveEndTime = -1;

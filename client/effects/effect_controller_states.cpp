@@ -1,4 +1,5 @@
 #include <cfloat>
+#include <utility>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
@@ -33,7 +34,7 @@ using lockstep::EntityHandle;
 static constexpr const char *GlowKeyword = "ENABLE_GLOW", *BlinkKeyword = "ENABLE_BLINK",
                             *DissolveKeyword = "ENABLE_DISLOVE", *OutlineKeyword = "ENABLE_OUTLINE",
                             *OcclusionKeyword = "ENABLE_OCCLUSION_RIM", *OcclusionPass = "ToonOcclusion";
-static constexpr int OpaqueQueue = 2001, TransparentQueue = 3001, EffectQueue = 3410;
+static constexpr int OpaqueQueue = 2001, FoundQueue = 2005, TransparentQueue = 3001, EffectQueue = 3410;
 
 static bool IsEffect(const Renderer& renderer) { return renderer.Owner().Tag == "Effect"; }
 
@@ -73,10 +74,17 @@ void EffectController::SetTransparent(float alpha) {
             color.a = alpha;
             material.Values.Set(engine::BaseColor, color);
         }
-        material.RenderQueue = IsEffect(renderer) ? EffectQueue : isWhole ? OpaqueQueue : TransparentQueue;
+        material.RenderQueue = IsEffect(renderer)    ? EffectQueue
+                               : !isWhole            ? TransparentQueue
+                               : m_showsThroughRoofs ? FoundQueue
+                                                     : OpaqueQueue;
         isWhole ? material.EnableKeyword(OcclusionKeyword) : material.DisableKeyword(OcclusionKeyword);
         material.SetPassEnabled(OcclusionPass, isWhole);
     });
+}
+
+void EffectController::ShowThroughRoofs(bool isOn) {
+    if (std::exchange(m_showsThroughRoofs, isOn) != isOn) SetTransparent(m_RealAlpha);
 }
 
 void EffectController::SetMountPointVisible(bool visible) {

@@ -215,6 +215,8 @@ void ToonRenderFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     if (isToon) queue.Add(Still);
     if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(Strokes);
     if (isToon) queue.Add(Moving);
+    if (graphics.EnableSketch && m_pipeline.Settings.Occlusion) queue.Add(FoundStrokes);
+    if (isToon) queue.Add(Rest);
     if (view.HasSky) queue.Add(Sky);
     if ((isPortrait || graphics.EnableOutline) && m_pipeline.Settings.Outlines && view.HasOutlines) {
         m_OutlineBegin.When = m_OutlineEnd.When = Outlines.When;

@@ -153,10 +153,20 @@ bool PlayerView::IsShowInfo(sim::Frame& frame) {
     return frame.GameStatus() != sim::GameStatus::End && !UIPlayerInfo::IsWaiting(frame);
 }
 
+// By a shot, as in tall grass.
+static bool IsGivenAway(sim::Frame& frame, EntityHandle entity) {
+    const auto* hides = frame.TryGet<sim::AvatarInvisible>(entity);
+    return hides && frame.Number() < hides->ManifestDuration;
+}
+
 // The followed player has the one panel for him, all others in sight take theirs from a pool.
 void PlayerView::ShowInfo(sim::Frame& frame) {
     const EntityHandle entity = Entity(), followed = CameraFollow::Followed();
     const glm::vec3 at = Owner().WorldPosition();
+    const RoomData* data = RoomData::GetData(entity);
+    const bool isCovered = data && data->InCamera && BuildingView::IsCovered(at),
+               isFound = isCovered && IsGivenAway(frame, entity);
+    if (auto* effects = Owner().Get<EffectController>()) effects->ShowThroughRoofs(isFound);
     const float height = yOffset + yOffset2;
     EntityViewBase& view = *Owner().Get<EntityViewBase>();
     if (entity == followed) {
@@ -165,8 +175,7 @@ void PlayerView::ShowInfo(sim::Frame& frame) {
         if (UIMainPlayerInfo::Instance) UIMainPlayerInfo::Instance->UpdatePos(at, height);
         return;
     }
-    const RoomData* data = RoomData::GetData(entity);
-    if (!frame.Exists(followed) || !data || !data->InCamera || !IsShowInfo(frame) || BuildingView::IsCovered(at))
+    if (!frame.Exists(followed) || !data || !data->InCamera || !IsShowInfo(frame) || (isCovered && !isFound))
         return UIOtherPlayerInfo::RecycleInfo(m_playerInfo);
     if (!m_playerInfo) {
         m_playerInfo = UIOtherPlayerInfo::GetInfo();

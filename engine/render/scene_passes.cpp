@@ -54,6 +54,8 @@ void SceneFeature::AddPasses(PassQueue& queue, const RenderView& view) {
     queue.Add(Still);
     if (Owner.Settings.Occlusion) queue.Add(Strokes);
     queue.Add(Moving);
+    if (Owner.Settings.Occlusion) queue.Add(FoundStrokes);
+    queue.Add(Rest);
     if (view.HasSky) queue.Add(Sky);
     if (Owner.Settings.Outlines && view.HasOutlines) queue.Add(Outlines);
     queue.Add(Transparent);

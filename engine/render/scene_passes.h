@@ -42,6 +42,8 @@ struct SkyPass : RenderPass {
 struct SceneFeature : RenderFeature {
     // The characters' strokes need to know what stands still, so that part is drawn first.
     static constexpr int StillTo = 2001;
+    // Those whom roofs don't hide either come after the roofs.
+    static constexpr int FoundFrom = 2005;
 
     explicit SceneFeature(const Pipeline& pipeline) : Owner(pipeline) {}
     void AddPasses(PassQueue& queue, const RenderView& view) override;
@@ -51,7 +53,11 @@ struct SceneFeature : RenderFeature {
     ShadowPass Shadows;
     DrawPass Still{"still", Stage::BeforeOpaques, {.QueueTo = StillTo}};
     DrawPass Strokes{"strokes", Stage::BeforeOpaques, {.Tag = Tags::Occlusion, .QueueTo = TransparentFrom}};
-    DrawPass Moving{"moving", Stage::BeforeOpaques, {.QueueFrom = StillTo, .QueueTo = TransparentFrom}};
+    DrawPass Moving{"moving", Stage::BeforeOpaques, {.QueueFrom = StillTo, .QueueTo = FoundFrom}};
+    DrawPass FoundStrokes{"strokes over roofs",
+                          Stage::BeforeOpaques,
+                          {.Tag = Tags::Occlusion, .QueueFrom = FoundFrom, .QueueTo = TransparentFrom}};
+    DrawPass Rest{"rest", Stage::BeforeOpaques, {.QueueFrom = FoundFrom, .QueueTo = TransparentFrom}};
     SkyPass Sky;
     DrawPass Outlines{"outlines", Stage::AfterOpaques, {.Tag = Tags::Outline, .QueueTo = TransparentFrom}};
     DrawPass Transparent{"transparent", Stage::BeforeTransparents, {.QueueFrom = TransparentFrom}};

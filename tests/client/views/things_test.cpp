@@ -8,11 +8,13 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/bridge/world_camera.h"
 #include "client/effects/animation_triggers.h"
+#include "client/hud/ui_other_player_info.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/prop_skin_asset_config.h"
 #include "client/views/building_view.h"
 #include "client/views/interactables.h"
 #include "client/views/mode_marks.h"
+#include "client/views/player_view.h"
 #include "client/views/scene_chunk.h"
 #include "client/views/world_objects.h"
 #include "common/content.h"
@@ -21,6 +23,7 @@
 #include "engine/assets/assets.h"
 #include "engine/audio/audio.h"
 #include "engine/render/camera.h"
+#include "engine/render/scene_passes.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
@@ -175,6 +178,38 @@ TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
                 EXPECT_EQ(BuildingView::IsCovered(made->Position), !way.IsOpen) << way.Away;
             }
         }
+}
+
+// A roof covers who stands behind the house, but not while his shots give him away, as they do in tall grass.
+TEST_F(Things, WhoShootsShowsThroughARoof) {
+    Begin("Harbour");
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
+    const BuildingView* house = nullptr;
+    for (const BuildingView* each : BuildingView::BuildingViews)
+        if (each->inPoints.empty() && (!house || each->inData.Extents.z < house->inData.Extents.z)) house = each;
+    ASSERT_TRUE(house);
+    const auto beside = [&](float way) { // north of it, or south
+        return ToSim(house->Owner().Position + house->inData.Center + glm::vec3(0, 0, way));
+    };
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const auto all = Entities<sim::Avatar>();
+    const lockstep::EntityHandle foe = all[0] == self ? all[1] : all[0];
+    for (const bool shoots : {false, true, false}) {
+        sim::Frame& frame = *VorlanTools::GetFrame();
+        frame.Get<sim::AvatarInvisible>(foe).ManifestDuration = shoots ? frame.Number() + 60 : 0;
+        for (int i = 0; i < 15; ++i) {
+            frame.Get<lockstep::Pose3D>(self).Position = beside(-house->inData.Extents.z / 2 - 3);
+            frame.Get<lockstep::Pose3D>(foe).Position = beside(house->inData.Extents.z / 2 - 1);
+            Play(1);
+        }
+        int panels = 0;
+        for (const auto* info : engine::Scene::Find("MainUINode")->AllBelow<UIOtherPlayerInfo>())
+            panels += info->Owner().IsActiveInScene();
+        EXPECT_FALSE(house->IsHidden());
+        EXPECT_EQ(panels, shoots);
+        const auto* body = PlayerView::GetView(foe)->Owner().GetBelow<CharacterModel>();
+        EXPECT_EQ(body->SharedMaterial().RenderQueue >= engine::SceneFeature::FoundFrom, shoots);
+    }
 }
 
 // They are as high as the camera, and a hero may fly over a ship.
