@@ -15,16 +15,22 @@
 #include <cstring>
 
 #include "common/errors.h"
+#include "common/log.h"
 
 namespace engine {
 namespace {
 
 constexpr uint32_t KeyTime = 3000;    // ms that a caller has for his key
-constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs; they take nobody's place
+constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs, once places are few; they take nobody's
+constexpr size_t AlwaysFree = 256;    // places
+constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
 constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
+// What a connection may send that has to wait for something before it, which may never come.
+constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
+constexpr size_t MaxUntaken = 5000; // datagrams for somebody
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -57,6 +63,41 @@ bool FindAddress(const std::string& name, in_addr* out) {
     return true;
 }
 
+bool IsLonger(const ENetList& list, size_t size) {
+    const ENetListNode* each = list.sentinel.next;
+    for (; each != &list.sentinel && size > 0; --size) each = each->next;
+    return each != &list.sentinel;
+}
+// Small messages take memory, too, and the library counts only what stands in them; and not at all what somebody is
+// sent and takes slowly.
+bool HasTooManyWaiting(const ENetPeer& peer) {
+    return IsLonger(peer.outgoingCommands, MaxUntaken) ||
+           std::any_of(peer.channels, peer.channels + peer.channelCount, [](const ENetChannel& channel) {
+               return IsLonger(channel.incomingReliableCommands, MaxWaitingMessages) ||
+                      IsLonger(channel.incomingUnreliableCommands, MaxWaitingMessages);
+           });
+}
+
+size_t FreePlaces(const ENetHost& host) {
+    return size_t(std::count_if(host.peers, host.peers + host.peerCount,
+                                [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_DISCONNECTED; }));
+}
+// One datagram makes a caller, who then has half a minute to prove that he is where he says. Of too many those go whose
+// address has most.
+void MakeRoomForUnproved(ENetHost& host) {
+    size_t free = FreePlaces(host);
+    if (free >= AlwaysFree) return;
+    std::map<uint32_t, std::vector<ENetPeer*>> callers;
+    for (ENetPeer* each = host.peers; each != host.peers + host.peerCount; ++each)
+        if (each->state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) callers[each->address.host].push_back(each);
+    while (free < AlwaysFree && !callers.empty()) {
+        auto most = std::ranges::max_element(callers, {}, [](const auto& entry) { return entry.second.size(); });
+        free += most->second.size();
+        for (ENetPeer* each : most->second) enet_peer_reset(each);
+        callers.erase(most);
+    }
+}
+
 int NumberOf(ENetPeer* peer) { return int(reinterpret_cast<intptr_t>(peer->data)); }
 void SetNumber(ENetPeer* peer, int number) { peer->data = reinterpret_cast<void*>(intptr_t(number)); }
 
@@ -67,11 +108,12 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     in_addr address{};
     if (started == 0 && FindAddress(m_options.Address, &address)) {
         ENetAddress own{address.s_addr, uint16_t(m_options.Port)};
-        const size_t more = m_options.Listens ? 2 * MaxKeyless : 0;
+        const size_t more = m_options.Listens ? MaxKeyless + AlwaysFree : 0;
         m_host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
     }
     if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
     m_host->maximumPacketSize = MaxReliable;
+    m_host->maximumWaitingData = MaxWaitingBytes;
     ENetAddress bound{};
     if (enet_socket_get_address(m_host->socket, &bound) == 0) m_port = bound.port;
     if (!m_options.HasThread) return;
@@ -184,7 +226,9 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
     bool reliable = delivery == UdpDelivery::ReliableOrdered;
     ENetPacket* packet =
         enet_packet_create(data, size, reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNSEQUENCED);
-    if (enet_peer_send(enet, reliable ? 0 : 1, packet) != 0) enet_packet_destroy(packet);
+    if (enet_peer_send(enet, reliable ? 0 : 1, packet) == 0) return;
+    if (size > MaxReliable) common::SimLog::Error("A message of {0} bytes is too long to be sent.", size);
+    enet_packet_destroy(packet);
 }
 
 void UdpEndpoint::Close(Peer& peer, UdpReason reason) {
@@ -258,6 +302,7 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
 
 // Of too many without a key, one goes: the one that has waited longest at the address from which most come.
 void UdpEndpoint::MakeRoom() {
+    if (FreePlaces(*m_host) >= AlwaysFree) return;
     std::map<uint32_t, std::vector<int>> keyless; // by address, the oldest first
     size_t count = 0;
     for (const auto& [number, peer] : m_peers) {
@@ -334,9 +379,15 @@ void UdpEndpoint::FailOpening(const char* text) {
 
 void UdpEndpoint::LookAtAll() {
     m_looked = enet_time_get();
+    if (m_options.Listens) MakeRoomForUnproved(*m_host);
     std::vector<int> gone; // closed before they stood: the library has no event for these
     for (auto& [number, peer] : m_peers) {
         Look(number, peer);
+        // Each of them is looked at once in a while: it may take a moment.
+        if ((uint32_t(number) + m_looked / LookPause) % 32 == 0 && !peer.IsOut && HasTooManyWaiting(*peer.Enet)) {
+            gone.push_back(number);
+            continue;
+        }
         const auto state = peer.Enet->state;
         const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
         if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
@@ -369,8 +420,8 @@ void UdpEndpoint::Turn() {
     }
     for (Order& order : orders) Apply(order);
     ENetEvent event;
-    int served;
-    while ((served = enet_host_service(m_host, &event, 0)) > 0) Take(event);
+    int served = 0;
+    for (int i = 0; i < MostEvents && (served = enet_host_service(m_host, &event, 0)) > 0; ++i) Take(event);
     if (served < 0) FailOpening(std::strerror(errno));
     if (enet_time_get() - m_looked >= LookPause) LookAtAll();
     CountTraffic();

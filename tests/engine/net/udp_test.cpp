@@ -1,5 +1,7 @@
 #include "engine/net/udp.h"
 
+#include <arpa/inet.h>
+#include <enet/enet.h>
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -151,6 +153,53 @@ TEST_P(Udp, ADeadServerIsNoticedInSixSeconds) {
     ServerPort.Cut(Server.Last().Peer);
     ASSERT_TRUE(Await([&] { return Client.Poll(), Client.Letters == "CD"; }, 9000));
     EXPECT_GT(std::chrono::steady_clock::now() - before, std::chrono::seconds(2));
+}
+
+// What the library's commands look like on the way: numbers of so many bytes, the highest first.
+struct Datagram {
+    Bytes Data;
+    Datagram& Add(size_t size, uint32_t value) {
+        for (size_t i = size; i-- > 0;) Data.push_back(std::byte(value >> 8 * i));
+        return *this;
+    }
+};
+
+TEST_P(Udp, WhoOnlyKnocksClosesNoPort) {
+    UdpSocket stranger("127.0.0.1");
+    for (uint32_t i = 1; i <= 1500; ++i) { // each wants a connection, and is never heard of again
+        Datagram knock;
+        knock.Add(4, 0x8fff0001).Add(4, 0x82ff0001).Add(4, 0xffff).Add(4, 1400).Add(4, 65536).Add(4, 2);
+        knock.Add(4, 0).Add(4, 0).Add(4, 5000).Add(4, 2).Add(4, 2).Add(4, i).Add(4, 0);
+        stranger.Send("127.0.0.1", ServerPort.Port(), knock.Data);
+        if (i % 50 == 0) Server.Poll();
+    }
+    Join("x");
+}
+
+TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
+    ENetHost* host = enet_host_create(nullptr, 1, 2, 0, 0);
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+    ENetPeer* peer = enet_host_connect(host, &to, 2, 0);
+    auto sees = [&](const char* letters) {
+        return Await([&] {
+            ENetEvent event;
+            while (enet_host_service(host, &event, 0) > 0)
+                if (event.type == ENET_EVENT_TYPE_CONNECT)
+                    enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+            return Server.Poll(), Server.Letters == letters;
+        });
+    };
+    ASSERT_TRUE(sees("K"));
+    for (uint32_t number = 10; number < 5000;) { // the messages before these never come
+        Datagram many;
+        many.Add(2, 0x8000 | peer->outgoingSessionID << 12 | peer->outgoingPeerID).Add(2, enet_time_get());
+        for (int i = 0; i < 100; ++i) many.Add(2, 0x8600).Add(2, number++).Add(2, 1).Add(1, 'x');
+        ENetBuffer buffer{many.Data.data(), many.Data.size()};
+        enet_socket_send(host->socket, &to, &buffer, 1);
+        Server.Poll();
+    }
+    EXPECT_TRUE(sees("KD"));
+    enet_host_destroy(host);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
