@@ -20,6 +20,11 @@ void LocalInputs::PollTo(int tick, const std::vector<PlayerSlot>& players) {
         }
         inputs.Decode(m_commands);
         m_polled = inputs.Tick;
+        // What waits goes with the first tick that takes anything.
+        if (m_againUntil == NotPolled && !m_unsettled.empty() && m_unsettled.back().Tick == m_polled) {
+            m_againUntil = m_polled;
+            std::erase_if(m_again, [](const Again& each) { return each.Until == NotPolled; });
+        }
         m_inputs.push_back(std::move(inputs));
         if (m_inputs.size() > MaxTicksAhead) m_inputs.pop_front();
     }
@@ -42,21 +47,60 @@ void LocalInputs::Write(InputMessage& message, int newest, const std::vector<Pla
 
 void LocalInputs::Settle(const TickInputs& verified) {
     while (!m_inputs.empty() && m_inputs.front().Tick <= verified.Tick) m_inputs.pop_front();
-    for (; !m_unsettled.empty() && m_unsettled.front().Tick <= verified.Tick; m_unsettled.pop_front()) {
-        Unsettled& each = m_unsettled.front();
-        if (each.Tick == verified.Tick && verified.Players[size_t(each.Player.Index())].Data.empty())
-            m_giveBack(each.Player, std::move(each.Data), each.Command);
+    std::erase_if(m_again, [&](const Again& each) { return each.Until <= verified.Tick; });
+    // Not always in order: polling may have begun again at an earlier tick, and a tick may have been polled twice.
+    for (Unsettled& each : m_unsettled) {
+        if (each.Tick != verified.Tick) continue;
+        const std::vector<std::byte>& arrived = verified.Players[size_t(each.Player.Index())].Data;
+        if (each.Command ? arrived == each.Data : !arrived.empty()) continue; // join data come back with their sender
+        SendAgain(each);
     }
+    std::erase_if(m_unsettled, [&](const Unsettled& each) { return each.Tick <= verified.Tick; });
 }
 
-void LocalInputs::Restart(int tick) {
+LocalInputs::Commands LocalInputs::CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const {
+    Commands commands;
+    if (tick <= m_againUntil && tick != verified + 1) return commands; // that one has them
+    for (const Again& each : m_again)
+        if (tick == verified + 1 && each.Player == player)
+            commands.insert(commands.end(), each.What.begin(), each.What.end());
+    const int last = std::max(tick, m_againUntil);
+    for (const TickInputs& inputs : m_inputs)
+        if (inputs.Tick >= tick && inputs.Tick <= last)
+            commands.insert(commands.end(), inputs.Commands[place].begin(), inputs.Commands[place].end());
+    return commands;
+}
+
+// The relay may still take the next ticks as they have gone out: their data are settled as all others.
+bool LocalInputs::Restart(int tick) {
+    constexpr int Next = 15;
+    for (Unsettled& each : m_unsettled) {
+        if (each.Tick <= tick) continue;
+        if (each.Tick > tick + Next)
+            SendAgain(each);
+        else if (each.Command)
+            m_again.push_back({each.Player, m_commands.Decode(each.Data), each.Tick});
+    }
+    std::erase_if(m_unsettled, [&](const Unsettled& each) { return each.Tick > tick + Next; });
+    const bool isBack = tick < m_polled;
     m_inputs.clear();
     m_polled = tick;
+    return isBack;
+}
+
+void LocalInputs::SendAgain(Unsettled& late) {
+    if (late.Command) {
+        m_again.push_back({late.Player, m_commands.Decode(late.Data), NotPolled});
+        m_againUntil = NotPolled;
+    }
+    m_giveBack(late.Player, std::move(late.Data), late.Command);
 }
 
 void LocalInputs::Forget() {
     m_inputs.clear();
     m_unsettled.clear();
+    m_again.clear();
+    m_againUntil = 0;
 }
 
 } // namespace lockstep

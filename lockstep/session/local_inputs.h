@@ -31,8 +31,13 @@ class LocalInputs {
     // A verified tick. The relay takes a player's tick whole or not at all: data that came too late go again with a
     // later one.
     void Settle(const TickInputs& verified);
+    // What a prediction takes for a player's commands in a tick. Those that go again stand right behind the last
+    // verified tick until they are answered, so what they have begun goes on instead of ending and beginning anew.
+    using Commands = std::vector<std::shared_ptr<const CommandBase>>;
+    Commands CommandsAt(int tick, int verified, PlayerSlot player, size_t place) const; // place: among those here
+    bool SendsAgain(int verified) const { return verified < m_againUntil; }
 
-    void Restart(int tick); // polling goes on behind this tick
+    bool Restart(int tick); // polling goes on behind this tick; true: ticks that have gone out are polled anew
     void Forget();          // other players sit here now
 
   private:
@@ -43,6 +48,7 @@ class LocalInputs {
         std::vector<std::byte> Data;
         bool Command;
     };
+    void SendAgain(Unsettled& late);
     static constexpr int MaxPolls = 8; // at a time
 
     const CommandFactories& m_commands;
@@ -50,6 +56,14 @@ class LocalInputs {
     GiveBack m_giveBack;
     std::deque<TickInputs> m_inputs; // without gaps; the last is that of m_polled
     std::deque<Unsettled> m_unsettled;
+    struct Again {
+        PlayerSlot Player;
+        Commands What;
+        int Until; // that tick tells whether they got through
+    };
+    static constexpr int NotPolled = INT32_MAX;
+    std::vector<Again> m_again; // commands that no polled tick has any more, or not yet again
+    int m_againUntil = 0;       // the last tick with commands that were sent again
     int m_polled = 0;
     int m_sentReliably = 0;
 };

@@ -79,6 +79,7 @@ class OnlineSession final : public LockstepSession {
         const TickInputs& predicted = m_predictions[size_t(tick) % m_predictions.size()];
         if (predicted.Tick == tick && predicted.Players != m_current.Players) m_isMispredicted = true;
         m_inputs.Settle(m_current);
+        if (m_inputs.SendsAgain(tick)) m_isMispredicted = true; // the prediction has them at another tick now
         return &m_current;
     }
 
@@ -94,11 +95,12 @@ class OnlineSession final : public LockstepSession {
         inputs.Commands.assign(m_current.Players.size(), {});
         for (size_t i = 0; i < inputs.Players.size(); ++i) inputs.Players[i] = Repeated(m_current.Players[i]);
         const TickInputs* own = m_inputs.At(tick);
-        for (size_t i = 0; own && i < m_localPlayers.size(); ++i) {
+        for (size_t i = 0; i < m_localPlayers.size(); ++i) {
             size_t slot = size_t(m_localPlayers[i].Index());
+            inputs.Commands[slot] = m_inputs.CommandsAt(tick, m_verified, m_localPlayers[i], i);
+            if (!own) continue;
             inputs.Players[slot] = own->Players[i];
             AppendActor(inputs.Players[slot], m_actor);
-            inputs.Commands[slot] = own->Commands[i];
         }
         return inputs;
     }
@@ -189,7 +191,7 @@ class OnlineSession final : public LockstepSession {
         m_localPlayers = std::move(slots);
         m_actor = message.Actor;
         m_newest = std::max(m_newest, message.Tick);
-        if (m_clock.Meet(message.Tick)) m_inputs.Restart(m_clock.Head());
+        if (m_clock.Meet(message.Tick) && m_inputs.Restart(m_clock.Head()) && !message.Snapshot) ++m_epoch;
         m_inputs.Reconnected();
         m_state = message.Snapshot ? State::AwaitsSnapshot : State::Playing;
     }
@@ -275,7 +277,7 @@ class OnlineSession final : public LockstepSession {
     SessionClock m_clock;
     LocalInputs m_inputs;
     SnapshotTransfers m_snapshots;
-    uint8_t m_epoch = 0; // of the snapshots taken
+    uint8_t m_epoch = 0; // counts the snapshots taken, and how often the players went back in time
 
     std::vector<TickInputs> m_received;    // confirmed ticks that weren't simulated yet, by tick
     std::vector<TickInputs> m_predictions; // by tick

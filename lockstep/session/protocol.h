@@ -85,7 +85,7 @@ struct InputMessage {
         uint8_t Slot = 0;
         std::vector<PlayerTickInput> Ticks; // from First on
     };
-    uint8_t Epoch = 0;        // counts the snapshots that the peer took: acknowledgements start anew with each
+    uint8_t Epoch = 0;        // counts its snapshots and its ways back in time: what it said before is void
     int32_t Acknowledged = 0; // all confirmed ticks up to here have come
     int32_t Newest = 0;       // and this is the newest one that has: between them some are missing
     int32_t First = 1;

@@ -45,6 +45,8 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // from before the snapshot
         Epoch = message.Epoch;
+        NewestInput = 0;
+        for (auto& pending : m_pending) pending.clear(); // it went back in time: what it does there now counts
         Acknowledged = message.Acknowledged;
         AwaitsSnapshot = false;
     }

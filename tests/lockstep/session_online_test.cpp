@@ -203,6 +203,41 @@ TEST_F(SessionOnline, ASlowPeersCommandsGetThrough) {
     }
 }
 
+// What a player has asked for stays done in his prediction, also while his command goes out a second time.
+TEST_F(SessionOnline, ACommandThatComesLateIsPredictedUntilItIsAnswered) {
+    for (int gap : {0, 300, 2000}) {
+        SCOPED_TRACE(gap);
+        Peers.clear();
+        Room = std::make_unique<RelayRoom>();
+        Time = 0;
+        Peer& peer = Join("ann", {60, 30, 5});
+        Join("bob");
+        Peers[1]->Plays = peer.Plays = false;
+        Run(5000);
+        int jumps = 0, back = 0, late = 0;
+        for (int sent = 0; sent < 40; ++sent) {
+            CommandJump jump;
+            jump.Height = 1;
+            if (gap && sent % 4 == 0) Room->SetCut("ann", true);
+            const int cut = Time;
+            Run(50 + sent * 37 % 200);
+            peer.Game->SendCommand(jump);
+            for (const int begin = Time; Time < begin + gap + 600; Run(5)) {
+                if (Time >= cut + gap) Room->SetCut("ann", false);
+                auto* ahead = static_cast<GameFrame*>(peer.Game->PredictedFrame());
+                if (!ahead) continue;
+                const int now = ahead->Globals().Scores.Jumps;
+                back += now < jumps;
+                late += Time > begin + 120 && now <= sent;
+                jumps = now;
+            }
+        }
+        EXPECT_EQ(jumps, 40);
+        EXPECT_EQ(back, 0);
+        EXPECT_EQ(late, 0);
+    }
+}
+
 // A stick that is let go while the device slows down: the news comes too late for its tick, and counts all the same.
 TEST_F(SessionOnline, AStickIsLetGoEvenByAnInputThatComesLate) {
     for (int seed = 0; seed < 4; ++seed) {
