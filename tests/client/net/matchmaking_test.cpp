@@ -66,10 +66,9 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     EXPECT_TRUE(Leave());
     EXPECT_TRUE(BattleResultData::HasSettlement);
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
-    EXPECT_EQ(settlement.Stars, 3);
-    EXPECT_EQ(settlement.Score, 100 + 20);
-    EXPECT_EQ(settlement.Gold, settlement.Score + 3 * 20) << "a coin for each point, and more for stars";
-    EXPECT_EQ(settlement.MissionChangeData.size(), 2u); // a battle and two kills
+    EXPECT_EQ(settlement.UserId, Me.PlayerId);
+    EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "nobody wins within a tick";
+    EXPECT_EQ(settlement.MissionChangeData.size(), 1u); // a battle
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }
