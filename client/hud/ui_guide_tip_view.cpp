@@ -112,7 +112,9 @@ void UIGuideTipView::OnFrame() {
     RunChecks();
 }
 // What is said of the player himself goes as soon as it is no longer so.
-bool UIGuideTipView::Holds() const { return m_currentId == fallTipId ? m_isFallen : StillHolds(Refusal(m_currentId)); }
+bool UIGuideTipView::Holds() const {
+    return m_currentId == fallTipId ? m_isFallen && !m_isHelped : StillHolds(Refusal(m_currentId));
+}
 void UIGuideTipView::ShowNext() {
     const int32_t id = m_cacheIds.front();
     m_cacheIds.erase(m_cacheIds.begin());
@@ -166,12 +168,14 @@ void UIGuideTipView::RunChecks() {
     }
 }
 
-// He has little time: only an answer to what he presses may stand in its place.
+// He has little time: only an answer to what he presses may stand in its place. Whom a friend helps up needs nothing.
 bool UIGuideTipView::TellFallen() {
     const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
     const bool wasFallen = std::exchange(m_isFallen, scene && scene->Self.State == sim::CombatState::Fall);
+    const auto* help = m_isFallen ? scene->Frame.TryGet<sim::AvatarBeTreated>(scene->Self.Entity) : nullptr;
+    m_isHelped = help && help->CurrTreatedTick > 0;
     if (m_isFallen) m_cacheIds.clear();
-    if (m_isFallen && (!wasFallen || m_currentId == 0)) Show(fallTipId, true);
+    if (m_isFallen && !m_isHelped && (!wasFallen || m_currentId == 0)) Show(fallTipId, true);
     return m_isFallen;
 }
 

@@ -77,7 +77,7 @@ class UIGuideTipView : public engine::Component {
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
     int m_place = 0; // among the lines
-    bool m_isFallen = false;
+    bool m_isFallen = false, m_isHelped = false;
     std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
     int32_t m_gunsPassed = 0;
     int32_t m_lastTeamNum = 22;

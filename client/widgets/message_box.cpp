@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/ui_manager.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "client/widgets/animation_controller.h"
 #include "client/widgets/duv_panel.h"
@@ -9,6 +10,7 @@
 #include "engine/scene/routines.h"
 #include "engine/ui/button.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/rectangle.h"
 
 namespace client {
@@ -82,6 +84,21 @@ ToastBox::ToastBox(Object& node) : Node(&node) {
     if (Object* text = m_bgImage ? m_bgImage->FindBelow("Text") : nullptr) m_msgText = text->Get<DuvText>();
 }
 
+// What somebody types stays in sight: the note lies below such a field.
+static void KeepClear(Object& note) {
+    constexpr float Margin = 8;
+    engine::SetLocalPosition(note, {0, 0});
+    Object* screens = UIManager::Instance().MainUINode();
+    if (!screens) return;
+    for (const auto* field : screens->AllBelow<engine::InputField>()) {
+        if (!field->IsLive()) continue;
+        const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner()); // 0 and 2: the outermost
+        if (own[2].x < its[0].x || its[2].x < own[0].x || own[2].y < its[0].y || its[2].y < own[0].y) continue;
+        const glm::vec2 down(0, own[2].y - its[0].y + Margin);
+        engine::SetLocalPosition(note, engine::LocalPosition(note) - down);
+    }
+}
+
 void ToastBox::Show(const std::string& message, float duration, const std::vector<common::Value>& pars) {
     if (m_isLeaving) Hide(); // the new one must not go with the old one
     Node->SetActive(true);
@@ -93,6 +110,7 @@ void ToastBox::Show(const std::string& message, float duration, const std::vecto
         engine::SetWidth(m_msgText->Owner(), width);
         engine::SetWidth(*m_bgImage, width + BgOffset);
     }
+    if (m_bgImage) KeepClear(*m_bgImage);
     if (m_closing) return; // it goes when the first one's time is up
     m_closing = true;
     const float seconds = float(int32_t(duration * 1000)) / 1000;

@@ -143,6 +143,13 @@ TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
     EXPECT_NE(tips->fallTipId, 0);
     EXPECT_TRUE(isRead(tips->Owner()));
     EXPECT_FALSE(isRead(*news));
+    // While a friend helps there is nothing to do; if he is driven off, there is again.
+    auto& help = Frame().Get<sim::AvatarBeTreated>(CameraFollow::Self());
+    for (const int32_t ticks : {1, 0}) {
+        help.CurrTreatedTick = ticks;
+        for (int i = 0; i < 2; ++i) app.Frame(1e-4);
+        EXPECT_EQ(tips->CurrentId(), ticks == 0 ? tips->fallTipId : 0);
+    }
     news->SetActive(false);
     state = lives;
 }
