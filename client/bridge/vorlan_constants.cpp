@@ -40,7 +40,7 @@ void EnterRoom(std::function<void()> joinBack) {
         StartVorlanGame(0, {});
         if (joinBack) joinBack();
     };
-    InGame = true;
+    MatchWay::EnterRoom();
     Host().LoadMap();
     Host().ShowLoading();
     BattleData::BackLobbyData = std::make_shared<LobbyOptions>(LobbyOptions{"Result", 0, 0});

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "client/net/match_way.h"
 #include "common/lasting.h"
 
 // The one way into and out of a battle's session. A start stays pending while the battle's scene loads; the scene's
@@ -15,8 +16,7 @@ class SimGame;
 } // namespace lockstep
 namespace client::VorlanConstants {
 
-inline auto& InGame =
-    common::PerBattle<bool>(); // in an online room, from the moment it is entered until the lobby opens
+inline constexpr MatchWay::Answer<bool> InGame{&MatchWay::IsInRoom}; // an online one's, until the lobby opens
 
 // Set by tools that want to see what a network makes of a battle: offline ones run over it.
 inline auto& LocalWire = common::PerGame<std::function<std::unique_ptr<lockstep::SessionCommunicator>()>>();

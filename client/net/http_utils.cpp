@@ -12,11 +12,11 @@ NetHost& Host() {
 namespace HttpUtils {
 
 engine::WebCall Send(const std::string& method, const std::string& url, const Pairs& headers,
-                     const std::optional<std::string>& json) {
+                     const std::optional<std::string>& json, int32_t timeout) {
     engine::WebRequest request;
     request.Url = url;
     request.Method = method;
-    request.Timeout = Timeout;
+    request.Timeout = timeout;
     request.Headers = {{"battle-version", std::to_string(Host().Version())}, {"user-token", Host().Token()}};
     request.Headers.insert(request.Headers.end(), headers.begin(), headers.end());
     if (json) {

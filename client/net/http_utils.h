@@ -17,7 +17,7 @@ constexpr int32_t Timeout = 15'000; // ms
 
 // A request under way; FormatError for a header that can't be sent.
 engine::WebCall Send(const std::string& method, const std::string& url, const Pairs& headers,
-                     const std::optional<std::string>& json);
+                     const std::optional<std::string>& json, int32_t timeout = Timeout);
 std::string AddQuery(const std::string& url, const Pairs& query); // "a b" becomes "a+b"
 
 template <class T>
@@ -46,9 +46,10 @@ common::Task<std::optional<CommonResult<T>>> GetAsync(std::string url, Pairs hea
 // The body is a record's JSON, or none.
 template <class T>
 common::Task<std::optional<CommonResult<T>>> PostAsync(std::string url, std::optional<std::string> body = {},
-                                                       Pairs headers = {}, Pairs query = {}) {
+                                                       Pairs headers = {}, Pairs query = {},
+                                                       int32_t timeout = Timeout) {
     if (!query.empty()) url = AddQuery(url, query);
-    engine::WebCall call = Send("POST", url, headers, body);
+    engine::WebCall call = Send("POST", url, headers, body, timeout);
     engine::WebReply reply = co_await call;
     co_return ReadAnswer<T>("PostAsync", url, reply);
 }

@@ -1,6 +1,7 @@
 #include "client/net/lobby_network.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
@@ -27,10 +28,16 @@ void LobbyNetwork::ForgetRequests() {
 
 void LobbyNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Lobby, Starting networkClient", ip, port);
-    if (m_endpoint) m_pendingPeer = m_endpoint->Connect(ip, port, token);
+    if (!m_endpoint) return;
+    for (const int peer : {m_serverPeer, m_pendingPeer}) // or the server would take the two for two devices
+        if (peer != 0) m_endpoint->Cut(peer);
+    if (m_serverPeer != 0) OnDisconnected();
+    m_pendingPeer = m_endpoint->Connect(ip, port, token);
 }
 void LobbyNetwork::Disconnect() {
-    if (m_serverPeer == 0 || !m_endpoint) return;
+    if (!m_endpoint) return;
+    if (const int peer = std::exchange(m_pendingPeer, 0); peer != 0) m_endpoint->Cut(peer);
+    if (m_serverPeer == 0) return;
     LoggerManager::UInfo("Lobby, Disconnecting networkClient");
     m_endpoint->Disconnect(m_serverPeer);
 }
@@ -108,7 +115,7 @@ void LobbyNetwork::On(const UdpEvent& event) {
 
 void LobbyNetwork::OnDisconnected() {
     LoggerManager::UInfo("Lobby server disconnected");
-    m_serverPeer = 0;
+    m_serverPeer = m_pendingPeer = 0;
     ForgetRequests();
     try {
         GameEvent::DispatchEvent("Lobby_Disconnected"); // its handlers still see the room

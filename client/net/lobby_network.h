@@ -14,13 +14,14 @@ class LobbyNetwork {
     ~LobbyNetwork();
 
     bool IsConnected() const { return m_serverPeer != 0; }
+    bool IsConnecting() const { return m_pendingPeer != 0; }
     bool InRoom() const { return m_roomData.Id != 0; }
     const LobbyRoomPacket& RoomData() const { return m_roomData; }
     int32_t GetNetworkDelayTime() const { return IsConnected() ? m_ping : 6000; } // ms
 
-    void Connect(const std::string& ip, int port, const std::string& token);
-    void Disconnect(); // told later
-    void Service();    // everything that has come is told in here
+    void Connect(const std::string& ip, int port, const std::string& token); // ends the try before
+    void Disconnect();                                                       // told later
+    void Service();                                                          // everything that has come is told in here
     void Dispose();
 
     // Requests. Without a connection they throw "Lobby server not connected".

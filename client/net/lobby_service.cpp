@@ -45,7 +45,8 @@ common::Task<Result<ServerInfo>> LobbyService::GetServerInfoAsync(MatchServerDat
 common::Task<Result<CheckRoomResponse>> LobbyService::CheckRoomAsync() {
     if (!ServerUtils::Info) co_return std::nullopt;
     LoggerManager::UInfo("CheckRoom, url: " + LobbyUrl());
-    auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check");
+    constexpr int32_t Timeout = 5000; // it is asked again
+    auto post = HttpUtils::PostAsync<CheckRoomResponse>(LobbyUrl() + "/room/check", {}, {}, {}, Timeout);
     auto answer = co_await post;
     co_return answer;
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
@@ -58,6 +59,19 @@ void LobbyTeamUtils::QuickUpdateRoomMode() {
 void LobbyTeamUtils::SendMessage(const ChatContent& content, int32_t channel, int32_t receiverId) {
     ChatMsgChannel wanted = channel == -1 ? ChatMsgChannel::PublicRoom : ChatMsgChannel(channel);
     LobbyNetwork.OpChat(wanted, wanted == ChatMsgChannel::Private ? receiverId : 0, common::ToJson(content));
+}
+
+// --- Beginning together
+
+static constexpr const char* Called = "called"; // when, in the room's data
+void LobbyTeamUtils::CallMembers() { SetRoomCustomData(Called, TimeUtils::NowLongTimeStamp(), true); }
+void LobbyTeamUtils::HearCall(const LobbyRoomPacket& room) {
+    const common::Value value = GetRoomCustomDataByKey(Called);
+    const int64_t called = value.Is<int64_t>() ? value.As<int64_t>() : 0;
+    const bool isNew = std::exchange(m_called, called) != called,
+               isHere = std::exchange(m_calledIn, room.Id) == room.Id;
+    if (isNew && isHere && !IsHostByUserId(0) && GetPlayerById(0).State == LobbyPlayerState::Waiting)
+        Host().TellScripts("On_Lobby_Team_Called", {});
 }
 
 // --- What its members share

@@ -4,6 +4,7 @@
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
@@ -64,6 +65,10 @@ void LobbyTeamUtils::OnStart() {
 void LobbyTeamUtils::OnFrame() {
     LobbyNetwork.Service();
     ServerUtils::Update();
+    constexpr int64_t Kept = 60'000; // ms, by the server
+    if (!m_isAway || TimeUtils::PassedTime() - m_lostSince < Kept) return;
+    m_isAway = false; // he needn't wait for his team any more
+    Host().TellScripts("On_Lobby_Team_Update_Data", {});
 }
 void LobbyTeamUtils::OnDisable() {
     LobbyNetwork.Disconnect();
@@ -79,10 +84,13 @@ common::Task<> LobbyTeamUtils::Connect() {
         co_return;
     }
     engine::Ref<LobbyTeamUtils> self = this;
+    const int number = ++m_try;
+    m_isAsking = true;
     auto check = LobbyService.CheckRoomAsync();
     auto answer = co_await check;
-    if (!self) co_return;
-    if (isConnect) { // an earlier try was quicker; the server takes another one for somebody else's
+    if (!self || number != m_try) co_return;
+    m_isAsking = false;
+    if (isConnect) { // the server takes another one for somebody else's
         Tell(OnConnectCallback, true, "Already connected");
         co_return;
     }
@@ -99,6 +107,7 @@ common::Task<> LobbyTeamUtils::Connect() {
         co_return;
     }
     EndSearch(); // his place in a room is gone
+    LosePlace();
     std::string address = ServerUtils::Info->LobbyConnectInfo;
     size_t colon = address.find(':');
     int port = colon == std::string::npos ? 0 : std::atoi(address.c_str() + colon + 1);
@@ -124,14 +133,27 @@ void LobbyTeamUtils::OnDisconnected() {
     isConnect = false;
     m_sentCustomData.reset();
     LoggerManager::UInfo("Lobby Team OnDisconnected");
-    TellOnce(OnTempUpdateRoomCallback, false, NoRoom);
+    TellOnce(OnTempUpdateRoomCallback, false, "Connected Error");
     const bool isManual = std::exchange(m_isManualDisconnect, false);
+    if (!isManual && IsInRoom()) {
+        m_lostRoom = RoomData().Id;
+        m_lostSince = TimeUtils::PassedTime();
+        m_isAway = true;
+    }
     SetMoving(isManual && m_roomToConnect);
     if (isManual) return TellOnce(OnTempConnectCallback, false, "Disconnected");
     Tell(OnConnectCallback, false, "Disconnected");
 }
 void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
-    if (!isConnect) return LoggerManager::UInfo("Already disconnected");
+    if (isManual) {
+        ++m_try;
+        m_isAsking = m_isAway = false;
+        m_lostRoom = 0;
+    }
+    if (!isConnect) {
+        LobbyNetwork.Disconnect(); // a try that is under way
+        return LoggerManager::UInfo("Already disconnected");
+    }
     OnTempConnectCallback = std::move(tempConnectCallback);
     m_isManualDisconnect = isManual;
     LobbyNetwork.Disconnect();
@@ -141,8 +163,18 @@ void LobbyTeamUtils::Disconnect(bool isManual, Callback tempConnectCallback) {
 void LobbyTeamUtils::SetMoving(bool isMoving) {
     if (std::exchange(m_isMoving, isMoving) != isMoving) Host().TellScripts("On_Lobby_Team_Update_Data", {});
 }
+// He comes back, and the others have gone on.
+void LobbyTeamUtils::LosePlace() {
+    m_isAway = false;
+    if (std::exchange(m_lostRoom, 0) == 0) return;
+    Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    Host().TellScripts("On_Lobby_Team_Lost", {});
+}
 common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
     engine::Ref<LobbyTeamUtils> self = this;
+    ++m_try; // another one would lead back to his old room
+    m_isAsking = m_isAway = false;
+    m_lostRoom = 0;
     SetMoving(true);
     GetRoomRequest request{roomId};
     auto get = LobbyService.GetRoomAsync(request);
@@ -177,12 +209,14 @@ void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
     SetMoving(false);
     if (code == Code::Success) {
+        m_lostRoom = 0, m_isAway = false;
         // A host whose game was closed while he looked for a match looks for none any more.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
             UpdateRoomData(int32_t(LobbyRoomState::Waiting), SetRoomCustomData(common::ToJson(SharedSearch{}), false));
         return Tell(OnJoinRoomCallback, true, "Successfully");
     }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
+    m_lostRoom = 0, m_isAway = false; // if he was on his way back, he reads why he isn't let in
     static const std::map<Code, const char*> texts = {
         {Code::PlayerNotFound, "Player data not found"}, {Code::RoomNotFound, "The room has been disbanded"},
         {Code::RoomIsFull, "The room is full"},          {Code::AlreadyInRoom, "Already in the room"},
@@ -265,6 +299,7 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
     if (MatchUtils::ModeData().queueName != queue)
         Host().TellScripts("OnModeChange", {GameModeAssetConfig::GetModeDataByQueueName(queue).id, true});
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
+    HearCall(room);
     m_match.Follow(room, data);
 }
 

@@ -35,7 +35,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     // Called once.
     Callback OnTempConnectCallback, OnTempQuickCreateRoomCallback, OnTempLeaveRoomCallback, OnTempUpdateRoomCallback;
 
-    common::Task<> Connect();
+    common::Task<> Connect(); // ends the try before
     void Disconnect(bool isManual, Callback tempConnectCallback);
     common::Task<> JoinRoom(int32_t roomId);
     void SendJoinRoom(int32_t roomId);
@@ -63,7 +63,9 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
 
     const LobbyRoomPacket& RoomData() const { return LobbyNetwork.RoomData(); }
     bool IsInRoom() const { return LobbyNetwork.InRoom(); }
-    bool IsMoving() const { return m_isMoving; } // on his way into a room, or out of one
+    bool IsMoving() const { return m_isMoving || m_isAway; } // on his way into a room, or out of one
+    bool IsConnecting() const { return m_isAsking || LobbyNetwork.IsConnecting(); }
+    void CallMembers(); // the host wants to begin, and somebody isn't ready
     TeamRoomCustomData CustomData() const;
     std::string PlayerCustomData() const; // the player's own, made anew
 
@@ -82,6 +84,8 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     static void Tell(const Callback& callback, bool success, const std::string& message);
     static void TellOnce(Callback& callback, bool success, const std::string& message);
     void SetMoving(bool isMoving);
+    void LosePlace();
+    void HearCall(const LobbyRoomPacket& room);
     void OnConnected();
     void OnConnectedError();
     void OnDisconnected();
@@ -99,6 +103,14 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
 
     std::optional<CheckRoomResponse> m_roomToConnect; // to join as soon as the connection stands
     bool m_isManualDisconnect = false, m_isMoving = false;
+    int m_try = 0; // to connect: the newest one counts
+    bool m_isAsking = false;
+    // The room from which a lost connection keeps him, since when, and whether his place there is still kept.
+    int32_t m_lostRoom = 0;
+    int64_t m_lostSince = 0; // as PassedTime
+    bool m_isAway = false;
+    int32_t m_calledIn = 0; // the room whose host has called last, and when
+    int64_t m_called = 0;
     std::optional<std::string> m_sentCustomData; // until the room comes back with it
     TeamMatch m_match{*this};
 };

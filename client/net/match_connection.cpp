@@ -1,8 +1,11 @@
 #include "client/net/match_connection.h"
 
+#include <algorithm>
+
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
+#include "client/net/battle_result_data.h"
 #include "client/net/match_manager.h"
 #include "client/net/net_host.h"
 #include "common/log.h"
@@ -16,6 +19,7 @@ namespace {
 struct Connection {
     bool HasLeft = false, HasSettle = false; // the server let the player go; his settlement is here
     bool IsUnwanted = false;                 // the client itself wants the end
+    bool IsSilent = false;                   // it stands, but nobody speaks: a new one would be no better
     Callback LeaveCall;
 };
 auto& g_connection = common::PerGame<Connection>();
@@ -29,13 +33,96 @@ void TellEnd() {
     for (common::TaskSource<>& each : std::exchange(g_waitForEnd, {})) each.SetResult();
 }
 
-void OnMatchDisconnected() {
-    if (!InGaming) return;
+void End() {
     const Connection ended = std::exchange(g_connection, {});
-    InGaming = false;
+    MatchWay::Go(MatchStep::Idle);
     if (ended.LeaveCall) ended.LeaveCall(ended.IsUnwanted);
     if (!ended.IsUnwanted) Host().OnNetWorkError();
     TellEnd();
+}
+
+// A server may take the connection and say no more.
+common::Task<> EndSilence(int number) {
+    auto isOver = [number] { return number != g_connections || !InGaming; };
+    auto hasBegun = [] {
+        lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
+        const lockstep::SimGame* game = runner && !runner->IsLocal() ? runner->Game() : nullptr;
+        return game && game->VerifiedFrame() && game->VerifiedFrame()->Number() > 1;
+    };
+    co_await common::Delay(JoinTimeout);
+    if (!isOver() && BattleData::InGaming) co_await common::Delay(BeginTimeout);
+    if (isOver() || hasBegun() || !MatchManager::Network().IsConnected()) co_return;
+    common::SimLog::Error("The match server is silent.");
+    LeavesSilentRoom = g_connection.IsSilent = true;
+    MatchManager::Network().Disconnect(0);
+}
+
+// One more try: true when the room has let him in.
+common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
+    constexpr int Pause = 50, Patience = 8000; // ms
+    MatchNetwork& network = MatchManager::Network();
+    network.Connect(room.ServerIp, room.ServerPort, Host().Token());
+    for (int waited = 0; waited < Patience; waited += Pause) {
+        common::Task<> pause = common::Delay(Pause);
+        co_await pause;
+        if (network.InRoom()) co_return true;
+        if (isOver()) co_return false;
+        if (network.IsIdle()) break;
+    }
+    if (!network.IsIdle()) network.Cut();
+    co_return false;
+}
+
+// What the server may not have heard before the connection was lost.
+void SayAgain() {
+    const BattleResult& result = BattleResultData::GameResult;
+    if (!result.IsNull() && result.RoomId == BattleMatchData::RoomId) SendResult(result);
+    if (g_connection.LeaveCall) LeaveMatch(std::exchange(g_connection.LeaveCall, nullptr));
+}
+
+common::Task<> ComeBack() {
+    constexpr int MostRefusals = 4; // of a server that says that there is his battle
+    const MatchStep before = MatchWay::Step();
+    const int number = ++g_connections;
+    g_connection = {.LeaveCall = std::move(g_connection.LeaveCall)};
+    auto isOver = [number] { return number != g_connections || MatchWay::Step() != MatchStep::ComingBack; };
+    MatchWay::Go(MatchStep::ComingBack);
+    int32_t patience = 3000; // each try has more: on a bad way answers take long
+    for (int refusals = 0; refusals < MostRefusals;) {
+        common::Task<RoomCheck> ask = MatchService::AskForRoom(patience);
+        const RoomCheck check = co_await ask;
+        if (isOver()) co_return;
+        patience = std::min(patience * 2, HttpUtils::Timeout);
+        if (check.IsAnswered && !check.Room) {
+            // Who wanted to leave is out of it, and who has to sign in again reads only that.
+            g_connection.IsUnwanted = check.IsSignedOut || g_connection.LeaveCall;
+            if (MatchWay::IsInRoom()) WhyLost = "Match_Over";
+            break;
+        }
+        if (!check.IsAnswered) GameEvent::DispatchEvent("OnMatchStep"); // the device may have lost its network, too
+        if (check.Room) {
+            common::Task<bool> reach = Reach(*check.Room, isOver);
+            const bool isBack = co_await reach;
+            if (number != g_connections) co_return;
+            if (isBack) {
+                if (!isOver()) MatchWay::Go(before); // else he has just entered it
+                EndSilence(number);
+                SayAgain();
+                co_return;
+            }
+            LeavesSilentRoom = ++refusals == MostRefusals;
+        }
+        common::Task<> pause = common::Delay(ReturnPause);
+        co_await pause;
+        if (isOver()) co_return;
+    }
+    End();
+}
+
+void OnMatchDisconnected() {
+    if (!InGaming || MatchWay::Step() == MatchStep::ComingBack) return; // who comes back sees it himself
+    WhyLost = "Match Network IS ERROR";
+    g_connection.IsUnwanted || g_connection.IsSilent ? End() : void(ComeBack());
 }
 void OnMatchLeft(client::Match::LeaveRoomRetCode code) {
     if (!InGaming) return;
@@ -73,25 +160,17 @@ common::Task<> ConnectionEnd() {
     }
 }
 void ForgetConnection() {
-    InGaming = false;
+    ++g_connections;
     g_connection = {};
+    if (InGaming) MatchWay::Go(MatchStep::Idle);
     TellEnd();
 }
-
-// A server may take the connection and say no more.
-static common::Task<> EndSilence(int number) {
-    auto isOver = [number] { return number != g_connections || !InGaming; };
-    auto hasBegun = [] {
-        lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
-        const lockstep::SimGame* game = runner && !runner->IsLocal() ? runner->Game() : nullptr;
-        return game && game->VerifiedFrame() && game->VerifiedFrame()->Number() > 1;
-    };
-    co_await common::Delay(JoinTimeout);
-    if (!isOver() && BattleData::InGaming) co_await common::Delay(BeginTimeout);
-    if (isOver() || hasBegun() || !MatchManager::Network().IsConnected()) co_return;
-    common::SimLog::Error("The match server is silent.");
-    LeavesSilentRoom = true;
-    MatchManager::Network().Disconnect(0);
+void EndConnection() {
+    if (!InGaming) return;
+    HasLeftRoom = bool(g_connection.LeaveCall);
+    if (MatchManager::Network().IsIdle()) return ForgetConnection(); // nobody will tell the end
+    ++g_connections;
+    if (MatchManager::Network().State() != lockstep::NetClientState::Disconnected) Disconnect();
 }
 
 bool Connect(const std::string& ip, int32_t port) {
@@ -102,8 +181,9 @@ bool Connect(const std::string& ip, int32_t port) {
     }
     LoggerManager::UInfo("加入匹配房间");
     if (InGaming) return true;
-    InGaming = true;
+    MatchWay::Go(MatchStep::Connecting);
     g_connection = {};
+    HasLeftRoom = false;
     MatchManager::Network().Connect(ip, port, Host().Token());
     EndSilence(++g_connections);
     return true;
@@ -112,8 +192,9 @@ bool Connect(const std::string& ip, int32_t port) {
 static common::Task<> EndLeaveInTime(int number) {
     common::Task<> wait = common::Delay(LeaveTimeout);
     co_await wait;
-    if (number == g_leaves && g_connection.LeaveCall && MatchManager::Network().IsConnected())
-        MatchManager::Network().Disconnect(0);
+    if (number != g_leaves || !g_connection.LeaveCall || !MatchManager::Network().IsConnected()) co_return;
+    g_connection.IsSilent = true;
+    MatchManager::Network().Disconnect(0);
 }
 void LeaveMatch(Callback callback) {
     g_connection.LeaveCall = std::move(callback);
@@ -121,6 +202,12 @@ void LeaveMatch(Callback callback) {
     MatchNetwork& network = MatchManager::Network();
     network.OpLeaveRoom(false, false);
     if (!network.IsConnected()) CallLeave(false); // nothing was sent, so nobody will answer
+}
+void GiveUp(const char* why) {
+    WhyLost = why;
+    ++g_connections;
+    MatchManager::Network().Cut();
+    End();
 }
 void RefuseRoom() {
     if (g_connection.LeaveCall) return; // it is under way
@@ -135,6 +222,7 @@ void SendResult(const BattleResult& result) { MatchManager::Network().SendResult
 void Disconnect() {
     MatchManager::Network().Disconnect(0); // throws without a connection
     g_connection.IsUnwanted = true;
+    if (InGaming) MatchWay::Go(MatchStep::Leaving);
 }
 
 } // namespace client::MatchUtils

@@ -51,9 +51,9 @@ void MatchManager::OnAwake() {
         common::SimLog::Error("Matchmaking failed: {0}", args.at(0));
         GameEvent::DispatchEvent("OnMatchTimeout");
     });
-    on("Match_Timeout", [](const Args&) {
+    on("Match_Timeout", [](const Args& args) {
         common::SimLog::Error("Matchmaking timed out");
-        GameEvent::DispatchEvent("OnMatchTimeout");
+        GameEvent::DispatchEvent("OnMatchTimeout", args);
     });
     on("Match_Connected", [](const Args&) { LoggerManager::UInfo("Connected to match"); });
     on("Match_Disconnected", [](const Args& args) { GameEvent::DispatchEvent("OnMatchDisconnected", {args.at(0)}); });
@@ -61,10 +61,11 @@ void MatchManager::OnAwake() {
         common::SimLog::Info("Kicked from match: {0}", args.at(0).As<Match::KickOutReason>());
         GameEvent::DispatchEvent("OnKick", {args[0]});
     });
-    on("Match_RoomJoined", [](const Args& args) {
+    on("Match_RoomJoined", [this](const Args& args) {
         auto code = args.at(0).As<Match::JoinRoomRetCode>();
         LoggerManager::UInfo("Joined room:", code);
         if (code == Match::JoinRoomRetCode::Success) return;
+        if (MatchWay::Step() == MatchStep::ComingBack) return m_network->Cut(); // it will soon be known why
         GameEvent::DispatchEvent("ClientDisconnected");
         GameEvent::DispatchEvent("OnMatchTimeout");
     });
@@ -80,6 +81,8 @@ void MatchManager::OnAwake() {
     on("Match_SyncRoom", [](const Args& args) {
         auto room = args.at(0).As<std::shared_ptr<MatchRoomPacket>>();
         LoggerManager::UInfo("Sync room:", room->RoomId, room->Time);
+        if (MatchWay::IsInRoom() && BattleMatchData::RoomId != room->RoomId) // the old one has ended without him
+            return MatchUtils::GiveUp("Match_Over");
         if (BattleMatchData::UpdateRoom(*room)) Host().EnterRoom();
         if (BattleMatchData::ModeData.queueName != room->QueueName) MatchUtils::RefuseRoom();
     });
@@ -107,7 +110,6 @@ void MatchManager::OnDestroy() {
     m_network->Dispose();
     lockstep::SessionRunner::ShutdownAll(true); // it speaks through that connection
     MatchUtils::ForgetConnection();             // of one that has gone, nobody will tell the end
-    MatchUtils::ResetMatchTime();
     GameEvent::UnRegAllEvent(this);
     ServerUtils::Dispose();
 }

@@ -43,6 +43,7 @@ void MatchNetwork::Dispose() {
 void MatchNetwork::Connect(const std::string& ip, int port, const std::string& token) {
     LoggerManager::UInfo("Match, Starting networkClient", ip, port);
     if (!m_endpoint) return;
+    Cut(); // or the server would take the two for two devices
     m_pendingPeer = m_endpoint->Connect(ip, port, token);
     m_state = NetClientState::ConnectingToGameServer;
 }
@@ -57,6 +58,11 @@ void MatchNetwork::Disconnect(int) { // also from one that hasn't answered yet
     if (peer == 0 || !m_endpoint) throw NotConnected();
     LoggerManager::UInfo("Disconnecting from match server");
     m_endpoint->Disconnect(peer);
+    m_state = NetClientState::Disconnected;
+}
+void MatchNetwork::Cut() {
+    for (int* peer : {&m_serverPeer, &m_pendingPeer})
+        if (const int number = std::exchange(*peer, 0); number != 0 && m_endpoint) m_endpoint->Cut(number);
     m_state = NetClientState::Disconnected;
 }
 void MatchNetwork::OpRttTest() { Send(MatchPacketType::RttTest, RttTestPacket{Ticks()}, UdpDelivery::Unreliable); }
@@ -122,8 +128,8 @@ void MatchNetwork::On(const UdpEvent& event) {
         return OnPeerDisconnected(event.Peer);
     case UdpEvent::Kind::Error:
         return common::SimLog::Error("Match, NetworkError: {0}", event.Text);
-    case UdpEvent::Kind::Received:
-        return OnNetworkReceive(event.Data);
+    case UdpEvent::Kind::Received: // a late word of an older connection doesn't count
+        return event.Peer == m_serverPeer ? OnNetworkReceive(event.Data) : void();
     case UdpEvent::Kind::Latency:
         return OnNetworkLatencyUpdate(event.Milliseconds);
     default:
@@ -132,7 +138,7 @@ void MatchNetwork::On(const UdpEvent& event) {
 }
 
 void MatchNetwork::OnPeerConnected(int peer) {
-    if (m_state == NetClientState::Disconnected) return; // nobody waits for it any more
+    if (m_state == NetClientState::Disconnected || peer != m_pendingPeer) return; // nobody waits for it any more
     LoggerManager::UInfo("Match server connected");
     m_serverPeer = peer;
     m_pendingPeer = 0;

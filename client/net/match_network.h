@@ -17,6 +17,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void Connect(const std::string& ip, int port, const std::string& token);
     // Without a connection these throw "Match server not connected".
     void Disconnect(int cause) override; // the end is told later
+    void Cut();                          // at once, without a word to anybody
     void OpRttTest();
     void OpJoinRoom();
     void SendGameStart(); // for tests: ends the waiting for others
@@ -29,6 +30,7 @@ class MatchNetwork final : public lockstep::SessionNetworkClient {
     void RemoveEventReceived(int handler) override;
     lockstep::NetClientState State() const override { return m_state; }
     bool IsConnected() const override { return m_serverPeer != 0; }
+    bool IsIdle() const { return m_serverPeer == 0 && m_pendingPeer == 0; }
     int RoundTripTime() const override { return m_roundTripTime; }
     int RoundTripTimeVariance() const { return m_roundTripTimeVariance; }
     bool InRoom() const override { return m_state == lockstep::NetClientState::Joined; }

@@ -1,6 +1,7 @@
 #include "client/net/match_service.h"
 
 #include "client/framework/game_event.h"
+#include "client/framework/time_utils.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
@@ -9,14 +10,17 @@
 
 namespace client {
 
-static constexpr int32_t PollInterval = 500; // ms
+// ms
+static constexpr int32_t PollInterval = 500, PollTimeout = 4000;
+static constexpr int64_t ToldSilence = 5000;    // the service deals nobody into a battle who hasn't asked for so long,
+static constexpr int64_t MostSilence = 300'000; // nobody waits for longer
 
 // The service's answer, and whether there is one with a payload.
 template <class T>
 struct Answer {
     bool Success = false;
     T Data{};
-    int32_t Status = -1;
+    int32_t Status = -1; // and nobody has answered
     std::string Message;
 
     explicit Answer(const std::optional<CommonResult<T>>& envelope) {
@@ -56,6 +60,7 @@ static common::Task<std::optional<CommonResult<TicketCreateResponse>>> Create(co
 void MatchService::End() {
     TicketId.clear();
     m_isMatching = false;
+    OnHeard();
 }
 
 common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callback) {
@@ -76,7 +81,14 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     std::optional<CommonResult<TicketCreateResponse>> envelope;
     std::exception_ptr problem;
     try {
-        envelope = co_await Create(data);
+        for (const int64_t begun = TimeUtils::PassedTime();;) {
+            auto create = Create(data);
+            envelope = co_await create;
+            const bool isLost = Answer<TicketCreateResponse>(envelope).Status == -1;
+            if (!isLost || search != m_search || TimeUtils::PassedTime() - begun > ToldSilence) break;
+            common::Task<> pause = common::Delay(PollInterval);
+            co_await pause;
+        }
     } catch (...) {
         problem = std::current_exception();
     }
@@ -91,7 +103,7 @@ common::Task<> MatchService::StartMatchAsync(MatchData data, StartCallback callb
     if (problem) std::rethrow_exception(problem);
     if (!answer.Success) {
         LoggerManager::UInfo(common::Format("CreateTicket failed: {0} - {1}", answer.Status, answer.Message));
-        if (callback) callback(false, answer.Message);
+        if (callback) callback(false, answer.Status == -1 ? Unreachable : answer.Message);
         co_return;
     }
     LoggerManager::UInfo("Ticket is successfully created: " + answer.Data.TicketId);
@@ -104,6 +116,7 @@ common::Task<> MatchService::PollTicketStatus(std::string ticketId, int32_t matc
     auto self = shared_from_this();
     if (!ticketId.empty()) TicketId = ticketId;
     if (matchType == 1) m_isMatching = true;
+    m_heard = TimeUtils::PassedTime();
     int loop = ++m_loop;
     while (m_isMatching && loop == m_loop) {
         common::Task<bool> check = CheckTicketStatus();
@@ -118,15 +131,34 @@ common::Task<bool> MatchService::CheckTicketStatus() {
     auto self = shared_from_this();
     if (!m_isMatching || TicketId.empty()) co_return false;
     std::string id = TicketId;
-    auto post = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"));
+    auto post = HttpUtils::PostAsync<TicketGetResponse>(TicketUrl(id, "/get"), {}, {}, {}, PollTimeout);
     auto envelope = co_await post;
     if (!m_isMatching || id != TicketId) co_return false; // cancelled or replaced while the answer was on its way
     Answer<TicketGetResponse> answer(envelope);
-    if (answer.Success) co_return OnStatus(answer.Data);
+    if (answer.Success) {
+        OnHeard();
+        co_return OnStatus(answer.Data);
+    }
+    const int64_t silence = TimeUtils::PassedTime() - m_heard;
+    if (answer.Status == -1 && silence < MostSilence) {
+        if (silence > ToldSilence && !std::exchange(m_isSilent, true))
+            GameEvent::DispatchEvent("Match_Silence", {true});
+        co_return true; // a phone that changes networks loses answers
+    }
     LoggerManager::UInfo(common::Format("GetTicket failed: {0} - {1}", answer.Status, answer.Message));
     End();
-    GameEvent::DispatchEvent("Match_Timeout");
+    if (answer.Status == -1)
+        GameEvent::DispatchEvent("Match_Timeout", {std::string(Unreachable)});
+    else if (silence > ToldSilence && silence < MostSilence) // he was away for so long that his ticket is gone
+        GameEvent::DispatchEvent("Match_Forgotten");
+    else
+        GameEvent::DispatchEvent("Match_Timeout");
     co_return false;
+}
+
+void MatchService::OnHeard() {
+    m_heard = TimeUtils::PassedTime();
+    if (std::exchange(m_isSilent, false)) GameEvent::DispatchEvent("Match_Silence", {false});
 }
 
 bool MatchService::OnStatus(const TicketGetResponse& ticket) {
@@ -190,28 +222,36 @@ common::Task<> MatchService::Withdraw(std::string id, int search) {
     if (envelope) common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
 }
 
-common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
-    std::optional<RoomCheckResponse> room;
+common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {
+    constexpr int32_t SignedOut = 401; // no battle would ever begin
+    RoomCheck check;
     for (const bool isRenewed : {false, true}) {
-        IsSignedOut = false;
         if (!ServerUtils::Info) break;
-        auto post = HttpUtils::PostAsync<RoomCheckResponse>(ServerUtils::Info->MatchUrl + "/match/room/check");
+        const std::string url = ServerUtils::Info->MatchUrl + "/match/room/check";
+        auto post = HttpUtils::PostAsync<RoomCheckResponse>(url, {}, {}, {}, timeout);
         auto envelope = co_await post;
-        IsSignedOut = false;
-        if (envelope && envelope->Success) co_return envelope->Data;
-        if (!envelope) break;
+        check.IsAnswered = envelope && envelope->Status != -1;
+        if (envelope && envelope->Success) {
+            check.Room = envelope->Data;
+            if (check.Room && (check.Room->ServerIp.empty() || check.Room->ServerPort == 0)) check.Room.reset();
+        }
+        if (!envelope || envelope->Success) break;
         LoggerManager::UError(common::Format("CheckRoom failed: {0} - {1}", envelope->Status, envelope->Message));
-        constexpr int32_t SignedOut = 401; // no battle would ever begin
         if (envelope->Status != SignedOut) break;
         if (!isRenewed && Host().RenewSignIn) { // he may only have slept for long
             common::Task<bool> renew = Host().RenewSignIn();
             if (co_await renew) continue;
         }
-        IsSignedOut = true;
+        check.IsSignedOut = true;
         Host().AskToLogInAgain();
         break;
     }
-    co_return room;
+    co_return check;
+}
+common::Task<std::optional<RoomCheckResponse>> MatchService::CheckRoomAsync() {
+    auto ask = AskForRoom();
+    const RoomCheck check = co_await ask;
+    co_return check.Room;
 }
 
 void MatchService::Dispose() {

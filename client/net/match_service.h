@@ -13,11 +13,21 @@ struct MatchData { // what is asked of matchmaking
     bool IsBot = false; // bots at once
 };
 
+// Whether the player still has a battle. Without an answer nobody knows.
+struct RoomCheck {
+    bool IsAnswered = false;
+    bool IsSignedOut = false;              // and he is asked to sign in again
+    std::optional<RoomCheckResponse> Room; // where it is; none: he has none
+};
+
 // Finds a match: makes a ticket and asks after it every half second. The outcome is a global event, "Match_Found" with
-// address and port, or "Match_Timeout". Make it with make_shared: what waits for an answer keeps it alive.
+// address and port, or "Match_Timeout"; "Match_Forgotten" when the player was away for too long, and has to be put on a
+// new ticket. "Match_Silence" tells that nobody answers for the moment (true), or somebody does again. Make it with
+// make_shared: what waits for an answer keeps it alive.
 class MatchService : public std::enable_shared_from_this<MatchService> {
   public:
     using StartCallback = std::function<void(bool ok, const std::string& text)>;
+    static constexpr const char* Unreachable = "The server can't be reached. Please try again."; // as a player reads it
 
     bool IsMatching() const { return m_isMatching; }
     std::string TicketId; // being asked after; empty: none
@@ -31,8 +41,8 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     // At once, however long the service takes. False: there was nothing to cancel. A match that the service has found
     // by then is raised all the same: the others count on him.
     common::Task<bool> CancelMatchAsync();
+    static common::Task<RoomCheck> AskForRoom(int32_t timeout = HttpUtils::Timeout);
     static common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
-    inline static bool IsSignedOut = false;                                 // by the last check
     void Dispose(); // takes the player off a ticket that is waiting
 
   private:
@@ -41,9 +51,12 @@ class MatchService : public std::enable_shared_from_this<MatchService> {
     int m_search = 0;                                 // the newest one
     std::shared_ptr<common::TaskSource<>> m_creation; // of a ticket, while the service hasn't answered
     bool OnStatus(const TicketGetResponse& ticket);
+    void OnHeard();
 
     bool m_isMatching = false;
-    int m_loop = 0; // the newest one polls
+    int m_loop = 0;          // the newest one polls
+    int64_t m_heard = 0;     // when the service last answered, as PassedTime
+    bool m_isSilent = false; // and it is told
 };
 
 } // namespace client

@@ -48,10 +48,13 @@ void SetQueueName(const std::string& queueName) { MatchData.QueueName = queueNam
 void SetPlayers(std::vector<MatchPlayer> players) { MatchData.Players = std::move(players); }
 
 void UpdateStartMatchTime(int64_t time) {
-    StartMatchTime = time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time;
+    MatchWay::SearchSince(time == -1 ? 0 : time == 0 ? TimeUtils::NowLongTimeStamp() : time);
 }
-void UpdateSuccessMatchTime(bool isReset) { SuccessMatchTime = isReset ? 0 : TimeUtils::NowLongTimeStamp(); }
-void ResetMatchTime() { StartMatchTime = SuccessMatchTime = 0; }
+void UpdateSuccessMatchTime(bool isReset) { MatchWay::FindAt(isReset ? 0 : TimeUtils::NowLongTimeStamp()); }
+void ResetMatchTime() {
+    MatchWay::FindAt(0);
+    MatchWay::SearchSince(0);
+}
 
 void InitMatchUtils() {
     MatchManager::Instance(); // its frames also measure the nodes
@@ -61,6 +64,10 @@ void InitMatchUtils() {
     ListenToConnection();
 }
 
+common::Task<RoomCheck> AskForRoom(int32_t timeout) {
+    InitMatchUtils();
+    return MatchService::AskForRoom(timeout);
+}
 common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync() {
     InitMatchUtils();
     return MatchManager::Instance().CheckRoomAsync(Host().UserId());

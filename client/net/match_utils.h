@@ -4,6 +4,7 @@
 
 #include "client/net/match_connection.h"
 #include "client/net/match_manager.h"
+#include "client/net/match_way.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/match_queue_config.h"
 #include "common/lasting.h"
@@ -12,8 +13,8 @@
 // match_connection.h.
 namespace client::MatchUtils {
 
-inline auto& StartMatchTime = common::PerPlayer<int64_t>();
-inline auto& SuccessMatchTime = common::PerPlayer<int64_t>();                    // ms since 1970; 0: none
+inline constexpr MatchWay::Answer<int64_t> StartMatchTime{&MatchWay::SearchedSince},
+    SuccessMatchTime{&MatchWay::FoundAt};
 inline auto& QueueName = common::PerPlayer<std::string>("battle_royale_single"); // the chosen mode's
 inline auto& ModeId = common::PerPlayer<int32_t>();
 inline auto& MatchData = common::PerPlayer<client::MatchData>(); // the request
@@ -31,7 +32,8 @@ void UpdateSuccessMatchTime(bool isReset);
 void ResetMatchTime();
 
 void InitMatchUtils();
-common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync(); // a match room to come back to
+common::Task<RoomCheck> AskForRoom(int32_t timeout); // in ms; whether there is a match room to come back to
+common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync();
 common::Task<> Match(MatchService::StartCallback callback);
 common::Task<> CancelMatch(Callback callback);
 common::Task<> CompleteMatch(Callback callback);

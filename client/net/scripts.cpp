@@ -22,7 +22,10 @@ static common::Task<ScriptValue> CheckRoom() {
     co_return room ? AsTable(*room) : ScriptValue();
 }
 SCRIPT_NAMESPACE(MatchUtils)
-    .Properties(SCRIPT_MEMBERS(MatchUtils, StartMatchTime, SuccessMatchTime, ModeData, IsReward))
+    .Properties(SCRIPT_MEMBERS(MatchUtils, ModeData, IsReward))
+    .Property("StartMatchTime", &MatchWay::SearchedSince)
+    .Property("SuccessMatchTime", &MatchWay::FoundAt)
+    .Property("IsFree", &MatchWay::IsFree) // to begin something; told by "OnMatchStep"
     .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, Match, CancelMatch, CompleteMatch, Connect,
                               LeaveMatch))
     .Function("CheckRoomAsync", &CheckRoom);
@@ -60,7 +63,7 @@ SCRIPT_ENUM(ChatContentType);
 SCRIPT_ENUM(ChatMsgChannel);
 SCRIPT_NAMESPACE(ChatContent).Functions(SCRIPT_MEMBERS(ChatContent, Create));
 SCRIPT_TYPE(LobbyTeamUtils)
-    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsInRoom, IsMoving, RoomData, OnConnectCallback,
+    .Properties(SCRIPT_MEMBERS(LobbyTeamUtils, isConnect, IsConnecting, IsInRoom, IsMoving, RoomData, OnConnectCallback,
                                OnCreateRoomCallback, OnJoinRoomCallback, OnLeaveRoomCallback, OnUpdateRoomCallback,
                                OnUpdatePlayerCallback, OnKickOutCallback, OnChatCallback))
     .Functions(SCRIPT_MEMBERS(LobbyTeamUtils, Connect, Disconnect, QuickCreateRoom, JoinRoom, LeaveRoom, KickPlayer,

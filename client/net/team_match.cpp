@@ -12,23 +12,26 @@ namespace client {
 // Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
 // key would be shown.
 static engine::ComponentTask<> Join(LobbyTeamUtils& team, int32_t roomId) {
-    constexpr int Tries = 5; // an answer may get lost
-    for (int i = 0; i < Tries; ++i) {
-        std::optional<RoomCheckResponse> match;
+    constexpr int Tries = 5; // the server may not have them all yet
+    if (MatchWay::IsTied()) co_return;
+    MatchWay::Go(MatchStep::Asking);
+    for (int i = 0; i < Tries;) {
+        RoomCheck match;
         try {
-            match = co_await MatchUtils::CheckRoomAsync();
+            match = co_await MatchUtils::AskForRoom(4000);
         } catch (const common::Error& error) {
             common::SimLog::Info("{0}", error.what());
         }
+        if (MatchWay::IsTied()) co_return;
         const LobbyRoomPacket& room = team.RoomData();
-        const bool stillPlays = team.IsInRoom() && room.Id == roomId && LobbyTeamUtils::IsGameing(room.State);
-        if (!stillPlays || MatchUtils::InGaming) co_return;
-        if (match && !match->ServerIp.empty()) {
-            BattleMatchData::Ip = match->ServerIp;
-            BattleMatchData::Port = match->ServerPort;
+        if (!team.IsInRoom() || room.Id != roomId || !LobbyTeamUtils::IsGameing(room.State)) break;
+        if (match.Room) {
+            BattleMatchData::Ip = match.Room->ServerIp;
+            BattleMatchData::Port = match.Room->ServerPort;
             GameEvent::DispatchEvent("OnMatchFound");
             co_return;
         }
+        i += match.IsAnswered;
         co_await common::Delay(1000);
     }
     GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)}); // they play without him

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "client/bridge/local_input.h"
-#include "client/bridge/vorlan_constants.h"
 #include "client/effects/runtime_info.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
@@ -23,14 +22,11 @@
 #include "client/net/packets/service_records.h"
 #include "client/net/voice_chat.h"
 #include "client/screens/game_load_utils.h"
-#include "client/screens/load_controller.h"
+#include "client/screens/lost_battle.h"
 #include "client/screens/player_settings.h"
-#include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/game_asset_config.h"
-#include "client/widgets/ui_loading.h"
 #include "client/widgets/ui_message_controller.h"
-#include "client/widgets/ui_net_work_loading.h"
 #include "client/widgets/widget_tools.h"
 #include "common/format.h"
 #include "common/json_record.h"
@@ -38,7 +34,6 @@
 #include "common/log.h"
 #include "engine/app/credentials.h"
 #include "engine/script/bind.h"
-#include "lockstep/session/runner.h"
 
 namespace client::Constants {
 
@@ -62,43 +57,6 @@ void SetIsShowFPS(bool isShown) { RuntimeInfo::SetShowsFrameRate(isShown); }
 
 // --- The flow between battle, lobby and login
 
-static void ResetGame() { // ends the session, and all that it showed
-    VorlanConstants::ResetClient();
-    UINetWorkLoading::Instance().HideAll();
-    UILoading::Instance().HideAll();
-    LoadController::LoadGame(false);
-}
-
-// Looks for a match room that the player still holds. False: there is no lobby.
-static bool CheckOldRoom() {
-    // Whatever was under way ends, and Play works again.
-    if (UILobbyControl::Instance) UILobbyControl::Instance->OnMatchTimeout({common::Value(true)});
-    return bool(UILobbyControl::Instance);
-}
-
-static void LeaveAfterError() {
-    bool wasInGame = Host().InGame();
-    ResetGame();
-    MatchUtils::NetWorkIsError = false;
-    if (wasInGame)
-        DuvSceneManager::Instance().LoadScene("Lobby");
-    else if (!CheckOldRoom())
-        Logout();
-}
-
-Task<> OnNetWorkError() {
-    common::SimLog::Info("OnNetWorkError: {0}", Host().InGame());
-    MatchUtils::NetWorkIsError = true;
-    VorlanConstants::ResetClient();
-    if (DuvSceneManager::Instance().CurrentSceneName() != "Lobby" && !DuvSceneManager::InGameScene()) {
-        MatchUtils::NetWorkIsError = false; // nobody is asked to confirm it, and the next battle must begin
-        co_return;
-    }
-    GameLoadUtils::OpenScene(true);
-    co_await common::Delay(1000);
-    UINetWorkLoading::Instance().ShowDialog("Match Network IS ERROR", &LeaveAfterError, "Common_Tips_Confirm", true);
-}
-
 void InitLobby() {
     LocalInput::Hide();
     common::End(common::Life::Battle);
@@ -109,9 +67,8 @@ void InitLobby() {
 void Logout() {
     UISet::Hide();
     engine::Credentials::Delete("Local_Refresh_Token");
-    ResetGame();
-    if (MatchUtils::InGaming && MatchManager::Network().State() != lockstep::NetClientState::Disconnected)
-        MatchUtils::Disconnect();                  // else whoever signs in next could enter no battle
+    LostBattle::ResetGame();
+    MatchUtils::EndConnection();                   // else whoever signs in next could enter no battle
     GameLoadUtils::SetMapData(GameLoadUtils::Map); // the battle that was on its way doesn't come any more
     MatchManager::Instance().ForgetMatch();
     LobbyTeamUtils::Instance().Disconnect(true, nullptr);

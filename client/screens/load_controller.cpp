@@ -61,7 +61,7 @@ void LoadController::ShowLoad(bool isShow) {
     if (!isShow) GameEvent::DispatchEvent("HideUILoadGame");
 }
 
-static bool IsSearching() { return MatchUtils::SuccessMatchTime == 0 && MatchUtils::StartMatchTime > 0; }
+static bool IsSearching() { return MatchWay::Step() == MatchStep::Searching; }
 
 void LoadController::OnFrame() {
     const bool isSearching = IsSearching();

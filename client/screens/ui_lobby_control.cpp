@@ -1,9 +1,12 @@
 #include "client/screens/ui_lobby_control.h"
 
+#include <algorithm>
+
 #include "client/effects/graphics_controller.h"
 #include "client/framework/game_data.h"
 #include "client/framework/game_setting.h"
 #include "client/framework/lua_manager.h"
+#include "client/framework/time_utils.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/http_manager.h"
 #include "client/net/lobby_team_utils.h"
@@ -39,6 +42,10 @@ void UILobbyControl::OnAwake() {
         OnMatchFound();
     });
     GameEvent::RegEvent("OnMatchTimeout", this, [this](const GameEvent::Args& args) { OnMatchTimeout(args); });
+    GameEvent::RegEvent("Match_Forgotten", this, [this](const GameEvent::Args&) { CheckOldRoom(false, false); });
+    GameEvent::RegEvent("Match_Silence", this, [](const GameEvent::Args& args) {
+        if (args.at(0).As<bool>()) UIDialogController::Instance().ShowTip("Match_Silence", 0);
+    });
     Constants::InitLobby();
     FlyController::InitBase();
 }
@@ -58,8 +65,7 @@ void UILobbyControl::OnDestroy() {
 // --- Play
 
 void UILobbyControl::OnClickPlayBtn() {
-    if (m_way == Way::Arrives) m_way = Way::WantsToPlay; // whoever presses that early needn't press again
-    if (m_way != Way::IsFree) return;
+    if (!MatchWay::IsFree()) return;
     MatchUtils::LeavesSilentRoom = false; // he wants to try it again
     BattleLogData::UpdateStartJoinMatchLogTime(false);
     CheckOldRoom(false, true);
@@ -67,45 +73,61 @@ void UILobbyControl::OnClickPlayBtn() {
 
 engine::ComponentTask<> UILobbyControl::CheckOldRoom(bool withoutMatch, bool isLoading) {
     struct Waiting { // the player sees that something is under way
-        explicit Waiting(bool shows) : Shows(shows) { Count(1); }
+        Waiting() { Count(1); }
         ~Waiting() { Count(-1); }
-        void Count(int32_t more) const {
+        static void Count(int32_t more) {
             HttpManager& http = HttpManager::Instance();
-            if (Shows) http.SetRequestCount(http.RequestCount() + more);
+            http.SetRequestCount(http.RequestCount() + more);
         }
-        const bool Shows;
     };
-    std::optional<RoomCheckResponse> room;
-    if (!withoutMatch) m_way = Way::Asks; // on a slow network the player presses again
-    {
-        Waiting waiting(isLoading);
-        try {
-            room = co_await MatchUtils::CheckRoomAsync();
-        } catch (const common::Error& error) { // no answer: there is none
-            SimLog::Info("{0}", error.what());
-        }
-    }
+    constexpr int64_t Patience = 5000; // ms, of somebody who has pressed Play
+    const int number = ++m_check;
+    std::optional<Waiting> waiting;
+    if (isLoading) waiting.emplace();
+    if (!MatchWay::IsTied()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
     // A connection that ends can't be used again, and no match begins beside it.
     co_await MatchUtils::ConnectionEnd();
-    const bool wantsToPlay = m_way == Way::WantsToPlay;
-    if (!withoutMatch || m_way != Way::Asks) m_way = Way::IsFree;
-    const bool isLeft = withoutMatch && MatchUtils::LeavesSilentRoom;
-    if (room && !room->ServerIp.empty() && room->ServerPort != 0 && !isLeft) {
-        BattleMatchData::Ip = room->ServerIp;
-        BattleMatchData::Port = room->ServerPort;
+    if (number != m_check) co_return;
+    if (MatchWay::IsFree()) MatchWay::Go(withoutMatch ? MatchStep::Arriving : MatchStep::Asking);
+    const int64_t begun = TimeUtils::PassedTime();
+    RoomCheck check;
+    for (int32_t timeout = withoutMatch ? 3000 : 10'000; !check.IsAnswered;
+         timeout = std::min(timeout * 2, HttpUtils::Timeout)) {
+        try {
+            check = co_await MatchUtils::AskForRoom(timeout);
+        } catch (const common::Error& error) { // nobody could be asked
+            SimLog::Info("{0}", error.what());
+            check.IsAnswered = true;
+        }
+        if (number != m_check) co_return;
+        if (check.IsAnswered) break;
+        if (!withoutMatch && TimeUtils::PassedTime() - begun > Patience) {
+            withoutMatch = true; // it is still asked whether he has a battle
+            waiting.reset();
+            MatchWay::Go(MatchStep::Arriving);
+            UIDialogController::Instance().ShowTip(MatchService::Unreachable, 0);
+            GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
+        }
+        co_await common::Delay(1000);
+        if (number != m_check) co_return;
+    }
+    waiting.reset();
+    const bool isLeft = MatchUtils::HasLeftRoom || (withoutMatch && MatchUtils::LeavesSilentRoom);
+    if (check.Room && !isLeft) {
+        BattleMatchData::Ip = check.Room->ServerIp;
+        BattleMatchData::Port = check.Room->ServerPort;
         OnMatchFound();
         co_return;
     }
     MatchUtils::UpdateSuccessMatchTime(true);
-    if (!withoutMatch && MatchService::IsSignedOut) { // he is asked to sign in again
-        GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
-        co_return;
-    }
-    if (!withoutMatch) {
+    if (!withoutMatch && !check.IsSignedOut) {
         PreStartMatch();
         co_return;
     }
-    if (wantsToPlay) OnClickPlayBtn();
+    if (MatchWay::Step() == (withoutMatch ? MatchStep::Arriving : MatchStep::Asking)) // else his team searches by now
+        MatchWay::Go(MatchStep::Idle);
+    if (!withoutMatch)
+        GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")}); // he is asked to sign in again
 }
 
 void UILobbyControl::PreStartMatch() {
@@ -118,6 +140,8 @@ void UILobbyControl::PreStartMatch() {
                 return;
             }
             UIMessageController::Instance().LuaShowMessageBox(message, false, {}, "", "");
+            if (message == ToText(UpdateRoomRetCode::NotAllPlayerReady)) LobbyTeamUtils::Instance().CallMembers();
+            if (MatchWay::Step() == MatchStep::Asking) MatchWay::Go(MatchStep::Idle);
             GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
         });
 }
@@ -147,6 +171,7 @@ void UILobbyControl::Search(bool isInRoom) {
         if (!Instance) return; // the lobby has closed meanwhile
         if (!success) {
             SimLog::Info("{0}", message);
+            if (message == MatchService::Unreachable) return Instance->OnMatchTimeout({common::Value(message)});
             return Instance->OnMatchTimeout();
         }
         SimLog::Info("匹配请求成功等待加入房间");
@@ -193,11 +218,13 @@ void UILobbyControl::OnMatchFound() {
 
 void UILobbyControl::OnMatchTimeout(const GameEvent::Args& args) {
     const bool isSilent = !args.empty() && args[0].Is<bool>() && args[0].As<bool>();
+    const std::string why =
+        !args.empty() && args[0].Is<std::string>() ? args[0].As<std::string>() : "Timed out, retrying!";
     MatchUtils::ResetMatchTime();
     LoadController::LoadGame(false);
     if (LobbyTeamUtils::InRoom()) ShareMatch(LobbyRoomState::Waiting, "", 0, 0);
     LuaManager::Instance().DispatchLuaEvent("Lobby_Set_Is_Matching", false);
-    if (!isSilent) UIDialogController::Instance().ShowTip("Timed out, retrying!", 0);
+    if (!isSilent) UIDialogController::Instance().ShowTip(why, 0);
     GameEvent::DispatchEvent("MatchLobby-Type", {common::Value("0")});
     CheckOldRoom(true, false);
 }

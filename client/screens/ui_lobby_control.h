@@ -20,12 +20,12 @@ class UILobbyControl : public engine::Component {
     void OnClickMoreBtn();     // the settings
     void OnClickJoinTeamBtn(); // the field for a team's code
 
-    // A held room is entered at once. None: a match is asked for, or, without one, Play begins to work.
+    // Asks until there is an answer. A held room is entered at once; without one a match is looked for, or nothing.
     engine::ComponentTask<> CheckOldRoom(bool withoutMatch, bool isLoading);
     void PreStartMatch();
     void StartMatch(bool isInRoom);
     void OnMatchFound();
-    void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: without a word to the player
+    void OnMatchTimeout(const GameEvent::Args& args = {}); // [true]: without a word to the player; a text: he reads it
     static std::vector<MatchPlayer> TeamPlayersToMatchPlayers(const std::vector<LobbyPlayerPacket>& players);
 
     // For testers.
@@ -46,14 +46,7 @@ class UILobbyControl : public engine::Component {
     void CheckLobbyVoice();
     void Search(bool isInRoom);
     void ShareMatch(LobbyRoomState state, const std::string& ticket, int32_t sender, int64_t startTime);
-    // How far a press on Play gets. From the search on, MatchUtils knows where the player stands.
-    enum class Way {
-        Arrives,     // a room that he still holds is looked for
-        WantsToPlay, // so it is, and he has pressed Play already
-        IsFree,
-        Asks // he has pressed: that room is looked for once more, then a match
-    };
-    Way m_way = Way::Arrives;
+    int m_check = 0;            // the newest one counts
     float m_checkVoiceTime = 0; // seconds
 };
 

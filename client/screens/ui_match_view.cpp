@@ -56,12 +56,12 @@ void UIMatchView::Refresh() {
         timeText->text = (common::Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60));
     m_seconds = seconds;
     m_isHost = (!LobbyTeamUtils::InRoom() || LobbyTeamUtils::Instance().IsHostByUserId(0)) &&
-               MatchUtils::SuccessMatchTime == 0;
+               MatchWay::Step() == MatchStep::Searching;
     SetShown(cancelNode, m_isHost);
 }
 
 void UIMatchView::OnCancelBtn() {
-    if (MatchUtils::SuccessMatchTime >= 1 || MatchUtils::StartMatchTime == 0 || !m_isHost) return;
+    if (MatchWay::Step() != MatchStep::Searching || !m_isHost) return;
     auto end = [](bool ok) {
         if (ok) GameEvent::DispatchEvent("OnMatchTimeout", {common::Value(true)});
     };

@@ -19,7 +19,7 @@ COMPONENT(UIRuleView, engine::Component, node, tab, text)
 
 // The mode that is played online. Of a battle that the player comes back to, only the server knows it.
 static GameModeData OnlineMode() {
-    const bool comesBack = MatchUtils::InGaming && MatchUtils::StartMatchTime == 0 && !LobbyTeamUtils::InRoom();
+    const bool comesBack = MatchWay::IsTied() && MatchWay::SearchedSince() == 0 && !LobbyTeamUtils::InRoom();
     return comesBack || !BattleMatchData::ModeData.IsNull() ? BattleMatchData::ModeData : MatchUtils::ModeData();
 }
 

@@ -7,11 +7,13 @@
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/runtime_info.h"
+#include "client/framework/game_event.h"
 #include "client/framework/screen_host.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/net_host.h"
 #include "client/screens/load_controller.h"
+#include "client/screens/lost_battle.h"
 #include "client/screens/player_settings.h"
 #include "client/screens/ui_combat_control.h"
 #include "client/screens/ui_lobby_control.h"
@@ -40,6 +42,9 @@ void ConnectScreens() {
         for (const StoredPlayer& each : ChallengeAssetConfig::Players(map)) players.push_back(ToPlayer(each));
         return players;
     };
+    static const char owner = 0;
+    GameEvent::UnRegAllEvent(&owner);
+    GameEvent::RegEvent("OnMatchStep", &owner, [](const GameEvent::Args&) { LostBattle::ComingBack(); });
     ScreenHost& screens = Screens();
     screens.DestroyCombat = &UICombatControl::Remove;
     screens.ShowSettings = &UISet::Show;

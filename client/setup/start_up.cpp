@@ -16,6 +16,7 @@
 #include "client/net/http_manager.h"
 #include "client/net/platform_manager.h"
 #include "client/net/voice_service.h"
+#include "client/screens/lost_battle.h"
 #include "client/setup/config_manager.h"
 #include "client/setup/launch_view.h"
 #include "client/setup/ui_common.h"
@@ -27,7 +28,6 @@
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/application.h"
-#include "engine/app/device.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -43,9 +43,7 @@ constexpr const char* AttributionPath = "Prefabs/Attribution"; // what the servi
 using common::Task;
 using common::SimLog::Info;
 
-std::function<bool()> StartUp::IsReachable = [] {
-    return engine::Device::IsOnline() || GameSetting::ServerUrl().starts_with("http://127.");
-};
+std::function<bool()> StartUp::IsReachable = &LostBattle::HasNetwork;
 static auto& s_isInit = common::PerGame<bool>();
 static auto& s_launchView = common::PerGame<std::shared_ptr<LaunchView>>();
 

@@ -76,22 +76,34 @@ TEST(Online, EveryPlaceOfABattleIsForAPerson) {
         EXPECT_NE(player.Said("RESULT").find(std::to_string(each->Id)), std::string::npos) << "he had no hero";
 }
 
-// Wherever a connection breaks off on the way to a battle, in it or out of it, the player reaches the next one.
+// Wherever a connection breaks off on the way to a battle, in it or out of it, the player goes on there, and reaches
+// the next one.
 TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
+    constexpr int Patience = 600; // s: only for who hangs. A busy machine needs long for everything
     Crowd crowd({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2'000});
-    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 100);
-    auto joins = [&](int times) { return crowd.Until([&] { return player.Count("JOINED") >= times; }, 60); };
-    ASSERT_TRUE(joins(1)) << crowd.LastWords();
-    std::string user = player.Said("SIGNED IN");
-    auto cut = [&] { crowd.Server.Admin(R"({"Act": "cut", "User": )" + user + "}"); };
-    int joined = 1;
+    OnlinePlayer& player = crowd.Add("Ann", "battle_royale_single", 1000);
+    int joined = 0;
+    auto joins = [&] {
+        return crowd.Until([&] { return player.Count("JOINED") > joined; }, Patience) &&
+               (joined = player.Count("JOINED"), true);
+    };
+    auto fights = [&](int seconds) {
+        const int sums = player.Count("SUM") + seconds;
+        return crowd.Until([&] { return player.Count("SUM") >= sums; }, Patience);
+    };
+    ASSERT_TRUE(joins()) << crowd.LastWords();
+    for (const int seconds : {0, 5}) { // while the map loads, and in the fight
+        ASSERT_TRUE(fights(seconds)) << crowd.LastWords();
+        const std::string room = player.Said("JOINED");
+        crowd.Server.Admin(R"({"Act": "cut", "User": )" + player.Said("SIGNED IN") + "}");
+        EXPECT_TRUE(fights(8)) << crowd.LastWords();
+        EXPECT_EQ(player.Said("JOINED"), room);
+    }
     struct Step {
         const char *Name, *Rule;
-        int Sums; // that he has told of the battle before it happens
+        int Seconds; // of fight before it happens
     };
     for (const Step& step : {
-             Step{"while the map loads", "", 0},
-             Step{"in the fight", "", 5},
              Step{"ticket", R"({"On": "/match/ticket/create", "Do": "cut"})", 0},
              Step{"waiting", R"({"On": "/match/ticket/", "Do": "cut", "Skip": 1})", 0},
              Step{"connection", R"({"On": "match key", "Do": "cut"})", 0},
@@ -101,12 +113,12 @@ TEST(Online, WhoIsCutOffAnywhereFindsTheNextBattle) {
              Step{"leave", R"({"On": "match 2", "Do": "cut"})", 3},
              Step{"reward", R"({"On": "match 7", "Do": "cut"})", 3},
          }) {
-        int sums = player.Count("SUM") + step.Sums;
-        ASSERT_TRUE(crowd.Until([&] { return player.Count("SUM") >= sums; }, 60)) << step.Name << crowd.LastWords();
-        if (*step.Rule) crowd.Server.Admin(std::string("[") + step.Rule + R"(, {"Act": "end"}])"); // the next one
-        if (!*step.Rule) cut();
-        ASSERT_TRUE(joins(++joined)) << step.Name << crowd.LastWords();
-        EXPECT_EQ(crowd.Server.State().find("\"Skip\""), std::string::npos) << step.Name << " did not happen";
+        ASSERT_TRUE(fights(step.Seconds)) << step.Name << crowd.LastWords();
+        crowd.Server.Admin(step.Rule);
+        do { // a slow player may have missed the moment: then it happens in the next battle
+            crowd.Server.Admin(R"({"Act": "end"})");
+            ASSERT_TRUE(joins()) << step.Name << crowd.LastWords();
+        } while (crowd.Server.State().find("\"Skip\"") != std::string::npos);
     }
 }
 

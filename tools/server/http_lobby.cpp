@@ -38,6 +38,11 @@ void HttpService::AddLobby() {
     On("POST", "/room/get", Access::Player, [&](Call& call) {
         const LobbyRoomPacket* room = m_services.Teams->Find(call.Body<GetRoomRequest>().RoomId);
         if (!room) return Fail(404, "The room has been disbanded");
+        // Who can't come in should hear it before he leaves his own.
+        if (room != m_services.Teams->RoomOf(call.User())) {
+            if (room->State != LobbyRoomState::Waiting) return Fail(409, "The game has started");
+            if (int32_t(room->Players.size()) >= room->Size) return Fail(409, "The room is full");
+        }
         return Ok(GetRoomResponse{room->Id, call.Address(), m_services.Teams->Port()});
     });
     On("GET", "/recruit/data/get", Access::Player, [&](Call& call) {

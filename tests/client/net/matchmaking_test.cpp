@@ -146,33 +146,34 @@ TEST_F(Matchmaking, CanBeCancelledAndEndedEarly) {
 
 // Whatever breaks on the way, the next match can be found.
 TEST_F(Matchmaking, SurvivesEveryFailure) {
+    for (const auto& [how, isFound] : {std::pair(R"("refuse", "Text": "no")", false),
+                                       {R"("rubbish")", true}, // which may happen once
+                                       {R"("empty")", true},
+                                       {R"("cut")", true}}) {
+        Server->Admin(std::string(R"({"On": "/match/ticket/create", "Do": )") + how + "}");
+        std::optional<bool> found;
+        MatchUtils::Match([&](bool ok, const std::string&) { found = ok; });
+        ASSERT_TRUE(Until([&] { return found.has_value(); })) << how;
+        EXPECT_EQ(found, isFound) << how;
+        EXPECT_EQ(MatchManager::Instance().IsMatching(), isFound) << how;
+        MatchUtils::CancelMatch({});
+    }
     struct Case {
         const char *Rule, *Heard;
     };
     for (const Case& c : {
-             Case{R"({"On": "/match/ticket/create", "Do": "refuse", "Text": "no"})", ""},
-             Case{R"({"On": "/match/ticket/create", "Do": "rubbish"})", ""},
-             Case{R"({"On": "/match/ticket/create", "Do": "empty"})", ""},
-             Case{R"({"On": "/match/ticket/create", "Do": "cut"})", ""},
-         }) {
-        Server->Admin(c.Rule);
-        std::optional<bool> found;
-        MatchUtils::Match([&](bool ok, const std::string&) { found = ok; });
-        ASSERT_TRUE(Until([&] { return found.has_value(); })) << c.Rule;
-        EXPECT_EQ(found, false) << c.Rule;
-        EXPECT_FALSE(MatchManager::Instance().IsMatching()) << c.Rule;
-    }
-    for (const Case& c : {
-             Case{R"({"On": "match key", "Do": "refuse"})", "NetworkError"},
+             Case{R"({"On": "match key", "Do": "refuse"})", "EnterRoom"}, // by himself
              Case{R"({"On": "match 1", "Do": "refuse", "Code": 2})", "OnMatchTimeout"},
-             Case{R"({"On": "match 1", "Do": "cut"})", "NetworkError"},
-             Case{R"({"On": "match 3", "Do": "cut"})", "NetworkError"},
+             Case{R"({"On": "match 1", "Do": "cut"})", "EnterRoom"},
+             Case{R"({"On": "match 3", "Do": "cut"})", "EnterRoom"},
          }) {
         Find();
         Server->Admin(c.Rule);
         ASSERT_TRUE(MatchUtils::Connect(BattleMatchData::Ip, BattleMatchData::Port)) << c.Rule;
-        ASSERT_TRUE(Hears(c.Heard, 9000)) << c.Rule;
+        ASSERT_TRUE(Hears(c.Heard, 15'000)) << c.Rule;
+        MatchUtils::EndConnection();
         ASSERT_TRUE(Until([] { return !MatchUtils::InGaming && !MatchManager::Network().IsConnected(); })) << c.Rule;
+        BattleMatchData::InitRoomData();
         Server->Admin(R"([{"Act": "clear"}, {"Act": "end"}])");
     }
     Join();
@@ -190,6 +191,32 @@ TEST_F(Matchmaking, SurvivesEveryFailure) {
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos) << "a kick is no lost connection";
     BattleMatchData::InitRoomData();
     EXPECT_TRUE(Wait(MatchUtils::CheckRoomAsync())) << "his place is kept";
+}
+
+// The connection is lost in the battle, and nobody answers for a while: the room is the same, and nobody has to press
+// anything. If the battle ends meanwhile, he hears so.
+TEST_F(Matchmaking, WhoIsCutOffComesBackByHimself) {
+    Join();
+    MatchUtils::ReturnPause = 100;
+    Server->Admin(R"({"Act": "start"})");
+    ASSERT_TRUE(Until([] { return BattleMatchData::RoomState == MatchRoomState::Playing; }));
+    auto cut = [&] {
+        Server->Admin(R"([{"On": "/match/room/check", "Do": "cut", "Times": 3}, {"Act": "drop", "User": )" +
+                      std::to_string(Me.PlayerId) + "}]");
+        EXPECT_TRUE(Until([] { return MatchWay::Step() == MatchStep::ComingBack; }));
+    };
+    cut();
+    EXPECT_TRUE(Until([] { return MatchWay::Step() != MatchStep::ComingBack; }));
+    EXPECT_TRUE(MatchManager::Network().IsConnected());
+    EXPECT_FALSE(Hears("EnterRoom", 100)) << "he was in it";
+    EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
+    MatchWay::EnterRoom();
+    cut();
+    Server->Admin(R"({"Act": "end"})");
+    EXPECT_TRUE(Hears("NetworkError"));
+    EXPECT_EQ(MatchUtils::WhyLost, "Match_Over");
+    EXPECT_FALSE(MatchUtils::InGaming);
+    MatchUtils::ReturnPause = 1000;
 }
 
 TEST_F(Matchmaking, NodesAreMeasuredAndChosen) {

@@ -51,6 +51,23 @@ class FailureTest : public LobbyClient {
         BirthConfig::WaitTime1 = BirthConfig::BanWaitTime1 = BirthConfig::BanInteractTime1 = 1;
         return Status() == sim::GameStatus::Gaming;
     }
+    // Without a press; the picture shows what he reads meanwhile.
+    void LoseBattle(const char* picture = nullptr) {
+        const std::string user = std::to_string(GameData::UserId());
+        if (picture) Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 2})");
+        Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + user + "}");
+        ASSERT_TRUE(Until([] { return MatchWay::Step() == MatchStep::ComingBack; }, 15'000)) << Log;
+        if (picture) {
+            EXPECT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); })) << Log;
+            Draw(picture);
+        }
+        ASSERT_TRUE(Until(
+            [] { return MatchWay::Step() > MatchStep::Found && MatchWay::Step() < MatchStep::ComingBack; }, 60'000))
+            << Log;
+        const int tick = VorlanTools::GetFrameVerified()->Number();
+        EXPECT_TRUE(Until([&] { return VorlanTools::GetFrameVerified()->Number() > tick + 60; }, 60'000)) << Log;
+        EXPECT_TRUE(Until([] { return !Reads(Says("Match_ComesBack")); }, 1000));
+    }
     void ConfirmError() {
         ASSERT_TRUE(Until([] { return Reads(Lost); }, 15'000)) << Log;
         Draw("44-connection-lost");
@@ -133,7 +150,7 @@ TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
     EXPECT_EQ(MatchUtils::StartMatchTime, 0) << "the next one still searches";
 }
 
-TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated) {
+TEST_F(FailureTest, WhoLosesHisConnectionFightsOnAndARefusedLeaveCanBeRepeated) {
     Press("Play");
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     ASSERT_TRUE(Until([] { return CameraFollow::Self() != lockstep::EntityHandle(); })) << Log;
@@ -141,10 +158,9 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     // He comes back over a bad network.
     Server.Admin(R"({"Act": "link", "Delay": 120, "Jitter": 40, "Loss": 5, "User": )" +
                  std::to_string(GameData::UserId()) + "}");
-    Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ConfirmError();
-    ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
+    ASSERT_NO_FATAL_FAILURE(LoseBattle("44b-comes-back"));
     EXPECT_EQ(CameraFollow::Self(), self) << "the same hero";
+    EXPECT_TRUE(IsFighting() && IsAtPeace());
     Draw("31-rejoin", 2000);
 
     ASSERT_TRUE(Until(
@@ -157,8 +173,7 @@ TEST_F(FailureTest, ALostBattleConnectionLeadsBackAndARefusedLeaveCanBeRepeated)
     ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; }, 20'000)) << Log;
 
     // Who comes back dead finds the way out, and what has become of him.
-    Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
-    ConfirmError();
+    ASSERT_NO_FATAL_FAILURE(LoseBattle());
     EXPECT_TRUE(Until([&] { return IsFighting() && IsAtPeace() && UIWatchControl::IsShow; }, 60'000)) << Log;
     EXPECT_TRUE(Until([] { return Panel<UIWatchControl>() && Panel<UIWatchControl>()->failNode->IsActive(); }));
     Draw("31b-rejoin-dead");
@@ -188,7 +203,15 @@ TEST_F(FailureTest, WhoComesBackToABattleIsSeenThereByHisTeam) {
     ASSERT_TRUE(Until(IsFighting, 60'000)) << Log;
     Server.Admin(R"({"Act": "cut", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
     EXPECT_TRUE(Until([] { return VorlanConstants::Ping() > 600; }, 5000)) << "the display tells that nobody answers";
-    ConfirmError();
+    ASSERT_NO_FATAL_FAILURE(LoseBattle());
+    // He may also go on in the lobby, from which he is taken back as soon as somebody answers.
+    Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
+    Server.Admin(R"({"Act": "drop", "Where": "match", "User": )" + std::to_string(GameData::UserId()) + "}");
+    ASSERT_TRUE(Until([] { return Reads(Says("Match_ComesBack")); }, 15'000)) << Log;
+    UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
+    ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 20'000)) << Log;
+    Draw("44c-lobby-without-server");
+    Server.Admin(R"({"Act": "clear"})");
     ASSERT_TRUE(Until([&] { return IsFighting() && IsAtPeace(); }, 60'000)) << Log;
     EXPECT_EQ(LobbyTeamUtils::Instance().GetPlayerById(0).State, LobbyPlayerState::Playing);
 }

@@ -205,6 +205,10 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     EXPECT_EQ(MatchUtils::ModeData().queueName, "fruit_team");
     EXPECT_TRUE(Await([&] { return IsFree("Play"); })) << Log;
     EXPECT_EQ(TextOf("Play"), Says("Team_Ready"));
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Waiting, false, 0, R"({"matchQueueKey":"fruit_team","called":7})"});
+    EXPECT_TRUE(Await([] { return Reads(Says("Team_Calls")); })) << "the host waits for him" << Log;
+    Draw("29c-called");
     Press("Play");
     ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
     Draw("29d-guest");
@@ -264,6 +268,10 @@ TEST_F(TeamTest, AFriendIsInvitedByHisNameAndHeardFromAfar) {
     Draw("29g-invite");
     EXPECT_TRUE(tests::Press(name));
     ASSERT_TRUE(Await([&] { return std::ranges::count(other.Types, LobbyPacketType::ChatMsg) == 2; })) << Log;
+    EXPECT_TRUE(Await([] { return Reads(Says("Team_InviteSent")); })) << Log;
+    Draw("29g-invited");
+    ASSERT_TRUE(Node("PickView")) << "there may be others";
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
 
     other.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
     ASSERT_TRUE(Await([&] { return Team().RoomData().Players.size() == 2; })) << Log;
@@ -322,8 +330,26 @@ TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     EXPECT_TRUE(Await(isAlone)) << Log;
     EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
-    Press("Leave");
-    EXPECT_TRUE(Await(isAlone)) << Log;
+    Server.Admin(R"([{"Act": "skip", "Ms": 61000}, {"Act": "drop", "Where": "team", "User": )" +
+                 std::to_string(GameData::UserId()) + R"(}, {"Act": "skip", "Ms": 61000}])");
+    EXPECT_TRUE(Await([] { return Reads(Says("Team_PlaceGone")); })) << Log;
+    EXPECT_TRUE(Await([&] { return isAlone() && IsFree("Play"); })) << Log;
+}
+
+TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Choose(2);
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    const int32_t own = Team().RoomData().Id;
+    host.Ask(LobbyPacketType::OpUpdateRoom,
+             UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"fruit_team"})"});
+    ASSERT_TRUE(Await([&] { return host.Room.State == LobbyRoomState::Matching; }));
+    Team().JoinRoom(room);
+    EXPECT_TRUE(Await([] { return Reads(Says("The game has started")); })) << Log;
+    EXPECT_EQ(Team().RoomData().Id, own);
+    EXPECT_TRUE(IsFree("Play"));
 }
 
 TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {

@@ -1,0 +1,57 @@
+#include "client/net/match_way.h"
+
+#include <utility>
+
+#include "client/framework/game_event.h"
+#include "client/framework/logger_manager.h"
+#include "common/lasting.h"
+
+namespace client::MatchWay {
+
+namespace {
+
+struct Way {
+    MatchStep Step = MatchStep::Idle;
+    int64_t SearchedSince = 0, FoundAt = 0;
+};
+auto& g_way = common::PerGame<Way>();
+auto& g_isInRoom = common::PerBattle<bool>();
+
+// Who signs out searches no more. A connection of his still ends, and the next player has to wait for that.
+[[maybe_unused]] const bool g_endsWithPlayer = [] {
+    common::OnEnd(common::Life::Player, [] { g_way = {IsTied() ? MatchStep::Leaving : MatchStep::Idle, 0, 0}; });
+    return true;
+}();
+
+} // namespace
+
+MatchStep Step() { return g_way.Step; }
+bool IsTied() { return g_way.Step >= MatchStep::Connecting; }
+
+void Go(MatchStep step) {
+    if (step <= MatchStep::Arriving) g_way.SearchedSince = g_way.FoundAt = 0;
+    if (std::exchange(g_way.Step, step) == step) return;
+    LoggerManager::UInfo("Match step", step);
+    GameEvent::DispatchEvent("OnMatchStep");
+}
+
+bool IsInRoom() { return g_isInRoom; }
+void EnterRoom() {
+    g_isInRoom = true;
+    if (IsTied()) Go(MatchStep::Entering);
+}
+
+int64_t SearchedSince() { return g_way.SearchedSince; }
+int64_t FoundAt() { return g_way.FoundAt; }
+void SearchSince(int64_t time) {
+    g_way.SearchedSince = time;
+    if (time != 0 && g_way.Step < MatchStep::Searching) Go(MatchStep::Searching);
+    if (time == 0 && g_way.Step == MatchStep::Searching) Go(MatchStep::Idle);
+}
+void FindAt(int64_t time) {
+    g_way.FoundAt = time;
+    if (time != 0 && g_way.Step < MatchStep::Found) Go(MatchStep::Found);
+    if (time == 0 && g_way.Step == MatchStep::Found) Go(MatchStep::Idle);
+}
+
+} // namespace client::MatchWay
