@@ -48,6 +48,13 @@ void OnlinePlayer::Kill() {
     waitpid(std::exchange(m_process, 0), nullptr, 0);
 }
 
+void OnlinePlayer::Stop() {
+    if (m_process != 0) kill(m_process, SIGSTOP);
+}
+void OnlinePlayer::GoOn() {
+    if (m_process != 0) kill(m_process, SIGCONT);
+}
+
 void OnlinePlayer::Order(const std::string& line) { send(m_line, (line + "\n").data(), line.size() + 1, MSG_NOSIGNAL); }
 
 void OnlinePlayer::Read() {

@@ -17,7 +17,9 @@ class OnlinePlayer {
     ~OnlinePlayer();                     // kills it where it still runs
 
     void Read();
-    void Kill();                         // as a phone goes off
+    void Kill(); // as a phone goes off
+    void Stop(); // as one falls asleep
+    void GoOn();
     void Order(const std::string& line); // to a whole client without battles of its own
     bool HasEnded() const { return m_process == 0; }
     // What followed this word in a line, the newest one; "" where no line begins so.

@@ -23,8 +23,11 @@
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/screen_hooks.h"
 #include "client/setup/ui_common.h"
+#include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
+#include "client/widgets/ui_net_work_loading.h"
 #include "common/errors.h"
+#include "engine/scene/time.h"
 #include "lockstep/session/runner.h"
 #include "sim/model/frame.h"
 #include "tests/client/client_pages.h"
@@ -127,7 +130,21 @@ class Visitor : HeadlessClient {
         Expect(20, text.c_str(), [&] { return tests::Press(text); });
     }
     void FightTogether(const std::string& seconds) { // the host begins it, the others are taken along
-        if (LobbyTeamUtils::Instance().IsHostByUserId(0)) Click("Play");
+        double pressed = 0;                          // whoever was away has to press again
+        Expect(600, "battle with friends", [&] {
+            TellTeam();
+            const double now = engine::Time::Now();
+            if (IsInBattle() || now - pressed < 1 || !Node("Play") || !IsFree("Play") || !LobbyTeamUtils::InRoom())
+                return IsInBattle();
+            const LobbyTeamUtils& team = LobbyTeamUtils::Instance();
+            auto isReady = [](const LobbyPlayerPacket& player) {
+                return player.Id == GameData::UserId() || LobbyTeamUtils::IsReady(player.State);
+            };
+            const bool presses = team.IsHostByUserId(0) ? std::ranges::all_of(team.RoomData().Players, isReady)
+                                                        : !LobbyTeamUtils::IsReady(team.GetPlayerById(0).State);
+            if (presses) Press("Play"), pressed = now;
+            return false;
+        });
         Battle(std::atoi(seconds.c_str()));
     }
 
@@ -185,7 +202,7 @@ class Visitor : HeadlessClient {
             Until([&] { return Node("ResultView") == nullptr; });
             if (Node("ChestView")) Press("Back");
         }
-        Expect(30, "lobby after the battle", [&] { return IsFree("Play"); });
+        Expect(60, "lobby after the battle", [&] { return IsFree("Play"); });
         Tell("LOBBY");
     }
     static bool ReadOrder(std::string& line) {
@@ -205,6 +222,8 @@ class Visitor : HeadlessClient {
                 now += (LobbyTeamUtils::IsReady(player.State) ? " +" : " -") + player.Nickname;
         }
         if (now != std::exchange(m_team, now)) Tell("TEAM %s", now.c_str());
+        const int stars = GameData::TotalStars;
+        if (stars != std::exchange(m_stars, stars)) Tell("STARS %d", stars);
     }
     void Click(const char* button) {
         Expect(30, button,
@@ -226,12 +245,20 @@ class Visitor : HeadlessClient {
         if (Until(
                 [&] {
                     TellSum();
+                    ReadBox();
                     return test();
                 },
                 seconds * 1000))
             return;
         throw common::InvalidOperationError(std::string("no ") + what + "\n" +
                                             Log.substr(Log.size() - std::min<size_t>(Log.size(), 2000)));
+    }
+    static void ReadBox() { // a lost connection comes back by itself; all else has to be confirmed
+        UIDialog& box = *UINetWorkLoading::Instance().dialogPage;
+        if (!box.Owner().IsActive() || MatchWay::Step() == MatchStep::ComingBack) return;
+        if (box.Asks("Match_ComesBack") || box.Asks("Match_NoNetwork")) return; // it closes
+        Tell("BOX %s", box.contentText->textKey.c_str());
+        box.OnClickOkBtn();
     }
     void TellSum() {
         sim::Frame* frame = Verified();
@@ -257,15 +284,18 @@ class Visitor : HeadlessClient {
             if (step % 4 == 3) tools::Touch(SDL_FINGERUP, 1, Move);
             Until([&] { return TellSum(), IsOver(); }, 100);
             fought += 0.5;
-            if (seconds == 0 || fought < seconds) continue;
+            ReadBox();
+            if (seconds == 0 || fought < seconds || MatchWay::Step() == MatchStep::ComingBack) continue;
+            fought -= 5; // if it is lost on its way, he tries again
             Tell("GIVES UP");
             UISet::Show();
             Until([] { return false; }, 500);
             auto* root = engine::Scene::Find("MainUINode");
             root->GetBelow<UISet>()->OnLeaveRoom();
             Until([] { return false; }, 500);
-            if (auto* dialog = root->GetBelow<UIDialog>(); dialog && dialog->IsLive()) dialog->OnClickOkBtn();
-            Expect(30, "way out", [] { return IsOver() || !IsInBattle(); });
+            if (auto* dialog = UIDialogController::Instance().dialogPage.Get(); dialog && dialog->IsLive())
+                dialog->OnClickOkBtn();
+            Until([] { return IsOver() || !IsInBattle(); }, 4000);
         }
         Tell("OVER rank %d", BattleResultData::TeamRank);
         if (seconds != 0) Until([] { return false; }, 4000); // one's place is told
@@ -274,7 +304,7 @@ class Visitor : HeadlessClient {
     }
 
     std::mt19937 m_random{std::random_device{}()};
-    int m_told = -1;
+    int m_told = -1, m_stars = -1;
     std::string m_team = "nobody";
     bool m_awaitsResult = false; // the lobby opens with one
 };
