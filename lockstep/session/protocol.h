@@ -10,9 +10,9 @@
 //
 // The relay simulates nothing. It owns the clock: tick T of all players is confirmed when its time has come, and every
 // peer simulates the confirmed ticks, so all agree. Peers send inputs some ticks ahead. What is missing when a tick is
-// due is waited for a moment, but only for peers that were in time before, then stood in for: the newest repeatable
-// input that has come counts on, commands never do. A peer sees in the confirmed tick whether its own data got through
-// and sends them again when not.
+// due is waited for a moment, but only for peers that were in time before and weren't waited for in vain lately, then
+// stood in for: the newest repeatable input that has come counts on, until nothing is heard of its peer; commands never
+// do. A peer sees in the confirmed tick whether its own data got through and sends them again when not.
 //
 // Peer to relay:
 // - Join: version, the session's setup (the same for all), how far the peer is.

@@ -35,6 +35,11 @@ class Strangers : public testing::Test {
         return !who.Pieces.empty() &&
                who.Pieces.back().Offset + int(who.Pieces.back().Data.size()) == who.Pieces.back().Total;
     }
+    int HistoryBegins() { // the tick, of the one battle
+        const std::string state = Server.State();
+        const size_t at = state.find("\"Begins\": ");
+        return at == state.npos ? 1 : std::atoi(&state[at + 10]);
+    }
     tools::GameServer Server;
 };
 
@@ -153,23 +158,33 @@ TEST_F(StrangersInLongBattles, AStateTakesThePlaceOfOldTicks) {
             },
             milliseconds);
     };
-    int begins = 1;
-    ASSERT_TRUE(live(
-        [&] {
-            const std::string state = Server.State();
-            const size_t at = state.find("\"Begins\": ");
-            begins = at == state.npos ? 1 : std::atoi(&state[at + 10]);
-            return begins > 1;
-        },
-        60'000));
+    ASSERT_TRUE(live([&] { return HistoryBegins() > 1; }, 60'000));
     const int tick = ann.Tick / 30 * 30;
     ann.Say(ChecksumMessage{tick, 1});
     bob.Say(ChecksumMessage{tick, 2});
-    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 30'000)) << begins;
+    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 30'000));
 
     bob.Join(); // his program has begun anew, and ann gives nothing
     bob.Pieces.clear();
     EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 30'000));
+}
+
+// His program has begun anew, and nobody was left who could have given him his battle's state.
+TEST_F(Strangers, WhoComesBackToAnEmptyBattleNeedsNoOldTicks) {
+    Stranger ann(Server);
+    ASSERT_TRUE(Stranger::Enter({&ann}));
+    ASSERT_TRUE(ann.Until(
+        [&] {
+            ann.SayTick({TickInputFlags::Repeatable, {}, {}});
+            return ann.Tick > 360;
+        },
+        30'000));
+    Server.Admin(R"({"Act": "cut", "User": )" + std::to_string(ann.Id) + "}");
+    ASSERT_TRUE(ann.Until([&] { return HistoryBegins() > 1; }, 30'000));
+    ASSERT_TRUE(ann.Connect(Stranger::Matches));
+    ann.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+    ann.Join();
+    EXPECT_TRUE(ann.Until([&] { return HasWholeSnapshot(ann); }));
 }
 
 // Many who send a request letter by letter take nobody's thread, and many without a key nobody's place.
