@@ -25,18 +25,20 @@ struct ResultLuaData {
            SeasonLevel)
 };
 
-// The signed-in player, as login and lobby have set him. The tokens lie in the system's protected storage alone.
+// The signed-in player, as login and lobby have set him. The tokens lie in the system's protected storage alone; the
+// key of his connections over UDP comes with them, and opens nothing else.
 namespace GameData {
 
 constexpr const char* RefreshTokenKey = "Refresh-Token-Key";
 constexpr const char* AccessTokenKey = "Access-Token-Key";
 constexpr int32_t RefreshTokenTime = 3'600'000; // ms after which the tokens should be renewed
 
-void UpdateToken(std::string_view refresh, std::string_view access, bool isGuest);
+void UpdateToken(std::string_view refresh, std::string_view access, std::string_view connectionKey, bool isGuest);
 bool NeedRefreshToken();
 std::string UserToken();   // the refresh token; empty: none
 std::string AccessToken(); // empty: none
 void SetAccessToken(std::string_view token);
+const std::string& ConnectionKey(); // empty: none
 void ClearTokens();
 
 int32_t UserId();

@@ -165,12 +165,12 @@ void UIMiniAvatarControl::SetSelfPoint(vec2 point) const { UIMiniMap::SelfPoint 
 vec2 UIMiniAvatarControl::LineEnd(vec2 point) const { return UIMiniMap::GetPos(point, 0); }
 void UIMiniAvatarControl::Clamp(Object& mark, Kind kind) const {
     constexpr float EnemyInset = 8.5f;
-    const vec2 at =
-        UIMiniMap::UpdateViewLocalPosition(mark, kind == Kind::Mark ? 0 : kind == Kind::Enemy ? EnemyInset : -1);
+    const vec2 at = UIMiniMap::UpdateViewLocalPosition(mark, kind == Kind::Mark    ? 0
+                                                             : kind == Kind::Enemy ? EnemyInset
+                                                                                   : -1);
     const float fromMiddle = glm::distance(at, vec2(UIMiniMap::CenterPoint));
     // Who is beyond the rim only shows where he is: many may stand side by side there.
-    if (kind == Kind::Enemy)
-        mark.Scale = vec3(fromMiddle > UIMiniMap::LimitLength / 2 - EnemyInset - 0.5f ? 0.55f : 1);
+    if (kind == Kind::Enemy) mark.Scale = vec3(fromMiddle > UIMiniMap::LimitLength / 2 - EnemyInset - 0.5f ? 0.55f : 1);
     if (kind != Kind::Mark) return;
     const bool isAtRim = fromMiddle > UIMiniMap::LimitLength / 2 - markDiff;
     Marks::Turn(mark, isAtRim ? Marks::Angle(at - vec2(UIMiniMap::SelfPoint)) + 90 : 0);

@@ -102,7 +102,11 @@ void AuthManager::SignedOut(bool clearCredentials) {
     if (Service().IsSignedIn()) Service().SignOut(clearCredentials);
 }
 
-void AuthManager::Leave() { SignedOut(!Service().IsGuest()); }
+void AuthManager::Leave() {
+    const bool isGuest = Service().IsGuest();
+    if (isGuest) Service().EndTokens();
+    SignedOut(!isGuest);
+}
 
 static Task<> TellName(std::string name) {
     try {

@@ -72,13 +72,13 @@ class DesktopAuth : public AuthService {
 
     void SignOut(bool clearCredentials) override {
         m_session = {};
-        std::string kept = engine::Credentials::Get(SessionKey());
-        if (clearCredentials && !kept.empty()) {
+        if (clearCredentials) {
+            TellSignOut(false);
             engine::Credentials::Delete(SessionKey());
-            Post("/auth/sign-out", JsonWriter(true).Object().Name("sessionToken").Value(kept).End().Text());
         }
         SignedOut.Raise();
     }
+    void EndTokens() override { TellSignOut(true); }
 
     Task<> SignInAnonymously() override {
         JsonWriter body(true);
@@ -111,6 +111,12 @@ class DesktopAuth : public AuthService {
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
+    static void TellSignOut(bool stays) {
+        const std::string kept = engine::Credentials::Get(SessionKey());
+        if (kept.empty()) return;
+        JsonWriter body(true);
+        Post("/auth/sign-out", body.Object().Name("sessionToken").Value(kept).Name("stays").Value(stays).End().Text());
+    }
     static std::string HasLoginKey() { return GameSetting::ServerKey("profile_auth_has_login"); }
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {

@@ -103,7 +103,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     if (answer->Data) {
         LoggerManager::UError("Room already exists, connecting...");
         m_roomToConnect = answer->Data;
-        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().Token());
+        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().ConnectionKey());
         co_return;
     }
     EndSearch(); // his place in a room is gone
@@ -115,7 +115,7 @@ common::Task<> LobbyTeamUtils::Connect() {
         Tell(OnConnectCallback, false, "The lobby server has no address");
         co_return;
     }
-    LobbyNetwork.Connect(address.substr(0, colon), port, Host().Token());
+    LobbyNetwork.Connect(address.substr(0, colon), port, Host().ConnectionKey());
 }
 void LobbyTeamUtils::OnConnected() {
     isConnect = true;
@@ -197,7 +197,7 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
         co_await pause;
         if (!self) co_return;
     }
-    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().Token());
+    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().ConnectionKey());
 }
 void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
     LoggerManager::UInfo(common::Format("SendJoinRoom: {0}", roomId));

@@ -61,7 +61,7 @@ common::Task<> EndSilence(int number) {
 common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
     constexpr int Pause = 50, Patience = 8000; // ms
     MatchNetwork& network = MatchManager::Network();
-    network.Connect(room.ServerIp, room.ServerPort, Host().Token());
+    network.Connect(room.ServerIp, room.ServerPort, Host().ConnectionKey());
     for (int waited = 0; waited < Patience; waited += Pause) {
         common::Task<> pause = common::Delay(Pause);
         co_await pause;
@@ -184,7 +184,7 @@ bool Connect(const std::string& ip, int32_t port) {
     MatchWay::Go(MatchStep::Connecting);
     g_connection = {};
     HasLeftRoom = false;
-    MatchManager::Network().Connect(ip, port, Host().Token());
+    MatchManager::Network().Connect(ip, port, Host().ConnectionKey());
     EndSilence(++g_connections);
     return true;
 }

@@ -15,7 +15,7 @@ struct LocalPlayData;
 // What matchmaking, team rooms and the match connection take from the rest of the client.
 struct NetHost {
     // The signed-in player.
-    Hook<std::string()> Token; // for access
+    Hook<std::string()> Token, ConnectionKey; // for access over HTTP, and for connections over UDP
     Hook<int32_t()> Version, UserId, AvatarId, SkinId, AvatarItemId, HeroLevel, MasteryLevel;
     Hook<std::string()> UserName;
     // Settings.

@@ -37,6 +37,7 @@ struct AuthService {
     virtual std::string AccessToken() const = 0;
 
     virtual void SignOut(bool clearCredentials) = 0;
+    virtual void EndTokens() {}                     // of this sign-in; the kept session may bring new ones
     virtual common::Task<> SignInAnonymously() = 0; // resumes the kept session, if there is one
     virtual common::Task<> SignInWithUsernamePassword(std::string username, std::string password) = 0;
     virtual common::Task<> SignUpWithUsernamePassword(std::string username, std::string password) = 0;

@@ -17,6 +17,7 @@ namespace client {
 void StartUp::ConnectNetHost() {
     NetHost& host = Host();
     host.Token = &GameData::AccessToken;
+    host.ConnectionKey = [] { return GameData::ConnectionKey(); };
     host.Version = &BaseConfig::Version;
     host.UserId = &GameData::UserId;
     host.UserName = [] { return GameData::UserName(); };

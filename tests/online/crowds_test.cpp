@@ -70,6 +70,39 @@ TEST_F(Crowds, ANameIsFreeAsSoonAsNobodyHasIt) {
     EXPECT_FALSE(All.Accounts.IsTaken("Anna", 0));
 }
 
+TEST_F(Crowds, NamesThatLookTheSameAreOne) {
+    auto ann = Guest(), bob = Guest();
+    All.Accounts.Rename(*ann.Who, "Anna 7");
+    const int32_t user = bob.Who->Data.UserId;
+    for (const char* name : {"Anna 7", "An\u200Bna 7", "\u0410nna 7", "Ann\u0430 7", "Anna\u2060 7"})
+        EXPECT_TRUE(All.Accounts.IsTaken(name, user)) << name;
+    for (const char* name : {"anna 7", "Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
+        EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
+    EXPECT_FALSE(All.Accounts.IsTaken("An\u200Bna 7", ann.Who->Data.UserId)) << "it is his";
+    const std::string good[] = {"a",
+                                "\u5F20\u4F1F",
+                                "\u0639\u0644\u064A",
+                                "\u0930\u093E\u091C",
+                                "\u2764\uFE0F Leo",
+                                "\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980\U0001F980"};
+    for (const std::string& name : good) EXPECT_TRUE(IsGoodName(name)) << name;
+    const std::string bad[] = {"",
+                               " a",
+                               "a ",
+                               "a|b",
+                               "a\nb",
+                               "a\x80",
+                               "x" + std::string(99, '\x80'),
+                               "\u200B",
+                               "\u202Eann",
+                               "a\u00A0b",
+                               "\u2066ann\u2069",
+                               "\xED\xA0\x80",
+                               "\xC0\xAF",
+                               std::string(17, 'a')};
+    for (const std::string& name : bad) EXPECT_FALSE(IsGoodName(name)) << name;
+}
+
 TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     std::vector<int32_t> users;
     std::vector<std::string> tickets;

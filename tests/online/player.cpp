@@ -128,8 +128,8 @@ class Battle {
 
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken, Message;
-    RECORD(SignedIn, 0, PlayerId, AccessToken, Message)
+    std::string AccessToken, ConnectionKey, Message;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey, Message)
 };
 
 class Player {
@@ -145,6 +145,7 @@ class Player {
         client::ServerUtils::SetUnlockNodes("");
         client::NetHost& host = client::Host();
         host.Token = [this] { return m_me.AccessToken; };
+        host.ConnectionKey = [this] { return m_me.ConnectionKey; };
         host.UserId = [this] { return m_me.PlayerId; };
         host.Version = [version] { return version; };
         host.EnterRoom = [this] { m_enters = true; };
@@ -203,7 +204,14 @@ class Player {
                  .Method = "POST",
                  .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"secret"}})", isLogin, name)});
             m_me = common::FromJson<SignedIn>(call.Wait().Body);
-            if (m_me.PlayerId != 0) return Tell("SIGNED IN %d", m_me.PlayerId);
+            if (m_me.PlayerId == 0) continue;
+            call = engine::SendWeb({.Url = server + "/v1/client/account/login",
+                                    .Method = "POST",
+                                    .Headers = {{"Authorization", "Bearer " + m_me.AccessToken}},
+                                    .Body = "{}"});
+            const auto login = common::FromJson<client::CommonResult<SignedIn>>(call.Wait().Body);
+            if (login.Data) m_me.ConnectionKey = login.Data->ConnectionKey;
+            return Tell("SIGNED IN %d", m_me.PlayerId);
         }
         throw common::InvalidOperationError("sign-in: " + m_me.Message);
     }

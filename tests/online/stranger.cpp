@@ -20,8 +20,8 @@ using namespace client;
 namespace {
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken;
-    RECORD(SignedIn, 0, PlayerId, AccessToken)
+    std::string AccessToken, SessionToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, SessionToken)
 };
 std::string Field(const std::string& json, const std::string& name) { // a text or number, the first of that name
     const size_t at = json.find("\"" + name + "\":");
@@ -34,7 +34,8 @@ std::string Field(const std::string& json, const std::string& name) { // a text 
 Stranger::Stranger(const tools::GameServer& server, std::string address)
     : m_port(server.Port()), m_endpoint({.Address = std::move(address)}) {
     const auto user = common::FromJson<SignedIn>(Post("/auth/anonymous", "{}"));
-    Id = user.PlayerId, Token = user.AccessToken;
+    Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
+    Key = Field(Post("/v1/client/account/login", "{}"), "connectionKey");
 }
 
 std::string Stranger::Post(const std::string& path, const std::string& body) const {
@@ -109,7 +110,7 @@ bool Stranger::Until(const std::function<bool()>& test, int milliseconds) {
 bool Stranger::Connect(Service service) {
     Peer = 0;
     m_service = service;
-    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Token);
+    m_newest = m_endpoint.Connect("127.0.0.1", m_port + service, Key);
     const int lost = Connections;
     return Until([&] { return Peer != 0 || Connections > lost; }) && Peer != 0;
 }

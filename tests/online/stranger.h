@@ -47,12 +47,12 @@ class Stranger {
     void SendBytes(const engine::Bytes& bytes, bool isReliable = true);
 
     int32_t Id = 0;
-    std::string Token;
-    int Peer = 0;        // 0: he isn't connected
-    int Connections = 0; // that he has lost
-    int Slot = -1;       // in the session
-    int Tick = 1;        // the newest confirmed one
-    size_t Received = 0; // bytes
+    std::string Token, Key, Session; // for HTTP, for UDP, and for coming again
+    int Peer = 0;                    // 0: he isn't connected
+    int Connections = 0;             // that he has lost
+    int Slot = -1;                   // in the session
+    int Tick = 1;                    // the newest confirmed one
+    size_t Received = 0;             // bytes
     client::MatchRoomPacket Room;
     std::vector<lockstep::SnapshotMessage> Pieces; // of snapshots that came to him
     std::vector<lockstep::WantedMessage> Wanted;   // snapshots that he is asked for

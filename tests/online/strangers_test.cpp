@@ -260,6 +260,53 @@ TEST(StrangersInASmallServer, LeavePlacesToOthers) {
     EXPECT_TRUE(honest.Until([&] { return crowd.back()->Connect(Stranger::Matches); }));
 }
 
+// What can be read on the way opens neither the account nor, once he has signed out, anything else.
+TEST_F(Strangers, KeysOpenOneDoorEachUntilTheSignOut) {
+    Stranger ann(Server);
+    ASSERT_TRUE(ann.Connect(Stranger::Teams));
+    Stranger reader(Server);
+    const std::string path = "/v1/client/account/privacy", refused = "You are not signed in.";
+    reader.Token = ann.Key;
+    EXPECT_NE(reader.Post(path, "{}").find(refused), std::string::npos);
+    reader.Key = ann.Token;
+    EXPECT_FALSE(reader.Connect(Stranger::Teams));
+    ASSERT_EQ(ann.Post(path, "{}").find(refused), std::string::npos);
+    ann.Post("/auth/sign-out", R"({"sessionToken":")" + ann.Session + "\"}");
+    EXPECT_NE(ann.Post(path, "{}").find(refused), std::string::npos);
+    EXPECT_TRUE(ann.Until([&] { return ann.Peer == 0; })) << "his connection ends, too";
+    EXPECT_FALSE(ann.Connect(Stranger::Matches));
+}
+
+TEST_F(Strangers, WhateverIsRepeatedCountsOnce) {
+    Stranger host(Server);
+    ASSERT_TRUE(host.Connect(Stranger::Teams));
+    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Come", "battle_royale_team", 3, true, 0,
+                                                                 "{\"a\":\"" + std::string(2000, 'a') + "\"}", 1});
+    auto list = [&] { return host.Post("/recruit/list/filter", R"({"Count":8,"QueueName":"","Stars":0})"); };
+    ASSERT_TRUE(host.Until([&] { return list().size() > 2000; }));
+    const std::string room = list(), id = room.substr(room.find("\"id\":") + 5, 6);
+    std::string body = "[\"" + id + "\"";
+    for (int i = 0; i < 6000; ++i) body += ",\"" + id + "\"";
+    const std::string listed = host.Post("/recruit/list/refresh", body + "]");
+    EXPECT_GT(listed.size(), 2000u);
+    EXPECT_LT(listed.size(), 4000u);
+}
+
+// Else two servers would answer each other for ever.
+TEST_F(Strangers, AnEchoIsNoQuestion) {
+    engine::UdpSocket asker("127.0.0.1");
+    engine::UdpSocket::Datagram echo;
+    auto ask = [&](const engine::Bytes& data) {
+        asker.Send("127.0.0.1", Server.Port() + 1, data);
+        for (int i = 0; i < 100; ++i, std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+            if (asker.Receive(echo)) return true;
+        return false;
+    };
+    ASSERT_TRUE(ask(engine::Bytes(8, std::byte(7))));
+    EXPECT_TRUE(std::equal(echo.Data.begin(), echo.Data.begin() + 8, engine::Bytes(8, std::byte(7)).begin()));
+    EXPECT_FALSE(ask(engine::Bytes(echo.Data)));
+}
+
 TEST_F(Strangers, ANameBelongsToOne) {
     const Stranger ann(Server), bob(Server);
     const std::string signUp = R"({"username":"Ann","password":"secret1","isLogin":false})";

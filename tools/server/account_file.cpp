@@ -6,11 +6,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 #include <utility>
 
 #include "common/errors.h"
 #include "common/log.h"
+#include "engine/app/safe_file.h"
 
 namespace tools {
 
@@ -29,34 +31,76 @@ static int Lock(const std::string& file) {
     return lock;
 }
 
-AccountFile::AccountFile(std::string file, Accounts& accounts)
-    : m_file(std::move(file)), m_accounts(accounts), m_lock(Lock(m_file)), m_written(engine::SafeFile::Read(m_file)) {
+AccountFile::AccountFile(std::string file, Accounts& accounts, std::function<void(int64_t)> onKept)
+    : m_file(std::move(file)), m_accounts(accounts), m_lock(Lock(m_file)) {
     if (m_lock < 0) common::SimLog::Warn("{0} can't be written: what changes now is forgotten at the end", m_file);
-    if (m_written.empty()) return;
-    try {
-        m_accounts.Read(m_written);
-    } catch (const common::DataError& error) {
-        common::SimLog::Error("The accounts can't be read: {0}", error.what());
-        if (m_lock >= 0) engine::SafeFile::Keep(m_file);
-        m_written.clear();
+    if (!Read(m_file)) Read(Older());
+    m_part = m_copy.Part;
+    int32_t next = m_part;
+    for (const int32_t part : Journal::Parts(Changes())) {
+        if (part < m_part) continue;
+        next = part + 1;
+        for (const std::string& change : Journal::Read(Changes(), part)) try {
+                m_copy.Apply(change);
+            } catch (const common::DataError& error) { // cut off when the server ended, at the latest
+                common::SimLog::Warn("A change of the accounts can't be read: {0}", error.what());
+            }
     }
+    m_accounts.Take(std::exchange(m_copy, {}));
+    if (m_lock < 0) return;
+    m_accounts.Watch();
+    m_journal.emplace(Changes(), std::max(1, next), std::move(onKept));
 }
 AccountFile::~AccountFile() {
     if (m_writing.valid()) m_writing.wait();
+    m_journal.reset();
     if (m_lock >= 0) close(m_lock);
+}
+
+bool AccountFile::Read(const std::string& file) {
+    std::string text = engine::SafeFile::Read(file);
+    if (text.empty()) return false;
+    try {
+        m_copy = common::FromJson<Accounts::Stored>(text);
+    } catch (const common::DataError& error) {
+        common::SimLog::Error("The accounts can't be read: {0}", error.what());
+        if (m_lock >= 0) engine::SafeFile::Keep(file);
+        return false;
+    }
+    if (file == m_file) m_written = std::move(text);
+    return true;
 }
 
 void AccountFile::Write(const Accounts::Stored& accounts) {
     std::string text = common::ToJson(accounts);
     if (text == m_written) return;
-    if (engine::SafeFile::WriteNow(m_file, text)) m_written = std::move(text);
+    std::error_code error; // the first time there is none
+    const std::string before = Older() + ".new";
+    std::filesystem::remove(before, error);
+    std::filesystem::create_hard_link(m_file, before, error);
+    if (!error) std::filesystem::rename(before, Older(), error);
+    const bool hasOlder = !error;
+    if (!engine::SafeFile::WriteNow(m_file, text)) return;
+    m_written = std::move(text);
+    if (hasOlder) m_journal->Forget(m_part);
+    m_part = accounts.Part;
+}
+
+int64_t AccountFile::Note() {
+    if (!m_journal) return 0;
+    Accounts::Change change = m_accounts.NextChange();
+    if (change.Text.empty()) return 0;
+    const int64_t number = m_journal->Add(std::move(change.Text), change.HasAccounts);
+    return change.HasAccounts ? number : 0;
 }
 
 void AccountFile::Keep(bool atOnce) {
     if (m_lock < 0) return;
+    Note();
     if (atOnce) {
         if (m_writing.valid()) m_writing.wait();
         m_copy = {};
+        m_copy.Part = m_journal->Begin();
         m_accounts.CopyTo(m_copy, SIZE_MAX);
         return Write(m_copy);
     }
@@ -66,7 +110,10 @@ void AccountFile::Keep(bool atOnce) {
         m_writing.get();
         m_due = now + std::max(Pause, (now - m_begun) * Share);
     }
-    if (now < m_due || !m_accounts.CopyTo(m_copy, AtOnce)) return;
+    if (now < m_due) return;
+    if (!std::exchange(m_isCopying, true)) m_copy.Part = m_journal->Begin(); // what changes meanwhile stands there, too
+    if (!m_accounts.CopyTo(m_copy, AtOnce)) return;
+    m_isCopying = false;
     m_begun = now;
     m_writing = std::async(std::launch::async, [this, copy = std::exchange(m_copy, {})] { Write(copy); });
 }

@@ -4,6 +4,8 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
+#include <atomic>
+#include <semaphore>
 
 #include "common/errors.h"
 
@@ -14,6 +16,8 @@ constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
+constexpr size_t MaxName = 64;                   // bytes
+constexpr int HashedAtOnce = 3, MostHashed = 32; // passwords; the server's other threads are for the others
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
@@ -25,18 +29,29 @@ Accounts::SignedIn Refused(std::string problem) {
 
 } // namespace
 
-std::string HashPassword(const std::string& password, const std::string& salt) {
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt) {
+    static std::counting_semaphore<> free(HashedAtOnce);
+    static std::atomic<int> under = 0;
+    struct Turn {
+        Turn() { ++under; }
+        ~Turn() { --under; }
+    } turn;
+    if (under > MostHashed) return {};
+    free.acquire();
     unsigned char hash[32];
     PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),
                       int(salt.size()), 100'000, EVP_sha256(), sizeof hash, hash);
+    free.release();
     return Hex(hash, sizeof hash);
 }
 
-bool IsGoodName(std::string_view name) {
-    auto isBad = [](char c) { return uint8_t(c) < 32 || c == 127 || c == '*' || c == '|' || c == '<'; };
-    auto characters = std::ranges::count_if(name, [](char c) { return (uint8_t(c) & 0xC0) != 0x80; });
-    return characters >= 1 && characters <= 16 && std::ranges::none_of(name, isBad) && name.front() != ' ' &&
-           name.back() != ' ';
+void Accounts::AddName(const Account& account) {
+    m_names.emplace(account.Data.UserName, account.Data.UserId);
+    m_looks.emplace(LookOf(account.Data.UserName), account.Data.UserId);
+}
+void Accounts::RemoveName(const Account& account) {
+    m_names.erase({account.Data.UserName, account.Data.UserId});
+    m_looks.erase({LookOf(account.Data.UserName), account.Data.UserId});
 }
 
 Account& Accounts::Create(std::string name) {
@@ -51,7 +66,8 @@ Account& Accounts::Create(std::string name) {
     data.BuysHeroes = true;
     account->OfflineSince = ServerClock::Unix();
     account->Since = m_clock.Now();
-    m_names.emplace(data.UserName, data.UserId);
+    AddName(*account);
+    Touch(data.UserId);
     return *(m_accounts[data.UserId] = std::move(account));
 }
 
@@ -59,13 +75,14 @@ Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     SignedIn in;
     in.Who = &account;
     in.IsNew = isNew;
-    in.AccessToken = NewAccessToken(account);
-    in.SessionToken = m_sessions.Give(account.Data.UserId, m_clock.Now(), SignInLife);
+    in.SessionToken = m_sessions.Give(m_clock.Now(), SignInLife, {.User = account.Data.UserId});
+    in.AccessToken = NewAccessToken(account, HashOf(in.SessionToken));
     return in;
 }
 
 Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
-    Token* found = m_sessions.Find(HashOf(sessionToken), m_clock.Now());
+    const std::string hash = HashOf(sessionToken);
+    Token* found = m_sessions.Find(hash, m_clock.Now());
     if (!found) {
         Account& guest = Create({});
         guest.IsGuest = true;
@@ -74,11 +91,19 @@ Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
     found->Until = m_clock.Now() + SignInLife;
     SignedIn in;
     in.Who = Find(found->User);
-    in.AccessToken = NewAccessToken(*in.Who);
+    in.AccessToken = NewAccessToken(*in.Who, hash);
     in.SessionToken = sessionToken;
     return in;
 }
-void Accounts::EndSession(const std::string& sessionToken) { m_sessions.Erase(HashOf(sessionToken)); }
+Token Accounts::EndSession(const std::string& sessionToken, bool stays) {
+    const std::string hash = HashOf(sessionToken);
+    const Token* found = m_sessions.Find(hash, m_clock.Now());
+    if (!found) return {};
+    const int32_t user = found->User;
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections}) tokens->EndSignIn(user, hash);
+    if (!stays) m_sessions.Erase(hash);
+    return {.User = user, .SignIn = hash};
+}
 
 std::string Accounts::SaltOf(const std::string& name) const {
     auto found = m_logins.find(name);
@@ -86,8 +111,11 @@ std::string Accounts::SaltOf(const std::string& name) const {
 }
 bool Accounts::IsTaken(const std::string& name, int32_t user) const {
     auto login = m_logins.find(name);
-    return (login != m_logins.end() && login->second.User != user) ||
-           std::ranges::any_of(Called(name), [user](int32_t other) { return other != user; });
+    if (login != m_logins.end() && login->second.User != user) return true;
+    const std::string look = LookOf(name);
+    auto each = m_looks.lower_bound({look, INT32_MIN});
+    if (each != m_looks.end() && each->first == look && each->second == user) ++each;
+    return each != m_looks.end() && each->first == look;
 }
 std::vector<int32_t> Accounts::Called(const std::string& name) const {
     std::vector<int32_t> users;
@@ -96,9 +124,10 @@ std::vector<int32_t> Accounts::Called(const std::string& name) const {
     return users;
 }
 void Accounts::Rename(Account& account, const std::string& name) {
-    m_names.erase({account.Data.UserName, account.Data.UserId});
+    RemoveName(account);
     account.Data.UserName = name;
-    m_names.emplace(name, account.Data.UserId);
+    AddName(account);
+    Touch(account.Data.UserId);
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const std::string& from) {
@@ -108,6 +137,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         if (IsTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
         m_logins[name] = {account.Data.UserId, salt, hash};
+        if (m_isWatched) m_touchedLogins.insert(name);
         return Enter(account, true);
     }
     if (found == m_logins.end()) return Refused("Wrong name or password.");
@@ -127,18 +157,20 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
 
 Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {
     if ((kind != "games" && kind != "apple") || !IsGoodName(code)) return Refused("The platform doesn't know you.");
-    int32_t& user = m_platforms[kind + " " + code];
+    const std::string key = kind + " " + code;
+    int32_t& user = m_platforms[key];
     if (user != 0) return Enter(*Find(user), false);
-    Account& account = Create(code);
+    Account& account = Create(IsTaken(code, 0) ? std::string() : code);
     user = account.Data.UserId;
+    if (m_isWatched) m_touchedPlatforms.insert(key);
     return Enter(account, true);
 }
 
 void Accounts::Use(Token& token) {
     if (!token.Replaces.empty()) m_refresh.Erase(std::exchange(token.Replaces, {}));
 }
-std::string Accounts::NewAccessToken(const Account& account) {
-    return m_access.Give(account.Data.UserId, m_clock.Now(), AccessLife);
+std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
+    return m_access.Give(m_clock.Now(), AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
 }
 Account* Accounts::ByToken(std::string_view accessToken) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
@@ -146,16 +178,25 @@ Account* Accounts::ByToken(std::string_view accessToken) {
     Use(*found);
     return Find(found->User);
 }
-std::string Accounts::NewRefreshToken(const Account& account) {
-    return m_refresh.Give(account.Data.UserId, m_clock.Now(), SignInLife);
+const Token* Accounts::ByKey(std::string_view connectionKey) {
+    return m_connections.Find(HashOf(connectionKey), m_clock.Now());
 }
-Accounts::Renewed Accounts::Renew(std::string_view refreshToken) {
+Accounts::Keys Accounts::NewKeys(std::string accessToken) {
+    const int64_t now = m_clock.Now();
+    const Token* found = m_access.Find(HashOf(accessToken), now);
+    if (!found) return {};
+    const Token next{.User = found->User, .SignIn = found->SignIn};
+    return {std::move(accessToken), m_refresh.Give(now, SignInLife, next), m_connections.Give(now, AccessLife, next)};
+}
+Accounts::Keys Accounts::Renew(std::string_view refreshToken) {
     const std::string old = HashOf(refreshToken);
     Token* found = m_refresh.Find(old, m_clock.Now());
     if (!found) return {};
     Use(*found);
-    const int32_t user = found->User;
-    return {m_access.Give(user, m_clock.Now(), AccessLife, old), m_refresh.Give(user, m_clock.Now(), SignInLife, old)};
+    const Token next{.User = found->User, .Replaces = old, .SignIn = found->SignIn};
+    const int64_t now = m_clock.Now();
+    return {m_access.Give(now, AccessLife, next), m_refresh.Give(now, SignInLife, next),
+            m_connections.Give(now, AccessLife, {.User = next.User, .SignIn = next.SignIn})};
 }
 
 Account* Accounts::Find(int32_t user) {
@@ -164,6 +205,7 @@ Account* Accounts::Find(int32_t user) {
 }
 void Accounts::AskToBeFriends(int32_t user, Account& whom) {
     std::vector<int32_t>& requests = whom.FriendRequests;
+    Touch(whom.Data.UserId);
     std::erase(requests, user);
     requests.push_back(user);
     if (requests.size() > MaxFriends) requests.erase(requests.begin());
@@ -171,6 +213,7 @@ void Accounts::AskToBeFriends(int32_t user, Account& whom) {
 bool Accounts::BecomeFriends(Account& who, int32_t other) {
     Account* friendly = Find(other);
     if (!friendly || std::erase(who.FriendRequests, other) == 0) return false;
+    Touch(other);
     std::vector<int32_t>&his = who.Data.Friends, &others = friendly->Data.Friends;
     if (std::ranges::count(his, other) > 0) return true;
     if (his.size() >= MaxFriends || others.size() >= MaxFriends) return false;
@@ -187,14 +230,17 @@ void Accounts::Meet(Account& who, int32_t other) {
 void Accounts::PartFriends(Account& who, int32_t other) {
     std::erase(who.Data.Friends, other);
     if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, who.Data.UserId);
+    Touch(other);
 }
 bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
-    auto isTaken = [&](const auto& entry) { return entry.second.Name == name; };
+    const std::string look = LookOf(name);
+    auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
     if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || m_squads.size() >= MaxSquads ||
         std::ranges::any_of(m_squads, isTaken))
         return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
-    m_squads[id] = {id, icon, user, name, {user}};
+    m_squads[id] = {id, icon, user, name, {user}, look};
+    if (m_isWatched) m_touchedSquads.insert(id);
     who.Data.SquadId = id;
     return true;
 }
@@ -202,12 +248,14 @@ bool Accounts::JoinSquad(Account& who, int32_t id) {
     auto squad = m_squads.find(id);
     if (who.Data.SquadId != 0 || squad == m_squads.end() || squad->second.Members.size() >= MaxSquad) return false;
     squad->second.Members.push_back(who.Data.UserId);
+    if (m_isWatched) m_touchedSquads.insert(id);
     who.Data.SquadId = id;
     return true;
 }
 void Accounts::LeaveSquad(Account& who) {
     auto squad = m_squads.find(std::exchange(who.Data.SquadId, 0));
     if (squad == m_squads.end()) return;
+    if (m_isWatched) m_touchedSquads.insert(squad->first);
     std::vector<int32_t>& members = squad->second.Members;
     std::erase(members, who.Data.UserId);
     if (members.empty())
@@ -220,14 +268,15 @@ void Accounts::Remove(int32_t user) {
     if (!account) return;
     LeaveSquad(*account);
     for (int32_t other : account->Data.Friends)
-        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user);
-    for (TokenBook* tokens : {&m_access, &m_refresh, &m_sessions}) tokens->Forget(user);
-    if (!account->IsGuest) {
+        if (Account* friendly = Find(other)) std::erase(friendly->Data.Friends, user), Touch(other);
+    for (TokenBook* tokens : {&m_access, &m_refresh, &m_connections, &m_sessions}) tokens->Forget(user);
+    if (!account->IsGuest) { // whoever reads that they are nobody's forgets them, too
         std::erase_if(m_logins, [user](const auto& entry) { return entry.second.User == user; });
         std::erase_if(m_platforms, [user](const auto& entry) { return entry.second == user; });
     }
-    m_names.erase({account->Data.UserName, user});
+    RemoveName(*account);
     m_accounts.erase(user);
+    Touch(user);
 }
 
 static bool HasNeverPlayed(const Account& account) {
@@ -266,6 +315,7 @@ bool Accounts::CopyTo(Stored& stored, size_t most) const {
     if (!CopyNext(m_logins, stored.Logins, most, plain) || !CopyNext(m_platforms, stored.Platforms, most, plain) ||
         !CopyNext(m_access.All(), stored.Access, most, byDay) ||
         !CopyNext(m_refresh.All(), stored.Refresh, most, byDay) ||
+        !CopyNext(m_connections.All(), stored.Connections, most, byDay) ||
         !CopyNext(m_sessions.All(), stored.Sessions, most, byDay))
         return false;
     for (const auto& [id, squad] : m_squads) stored.Squads.push_back(squad);
@@ -277,12 +327,14 @@ std::string Accounts::ToText() const {
     return common::ToJson(stored);
 }
 
-void Accounts::Read(const std::string& text) {
-    auto stored = common::FromJson<Stored>(text);
+void Accounts::Read(const std::string& text) { Take(common::FromJson<Stored>(text)); }
+void Accounts::Take(Stored stored) {
     std::map<int32_t, std::unique_ptr<Account>> accounts;
     for (Account& account : stored.Accounts) {
         Profile& data = account.Data;
         stored.LastUser = std::max(stored.LastUser, data.UserId);
+        if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
+            data.UserName = "Player" + std::to_string(data.UserId);
         if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
             if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
             data.SkinId = data.AvatarId * 100 + 1;
@@ -293,7 +345,7 @@ void Accounts::Read(const std::string& text) {
         accounts[data.UserId] = std::make_unique<Account>(std::move(account));
     }
     auto isNobodys = [&](const auto& entry) { return !accounts.contains(entry.second.User); };
-    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Sessions}) {
+    for (Tokens* tokens : {&stored.Access, &stored.Refresh, &stored.Connections, &stored.Sessions}) {
         std::erase_if(*tokens, isNobodys);
         for (auto& [hash, token] : *tokens) token.Until += m_clock.Now() - ServerClock::Unix();
     }
@@ -301,15 +353,18 @@ void Accounts::Read(const std::string& text) {
     std::erase_if(stored.Platforms, [&](const auto& entry) { return !accounts.contains(entry.second); });
     m_lastUser = stored.LastUser;
     m_accounts = std::move(accounts);
-    m_names.clear();
+    m_names.clear(), m_looks.clear(), m_known.clear();
     for (auto& [user, account] : m_accounts) {
-        m_names.emplace(account->Data.UserName, user);
+        AddName(*account);
         account->IsGuest = true;
     }
     for (const auto& [name, login] : stored.Logins) m_accounts[login.User]->IsGuest = false;
     for (const auto& [code, user] : stored.Platforms) m_accounts[user]->IsGuest = false;
     m_squads.clear();
-    for (Squad& squad : stored.Squads) m_squads[squad.Id] = std::move(squad);
+    for (Squad& squad : stored.Squads) {
+        squad.Look = LookOf(squad.Name);
+        m_squads[squad.Id] = std::move(squad);
+    }
     for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
         auto squad = m_squads.find(account->Data.SquadId);
         if (squad != m_squads.end() && std::ranges::count(squad->second.Members, user) == 0) account->Data.SquadId = 0;
@@ -317,7 +372,7 @@ void Accounts::Read(const std::string& text) {
     m_logins = std::move(stored.Logins);
     m_platforms = std::move(stored.Platforms);
     m_access.Set(std::move(stored.Access)), m_refresh.Set(std::move(stored.Refresh));
-    m_sessions.Set(std::move(stored.Sessions));
+    m_connections.Set(std::move(stored.Connections)), m_sessions.Set(std::move(stored.Sessions));
 }
 
 } // namespace tools

@@ -2,23 +2,23 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "common/json_record.h"
 #include "tools/server/clock.h"
+#include "tools/server/names.h"
 #include "tools/server/tables.h"
 #include "tools/server/tokens.h"
 
 namespace tools {
 
-std::string HashPassword(const std::string& password, const std::string& salt);
-// A name that every list and text can carry: 1 to 16 characters without "*", "|", "<" and control characters.
-bool IsGoodName(std::string_view name);
-inline constexpr const char *BadName = "A name has 1 to 16 characters, without * | and <.",
-                            *TakenName = "This name is taken.";
+// Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt);
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;
@@ -56,6 +56,7 @@ struct Squad { // players who belong together for longer than a battle
     int32_t Id = 0, Icon = 0, Leader = 0;
     std::string Name;
     std::vector<int32_t> Members;
+    std::string Look = {}; // of the name
     RECORD(Squad, 0, Id, Icon, Leader, Name, Members)
 };
 struct Profile {
@@ -135,20 +136,23 @@ class Accounts {
     // Wrong ones are counted for where they come from: nobody else can keep the owner out.
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const std::string& from = {});
-    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else
+    bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
     std::vector<int32_t> Called(const std::string& name) const;
     void Rename(Account& account, const std::string& name);
     SignedIn WithPlatform(const std::string& kind, const std::string& code);
-    void EndSession(const std::string& sessionToken);
+    // All tokens that came from this sign-in end; his next one needs the session's, which may stay.
+    Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
 
     Account* ByToken(std::string_view accessToken); // null: unknown or too old
-    std::string NewRefreshToken(const Account& account);
-    struct Renewed {
-        std::string AccessToken, RefreshToken; // empty: sign in again
+    // What goes over UDP can be read on the way. So it has a key of its own, which opens nothing else.
+    const Token* ByKey(std::string_view connectionKey); // null: unknown or too old
+    struct Keys {
+        std::string AccessToken, RefreshToken, ConnectionKey; // empty: sign in again
     };
+    Keys NewKeys(std::string accessToken); // besides this one
     // The old token stays good until one of the new ones is used: the answer that brings them may be lost.
-    Renewed Renew(std::string_view refreshToken);
-    std::string NewAccessToken(const Account& account);
+    Keys Renew(std::string_view refreshToken);
+    std::string NewAccessToken(const Account& account, const std::string& signIn = {});
 
     Account* Find(int32_t user);
     void AskToBeFriends(int32_t user, Account& whom);
@@ -175,9 +179,11 @@ class Accounts {
         std::vector<Account> Accounts;
         std::map<std::string, Login, std::less<>> Logins;
         std::map<std::string, int32_t, std::less<>> Platforms;
-        Tokens Access, Refresh, Sessions; // with the time of day at which they end
+        Tokens Access, Refresh, Connections, Sessions; // with the time of day at which they end
         std::vector<Squad> Squads;
-        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Sessions, Squads)
+        int32_t Part = 0; // of the journal, with which that begins which isn't in here
+        RECORD(Stored, 0, LastUser, Accounts, Logins, Platforms, Access, Refresh, Connections, Sessions, Squads, Part)
+        void Apply(const std::string& change); // DataError: it is none
     };
     // Copies what comes behind that which is there already, so many at most: all at once would take long. False: there
     // is more.
@@ -185,6 +191,17 @@ class Accounts {
     // Everything as a text, and back: who was signed in before a restart still is. Secrets stand there as hashes only.
     std::string ToText() const;
     void Read(const std::string& text); // DataError: it is no such text, and nothing has changed
+    void Take(Stored stored);
+
+    // For a journal. Whoever changes an account says so; what else changes is known here.
+    void Watch();             // from now on
+    void Know(int32_t user);  // before it
+    void Touch(int32_t user); // after it
+    struct Change {
+        std::string Text;         // empty: nothing has changed
+        bool HasAccounts = false; // or only tokens and the like
+    };
+    Change NextChange(); // all since the last one
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:
@@ -194,6 +211,8 @@ class Accounts {
     };
     void Use(Token& token);
     Account& Create(std::string name);
+    void AddName(const Account& account);
+    void RemoveName(const Account& account);
     SignedIn Enter(Account& account, bool isNew);
 
     const ServerClock& m_clock;
@@ -204,7 +223,12 @@ class Accounts {
     std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
     std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and address
     std::set<std::pair<std::string, int32_t>> m_names;            // of all players
-    TokenBook m_access, m_refresh, m_sessions;
+    std::set<std::pair<std::string, int32_t>> m_looks;            // of these names
+    TokenBook m_access, m_refresh, m_connections, m_sessions;
+    bool m_isWatched = false;
+    std::set<int32_t> m_touched, m_touchedSquads;
+    std::set<std::string> m_touchedLogins, m_touchedPlatforms;
+    std::unordered_map<int32_t, size_t> m_known; // hashes of accounts, as the journal has them
     int32_t m_lastUser = 100000;
     int32_t m_looked = 0; // the last account that may have been forgotten
 };

@@ -6,7 +6,7 @@
 
 namespace tools {
 
-// Sends every datagram of 8 bytes back: the game measures by it how far away a node is.
+// Sends every datagram of 8 bytes back, with another byte behind them: the game measures by it how far away a node is.
 class Echo {
   public:
     Echo(Services& services, int port);

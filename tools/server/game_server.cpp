@@ -22,6 +22,8 @@ void Services::Reset() {
     for (const auto& [user, account] : Accounts.All()) users.push_back(user);
     for (int32_t user : users) Forget(user);
 }
+int64_t Services::Note() { return Kept ? Kept->Note() : 0; }
+bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
 void Services::Forget(int32_t user) {
     Tickets->Leave(user);
     Teams->Forget(user);
@@ -97,7 +99,11 @@ void GameServer::Start() {
         }
     }
     const std::string& accounts = m_parts->Shared.Options.Accounts;
-    if (!accounts.empty()) m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts);
+    if (!accounts.empty()) {
+        auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
+        m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
+        m_parts->Shared.Kept = m_parts->Kept.get();
+    }
     m_parts->Http->Start();
     m_parts->Loop = std::thread([this] { m_parts->Run(); });
 }
@@ -108,6 +114,7 @@ void GameServer::Stop() {
     m_parts->Ends = true;
     m_parts->Loop.join();
     if (m_parts->Kept) m_parts->Kept->Keep(true);
+    m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
     m_parts->Shared.Teams.reset();
     m_parts->Shared.Matches.reset();

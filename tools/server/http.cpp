@@ -11,6 +11,7 @@
 namespace tools {
 
 static constexpr int CallsPerSecond = 30; // of one user
+static constexpr double SignInCosts = 80; // calls: it makes an account, or hashes a password
 static constexpr int SilenceTime = 60'000;
 
 // What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
@@ -21,7 +22,7 @@ static std::string Reason(const common::DataError& error) {
     return reason;
 }
 
-static bool IsOwnMachine(const std::string& address) { return address.starts_with("127."); }
+static bool IsOwnMachine(const std::string& address) { return address == "127.0.0.1"; }
 
 HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services),
@@ -89,11 +90,18 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (second != m_second) m_second = second, m_lastCalls.clear();
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    if ((who || !IsOwnMachine(request.Address)) &&
-        ++m_lastCalls[who ? std::to_string(user) : request.Address] > CallsPerSecond)
+    const double cost = !who && request.Path.starts_with("/auth/") ? SignInCosts : 1;
+    if ((who && ++m_lastCalls[user] > CallsPerSecond) ||
+        (!IsOwnMachine(request.Address) && !m_allowances.Take(request.Address, cost, ServerClock::Steady())))
         return Fail(429, "Not so fast, please.", 429);
+    const bool isChange = access == Access::Backend;
+    if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};
-    return route.Run(call);
+    Answer answer = route.Run(call);
+    if (!lock.owns_lock()) return answer; // it was long work, and has changed nothing since
+    if (isChange) m_services.Accounts.Touch(user);
+    answer.Change = m_services.Note();
+    return answer;
 }
 
 HttpService::Answer HttpService::Serve(const HttpRequest& request) {

@@ -6,9 +6,11 @@
 #include <optional>
 #include <regex>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "tools/server/http_door.h"
+#include "tools/server/limits.h"
 #include "tools/server/services.h"
 
 namespace tools {
@@ -23,6 +25,7 @@ class HttpService {
     bool Bind(int port); // 0: any; false: it is taken
     int Port() const { return m_port; }
     void Start() { m_door.Start(); }
+    void OnKept(int64_t change) { m_door.OnKept(change); } // from any thread: it is on the disk
     void Stop();
 
     struct Call; // a request with what the handlers need of it
@@ -66,7 +69,8 @@ class HttpService {
     std::vector<Route> m_routes;
     std::atomic<bool> m_ends = false;
     int m_port = 0;
-    std::map<std::string, int> m_lastCalls; // of each user, or of an address without one, for the limit
+    std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
+    Allowances m_allowances;
     int64_t m_second = 0;
     HttpDoor m_door; // ends first
 };

@@ -31,7 +31,8 @@ HttpService::Answer Answered(const Accounts::SignedIn& in) {
 
 struct SessionRequest {
     std::string SessionToken;
-    MESSAGE(SessionRequest, SessionToken)
+    bool Stays = false; // when he signs out: a guest's, who has no other way back
+    MESSAGE(SessionRequest, SessionToken, Stays)
 };
 struct PasswordRequest {
     bool IsLogin = true;
@@ -48,12 +49,16 @@ struct NameRequest {
 };
 struct LoginAnswer {
     int32_t UserId = 0;
-    std::string UserName, RefreshToken, UnlockNodes;
-    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, UnlockNodes)
+    std::string UserName, RefreshToken, ConnectionKey, UnlockNodes;
+    MESSAGE(LoginAnswer, UserId, UserName, RefreshToken, ConnectionKey, UnlockNodes)
 };
-struct TokenPair {
-    std::string AccessToken, RefreshToken;
-    MESSAGE(TokenPair, AccessToken, RefreshToken)
+struct RenewalRequest {
+    std::string RefreshToken;
+    MESSAGE(RenewalRequest, RefreshToken)
+};
+struct RenewalAnswer {
+    std::string AccessToken, RefreshToken, ConnectionKey;
+    MESSAGE(RenewalAnswer, AccessToken, RefreshToken, ConnectionKey)
 };
 struct ProfileChange {
     std::optional<std::string> UserName;
@@ -178,9 +183,10 @@ void HttpService::AddSignIn() {
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
         std::string salt = accounts.SaltOf(request.Username);
         call.Lock.unlock();
-        std::string hash = HashPassword(request.Password, salt);
+        const std::optional<std::string> hash = HashPassword(request.Password, salt);
         call.Lock.lock();
-        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, hash, call.Request.Address));
+        if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
+        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address));
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
@@ -195,7 +201,9 @@ void HttpService::AddSignIn() {
         return Plain(request);
     });
     On("POST", "/auth/sign-out", Access::Anybody, [&](Call& call) {
-        accounts.EndSession(call.Body<SessionRequest>().SessionToken);
+        const auto request = call.Body<SessionRequest>();
+        const Token session = accounts.EndSession(request.SessionToken, request.Stays);
+        m_services.Teams->EndSignIn(session), m_services.Matches->EndSignIn(session);
         return Plain(Empty());
     });
     On("POST", "/analytics", Access::Anybody, [&](Call& call) {
@@ -212,12 +220,13 @@ void HttpService::AddAccounts() {
     Accounts& accounts = m_services.Accounts;
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
-        return Ok(LoginAnswer{profile.UserId, profile.UserName, accounts.NewRefreshToken(*call.Who), {}});
+        auto [access, refresh, connection] = accounts.NewKeys(call.Request.Header("Authorization").substr(7));
+        return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), std::move(connection), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
-        const auto [access, refresh] = accounts.Renew(call.Body<TokenPair>().RefreshToken);
+        const auto [access, refresh, connection] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
         if (access.empty()) return Fail(401, "Please sign in again.", 401);
-        return Ok(TokenPair{access, refresh});
+        return Ok(RenewalAnswer{access, refresh, connection});
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {
         m_services.Keep(m_services.Completions, common::ToJson(call.Body<common::JsonText>()));

@@ -1,6 +1,7 @@
 #pragma once
 #include "client/net/packets/service_records.h"
 #include "tools/server/http.h"
+#include "tools/server/limits.h"
 
 namespace tools {
 
@@ -21,7 +22,9 @@ struct HttpService::Call {
     int32_t User() const { return Who->Data.UserId; }
     template <class T>
     T Body() const { // DataError: it isn't one
-        return common::FromJson<T>(Request.Body);
+        T body = common::FromJson<T>(Request.Body);
+        Limit(body);
+        return body;
     }
     std::string Match(size_t index) const { return Parts[index].str(); }
 };

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <limits>
@@ -26,11 +27,12 @@ namespace tools {
 namespace {
 
 constexpr int64_t Second = 1'000'000; // of ServerClock::Steady()
-constexpr int64_t IdleTime = 30 * Second, BodyTime = 10 * Second, AnswerTime = 60 * Second;
+constexpr int64_t IdleTime = 20 * Second, BodyTime = IdleTime, AnswerTime = 60 * Second;
 constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>::max();
-constexpr size_t MostOfAnAddress = 100; // connections; whose time ends first goes, as when there are too many in all
-constexpr size_t MostHeld = 16 << 20;   // bytes of answers that an address hasn't taken; small ones don't count
-constexpr size_t MaxHead = 8 * 1024, MaxBody = 64 * 1024;
+constexpr size_t MostOfAnAddress =
+    400; // connections, as a hundred people share one; whose time ends first goes, as when there are too many in all
+constexpr size_t MostHeld = 16 << 20; // bytes of answers that an address hasn't taken; small ones don't count
+constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024, MaxBody = 64 * 1024;
 constexpr rlim_t MostConnections = 50'000;
 constexpr size_t AtOnce = 100; // connections that come in a turn
 
@@ -187,6 +189,11 @@ void HttpDoor::End() {
     m_wake.notify_all();
     for (std::thread& each : m_others) each.join();
     m_others.clear();
+    {
+        std::unique_lock lock(m_lock);
+        m_wake.wait_for(lock, std::chrono::seconds(5), [this] { return m_confirmed.empty(); });
+    }
+    OnKept(std::numeric_limits<int64_t>::max()); // none may be left
     m_isDone = true;
     eventfd_write(m_bell, 1);
     if (m_thread.joinable()) m_thread.join();
@@ -229,10 +236,32 @@ void HttpDoor::AnswerOthers() {
         m_due.pop_front();
         lock.unlock();
         caller.Say(m_handler(caller.Request));
-        MHD_resume_connection(caller.Request.Connection);
-        eventfd_write(m_bell, 1);
+        lock.lock();
+        if (caller.Answer.Change > m_kept) {
+            m_confirmed.emplace(caller.Answer.Change, &caller);
+            continue;
+        }
+        lock.unlock();
+        Resume(caller);
         lock.lock();
     }
+}
+void HttpDoor::Resume(Caller& caller) {
+    MHD_resume_connection(caller.Request.Connection);
+    eventfd_write(m_bell, 1);
+}
+void HttpDoor::OnKept(int64_t change) {
+    std::vector<Caller*> callers;
+    {
+        std::lock_guard lock(m_lock);
+        m_kept = std::max(m_kept, change);
+        for (auto next = m_confirmed.begin(); next != m_confirmed.end() && next->first <= m_kept;) {
+            callers.push_back(next->second);
+            next = m_confirmed.erase(next);
+        }
+    }
+    for (Caller* each : callers) Resume(*each);
+    m_wake.notify_all(); // who ends waits for it
 }
 
 void HttpDoor::Give(Caller& caller, int64_t time) {
@@ -246,12 +275,12 @@ void HttpDoor::SendAway(Caller& caller) {
 }
 void HttpDoor::Come(Caller& caller) {
     Give(caller, IdleTime);
-    std::vector<Caller*>& others = m_callers[caller.Request.Address];
-    others.push_back(&caller);
-    if (others.size() > MostOfAnAddress)
-        SendAway(**std::ranges::min_element(others, {}, &Caller::Until));
-    else if (m_order.size() > m_most)
-        SendAway(*m_order.begin()->second);
+    std::vector<Caller*>* others = &m_callers[caller.Request.Address];
+    others->push_back(&caller);
+    if (others->size() <= MostOfAnAddress && m_order.size() <= m_most) return;
+    if (others->size() <= MostOfAnAddress) // where most come from, one goes for him
+        others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
+    SendAway(**std::ranges::min_element(*others, {}, &Caller::Until));
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});
@@ -263,8 +292,10 @@ void HttpDoor::Go(Caller& caller) {
 bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
     if (isHead) {
         Give(caller, BodyTime);
-        if (std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <= MaxBody) return true;
-        caller.Say({413});
+        const bool isShort = caller.Request.Path.size() <= MaxPath;
+        if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <= MaxBody)
+            return true;
+        caller.Say({isShort ? 413 : 414});
     }
     if (!part.empty()) {
         caller.Request.Body += part;
@@ -283,10 +314,12 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             return true; // he comes again with his answer
         }
     }
-    size_t held = 0;
-    for (const Caller* each : m_callers[caller.Request.Address]) held += each->Held;
     caller.Held = caller.Answer.Body.size();
-    if (held > 0 && caller.Held > MaxBody && held + caller.Held > MostHeld) return false;
+    if (caller.Held > MaxBody) {
+        size_t held = 0;
+        for (const Caller* each : m_callers[caller.Request.Address]) held += each->Held;
+        if (held > caller.Held && held > MostHeld) return false;
+    }
     Give(caller, caller.Answer.File.empty() ? AnswerTime : FileTime);
     return MHD_queue_response(caller.Request.Connection, unsigned(caller.Answer.Http), caller.Ready.get());
 }

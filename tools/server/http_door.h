@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -35,6 +36,7 @@ struct HttpAnswer {
     std::string Type = "application/json";
     std::string File = {}; // goes in the place of body and type, without being read into memory
     enum class End { Whole, Closed, Cut } How = End::Whole; // Cut: after half of the body
+    int64_t Change = 0;                                     // that he confirms: it leaves when that is on the disk
 };
 
 // Answers HTTP. One thread serves all connections and gives the others only requests that have wholly arrived: who
@@ -48,7 +50,8 @@ class HttpDoor {
     bool Bind(const std::string& address, int port); // 0: any; false: it is taken
     int Port() const;
     void Start();
-    void End(); // nobody is being answered afterwards
+    void OnKept(int64_t change); // all up to this one are on the disk
+    void End();                  // nobody is being answered afterwards
 
   private:
     struct Caller;
@@ -56,6 +59,7 @@ class HttpDoor {
 
     void Serve();        // the connections
     void AnswerOthers(); // in each of the other threads
+    void Resume(Caller& caller);
     void Come(Caller& caller);
     void Go(Caller& caller);
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
@@ -76,6 +80,8 @@ class HttpDoor {
     std::mutex m_lock;
     std::condition_variable m_wake;
     std::deque<Caller*> m_due;
+    std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
+    int64_t m_kept = 0;                          // the last one that is
     bool m_ends = false;
     std::vector<std::thread> m_others;
     std::atomic<bool> m_isDone = false; // they have answered all that came before the end

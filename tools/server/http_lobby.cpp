@@ -12,6 +12,8 @@ using namespace client;
 
 namespace {
 
+constexpr size_t MostRooms = 20; // in a list: more than any page shows, and each has its players with it
+
 LobbyRoom Listed(const LobbyRoomPacket& room) {
     LobbyRoom listed{room.Id,         room.Name,     room.QueueName,  room.State, room.Size,
                      room.Recruiting, room.ReqStars, room.CustomData, "1",        {}};
@@ -52,21 +54,24 @@ void HttpService::AddLobby() {
     });
     On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
         auto filter = call.Body<RecruitFilterRequest>();
-        std::vector<LobbyRoom> found;
+        std::vector<const LobbyRoomPacket*> found;
         for (const LobbyRoomPacket* room : m_services.Teams->All())
             if (room->Recruiting && room->State == LobbyRoomState::Waiting &&
                 int32_t(room->Players.size()) < room->Size && room->ReqStars <= filter.Stars &&
                 (filter.QueueName.empty() || room->QueueName == filter.QueueName))
-                found.push_back(Listed(*room));
+                found.push_back(room);
         std::ranges::shuffle(found, m_services.Random);
-        if (filter.Count > 0 && found.size() > size_t(filter.Count)) found.resize(size_t(filter.Count));
-        return Ok(found);
+        const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
+        std::vector<LobbyRoom> shown;
+        for (size_t i = 0; i < std::min(most, found.size()); ++i) shown.push_back(Listed(*found[i]));
+        return Ok(shown);
     });
     On("POST", "/recruit/list/refresh", Access::Player, [&](Call& call) {
         std::vector<LobbyRoom> found;
-        for (const std::string& id : call.Body<std::vector<std::string>>())
-            if (const LobbyRoomPacket* room = m_services.Teams->Find(std::atoi(id.c_str())))
-                found.push_back(Listed(*room));
+        for (const std::string& id : call.Body<std::vector<std::string>>()) {
+            const LobbyRoomPacket* room = m_services.Teams->Find(std::atoi(id.c_str()));
+            if (room && found.size() < MostRooms) found.push_back(Listed(*room));
+        }
         return Ok(found);
     });
     On("GET", "/lobby/chat/history", Access::Player, [&](Call&) {

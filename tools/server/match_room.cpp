@@ -248,7 +248,8 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
     if (!mayGo) return;
     if (MatchPlayerPacket* player = Player(user)) player->IsLeft = true;
     member.Left = true;
-    if (member.Settlement) return m_port.Send(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
+    if (member.Settlement)
+        return m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement); // he asks again
     Owe(user, member);
 }
 

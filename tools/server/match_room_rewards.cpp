@@ -105,7 +105,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     }
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
-    if (member.Left && member.Number >= 0) m_port.Send(user, MatchPacketType::Settlement, *member.Settlement);
+    if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
 }
 
 bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell) {

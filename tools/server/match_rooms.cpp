@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/log.h"
+#include "tools/server/limits.h"
 
 namespace tools {
 
@@ -103,6 +104,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     MatchRoom* room = Entered(user);
     auto read = [&](auto packet) {
         packet.Deserialize(fields);
+        Limit(packet);
         return packet;
     };
     switch (MatchPacketType(type)) {

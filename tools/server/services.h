@@ -16,6 +16,7 @@
 
 namespace tools {
 
+class AccountFile;
 class TeamRooms;
 class Matchmaking;
 class MatchRooms;
@@ -31,6 +32,7 @@ struct Services {
     ServerClock Clock;
     tools::Faults Faults;
     tools::Accounts Accounts{Clock, Tables};
+    AccountFile* Kept = nullptr; // null: the accounts end with the server
     tools::Referee Referee{Options.Referee};
     tools::Audits Audits;
     std::shared_ptr<TeamRooms> Teams;
@@ -41,12 +43,17 @@ struct Services {
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
     std::mt19937 Random{std::random_device{}()};
 
-    void Reset();              // no state, no rules
+    void Reset(); // no state, no rules
+    // What has changed is written down. The number of a change that must be on the disk before anybody is told; 0:
+    // none.
+    int64_t Note();
+    bool IsKept(int64_t change) const;
     void Forget(int32_t user); // closes his connections and removes his account
     void ForgetGuests();       // some of those who never played and went long ago; often
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {
+        if (text.size() > 8192) return; // no game says so much at once
         list.push_back(std::move(text));
         if (list.size() > 1000) list.pop_front();
     }

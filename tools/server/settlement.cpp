@@ -38,6 +38,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     Profile& profile = account.Data;
     BeginDay(services, account);
     profile.Won.clear();
+    services.Accounts.Touch(profile.UserId);
     client::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tools/server/limits.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -70,6 +71,7 @@ bool TeamRooms::IsRequest(uint8_t type) const {
 void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     auto read = [&](auto packet) {
         packet.Deserialize(fields);
+        Limit(packet);
         return packet;
     };
     auto kind = LobbyPacketType(type);

@@ -31,16 +31,18 @@ std::string RandomToken() {
     return Hex(bytes, sizeof bytes);
 }
 
-std::string TokenBook::Give(int32_t user, int64_t now, int64_t life, const std::string& replaces) {
+std::string TokenBook::Give(int64_t now, int64_t life, Token token) {
     SweepOn(now);
-    const std::vector<std::string>& his = m_byUser[user];
+    const std::vector<std::string>& his = m_byUser[token.User];
     if (his.size() >= MaxTokens)
         Erase(std::string(
             *std::ranges::min_element(his, {}, [this](const std::string& hash) { return m_all.at(hash).Until; })));
-    std::string token = RandomToken(), hash = HashOf(token);
-    m_byUser[user].push_back(hash);
-    m_all[std::move(hash)] = {user, now + life, replaces};
-    return token;
+    std::string text = RandomToken(), hash = HashOf(text);
+    m_byUser[token.User].push_back(hash);
+    if (IsWatched) Changed.push_back(hash);
+    token.Until = now + life;
+    m_all[std::move(hash)] = std::move(token);
+    return text;
 }
 
 Token* TokenBook::Find(const std::string& hash, int64_t now) {
@@ -58,12 +60,21 @@ void TokenBook::Erase(const std::string& hash) {
     std::erase(owner->second, hash);
     if (owner->second.empty()) m_byUser.erase(owner);
     m_all.erase(found);
+    if (IsWatched) Changed.push_back(hash);
 }
 
 void TokenBook::Forget(int32_t user) {
     auto his = m_byUser.extract(user);
     if (!his) return;
     for (const std::string& hash : his.mapped()) m_all.erase(hash);
+    if (IsWatched) std::ranges::move(his.mapped(), std::back_inserter(Changed));
+}
+
+void TokenBook::EndSignIn(int32_t user, const std::string& signIn) {
+    auto his = m_byUser.find(user);
+    if (his == m_byUser.end()) return;
+    for (const std::string& hash : std::vector(his->second))
+        if (const std::string& came = m_all.at(hash).SignIn; came == signIn || came.empty()) Erase(hash);
 }
 
 void TokenBook::Set(Tokens all) {

@@ -13,8 +13,9 @@ namespace tools {
 struct Token {
     int32_t User = 0;
     int64_t Until = 0;
-    std::string Replaces; // a refresh token that ends as soon as this one is used
-    RECORD(Token, 0, User, Until, Replaces)
+    std::string Replaces = {}; // a refresh token that ends as soon as this one is used
+    std::string SignIn = {};   // the session token's hash with which he came; empty: from before that was kept
+    RECORD(Token, 0, User, Until, Replaces, SignIn)
 };
 // By the token's hash: finding one tells nothing about those that nearly fit, and nobody can read them here.
 using Tokens = std::map<std::string, Token>;
@@ -26,13 +27,16 @@ std::string Hex(const unsigned char* data, size_t size);
 // All tokens of one kind. What it does takes as long with many people as with few.
 class TokenBook {
   public:
-    // Gives him a new one. Of too many his oldest goes.
-    std::string Give(int32_t user, int64_t now, int64_t life, const std::string& replaces = {});
+    // Gives a new one to whom it names. Of too many his oldest goes.
+    std::string Give(int64_t now, int64_t life, Token token);
     Token* Find(const std::string& hash, int64_t now); // null: unknown or too old
     void Erase(const std::string& hash);
     void Forget(int32_t user); // all of his
+    void EndSignIn(int32_t user, const std::string& signIn);
     const Tokens& All() const { return m_all; }
     void Set(Tokens all);
+    bool IsWatched = false;
+    std::vector<std::string> Changed; // while it is: the hashes of those that came and went
 
   private:
     void SweepOn(int64_t now);

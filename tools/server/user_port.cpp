@@ -13,7 +13,8 @@ namespace tools {
 using engine::UdpEvent;
 using engine::UdpReason;
 
-static constexpr int BadPackets = 20;     // close a connection
+static constexpr int BadPackets = 20; // close a connection
+static constexpr size_t LongestKey = 64;
 static constexpr int OpenedPerSecond = 5; // of a user: others are told of each
 static constexpr size_t Refused = 16;     // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
@@ -45,7 +46,7 @@ void UserPort::Serve() {
         }
     }
     for (size_t i = 0; i < m_waiting.size();) {
-        if (m_waiting[i].Due > ServerClock::Steady()) {
+        if (m_waiting[i].Due > ServerClock::Steady() || !m_services.IsKept(m_waiting[i].Change)) {
             ++i;
             continue;
         }
@@ -63,14 +64,16 @@ bool UserPort::IsCrowded(uint32_t address) const {
 }
 
 void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
-    Account* account = m_services.Accounts.ByToken({reinterpret_cast<const char*>(key.data()), key.size()});
-    int32_t user = account ? account->Data.UserId : 0;
+    if (key.size() > LongestKey) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    const Token* found = m_services.Accounts.ByKey({reinterpret_cast<const char*>(key.data()), key.size()});
+    const int32_t user = found ? found->User : 0;
+    const std::string signIn = found ? found->SignIn : "";
     if (auto rule = m_services.Faults.Take(m_name + " key", user)) {
         if (rule->Do == "silence") return;
         if (rule->Do == "cut") return m_endpoint.Cut(peer);
-        account = nullptr;
+        found = nullptr;
     }
-    if (!account) return m_endpoint.Answer(peer, UdpReason::WrongKey);
+    if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
     const int64_t second = ServerClock::Steady() / 1'000'000;
     if (second != m_second) m_second = second, m_opened.clear();
     if (++m_opened[user] > OpenedPerSecond) return m_endpoint.Cut(peer);
@@ -81,7 +84,8 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
         Drop(user);
     }
     m_endpoint.Answer(peer, UdpReason::None);
-    m_callers[user].Peer = peer, m_callers[user].Address = address;
+    Caller& caller = m_callers[user];
+    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn;
     ++m_crowds[address];
     m_users[peer] = user;
     OnOpened(user);
@@ -145,6 +149,15 @@ void UserPort::SendNews(int32_t user, Bytes message, UdpDelivery delivery) {
     if (rule->Do != "delay") return SendFaulty(user, std::move(message), rule->Do);
     Later(rule->Ms, caller->second.Peer, [this, user, message, delivery] { Push(user, message, delivery); });
 }
+void UserPort::SendOnceKept(int32_t user, Bytes message) {
+    m_services.Accounts.Touch(user);
+    const int64_t change = m_services.Note();
+    auto caller = m_callers.find(user);
+    if (caller == m_callers.end()) return;
+    if (m_services.IsKept(change)) return SendNews(user, std::move(message), UdpDelivery::ReliableOrdered);
+    auto send = [this, user, message = std::move(message)] { SendNews(user, message, UdpDelivery::ReliableOrdered); };
+    m_waiting.push_back({0, caller->second.Peer, std::move(send), change});
+}
 void UserPort::SendAnswer(int32_t user, Bytes message) {
     auto caller = m_callers.find(user);
     if (caller == m_callers.end()) return;
@@ -177,6 +190,10 @@ void UserPort::Drop(int32_t user) {
     if (found == m_callers.end()) return;
     m_endpoint.Disconnect(found->second.Peer);
     Forget(found);
+}
+void UserPort::EndSignIn(const Token& session) {
+    auto found = m_callers.find(session.User);
+    if (found != m_callers.end() && found->second.SignIn == session.SignIn) Drop(session.User);
 }
 void UserPort::DropAfter(int32_t user, int64_t ms) {
     auto found = m_callers.find(user);

@@ -29,7 +29,7 @@ class RateLimit {
     int m_count = 0;
 };
 
-// A UDP port on which users speak in packets: a caller shows his access token and is that user from then on, with one
+// A UDP port on which users speak in packets: a caller shows his key for it and is that user from then on, with one
 // connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
 class UserPort {
   public:
@@ -44,6 +44,11 @@ class UserPort {
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
         SendNews(user, Encode(type, packet), delivery);
+    }
+    // What he has won, once nobody can take it from him: not even the end of this program.
+    template <class T, class P>
+    void SendWon(int32_t user, T type, const P& packet) {
+        SendOnceKept(user, Encode(type, packet));
     }
     // To everybody who is here.
     template <class T, class P>
@@ -62,6 +67,7 @@ class UserPort {
     void DropAfter(int32_t user, int64_t ms); // unless he has a new one by then
     void Cut(int32_t user);                   // without a word
     void Kick(int32_t user, uint8_t reason);
+    void EndSignIn(const Token& session); // a connection that came from it
 
     struct Wire {                                // a bad one, for tests; only unreliable packets get lost
         int32_t Delay = 0, Jitter = 0, Loss = 0; // ms, ms, percent
@@ -85,6 +91,7 @@ class UserPort {
     struct Caller {
         int Peer = 0;
         uint32_t Address = 0;
+        std::string SignIn = {}; // as his key says
         int Bad = 0;
         std::map<uint8_t, RateLimit> Rates;
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
@@ -94,6 +101,7 @@ class UserPort {
         int64_t Due;
         int Peer;
         std::function<void()> Run;
+        int64_t Change = 0; // that is on the disk first
     };
     template <class T, class P>
     Bytes Encode(T type, const P& packet) {
@@ -108,6 +116,7 @@ class UserPort {
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
     void SendNews(int32_t user, Bytes message, UdpDelivery delivery);
+    void SendOnceKept(int32_t user, Bytes message);
     void SendAnswer(int32_t user, Bytes message);
     void SendFaulty(int32_t user, Bytes message, const std::string& fault);
     void Push(int32_t user, Bytes message, UdpDelivery delivery);

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "client/net/packets/service_records.h"
 #include "common/content.h"
@@ -35,9 +37,10 @@ class KeptAccounts : public testing::Test {
         common::SetContentFolder(SourceContentFolder);
         std::filesystem::remove_all(Folder);
     }
-    std::unique_ptr<tools::GameServer> Start() {
+    std::unique_ptr<tools::GameServer> Start(const std::string& copy = {}) {
         std::filesystem::create_directories(Folder);
-        auto server = std::make_unique<tools::GameServer>(tools::ServerOptions{.Accounts = File});
+        auto server = std::make_unique<tools::GameServer>(
+            tools::ServerOptions{.Accounts = copy.empty() ? File : copy + "/accounts.json"});
         server->Start();
         return server;
     }
@@ -46,6 +49,17 @@ class KeptAccounts : public testing::Test {
         engine::WebRequest request{.Url = server.BaseUrl() + path, .Method = "POST", .Body = std::move(body)};
         if (!token.empty()) request.Headers.push_back({"Authorization", "Bearer " + token});
         return engine::SendWeb(std::move(request)).Wait().Body;
+    }
+    // The disk as it is now, which is all that a program leaves that is killed.
+    std::string CopyDisk() {
+        static int s_copies = 0;
+        const std::string copy = Folder + "/copy" + std::to_string(++s_copies);
+        std::filesystem::create_directories(copy);
+        for (const auto& each : std::filesystem::directory_iterator(Folder)) {
+            std::error_code gone; // it may be replaced just now
+            if (each.is_regular_file(gone)) std::filesystem::copy(each, copy / each.path().filename(), gone);
+        }
+        return copy;
     }
     static SignedInAs ByName(tools::GameServer& server, bool isLogin, const std::string& password) {
         return common::FromJson<SignedInAs>(Ask(server, "/auth/password",
@@ -111,10 +125,36 @@ TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
     EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, ann);
     first = nullptr;
 
-    std::ofstream(File) << R"({"LastUser": 5, "Accounts": [{"Data": )";
-    first = Start();
-    EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, 0);
-    EXPECT_TRUE(std::filesystem::exists(File + ".damaged"));
+    for (const bool hasOlder : {true, false}) {
+        std::ofstream(File) << R"({"LastUser": 5, "Accounts": [{"Data": )";
+        if (!hasOlder)
+            for (const auto& each : std::filesystem::directory_iterator(Folder))
+                if (each.path() != File) std::filesystem::remove(each);
+        first = Start();
+        EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, hasOlder ? ann : 0);
+        EXPECT_TRUE(std::filesystem::exists(File + ".damaged"));
+        first = nullptr;
+    }
+}
+
+TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
+    auto server = Start();
+    const SignedInAs ann = ByName(*server, false, "secret1"), guest = AsGuest(*server, "");
+    std::string done[2] = {"\"challenges\":[", "\"challenges\":["}; // by each of them
+    for (int level = 1; level <= 40; ++level) {
+        const std::string path = "/v1/client/challenge/collection/" + std::to_string(level);
+        const std::string token = level % 2 ? ann.AccessToken : guest.AccessToken;
+        ASSERT_NE(Ask(*server, path, "{}", token).find("true"), std::string::npos);
+        done[level % 2] += (level > 2 ? "," : "") + std::to_string(level);
+        if (level % 8 > 1) continue;
+        auto next = Start(CopyDisk());
+        EXPECT_EQ(ByName(*next, true, "secret1").PlayerId, ann.PlayerId);
+        EXPECT_EQ(AsGuest(*next, guest.SessionToken).PlayerId, guest.PlayerId);
+        std::string state = next->State();
+        std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
+        EXPECT_NE(state.find(done[level % 2] + "]"), std::string::npos) << level << state;
+        std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the file is written anew in between
+    }
 }
 
 } // namespace

@@ -56,8 +56,8 @@ class DamagedPackets : public ServerFixture {
     // Connects to a port of the server as somebody new, sends them all, and is still answered.
     void Storm(int port, Damage damage, const Bytes& question) {
         engine::UdpEndpoint endpoint;
-        const std::string token = SignIn().AccessToken;
-        int peer = endpoint.Connect("127.0.0.1", port, token);
+        const std::string key = SignIn().ConnectionKey;
+        int peer = endpoint.Connect("127.0.0.1", port, key);
         int answers = 0;
         auto serve = [&] {
             engine::UdpEvent event;
@@ -65,7 +65,7 @@ class DamagedPackets : public ServerFixture {
                 if (event.What == engine::UdpEvent::Kind::Connected)
                     endpoint.Send(peer, question, engine::UdpDelivery::ReliableOrdered);
                 if (event.What == engine::UdpEvent::Kind::Disconnected) // so a join ends that was refused
-                    peer = endpoint.Connect("127.0.0.1", port, token);
+                    peer = endpoint.Connect("127.0.0.1", port, key);
                 answers += event.What == engine::UdpEvent::Kind::Received && event.Data[0] == question[0];
             }
         };

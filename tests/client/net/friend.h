@@ -4,6 +4,7 @@
 
 #include "client/net/network_utils.h"
 #include "client/net/packets/lobby_packets.h"
+#include "client/net/packets/service_records.h"
 #include "common/json_record.h"
 #include "engine/net/web.h"
 
@@ -11,17 +12,24 @@ namespace tests {
 
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken;
-    RECORD(SignedIn, 0, PlayerId, AccessToken)
+    std::string AccessToken, ConnectionKey;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey)
 };
 inline SignedIn SignInAsGuest(const std::string& server) {
     engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = "{}"});
-    return common::FromJson<SignedIn>(call.Wait().Body);
+    auto user = common::FromJson<SignedIn>(call.Wait().Body);
+    call = engine::SendWeb({.Url = server + "/v1/client/account/login",
+                            .Method = "POST",
+                            .Headers = {{"Authorization", "Bearer " + user.AccessToken}},
+                            .Body = "{}"});
+    const auto login = common::FromJson<client::CommonResult<SignedIn>>(call.Wait().Body);
+    if (login.Data) user.ConnectionKey = login.Data->ConnectionKey;
+    return user;
 }
 
 // Somebody else in the lobby, without a client of his own.
 struct Friend {
-    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.AccessToken); }
+    Friend(const SignedIn& user, int port) : User(user) { Endpoint.Connect("127.0.0.1", port, user.ConnectionKey); }
 
     template <class P>
     void Ask(client::LobbyPacketType type, const P& packet) {

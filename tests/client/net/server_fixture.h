@@ -41,6 +41,7 @@ class ServerFixture : public testing::Test {
         Me = SignIn();
         client::NetHost& host = client::Host() = {};
         host.Token = [this] { return Me.AccessToken; };
+        host.ConnectionKey = [this] { return Me.ConnectionKey; };
         host.UserId = [this] { return Me.PlayerId; };
         host.Version = [] { return 5; };
         host.TellScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };

@@ -1,0 +1,72 @@
+#pragma once
+#include <algorithm>
+#include <concepts>
+#include <cstdint>
+#include <set>
+#include <string>
+#include <type_traits>
+#include <unordered_map>
+#include <vector>
+
+#include "common/errors.h"
+#include "common/json_record.h"
+#include "tools/server/names.h"
+
+namespace tools {
+
+// What somebody may list, name or repeat in one message. No page of the game shows longer lists, and whatever he
+// repeats in one that asks for things counts once.
+constexpr size_t MostListed = 100, LongestText = 4096;
+
+// Whatever comes from the network goes through this as soon as it is a record. DataError: nobody's game says such a
+// thing.
+template <class T>
+void Limit(T& value) {
+    if constexpr (std::same_as<T, std::string>) {
+        if (value.size() > LongestText) throw common::DataError("a text is too long");
+        if (!IsUtf8(value)) throw common::DataError("a text has no sound letters");
+    } else if constexpr (common::JsonOptional<T>) {
+        if (value) Limit(*value);
+    } else if constexpr (common::IsRecord<T>) {
+        common::ForEachField(value, [](std::string_view, auto& field) { Limit(field); });
+    } else if constexpr (std::same_as<T, std::vector<int32_t>> || std::same_as<T, std::vector<std::string>>) {
+        std::set<typename T::value_type> known;
+        std::erase_if(value,
+                      [&](const auto& each) { return known.size() >= MostListed || !known.insert(each).second; });
+        if constexpr (std::same_as<T, std::vector<std::string>>) std::ranges::for_each(value, Limit<std::string>);
+    } else if constexpr (requires { typename T::value_type; }) {
+        if constexpr (common::IsRecord<typename T::value_type>) {
+            if (value.size() > MostListed) throw common::DataError("a list is too long");
+            for (auto& each : value) Limit(each);
+        }
+    }
+}
+
+// How much an address may ask. A hundred people share one, and all may come at the same moment.
+class Allowances {
+  public:
+    bool Take(const std::string& address, double cost, int64_t now) { // by ServerClock::Steady()
+        if (m_all.size() >= m_tidyAt) {                               // whoever has been away has all again
+            std::erase_if(m_all, [now](const auto& each) { return each.second.At(now) >= Most; });
+            m_tidyAt = std::max<size_t>(1000, m_all.size() * 2);
+        }
+        Allowance& his = m_all[address];
+        his.Left = his.At(now) - cost;
+        his.Since = now;
+        if (his.Left >= 0) return true;
+        his.Left += cost; // what is refused costs nothing
+        return false;
+    }
+
+  private:
+    static constexpr double Most = 10'000, PerSecond = 400;
+    struct Allowance {
+        double Left = Most;
+        int64_t Since = 0;
+        double At(int64_t now) const { return std::min(Most, Left + double(now - Since) / 1e6 * PerSecond); }
+    };
+    std::unordered_map<std::string, Allowance> m_all;
+    size_t m_tidyAt = 1000; // so many
+};
+
+} // namespace tools
