@@ -200,6 +200,26 @@ TEST_F(Prizes, ATaskPaysOnceADay) {
     EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
 }
 
+TEST_F(Prizes, WhoHasDoneTheDaysTasksGetsThemOnceMore) {
+    const Deeds all{{"Task_Play", 3}, {"Task_Kill", 5}, {"Task_Loot", 15}, {"Task_Heal", 600}};
+    Count(All.Tables, Me, {all[0], all[1], all[2]});
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "one is left";
+    Count(All.Tables, Me, all);
+    const int32_t gold = Me.Gold;
+    EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
+    EXPECT_EQ(Me.Result.TaskList[0].Progress, 0);
+    Count(All.Tables, Me, all);
+    EXPECT_GT(Me.Gold, gold) << "they pay again";
+    EXPECT_FALSE(RefreshDailyTasks(All.Tables, Me)) << "but not for ever";
+    All.Clock.Skipped += 24 * 3'600'000;
+    BeginDay(All, Who);
+    Count(All.Tables, Me, all);
+    ServerTables strict = All.Tables;
+    strict.DailyCanRefresh = false;
+    EXPECT_FALSE(RefreshDailyTasks(strict, Me)) << "the table decides";
+    EXPECT_TRUE(RefreshDailyTasks(All.Tables, Me));
+}
+
 // What counts is said by the task's text; achievements count on for ever, and tasks pay by their number, too.
 TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     BattlePlayerResult own;

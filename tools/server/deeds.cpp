@@ -101,4 +101,16 @@ void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view t
     }
 }
 
+bool RefreshDailyTasks(const ServerTables& tables, Profile& profile) {
+    const std::string taken = "Tasks"; // goes with the day, as all that he has had today
+    const bool areDone = std::ranges::all_of(profile.Result.TaskList, [&](const TaskProgress& task) {
+        const TaskRow* row = TaskOf(tables, task.Id);
+        return !row || row->Type != "Daily" || task.Progress >= row->TotalValue;
+    });
+    if (!tables.DailyCanRefresh || !areDone || std::ranges::count(profile.Bought, taken) > 0) return false;
+    profile.Bought.push_back(taken);
+    RenewTasks(tables, profile, "Daily");
+    return true;
+}
+
 } // namespace tools

@@ -19,5 +19,7 @@ Deeds FirstBattleOf(Profile& profile, int32_t heroId);
 
 // All tasks of the tables, each with what he has done of it; those of the type begin anew.
 void RenewTasks(const ServerTables& tables, Profile& profile, std::string_view type);
+// The day's, once more on the same day for whoever has done them all. False: he can't have them now.
+bool RefreshDailyTasks(const ServerTables& tables, Profile& profile);
 
 } // namespace tools

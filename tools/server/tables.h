@@ -155,6 +155,7 @@ struct ServerTables {
     std::vector<ChestRow> Chests;
     int32_t BattleChestId = 0;
     int32_t DailyRefreshHour = 0; // UTC, of the tasks
+    bool DailyCanRefresh = false; // whoever has done them all gets them once more
     int32_t Index = 0;            // of the season
     std::vector<SeasonRow> LevelList;
     std::vector<MasteryRow> MasteryList;
@@ -176,9 +177,9 @@ struct ServerTables {
     std::vector<CurrencyRow> CostAssetList;
     std::vector<GoodRow> HeroTabList, HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList;
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
-           AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, Index, LevelList, MasteryList,
-           MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments, OpenSquad,
-           CostType, CostValue, MatchQueues, Effects, CostList, CostAssetList, HeroTabList, HeroSkinTabList,
+           AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, Index, LevelList,
+           MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments,
+           OpenSquad, CostType, CostValue, MatchQueues, Effects, CostList, CostAssetList, HeroTabList, HeroSkinTabList,
            WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
