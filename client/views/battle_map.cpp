@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "client/views/interactables.h"
 #include "client/views/map_preparation.h"
 #include "client/views/map_scene.h"
@@ -16,6 +17,7 @@
 #include "lockstep/assets/asset.h"
 #include "lockstep/assets/map.h"
 #include "lockstep/frame/component.h"
+#include "sim/model/frame.h"
 #include "sim/model/register_components.h"
 #include "sim/setup/offline_battle.h"
 
@@ -69,8 +71,11 @@ void BattleMap::PlaceStands() {
 
 void BattleMap::OnLateFrame() { // what stands before the player is cut open
     constexpr glm::vec3 Chest{0, 0.8f, 0};
+    constexpr float Near = 1.6f, Crown = 3.4f; // who has won may be glad below a tree
+    const sim::Frame* frame = VorlanTools::GetFrameVerified();
+    const bool isOver = frame && frame->GameStatus() == sim::GameStatus::End;
     if (CameraFollow::Instance && engine::Pipeline::Main)
-        engine::Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + Chest);
+        engine::Pipeline::Main->KeepInSight(CameraFollow::Instance->PlayerPosition() + Chest, isOver ? Crown : Near);
 }
 
 void BattleMap::OnDestroy() {

@@ -306,6 +306,16 @@ std::vector<Scene> Scenes() {
         {.Name = "winch", .Map = "Harbour", .Seconds = 7, .At = {64, 0, -73.3}, .Foe = far},
         {.Name = "bell", .Map = "Harbour", .Seconds = 4, .At = {0, 0, 59}, .Foe = aside},
         {.Name = "anvil", .Map = "Harbour", .Seconds = 7, .At = {39.4, 0, 16.2}, .Foe = {2, 0, -4}, .HoldsFoes = true},
+        {.Name = "roof", // behind the house, he shoots for a while
+         .Map = "Harbour",
+         .At = {-45, 0, 51},
+         .Foe = {-10, 0, 3},
+         .HoldsFoes = true,
+         .Act =
+             [](int i, sim::Frame& frame) {
+                 for (auto [entity, hides] : frame.All<sim::AvatarInvisible>())
+                     hides->ManifestDuration = i >= 10 && i < 20 ? frame.Number() + 30 : 0;
+             }},
         {.Name = "booster", .Map = "Harbour", .Seconds = 3, .At = {0, 0, 26}, .Foe = far},
         {.Name = "spawner", .Map = "Harbour", .Seconds = 2, .At = {45, 0, -2}, .Foe = far, .Wait = 200},
         {.Name = "teleport", .Map = "Harbour", .Seconds = 5, .At = {0, 0, -97.5}, .Foe = far},

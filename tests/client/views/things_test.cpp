@@ -188,8 +188,9 @@ TEST_F(Things, WhoShootsShowsThroughARoof) {
     for (const BuildingView* each : BuildingView::BuildingViews)
         if (each->inPoints.empty() && (!house || each->inData.Extents.z < house->inData.Extents.z)) house = each;
     ASSERT_TRUE(house);
-    const auto beside = [&](float way) { // north of it, or south
-        return ToSim(house->Owner().Position + house->inData.Center + glm::vec3(0, 0, way));
+    const auto behind = [&](float way) { // north of it; way: to the east of its corner
+        const glm::vec3 corner(house->inData.Extents.x / 2, 0, house->inData.Extents.z / 2 - 1);
+        return ToSim(house->Owner().Position + house->inData.Center + corner + glm::vec3(way, 0, 0));
     };
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto all = Entities<sim::Avatar>();
@@ -198,8 +199,8 @@ TEST_F(Things, WhoShootsShowsThroughARoof) {
         sim::Frame& frame = *VorlanTools::GetFrame();
         frame.Get<sim::AvatarInvisible>(foe).ManifestDuration = shoots ? frame.Number() + 60 : 0;
         for (int i = 0; i < 15; ++i) {
-            frame.Get<lockstep::Pose3D>(self).Position = beside(-house->inData.Extents.z / 2 - 3);
-            frame.Get<lockstep::Pose3D>(foe).Position = beside(house->inData.Extents.z / 2 - 1);
+            frame.Get<lockstep::Pose3D>(self).Position = behind(4);
+            frame.Get<lockstep::Pose3D>(foe).Position = behind(-2);
             Play(1);
         }
         int panels = 0;
