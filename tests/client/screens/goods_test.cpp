@@ -95,7 +95,11 @@ TEST_F(GoodsTest, CoinsBuyTheNextHero) {
     TapOn("Marit");
     Draw("51b-offer", 300);
     TapOn("Buy");
-    ASSERT_TRUE(Until([] { return Reads("It is yours now"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("ChestView") && TextOf("ChestView/Name") == "Marit"; }))
+        << "who is new has a stage of his own" << Log;
+    Draw("51c-bought", 1500);
+    Tap("Scene");
+    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("HeroView/Name") == "Marit"; })) << Log;
     Tap("Back");
     ASSERT_TRUE(Until([&] { return Node("ShelfView") == nullptr && TextOf("Gold") == "100"; })) << Log;
 

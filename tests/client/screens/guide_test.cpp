@@ -1,4 +1,5 @@
 #include "client/bridge/vorlan_tools.h"
+#include "client/framework/game_event.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
 #include "client/net/battle_match_data.h"
@@ -7,6 +8,7 @@
 #include "client/screens/guide_views.h"
 #include "client/screens/load_controller.h"
 #include "client/setup/manager.h"
+#include "client/tables/guide_asset_config.h"
 #include "sim/model/frame.h"
 #include "tests/client/screens/lobby_client.h"
 
@@ -70,6 +72,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     Any("SkipLesson")->Get<engine::Button>()->Click();
     ASSERT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; }, 20'000)) << "it is the battle that he wanted";
     MatchUtils::CancelMatch({});
+    Server.Admin(R"({"Act": "chest", "User": )" + std::to_string(GameData::UserId()) + "}");
     ComeAgain();
     EXPECT_FALSE(SpeaksAtAll());
 
@@ -87,12 +90,25 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     ASSERT_TRUE(SpeaksWithStars("GuideChest")) << Log;
     Draw("03-guide-5-chest");
     PressLifted("Chest");
+    ASSERT_TRUE(Until([&] { return Node("ChestView") && Shows("ChestView/Back"); })) << Log;
+    Press("ChestView/Back");
     ASSERT_TRUE(SpeaksWithStars("GuideSeason")) << Log;
     Draw("03-guide-6-season");
     Touch("GuideSeason");
     Until([] { return false; }, 700);
     EXPECT_FALSE(SpeaksAtAll());
     EXPECT_FALSE(Shows("SkipGuide"));
+}
+
+// Who has opened his chests on the way from the battle has none left in the lobby.
+TEST_F(GuideTest, LeadsToNoChestThatIsntThere) {
+    ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
+    GameData::TotalStars = 9;
+    for (const char* step : {"FirstBattle", "Play", "Hero", "Task"}) {
+        ASSERT_EQ(GuideAssetConfig::CurrType(), step);
+        GameEvent::DispatchEvent("CurrGuideEnd");
+    }
+    EXPECT_EQ(GuideAssetConfig::CurrType(), "Season");
 }
 
 // What the drill yard does to the battle's display and clock ends with it.
