@@ -18,6 +18,7 @@
 #include "client/input/ui_input_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
@@ -32,6 +33,7 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/model/input_link.h"
 #include "sim/model/npc_spawn.h"
 #include "sim/tables/npc_config.h"
 #include "tests/client/hud/hud_test.h"
@@ -290,6 +292,26 @@ TEST_F(BattleTest, PanelsOverHeadsMakeRoomForEachOther) {
         for (size_t j = 0; j < i; ++j)
             EXPECT_TRUE(std::abs(bars[i].x - bars[j].x) > 90 || std::abs(bars[i].y - bars[j].y) > 30)
                 << i << " and " << j;
+}
+
+TEST_F(PanelTest, MatesSeeWhoseNetworkIsGone) {
+    EntityHandle mate;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
+        if (entity != self) mate = entity;
+    Frame().Get<sim::SquadFlag>(mate).Flag = Frame().Get<sim::SquadFlag>(self).Flag;
+    Frame().Get<lockstep::Pose3D>(mate).Position = Frame().Get<lockstep::Pose3D>(self).Position;
+    sim::InputLink& link = Frame().Get<sim::InputLink>(mate);
+    for (const bool isPerson : {false, true}) {
+        link.BotType = isPerson ? sim::BotType::None : sim::BotType::GOAP;
+        Play(10);
+        Frame().Core().PlayerLastConnectionState.Clear(link.Player.Index());
+        Look();
+        const std::string away = MultilingualAssetConfig::GetContentByKey("Team_Away");
+        int shown = 0;
+        for (auto* panel : engine::Scene::Find("UIGameInfo50")->AllBelow<UIOtherPlayerInfo>())
+            shown += IsShown(panel->node) && panel->nameText->text.find(away) != std::string::npos;
+        EXPECT_EQ(shown, int(isPerson));
+    }
 }
 
 // Nobody can shoot from behind a button unseen.

@@ -421,4 +421,17 @@ TEST_F(TeamTest, AClosedGameTakesOnlyItsPlayerOutOfTheSearch) {
     }
 }
 
+// His game was closed and has taken an update: his team has no place for him any more, as the lobby tells.
+TEST_F(TeamTest, WhoNoLongerFitsReadsWhy) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Team().JoinRoom(room);
+    ASSERT_TRUE(Await([&] { return Team().IsInRoom() && host.Room.Players.size() == 2; })) << Log;
+    End();
+    Server.Admin(R"({"On": "team 5", "Do": "refuse", "Code": 7})");
+    Begin();
+    EXPECT_TRUE(Until([] { return Reads("another version of the game"); }, 20'000)) << Log;
+    Draw("29k-other-version");
+}
+
 } // namespace client
