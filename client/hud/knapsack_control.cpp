@@ -101,29 +101,31 @@ void KnapsackWeaponItem::Discard() { LocalCommand::SendDiscardPropCommand(m_prop
 
 void KnapsackPropItem::UpdateItem(sim::Frame& frame, EntityHandle entity) {
     const auto& bag = frame.Get<sim::Knapsack>(entity);
-    int32_t left = bag.TacVal, limit = bag.TacMaxVal; // throws, as the button says that spends them
+    int32_t limit = 0;
     m_propId = m_value = 0;
     if (propType == PropType::TacVolume) {
         m_propId = PropConfig::GetTacVolumeId();
         m_value = bag.TacVal;
+        limit = bag.TacMaxVal;
     } else if (propType == PropType::BulletBag && bag.BulletBagVal > 0) {
         m_propId = PropConfig::GetBulletBagId();
-        m_value = left = bag.BulletBagVal;
-        limit = PropConfig::GetPropDataById(m_propId).TopLimit;
+        m_value = bag.BulletBagVal;
     } else if (propType == PropType::Tactical && bag.TacId != 0) {
         m_propId = bag.TacId;
         m_value = 1;
     }
     SetShown(&Owner(), m_propId != 0);
     if (m_propId == 0) return;
+    if (propType != PropType::TacVolume) limit = PropConfig::GetPropDataById(m_propId).TopLimit;
     ShowProp(PropAssetConfig::GetAssetPropData(m_propId));
-    numText->text = common::Format("{0}/{1}", left, limit);
+    numText->text = common::Format("{0}/{1}", m_value, limit);
 }
 void KnapsackPropItem::BringToFront() {
     Owner().Parent()->SetSiblingIndex(1 << 20);
     KnapsackControl::Instance->UpdateDrag(propType);
 }
 void KnapsackPropItem::Discard() {
+    if (m_value < 1) return; // none left
     if (m_value > 1) return KnapsackControl::Instance->SplitAction(m_propId, m_value);
     LocalCommand::SendDiscardPropCommand(m_propId, m_value);
     KnapsackControl::Instance->DiscardAction(true);
@@ -151,8 +153,8 @@ void KnapsackDetail::OnClickDiscard() {
     KnapsackControl* panel = KnapsackControl::Instance.Get();
     if (!panel) return;
     const bool isWeapon = PropConfig::GetPropDataById(m_propId).PropType == PropType::Weapon;
-    if (!isWeapon && m_value != 1) return panel->SplitAction(m_propId, m_value);
-    LocalCommand::SendDiscardPropCommand(m_propId, isWeapon ? m_index : 1);
+    if (!isWeapon && m_value > 1) return panel->SplitAction(m_propId, m_value);
+    if (isWeapon || m_value == 1) LocalCommand::SendDiscardPropCommand(m_propId, isWeapon ? m_index : 1);
     panel->DiscardAction(true);
 }
 

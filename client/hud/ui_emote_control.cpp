@@ -24,8 +24,8 @@ namespace client {
 using sim::CombatState;
 
 COMPONENT(UIEmoteItem, engine::Component, bg1Node, bg2Node, lockNode, iconImg, startAngle, endAngle)
-COMPONENT(UIEmoteControl, engine::Component, emoteItems, joystick, backNode, thumbNode, cancelNode, tapNode,
-          progressImg, canvasGroup, limitTime, canvasAlpha)
+COMPONENT(UIEmoteControl, engine::Component, emoteItems, joystick, backNode, thumbNode, cancelNode, progressImg,
+          canvasGroup, limitTime, canvasAlpha)
 
 // --- One sector
 
@@ -50,8 +50,8 @@ bool UIEmoteItem::UpdateAngle(float angle) {
 void UIEmoteControl::OnAwake() {
     joystick->onTouchBegin.Add([this](vec2 at, vec2) { OnTouchBegin(at); }, this);
     joystick->onTouchMove.Add([this](vec2 thumb, vec2, bool isCancel, bool) { OnTouchMove(thumb, isCancel); }, this);
-    joystick->onTouchEnd.Add([this](vec2, vec2, bool isCancel) { OnRelease(isCancel); }, this);
-    joystick->onClick.Add([this](vec2, vec2, bool isCancel) { OnRelease(isCancel); }, this);
+    joystick->onTouchEnd.Add([this](vec2, vec2, bool isCancel) { OnTouchEnd(isCancel); }, this);
+    joystick->onClick.Add([this](vec2, vec2, bool) { Reset(); }, this);
     joystick->onReset.Add([this](vec2) { Reset(); }, this); // also when a press is taken away
     cancelNode->Rect->Position = joystick->cancelPoint;
     Reset();
@@ -77,30 +77,21 @@ void UIEmoteControl::OnTouchBegin(vec2 at) {
     SetShown(cancelNode, true);
     SetShown(thumbNode, false);
     thumbNode->Rect->Position = at;
-    Choose(m_openTime > 0 && !joystick->IsCancel() ? at : vec2(0));
+    Choose(vec2(0));
 }
 void UIEmoteControl::OnTouchMove(vec2 thumb, bool isCancel) {
     thumbNode->Rect->Position = thumb;
     Choose(isCancel ? vec2(0) : thumb);
 }
-void UIEmoteControl::OnRelease(bool isCancel) {
-    const bool isTap = joystick->maxDistance < joystick->cancelRadius; // no thumb keeps quite still
-    constexpr float Patience = 5;                                      // seconds
-    m_openTime = isTap && m_openTime <= 0 ? Patience : 0;
-    if (!isCancel && m_openTime <= 0) SendChosen();
+void UIEmoteControl::OnTouchEnd(bool isCancel) {
+    if (!isCancel) SendChosen();
     Reset();
 }
 void UIEmoteControl::Reset() {
     thumbNode->Rect->Position = vec2(0);
-    const bool isOpen = m_openTime > 0;
-    SetShown(backNode, isOpen);
-    SetShown(cancelNode, isOpen);
-    SetShown(tapNode, isOpen);
-    SetShown(thumbNode, !isOpen);
-}
-void UIEmoteControl::Close() {
-    m_openTime = 0;
-    Reset();
+    SetShown(backNode, false);
+    SetShown(cancelNode, false);
+    SetShown(thumbNode, true);
 }
 
 // The sector below the thumb lights up, and that one is sent.
@@ -134,9 +125,7 @@ void UIEmoteControl::OnLateFrame() {
         Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);
         if (isCovered) canvasGroup->alpha = 0; // at once, or it would lie over the map
         canvasGroup->blocksRaycasts = !isHidden;
-        if (m_openTime > 0 && (isHidden || isBusy)) Close(); // he has other things to do
     }
-    if (m_openTime > 0 && !joystick->IsDown() && (m_openTime -= engine::Time::Delta()) <= 0) Close();
     if (m_limitTime <= 0) return;
     m_limitTime = std::max(0.f, m_limitTime - engine::Time::Delta());
     progressImg->fillAmount = m_limitTime / limitTime;

@@ -3,8 +3,7 @@
 
 #include "engine/scene/object.h"
 
-// The wheel of emotes. A press opens it, a drag chooses, the release says it to everybody; or a tap opens it, and the
-// next one chooses. Then it waits a while.
+// The wheel of emotes: a press opens it, a drag chooses, the release says it to everybody. Then it waits a while.
 namespace engine {
 struct Group;
 struct Image;
@@ -33,7 +32,6 @@ class UIEmoteControl : public engine::Component {
     std::vector<Ref<UIEmoteItem>> emoteItems;
     Ref<Joystick> joystick;
     Ref<Object> backNode, thumbNode, cancelNode;
-    Ref<Object> tapNode; // takes the taps while it stays open
     Ref<engine::Image> progressImg;
     Ref<engine::Group> canvasGroup;
     float limitTime = 3; // seconds between two
@@ -41,22 +39,19 @@ class UIEmoteControl : public engine::Component {
 
     void OnAwake() override;
     void OnEnable() override;
-    void OnDisable() override { Close(); }
     void OnLateFrame() override;
     void OnDestroy() override;
 
   private:
     void OnTouchBegin(vec2 at);
     void OnTouchMove(vec2 thumb, bool isCancel);
-    void OnRelease(bool isCancel);
+    void OnTouchEnd(bool isCancel);
     void Reset();
-    void Close();
     void Choose(vec2 thumb); // from the wheel's middle
     void SendChosen();
     void Wait();
 
     int32_t m_chosen = 0;  // 0: none
-    float m_openTime = 0;  // left, without a finger on it
     float m_limitTime = 0; // left
 };
 

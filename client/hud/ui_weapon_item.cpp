@@ -50,8 +50,6 @@ void UIWeaponItem::UpdateItem(sim::Frame& frame, lockstep::EntityHandle entity, 
     if (canUpgrade && upgradeBtnNode && !upgradeBtnNode->IsActive()) // what the new button is for
         GameEvent::DispatchEvent("GuideTip", {upgradeTipId});
     SetShown(upgradeBtnNode, canUpgrade);
-    m_wantsUpgrade &= canUpgrade;
-    if (m_wantsUpgrade) Upgrade();
     if (canUpgrade && upgradePrice) upgradePrice->text = std::to_string(sim::WeaponConfig::UpgradeWeaponCost1);
 }
 
@@ -131,17 +129,12 @@ void UIWeaponItem::OnClick() {
     if (!hands || sim::WeaponUtils::WeaponIsCurrent(m_weapon, hands->CurIndex)) return;
     LocalCommand::SendSwitchCommand(sim::WeaponUtils::GetSwitchIndex(*frame, m_entity, m_index));
 }
+// Only with free hands: a tap while one aims, shoots or reloads does nothing.
 void UIWeaponItem::OnClickUpgradeBtn() {
-    m_wantsUpgrade = true;
-    Upgrade();
-}
-// As soon as the hands are free: a tap while one shoots or reloads waits for that.
-void UIWeaponItem::Upgrade() {
     sim::Frame* frame = ActiveFrame();
     const auto* fsm = frame ? frame->TryGet<sim::CombatFsm>(m_entity) : nullptr;
     UIEquipmentControl* panel = UIEquipmentControl::Instance.Get();
     if (!fsm || fsm->State != CombatState::Idle || !panel) return;
-    m_wantsUpgrade = false;
     const int64_t now = TimeUtils::PassedTime();
     if (float(now - panel->lastUpgradeTime) < panel->upgradeTime * 1000) return;
     panel->lastUpgradeTime = now;

@@ -41,7 +41,6 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
   private:
     void ShowEmpty();
     void ShowWeapon(sim::Frame& frame, int inHand);
-    void Upgrade();
     void ShowBullets(sim::Frame& frame);
     void SetMark(bool isInHand, float alpha);
     sim::Frame* ActiveFrame() const; // null: a tap does nothing now
@@ -50,7 +49,7 @@ class UIWeaponItem : public engine::Component, public WeaponItemView {
     int m_index = 0;
     lockstep::EntityHandle m_entity;
     sim::WeaponInst m_weapon;
-    bool m_isEmpty = true, m_isRed = false, m_wantsUpgrade = false;
+    bool m_isEmpty = true, m_isRed = false;
     int32_t m_shownId = 0, m_bulletNum = -1, m_maxBulletNum = -1;
     float m_bulletTargetFillAmount = 0;
 };

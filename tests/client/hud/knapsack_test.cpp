@@ -1,9 +1,10 @@
+#include <array>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/setup/offline_battle_scene.h"
-#include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
@@ -68,11 +69,37 @@ TEST_F(HudKnapsackTest, ATapTellsAboutAThingAndASecondOneEndsThat) {
     EXPECT_FALSE(bullets.markImage->Owner().IsActive());
 }
 
-TEST_F(HudKnapsackTest, SaysHowOftenHeCanThrowAsTheButtonDoes) {
-    Bag().TacVal = 2;
+TEST_F(HudKnapsackTest, EachKindSaysHowManyThereAreAndHowManyFit) {
+    const struct {
+        int32_t Bombs, Bullets, Throws;
+        std::array<const char*, 3> Texts; // null: the item is hidden
+    } cases[] = {{0, 0, 0, {nullptr, nullptr, "0/3"}}, {21001, 60, 2, {"1/1", "60/200", "2/3"}}};
+    for (const auto& each : cases) {
+        Bag().TacId = each.Bombs;
+        Bag().BulletBagVal = each.Bullets;
+        Bag().TacVal = each.Throws;
+        for (int i = 0; i < 5; ++i) app.Frame(0.1);
+        for (size_t i = 0; i < each.Texts.size(); ++i) {
+            const KnapsackPropItem& item = *panel->propItems[i];
+            ASSERT_EQ(item.Owner().IsActive(), each.Texts[i] != nullptr) << i;
+            if (each.Texts[i]) {
+                EXPECT_EQ(item.numText->text, each.Texts[i]);
+            }
+        }
+    }
+}
+
+// So a friend can have them.
+TEST_F(HudKnapsackTest, ThrowsCanBePutDown) {
+    Bag().TacVal = 3;
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
-    EXPECT_EQ(panel->propItems[0]->numText->text, "2/3");
-    EXPECT_EQ(engine::Scene::Find("PropNumber")->Get<engine::Text>()->text, "2");
+    Pull(*panel->propItems[2], 0);
+    panel->knapsackDetail->OnClickDiscard();
+    ASSERT_TRUE(panel->knapsackDiscard->Owner().IsActive());
+    panel->knapsackDiscard->slider->Set(2);
+    panel->knapsackDiscard->OnClickDiscard();
+    for (int i = 0; i < 10; ++i) app.Frame(0.1);
+    EXPECT_EQ(Bag().TacVal, 1);
 }
 
 TEST_F(HudKnapsackTest, OnlyWhatIsPulledOutFarEnoughIsDropped) {

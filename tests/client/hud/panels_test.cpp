@@ -123,33 +123,6 @@ TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
     EXPECT_TRUE(wheel->joystick->IsEnabled());
 }
 
-TEST_F(PanelTest, ATapLeavesTheEmotesOpenForTheNextOne) {
-    auto* wheel = engine::Scene::Find("Emote")->Get<UIEmoteControl>();
-    const auto tap = [&](glm::vec2 at) {
-        const glm::vec2 place = engine::LocalToScreen(wheel->joystick->Owner(), at);
-        engine::Pointers::Down(0, place);
-        Look();
-        engine::Pointers::Up(0, place);
-        Play(6);
-    };
-    Play(100); // the first one waits, too
-    const engine::Object& emote = UIMainPlayerInfo::Instance->emoteImg->Owner();
-    for (const bool isOpen : {true, false, true}) {
-        tap({5, 5});
-        EXPECT_EQ(IsShown(wheel->backNode), isOpen);
-        EXPECT_FALSE(emote.IsActive());
-    }
-    tap({-82, 5});
-    EXPECT_FALSE(IsShown(wheel->backNode));
-    EXPECT_TRUE(emote.IsActive());
-    EXPECT_EQ(UIMainPlayerInfo::Instance->emoteImg->sprite,
-              EmoteAssetConfig::GetEmote(wheel->emoteItems[1]->Id()).sprite.Path);
-    Play(100);
-    tap({5, 5});
-    Play(170);
-    EXPECT_FALSE(IsShown(wheel->backNode)) << "he has forgotten it";
-}
-
 TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
     const auto& warning = UIInfoControl::Instance->airDropNode;
     sim::Frame& frame = Frame();
