@@ -50,6 +50,7 @@ class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickProp
     static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Game/PickPropNode.prefab", *Layer = "UIGame42";
     static inline auto& PickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
     static inline auto& NotPickList = common::PerBattle<std::vector<sim::AutoPickPropData>>();
+    static bool IsOpen() { return Find() && Find()->pickNode->IsActive(); }
     static int32_t TotalCount() { return int32_t(PickList.size() + NotPickList.size()); }
 
     Ref<Object> pickNode, pickTipNode;

@@ -14,6 +14,7 @@
 #include "client/widgets/marks.h"
 #include "client/widgets/widget_tools.h"
 #include "common/format.h"
+#include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
 #include "engine/ui/image.h"
@@ -83,6 +84,7 @@ void UIRewardInfoControl::OnAwake() {
     });
     Subscribe<sim::EventInBounty>(this, [this](sim::EventInBounty&) { ShowFor(InBountyText, bountyShowTime); });
     for (const Object* row : scoreBoard->Children()) scoreBoardItemPos.push_back(row->Rect->Position);
+    m_boardScale = scoreBoard->Scale.x;
 }
 void UIRewardInfoControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(this); }
 
@@ -113,8 +115,7 @@ void UIRewardInfoControl::UpdateRewardInfo(sim::Frame& frame) {
     SetShown(timePlace, isReward && RewardTime->IsActive());
     const auto* info = isReward ? frame.TryGet<sim::RewardInfo>(frame.Global()->PoisonCircleEntity) : nullptr;
     if (!info) return;
-    if (const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self()))
-        targetScore->text = common::Format("{0}/{1}", own->CurrData.RewardScore, info->TargetScore);
+    if (info->TargetScore != m_target) targetScore->text = std::to_string(m_target = info->TargetScore);
     UpdateTime(frame);
     UpdateBoard(frame);
 }
@@ -191,10 +192,13 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     for (const sim::RewardScore& score : *sim::RewardGameConfig::RewardGameScore)
         if (score.DeltaScore > 0) boostGap = std::min(boostGap, score.DeltaScore);
     // With more players than rows the first are shown, and the own one in any case.
-    constexpr float OwnRoom = 8; // the own row is larger
-    constexpr int32_t Folded = 4;
+    constexpr float OwnRoom = 8;                  // the own row is larger
+    constexpr int32_t Folded = 4, AbovePicks = 3; // what he can take lies over the others
     const auto all = int32_t(scoreBoardItemPos.size());
-    const int32_t last = (boardSwitch && boardSwitch->isOn ? all : std::min(all, Folded)) - 1;
+    const int32_t wanted = !boardSwitch || boardSwitch->isOn ? all : std::min(all, Folded);
+    const int32_t last = (UIPickPropControl::IsOpen() ? std::min(wanted, AbovePicks) : wanted) - 1;
+    // A thumb needs the place below it for the stick.
+    scoreBoard->Scale = vec3(last >= Folded && engine::Input::IsByTouch() ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
@@ -223,7 +227,6 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
         if (isNew || place != row->Place) row->MoveTo(place, tweenTime, isNew);
         SetShown(&row->Owner(), true);
     }
-    SetShown(scoreBoard, UIPickPropControl::TotalCount() == 0); // what he can take shows there
 }
 
 } // namespace client

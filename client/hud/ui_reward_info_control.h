@@ -82,7 +82,8 @@ class UIRewardInfoControl : public Component {
     std::vector<Row> scoreDict;
     Ref<Object> m_lastKillBG;
     std::vector<Tween> m_endGameTween1, m_endGameTween2; // half a minute, ten seconds
-    int32_t m_second = -1;
+    int32_t m_second = -1, m_target = -1;
+    float m_boardScale = 1;
 };
 
 } // namespace client

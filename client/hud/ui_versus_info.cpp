@@ -129,17 +129,17 @@ void UIVersusInfo::UpdatePrice(sim::Frame& frame) {
     }
 }
 
-// Like a slot machine: the last one stops last, but soon, as whoever carries fruit needs to know.
+// Like a slot machine: the last one stops last.
 void UIVersusInfo::RollPrices(sim::Frame& frame) {
     if (slotsAnimation) slotsAnimation->Play();
     UpdatePrice(frame);
-    constexpr float Longest = 0.9f, Apart = 0.15f; // seconds
+    constexpr float Longest = 5.5f, Apart = 0.5f; // seconds
     const auto slots = priceboard->Children();
     for (size_t i = 0; i < slots.size(); ++i) {
         auto& item = *slots[i]->GetBelow<UiFruitPriceItem>(Which::All);
         SetShown(item.container, true);
         item.price->SetEnabled(false);
-        const float duration = std::max(Apart, Longest - Apart * float(slots.size() - 1 - i));
+        const float duration = Longest - Apart * float(slots.size() - 1 - i);
         item.PlaySlots(duration, [it = Ref<UiFruitPriceItem>(&item)] {
             if (!it) return;
             it->price->SetEnabled(true);

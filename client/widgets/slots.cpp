@@ -43,8 +43,7 @@ void UiFruitPriceItem::PlaySlots(float dur, std::function<void()> callback) {
         auto* text = container->Children()[size_t(i)]->Get<engine::Text>();
         if (!text) continue;
         text->SetEnabled(true);
-        const int32_t shown =
-            i == target ? TargetPrice : engine::Random::Range(1, 10); // as fruit costs: 99 looks like a bargain
+        const int32_t shown = i == target ? TargetPrice : engine::Random::Range(10, 100);
         text->text = i == itemCounts ? first : std::to_string(shown); // the last one is the first again
         if (i == 0) first = text->text;
     }

@@ -23,6 +23,7 @@
 #include "engine/scene/scene.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/match/frame_extensions.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -163,6 +164,20 @@ void TakeControls(Player& player) {
     player.Play(0.5);
 }
 
+// Where most lies within reach.
+void TakeLoot(Player& player) {
+    const sim::PropNode* richest = nullptr;
+    int most = 0;
+    for (const auto& nodes : sim::FrameExtensions::AllPropNode(player.Frame()))
+        for (auto&& [key, node] : nodes)
+            if (const int count = int(player.Frame().Resolve(node.Props).Count()); node.NodeId != 0 && count > most)
+                richest = &node, most = count;
+    if (!richest) return;
+    player.Frame().Get<lockstep::Pose3D>(player.Self()).Position = lockstep::FromXZ(richest->Vector2);
+    player.Play(1.5);
+    player.Save("loot");
+}
+
 // The own hero in the largest house, and farther and farther behind it.
 void TakeCovered(Player& player) {
     const client::BuildingView* largest = nullptr;
@@ -254,6 +269,7 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
             Player player{app, folder, moment, mode};
             TakeStart(player);
             TakeControls(player);
+            TakeLoot(player);
             TakeCovered(player);
             if (mode.Id && mode.Id < 4) TakePoison(player);
             if (mode.Id == 3) TakeOvertime(player);

@@ -140,7 +140,7 @@ void DisplayCheck::CheckReward(sim::Frame& frame) {
         if (!data || !frame.Has<sim::Avatar>(entity)) continue;
         auto row = std::ranges::find_if(rows, [&](auto* each) { return each->name->text == data->Name; });
         if (row == rows.end()) {
-            constexpr int32_t AlwaysThere = 3; // and the own one
+            constexpr int32_t AlwaysThere = 2; // and the own one
             EXPECT_TRUE(kda->CurrData.RewardRank >= AlwaysThere && !CameraFollow::IsSelf(entity)) << data->Name;
             continue;
         }

@@ -11,6 +11,7 @@
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map.h"
+#include "client/hud/ui_pick_prop_control.h"
 #include "client/hud/ui_poison_circle_control.h"
 #include "client/hud/ui_reward_info_control.h"
 #include "client/hud/ui_toggle_backup.h"
@@ -174,8 +175,8 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
         engine::Object& boards = *UIInfoControl::Instance->Owner().FindBelow("ModeBoards");
         auto& reward = *boards.GetBelow<UIRewardInfoControl>(engine::Which::All);
         auto& versus = *boards.GetBelow<UIVersusInfo>(engine::Which::All);
-        reward.boardSwitch->isOn = true; // all rows
         for (int i = 0; i < 30 * 60; ++i) {
+            const bool hasPicks = UIPickPropControl::IsOpen(); // they lie over the board's lower rows
             app.Frame(1 / 30.);
             if (i % 10 || HasFailure()) continue;
             sim::Frame& frame = *VorlanTools::GetFrame();
@@ -195,7 +196,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
                         EXPECT_TRUE(frame.Resolve(bag->Fruits).Empty()) << i;
                     }
             }
-            if (!reward.Owner().IsActive()) continue;
+            if (!reward.Owner().IsActive() || hasPicks) continue;
             int sum = 0, shown = 0, players = 0;
             for (auto [entity, avatar] : frame.All<sim::Avatar>())
                 sum += frame.Get<sim::KdaRecord>(entity).CurrData.RewardScore, ++players;
@@ -206,8 +207,7 @@ TEST_F(HudTest, ModeBoardsSayWhatTheFrameSays) {
         }
         EXPECT_EQ(engine::Scene::Find("BoardSwitch") != nullptr, std::string(map) == "Quarry");
     }
-    EXPECT_GT(dealt, 0);
-    EXPECT_LT(dealt, 4); // for a second: who carries fruit needs the prices
+    EXPECT_GT(dealt, 10); // for some seconds
     app.Frame(0);
 }
 
@@ -239,6 +239,7 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
     int settled = 0, crossings = 0;
     for (int i = 0; i < 30 * 60; ++i) {
         if (i == 30 * 40) engine::Scene::Find("BoardSwitch")->Get<engine::Button>()->Click();
+        const bool hasPicks = UIPickPropControl::IsOpen(); // they lie over the lower rows
         app.Frame(1 / 30.);
         const auto drawn = reward.scoreBoard->AllBelow<RewardScoreItem>(); // the last one on top
         for (size_t k = 0; k < drawn.size(); ++k)
@@ -258,7 +259,8 @@ TEST_F(HudTest, TheBoardShowsTheFirstAndOneself) {
             own += row->Owner().Scale.x > 1;
             isMoving = isMoving || row->Owner().Rect->Position != row->Place;
         }
-        EXPECT_EQ(heights.size(), i < 30 * 40 ? 4 : reward.scoreBoard->Children().size()) << i;
+        EXPECT_TRUE(reward.scoreBoard->IsActive());
+        EXPECT_EQ(heights.size(), hasPicks ? 3 : i < 30 * 40 ? reward.scoreBoard->Children().size() : 4) << i;
         EXPECT_EQ(own, 1);
         std::ranges::sort(heights);
         for (size_t k = 1; k < heights.size(); ++k) EXPECT_GE(heights[k] - heights[k - 1], 19) << k;
