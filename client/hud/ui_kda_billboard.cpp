@@ -16,6 +16,7 @@
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
+#include "sim/tables/birth_config.h"
 
 namespace client {
 
@@ -98,8 +99,8 @@ void UIKdaBillboard::OnKdaBillboardEvent(sim::EventKdaBillboard& e) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(e.Killer)) return;
     // Where nobody can help him up, who is knocked down is out at once: that alone is news.
-    const auto* victim = frame->TryGet<sim::CombatFsm>(e.Victim);
-    if (e.IsFall && victim && victim->State == sim::CombatState::Death) return;
+    const bool hasHelp = frame->TeamPlayerNum() != 1 && sim::BirthConfig::GameModel1 != sim::GameModel::Versus;
+    if (e.IsFall && !hasHelp) return;
     m_billboards.push_back({e.Killer, e.Victim, e.HarmSource, bool(e.IsFall)});
     ShowKadItem();
 }

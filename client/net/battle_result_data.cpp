@@ -40,7 +40,7 @@ void UpdateResult(int32_t endType) {
         const sim::SquadFlag* squad = f->TryGet<sim::SquadFlag>(entity);
         if (!record || !squad) continue;
         bool isOwn = avatar->UserId == Host().UserId();
-        HeadShotDict[avatar->UserId] = {avatar->AvatarId, avatar->HeadFrame};
+        HeadShotDict[avatar->UserId] = {avatar->HeadIcon, avatar->HeadFrame};
         players.push_back(PlayerResultOf(*f, entity));
         players.back().Name = GetNickName(avatar->UserId);
         if (!isOwn) continue;

@@ -15,8 +15,8 @@ class Frame;
 
 namespace client {
 
-struct HeadShotData { // what a player without an account is known by: his hero's face, and its frame
-    int32_t AvatarId = 0;
+struct HeadShotData { // a player's head picture and its frame
+    int32_t IconId = 0;
     int32_t FrameId = 0;
 };
 // How a battle's score is weighed, as the battle table has it.

@@ -57,7 +57,6 @@ void UIResultControl::InitViewData() {
         SetShown(figures, isShown);
         if (figures && isShown) figures->ShowFigures(m_resultData);
     }
-    if (players == 1) SetShown(statisticsBtn, false); // there is nobody to compare with
     const bool leadsToChest = s_isGuide || !m_settlementPacket.GainedCrateIds.empty();
     SetShown(lobbyBtn, !leadsToChest);
     SetShown(openChestBtn, leadsToChest);

@@ -46,7 +46,8 @@ void UIRewardWatchControl::UpdateEnd() {
     for (auto [entity, other] : frame->All<sim::KdaRecord>()) // the camera stands over him
         if (const RoomData* data = RoomData::GetData(entity); data && other->CurrData.RewardRank == 0)
             winnerName->text = data->Name;
-    lostText->text = Format("{0} / {1}", rank + 1, CountPlayers(*frame));
+    lostText->text =
+        Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, CountPlayers(*frame));
     ShowMessage(loseNode);
 }
 void UIRewardWatchControl::ShowResults() {

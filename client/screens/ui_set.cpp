@@ -137,7 +137,7 @@ void UISet::UpdateRegion() {
     if (regionNameText) regionNameText->SetTextKey(node.nameKey);
     if (regionNode) regionNode->SetNode(MatchQueueConfig::GetMsLevel(rtt));
     for (const auto& label : msList)
-        if (label) label->text = common::Format(MultilingualAssetConfig::GetContentByKey("{0}m"), std::min(rtt, 999));
+        if (label) label->text = common::Format(MultilingualAssetConfig::GetContentByKey("{0}m"), rtt);
 }
 void UISet::OnClickRegionBtn() { GameEvent::DispatchEvent("Open_Region_View", {common::Value("UISet")}); }
 void UISet::OnClickFeedbackBtn() {

@@ -68,9 +68,9 @@ void UISet::ForgetLeaving() {
 }
 static void Tip(const char* key) { UIDialogController::Instance().dialogTip->ShowText(key, 0); }
 
-// Takes the player to the lobby once the battle has let him go: in modes where people come back, when it knows that he
-// left; in others, when his place is told, and with it what he has won.
-static common::Routine LeaveWhenLetGo(bool comesBack) {
+// Asks until the battle has let the player go: a wish may come too late for its tick, and nobody hears the dead until
+// they are back. Where the battle goes on without him, he is taken to the lobby then; elsewhere its own end follows.
+static common::Routine LeaveWhenLetGo(bool goesToLobby) {
     static auto& isUnderWay = common::PerGame<bool>(); // who asks twice leaves once
     if (isUnderWay) co_return;
     struct Way {
@@ -81,22 +81,21 @@ static common::Routine LeaveWhenLetGo(bool comesBack) {
         const sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!frame) co_return;
         const auto* link = frame->TryGet<sim::InputLink>(CameraFollow::Self());
-        const auto* record = frame->TryGet<sim::KdaRecord>(CameraFollow::Self());
-        if (comesBack ? link && link->IsLeave : record && record->ResultData.PersonalRank != 0) break;
+        if (link && link->IsLeave) break;
         if (std::abs(frame->Number() - asked) < frame->UpdateRate()) continue;
         asked = frame->Number();
-        LocalCommand::SendCommandSurrender(); // again: nobody hears the dead until they are back
+        LocalCommand::SendCommandSurrender();
     }
-    GameEvent::DispatchEvent("UIWatchControl_ToLobby",
-                             {comesBack ? common::Value(std::make_shared<LobbyOptions>()) : common::Value()});
+    if (goesToLobby)
+        GameEvent::DispatchEvent("UIWatchControl_ToLobby", {common::Value(std::make_shared<LobbyOptions>())});
 }
 
 void UISet::Surrender() {
     Ask(GiveUp, [] {
         const sim::GameModel mode = sim::BirthConfig::GameModel1;
         if (mode == sim::GameModel::Challenge) return LocalCommand::SendCommandSurrender(); // it has its own end
-        const bool comesBack = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
-        engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo(comesBack));
+        const bool goesToLobby = mode == sim::GameModel::Versus || mode == sim::GameModel::Reward;
+        engine::StartRoutine(UIDialogController::Instance(), LeaveWhenLetGo(goesToLobby));
     });
 }
 

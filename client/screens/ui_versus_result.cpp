@@ -1,7 +1,6 @@
 #include "client/screens/ui_versus_result.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
@@ -48,10 +47,6 @@ void UIVersusResult::OnEnable() {
 }
 void UIVersusResult::ShowStatistics() { SetShown(statisticsControl, true); }
 
-static float ShareOf(int32_t points) { // of the target
-    return std::min(float(points) / float(std::max(*sim::VersusGameConfig::TargetScore, 1)), 1.f);
-}
-
 void UIVersusResult::UpdateResults() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
@@ -62,12 +57,11 @@ void UIVersusResult::UpdateResults() {
     int32_t blue = 0, red = 0; // as the battle ended: what is brought later counts for nobody
     for (const bool isRed : {false, true}) {
         const auto rows = (isRed ? redTeam : blueTeam)->Children();
-        auto people = PeopleOfSide(*frame, isRed);
+        const auto people = PeopleOfSide(*frame, isRed);
         auto points = [&](lockstep::EntityHandle person) {
             const auto* kda = frame->TryGet<sim::KdaRecord>(person);
             return kda ? kda->ResultData.VersusScore : 0;
         };
-        std::ranges::stable_sort(people, std::greater(), points);
         for (const lockstep::EntityHandle person : people) (isRed ? red : blue) += points(person);
         constexpr float Fitting = 8; // rows; of more, each is smaller
         (isRed ? redTeam : blueTeam)->Scale =
@@ -81,9 +75,8 @@ void UIVersusResult::UpdateResults() {
         }
     }
     const float width = engine::SizeOf(*blueProgress).x;
-    const float duration = std::max(maxAnimationTime * ShareOf(std::max(blue, red)), 0.01f);
-    Grow(true, blue, width, duration);
-    Grow(false, red, width, duration);
+    Grow(true, blue, width, blue >= red);
+    Grow(false, red, width, red > blue);
     blueResult->sprite = blue == red ? draw : blue > red ? m_won : m_lost;
     redResult->sprite = blue == red ? draw : red > blue ? m_won : m_lost;
     for (auto [animation, wins] : {std::pair(blueAnimation, blue > red), {redAnimation, red > blue}})
@@ -92,21 +85,27 @@ void UIVersusResult::UpdateResults() {
     SetShown(redWinFx, red > blue);
 }
 
-// The bar and its number. Both sides take the same time, so that who leads does so all along.
-void UIVersusResult::Grow(bool isBlue, int32_t points, float width, float duration) {
-    const float height = progressBaseHeight * ShareOf(points);
+// The bar and its number, to their share of the target: both rise alike until the smaller one stops. Who has won shows
+// when both stand still.
+void UIVersusResult::Grow(bool isBlue, int32_t points, float width, bool isLast) {
+    const float share = std::min(float(points) / float(std::max(*sim::VersusGameConfig::TargetScore, 1)), 1.f);
+    const float height = progressBaseHeight * share, seconds = std::max(maxAnimationTime * share, 0.01f);
     const Ref<Object>& bar = isBlue ? blueProgress : redProgress;
     const Ref<engine::Text>& number = isBlue ? blueScore : redScore;
     engine::SetWidth(*bar, width);
     engine::SetHeight(*bar, 0);
-    engine::TweenValue(0, 1, duration,
+    engine::TweenValue(0, 1, seconds,
                        [=](float value) {
                            engine::SetHeight(*bar, height * value);
                            number->text = Format("{0}", int32_t(float(points) * value));
                        })
         .Ease(isBlue ? blueCurve : redCurve)
         .EndWith(Owner())
-        .OnComplete([final = isBlue ? blueFinal : redFinal] { SetShown(final, true); });
+        .OnComplete([=, this] {
+            if (!isLast) return;
+            SetShown(blueFinal, true);
+            SetShown(redFinal, true);
+        });
 }
 
 void VersusResultItem::UpdateData(lockstep::EntityHandle entity, int32_t points, int32_t iconId, int32_t frameId) {

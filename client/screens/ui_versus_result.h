@@ -33,7 +33,7 @@ class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResu
     engine::Ref<engine::Image> blueResult, redResult;
     engine::Ref<engine::Text> blueScore, redScore, time;
     engine::Ref<engine::Animation> blueAnimation, redAnimation;
-    engine::Curve blueCurve = engine::Curve::EaseInOut(0, 0, 1, 1), redCurve = engine::Curve::EaseInOut(0, 0, 1, 1);
+    engine::Curve blueCurve = engine::Curve::Linear(0, 0, 1, 1), redCurve = engine::Curve::Linear(0, 0, 1, 1);
     std::string draw, winAnimation, loseAnimation; // a sprite, names of clips
     float progressBaseHeight = 381, maxAnimationTime = 5;
 
@@ -43,7 +43,7 @@ class UIVersusResult : public engine::Component, public BattlePanel<UIVersusResu
     void OnEnable() override;
 
   private:
-    void Grow(bool isBlue, int32_t points, float width, float duration);
+    void Grow(bool isBlue, int32_t points, float width, bool isLast);
     std::string m_won, m_lost; // the sprites of the two results
 };
 } // namespace client

@@ -9,6 +9,7 @@
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/framework/game_data.h"
 #include "client/framework/object_tools.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
@@ -282,7 +283,9 @@ UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
     }
     const auto found = BattleResultData::HeadShotDict.find(userId);
     if (found == BattleResultData::HeadShotDict.end()) return {};
-    return {found->second.AvatarId * 100, ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
+    const bool isOwn = userId == GameData::UserId(); // among robots, who have any face, he has his hero's
+    return {isOwn ? BattleResultData::SelfResult.AvatarId * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
+            ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
 }
 
 } // namespace client

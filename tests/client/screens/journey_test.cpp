@@ -188,8 +188,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Until([&] { return *mode.Shows; }));
         draw("-end");
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
-        for (auto [entity, avatar] : VorlanTools::GetFrameVerified()->All<sim::Avatar>())
-            EXPECT_EQ(UIWatchControl::GetHeadInfo(avatar->UserId).Icon, avatar->AvatarId * 100) << "his hero's head";
+        EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, GameData::AvatarId() * 100) << "his own head";
         draw("-points-grow");
         Until([] { return false; }, std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");
@@ -276,6 +275,11 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Panel<UISet>()->OnLeaveRoom();
     Draw("28-leave");
     Panel<UIDialog>()->OnClickOkBtn();
+    ASSERT_TRUE(Until([&] { return UIWatchControl::IsShow; })) << Log;
+    Draw("27-out");
+    ASSERT_TRUE(Until([&] { return Panel<UIWatchControl>()->failNode->IsActive(); })) << Log;
+    Draw("27b-place");
+    GameEvent::DispatchEvent("UIWatchControl_ToLobby");
     ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
     Until([] { return false; }, 3000);
     Draw("10-result-of-battle");

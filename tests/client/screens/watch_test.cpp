@@ -1,14 +1,19 @@
+#include <map>
+
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/screens/ui_reward_watch_control.h"
 #include "client/screens/ui_versus_result.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/widgets/duv_text.h"
+#include "common/format.h"
 #include "engine/ui/rectangle.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/kda_record_system.h"
 #include "sim/model/components.h"
 #include "sim/model/kda.h"
+#include "sim/model/squad_flag.h"
+#include "sim/tables/versus_game_config.h"
 #include "tests/client/hud/hud_test.h"
 
 namespace client {
@@ -81,20 +86,54 @@ TEST_F(ModeTest, ABountysEndNamesWhomItShows) {
     const auto& panel = *UIRewardWatchControl::Find();
     EXPECT_TRUE(panel.loseNode->IsActive());
     EXPECT_EQ(panel.winnerName->text, RoomData::GetData(winner)->Name);
+    const int rank = Frame().Get<sim::KdaRecord>(self).CurrData.RewardRank;
+    int players = 0;
+    for ([[maybe_unused]] auto [entity, avatar] : Frame().All<sim::Avatar>()) ++players;
+    EXPECT_EQ(panel.lostText->text,
+              common::Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> / {1}", rank + 1, players));
 }
 
-TEST_F(ModeTest, WhoHasMoreFruitLeadsAllTheTimeThatTheBarsGrow) {
+// Blue has more than the target, red two thirds of it.
+TEST_F(ModeTest, FruitsBarsRiseAlikeUntilTheSmallerOneStops) {
     Begin(4);
-    for (auto [entity, kda] : Frame().All<sim::KdaRecord>())
-        kda->ResultData.VersusScore = sim::SquadUtils::Flag(Frame(), entity) % 2 ? 30 : 10;
+    const int32_t target = std::exchange(*sim::VersusGameConfig::TargetScore, 60);
+    for (auto [entity, kda] : Frame().All<sim::KdaRecord>()) // five each
+        kda->ResultData.VersusScore = sim::SquadUtils::Flag(Frame(), entity) % 2 ? 8 : 18;
     UIVersusResult::ShowEnd();
     const auto& panel = *UIVersusResult::Find();
-    for (int i = 0; i < 150; ++i) {
+    const auto heights = [&] {
+        return glm::vec2(engine::SizeOf(*panel.blueProgress).y, engine::SizeOf(*panel.redProgress).y);
+    };
+    for (int i = 1; i <= 151; ++i) {
         Play(1);
-        EXPECT_NEAR(engine::SizeOf(*panel.redProgress).y, 3 * engine::SizeOf(*panel.blueProgress).y, 0.1f);
+        const float grown = std::min(381.f, 381 * float(i) / 150);
+        EXPECT_NEAR(heights().x, grown, 4) << i;
+        EXPECT_NEAR(heights().y, std::min(254.f, grown), 4) << i;
+        EXPECT_FALSE(i < 145 && (panel.blueFinal->IsActive() || panel.redFinal->IsActive())) << i;
     }
-    EXPECT_EQ(panel.redScore->text, "150");
-    EXPECT_EQ(panel.blueScore->text, "50");
+    EXPECT_EQ(heights(), glm::vec2(381, 254));
+    EXPECT_TRUE(panel.blueFinal->IsActive() && panel.redFinal->IsActive());
+    EXPECT_EQ(panel.blueScore->text, "90");
+    EXPECT_EQ(panel.redScore->text, "40");
+    sim::VersusGameConfig::TargetScore = target;
+}
+
+TEST_F(ModeTest, FruitsRowsStandAsTheCrewDoes) {
+    Begin(4);
+    std::map<int32_t, std::string> crew; // by place
+    for (auto [entity, squad] : Frame().All<sim::SquadFlag>()) {
+        if (squad->Flag % 2) continue;
+        crew[squad->Index] = RoomData::GetData(entity)->Name;
+        Frame().Get<sim::KdaRecord>(entity).ResultData.VersusScore = squad->Index; // the last has most
+    }
+    UIVersusResult::ShowEnd();
+    auto row = crew.begin();
+    for (const engine::Object* each : UIVersusResult::Find()->blueTeam->Children()) {
+        if (!each->IsActive()) continue;
+        ASSERT_NE(row, crew.end());
+        EXPECT_EQ(each->GetBelow<VersusResultItem>()->name->text, (row++)->second);
+    }
+    EXPECT_EQ(row, crew.end());
 }
 
 } // namespace client
