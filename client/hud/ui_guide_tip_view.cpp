@@ -18,7 +18,6 @@
 #include "client/tables/map_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
-#include "engine/app/settings.h"
 #include "engine/reflect/register.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/sim_game.h"
@@ -67,7 +66,6 @@ void UIGuideTipView::OnEnable() {
     m_currentId = 0;
     m_currentStartTime = 0;
     m_lastTeamNum = 22;
-    m_isFallen = false;
     m_gunBelow.reset();
     m_gunsPassed = 0;
     SetShown(node, false);
@@ -76,19 +74,14 @@ void UIGuideTipView::OnEnable() {
 
 // --- One after the other
 
-// Advice has a limit: so often in a battle, and in so many battles. What answers the player or is news has none.
-constexpr int BattlesWithAdvice = 3;
-static std::string KnownKey(int32_t id) { return "Tip_" + std::to_string(id); }
-
+// In this battle. What answers the player or is news has no limit.
 bool UIGuideTipView::IsUsedUp(int32_t id) const {
     const int32_t most = BattleAssetConfig::GetTipData(id).maxValue;
-    if (most < 1) return false;
     const auto shown = m_maxDict.find(id);
-    if (shown == m_maxDict.end()) return engine::Settings::GetInt(KnownKey(id)) >= BattlesWithAdvice;
-    return shown->second > most;
+    return most > 0 && shown != m_maxDict.end() && shown->second > most;
 }
 void UIGuideTipView::OnGuideTipEvent(int32_t id) {
-    if (id == 0 || id == m_currentId || m_isFallen || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||
+    if (id == 0 || id == m_currentId || int32_t(m_cacheIds.size()) >= maxCount || IsUsedUp(id) ||
         std::ranges::count(m_cacheIds, id))
         return;
     m_cacheIds.push_back(id);
@@ -113,7 +106,9 @@ void UIGuideTipView::OnFrame() {
 }
 // What is said of the player himself goes as soon as it is no longer so.
 bool UIGuideTipView::Holds() const {
-    return m_currentId == fallTipId ? m_isFallen && !m_isHelped : StillHolds(Refusal(m_currentId));
+    if (m_currentId != fallTipId) return StillHolds(Refusal(m_currentId));
+    const std::optional<Scene> scene = Look();
+    return scene && CheckFallen(*scene);
 }
 void UIGuideTipView::ShowNext() {
     const int32_t id = m_cacheIds.front();
@@ -125,7 +120,7 @@ void UIGuideTipView::Show(int32_t id, bool isUrgent) {
     if (isUrgent && urgentBefore) Owner().SetSiblingIndex(urgentBefore->SiblingIndex());
     m_currentId = id;
     m_currentStartTime = TimeUtils::PassedTime();
-    if (++m_maxDict[id] == 1) engine::Settings::SetInt(KnownKey(id), engine::Settings::GetInt(KnownKey(id)) + 1);
+    ++m_maxDict[id];
     SetShown(textNode, false); // its animation begins anew
     SetShown(node, true);
     SetShown(textNode, true);
@@ -151,12 +146,12 @@ std::optional<UIGuideTipView::Scene> UIGuideTipView::Look() const {
 }
 void UIGuideTipView::RunChecks() {
     if (sim::BirthConfig::GameModel1 == sim::GameModel::Challenge) return; // its lessons say what counts
-    if (TellFallen()) return;
     WatchGuns();
     const struct {
         int32_t Id;
         bool (UIGuideTipView::*IsDue)(const Scene&) const;
-    } checks[] = {{poisonTipId, &UIGuideTipView::CheckPoison},
+    } checks[] = {{fallTipId, &UIGuideTipView::CheckFallen},
+                  {poisonTipId, &UIGuideTipView::CheckPoison},
                   {pickWeaponTipId, &UIGuideTipView::CheckBetterWeapon},
                   {weaponTipId, &UIGuideTipView::CheckWeapon},
                   {bloodTipId, &UIGuideTipView::CheckHealing}};
@@ -168,19 +163,12 @@ void UIGuideTipView::RunChecks() {
     }
 }
 
-// He has little time: only an answer to what he presses may stand in its place. Whom a friend helps up needs nothing.
-bool UIGuideTipView::TellFallen() {
-    const std::optional<Scene> scene = fallTipId != 0 ? Look() : std::nullopt;
-    const bool wasFallen = std::exchange(m_isFallen, scene && scene->Self.State == sim::CombatState::Fall);
-    const auto* help = m_isFallen ? scene->Frame.TryGet<sim::AvatarBeTreated>(scene->Self.Entity) : nullptr;
-    m_isHelped = help && help->CurrTreatedTick > 0;
-    if (m_isFallen) m_cacheIds.clear();
-    if (m_isFallen && !m_isHelped && (!wasFallen || m_currentId == 0)) Show(fallTipId, true);
-    return m_isFallen;
-}
-
 static float Distance(const RoomData& self, vec2 point) {
     return glm::distance(vec2(ToFloat(self.Point.X), ToFloat(self.Point.Z)), point);
+}
+bool UIGuideTipView::CheckFallen(const Scene& scene) const { // whom a friend helps up needs nothing
+    const auto* help = scene.Frame.TryGet<sim::AvatarBeTreated>(scene.Self.Entity);
+    return scene.Self.State == sim::CombatState::Fall && !(help && help->CurrTreatedTick > 0);
 }
 bool UIGuideTipView::CheckPoison(const Scene& scene) const {
     const lockstep::EntityHandle entity = scene.Frame.Global()->PoisonCircleEntity;

@@ -10,8 +10,7 @@
 #include "sim/model/enums.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
-// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing, and that he is
-// knocked down, is said at once.
+// what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing is said at once.
 namespace lockstep {
 class SimGame;
 }
@@ -60,11 +59,11 @@ class UIGuideTipView : public engine::Component {
     bool IsUsedUp(int32_t id) const;
     std::optional<Scene> Look() const;
     void RunChecks();
+    bool CheckFallen(const Scene& scene) const;
     bool CheckPoison(const Scene& scene) const;
     bool CheckBetterWeapon(const Scene& scene) const;
     bool CheckWeapon(const Scene& scene) const;
     bool CheckHealing(const Scene& scene) const;
-    bool TellFallen();
     static bool LiesNear(const Scene& scene, sim::PropType type, float distance);
     void CheckSquads(const lockstep::SimGame& game);
     void WatchGuns();
@@ -76,8 +75,7 @@ class UIGuideTipView : public engine::Component {
     std::map<int32_t, int32_t> m_maxDict;
     int32_t m_currentId = 0;
     int64_t m_currentStartTime = 0;
-    int m_place = 0; // among the lines
-    bool m_isFallen = false, m_isHelped = false;
+    int m_place = 0;                                 // among the lines
     std::optional<sim::AutoPickPropData> m_gunBelow; // that he'd take if he stood still
     int32_t m_gunsPassed = 0;
     int32_t m_lastTeamNum = 22;

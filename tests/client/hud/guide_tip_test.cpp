@@ -6,10 +6,8 @@
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/press_by_key.h"
 #include "engine/app/input.h"
-#include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/button.h"
-#include "engine/ui/group.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -19,7 +17,6 @@ namespace client {
 
 struct HudGuideTipTest : HudTest {
     void SetUp() override {
-        for (int id = 1; id < 20; ++id) engine::Settings::Remove("Tip_" + std::to_string(id));
         battle = std::make_unique<OfflineBattleScene>(OfflineBattleOptions{.Players = 1});
         while (Frame().GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
         tips = engine::Scene::Find("GuideTip")->Get<UIGuideTipView>();
@@ -72,11 +69,16 @@ TEST_F(HudGuideTipTest, HintsShowOneAfterTheOtherAndNotTooOften) {
     EXPECT_EQ(After(1), 0);
 }
 
-TEST_F(HudGuideTipTest, WhoHasReadAdviceInAFewBattlesNeedsNoMore) {
-    constexpr int32_t Bush = 2, SixTeams = 10;
-    for (const int32_t id : {Bush, SixTeams})
-        for (int battle = 1; battle <= 5; ++battle, NextBattle())
-            EXPECT_EQ(After(id), battle <= 3 || id == SixTeams ? id : 0) << "battle " << battle; // news stay news
+TEST_F(HudGuideTipTest, EveryBattleHasItsHints) {
+    constexpr int32_t Bush = 2, SixTeams = 10; // one more than once, and without a limit
+    for (int battle = 1; battle <= 5; ++battle, NextBattle())
+        for (const int32_t id : {Bush, SixTeams})
+            for (int time = 1; time <= 4; ++time) {
+                EXPECT_EQ(After(id), time <= 2 || id == SixTeams ? id : 0) << "battle " << battle << ", " << time;
+                tips->maxShowTime = 0;
+                app.Frame(0);
+                tips->maxShowTime = maxShowTime;
+            }
 }
 
 // It doesn't wait until the hint before it has been read.
@@ -127,31 +129,21 @@ TEST_F(HudGuideTipTest, TellsWhoRunsOverGunsToStop) {
     EXPECT_NE(tips->stopTipId, 0);
 }
 
-// At once, whatever else is being said.
 TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
-    After(2);
-    After(4);
-    Object* news = tips->Owner().Parent()->FindBelow("Bounty");
-    news->SetActive(true);
-    const auto isRead = [](const Object& line) { return line.Get<engine::Group>()->alpha > 0; };
-    app.Frame(1e-4);
-    EXPECT_TRUE(isRead(*news));
+    tips->minShowTime = 0;
     auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
     const auto lives = std::exchange(state, sim::CombatState::Fall);
-    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
+    for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
     EXPECT_EQ(tips->CurrentId(), tips->fallTipId);
     EXPECT_NE(tips->fallTipId, 0);
-    EXPECT_TRUE(isRead(tips->Owner()));
-    EXPECT_FALSE(isRead(*news));
-    // While a friend helps there is nothing to do; if he is driven off, there is again.
     auto& help = Frame().Get<sim::AvatarBeTreated>(CameraFollow::Self());
-    for (const int32_t ticks : {1, 0}) {
-        help.CurrTreatedTick = ticks;
-        for (int i = 0; i < 2; ++i) app.Frame(1e-4);
-        EXPECT_EQ(tips->CurrentId(), ticks == 0 ? tips->fallTipId : 0);
-    }
-    news->SetActive(false);
+    help.CurrTreatedTick = 1;
+    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
+    EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "a friend helps him";
+    help.CurrTreatedTick = 0;
     state = lives;
+    for (int i = 0; i < 2; ++i) app.Frame(1e-4);
+    EXPECT_NE(tips->CurrentId(), tips->fallTipId) << "he stands again";
 }
 
 TEST_F(HudGuideTipTest, WarnsAtTheInnerSideOfTheCirclesEdge) {
