@@ -4,13 +4,13 @@ namespace client {
 
 class UINewbieControl;
 
-// What a challenge explains when it is first needed, over the button that helps: to drink, and to reload.
+// What a challenge explains when it is first needed, over the button that helps: to drink.
 class FirstTimes {
   public:
     void Update(UINewbieControl& lessons); // in each frame
 
   private:
-    bool m_hasHealed = false, m_hasReloaded = false;
+    bool m_hasHealed = false;
 };
 
 } // namespace client

@@ -1,7 +1,6 @@
 #include "client/bridge/room_data.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/hud/ui_newbie_control.h"
-#include "client/hud/ui_newbie_text_control.h"
 #include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
 
@@ -42,16 +41,16 @@ bool UINewbieControl::Switch(const std::string& key, bool isOpen) {
 }
 void UINewbieControl::ShowTips() {
     using namespace BattleNewbieData;
-    const bool points = !RoomData::IsSelfDead() && !tipText->Owner().IsActive(); // one thing at a time
-    SetShown(moveTipNode, points && IsShowMoveTip());
-    SetShown(reloadTipNode, points && IsShowReloadTip());
-    SetShown(attackTipNode, points && IsShowAttackTip());
+    const bool lives = !RoomData::IsSelfDead();
+    SetShown(moveTipNode, lives && IsShowMoveTip());
+    SetShown(reloadTipNode, lives && IsShowReloadTip());
+    SetShown(attackTipNode, lives && IsShowAttackTip());
     const UIAttackControl* attack = UIAttackControl::Instance.Get();
     const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
-    SetShown(switchTipNode, points && IsShowSwitchTip() && hasOther);
-    SetShown(abilityTipNode, points && IsShowAbilityTip());
-    SetShown(tacTipNode, points && IsShowTacTip());
-    SetShown(bloodBottleTipNode, points && IsShowBloodBottleTip());
+    SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
+    SetShown(abilityTipNode, lives && IsShowAbilityTip());
+    SetShown(tacTipNode, lives && IsShowTacTip());
+    SetShown(bloodBottleTipNode, lives && IsShowBloodBottleTip());
 }
 
 } // namespace client

@@ -37,7 +37,7 @@ void UINewbieControl::UpdateProgressText(int32_t textId, int32_t mainId, int32_t
     const NewbieAssetConfig& table = NewbieAssetConfig::Instance();
     progressText1->SetTextKey(table.GetTargetData(textId).txt2Key);
     progressText3->SetTextKey(table.GetTargetData(mainId).txt2Key);
-    progressText2->text = param2 > 0 ? common::Format("({0}/{1})", param1, param2) : ""; // some are done at once
+    progressText2->text = common::Format("({0}/{1})", param1, param2);
     SetShown(progressRect, true);
     m_steps.FitWidth();
 }

@@ -36,7 +36,7 @@ COMPONENT(UINewbieControl, engine::Component, moveKey, moveTipKey, reloadKey, re
           progress, progressRect, progressText1, progressText3, progressText2, check, progressTextFx, title, desc, win,
           lose, img, mask, countDown, birthNode, moveTipNode, reloadTipNode, attackTipNode, switchTipNode,
           abilityTipNode, tacTipNode, bloodBottleTipNode, finishNode, finishText, prizeNode, prizeText, newbieLogText,
-          delayTime, healTextId, reloadTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
+          delayTime, healTextId, OnDemoClick, OnMaskClick, EndToMain, ToLobby)
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::Newbie, &UINewbieControl::Show, &UINewbieControl::Hide);
 
@@ -153,21 +153,25 @@ struct ChallengePrize {
     SERVICE_RECORD(ChallengePrize, Gold)
 };
 // For everybody, not only for whoever follows the lobby's guide.
-static common::Task<> CollectPrize(Ref<UINewbieControl> panel) {
+engine::ComponentTask<> UINewbieControl::CollectPrize() {
     const std::string path = common::Format("challenge/collection/{0}", *sim::ChallengeConfig::LevelId);
-    const std::string text = co_await HttpManager::Instance().PostRequest(path, "", true);
+    const std::string text = co_await HttpManager::Instance().PostRequest(path, "", false);
     try {
         const auto answer = common::FromJson<CommonResult<ChallengePrize>>(text);
-        if (!panel || !answer.Data || answer.Data->Gold <= 0) co_return;
-        panel->prizeText->text = "+" + std::to_string(answer.Data->Gold);
-        SetShown(panel->prizeNode, true);
+        if (answer.Data && answer.Data->Gold > 0) {
+            prizeText->text = "+" + std::to_string(answer.Data->Gold);
+            SetShown(prizeNode, true);
+        }
     } catch (const common::Error&) { // no answer that one could read: the lobby will tell
     }
+    ShowFinish();
 }
 void UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (IsChallenge() && result) CollectPrize(this);
-    ShowFinish(); // however long the server takes
+    if (IsChallenge() && result)
+        CollectPrize();
+    else
+        ShowFinish();
 }
 void UINewbieControl::ShowFinish() {
     SetShown(mask, false);

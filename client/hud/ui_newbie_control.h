@@ -6,6 +6,7 @@
 #include "client/hud/count_down.h"
 #include "client/hud/first_times.h"
 #include "client/hud/step_bar.h"
+#include "engine/scene/component_task.h"
 #include "lockstep/math/vector.h"
 
 // The lessons of a challenge. Its graphs say which controls there are, what points at them, what is to be done and how
@@ -57,9 +58,8 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
     Ref<DuvText> finishText;
     Ref<engine::Text> prizeText;
     std::string newbieLogText; // empty: no log
-    float delayTime = 3;       // seconds from the end to the lobby
-    // Said over the button that helps when it is first needed; 0: nothing.
-    int32_t healTextId = 0, reloadTextId = 0;
+    float delayTime = 1;       // seconds from the end to the lobby
+    int32_t healTextId = 0;    // said over the button that heals when it is first needed; 0: nothing
 
     bool IsBusy() const; // the player reads something, or it is over
 
@@ -89,6 +89,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
 
   private:
     void Listen();
+    engine::ComponentTask<> CollectPrize();
     void ShowFinish();
     // lesson_controls.cpp
     bool Switch(const std::string& key, bool isOpen);

@@ -1,11 +1,11 @@
 #include <SDL.h>
 
 #include "client/bridge/camera_follow.h"
+#include "client/bridge/local_command.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
 #include "client/hud/ui_newbie_control.h"
 #include "client/hud/ui_newbie_text_control.h"
-#include "client/input/ui_attack_control.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/button_ex.h"
@@ -18,6 +18,7 @@
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/graphs/sd_events.h"
 #include "sim/graphs/sd_graph_config.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -194,34 +195,38 @@ TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
     EXPECT_FALSE(box.Owner().IsActive()); // once is enough
 }
 
-// Nobody is sent to a grey button: without clips in the bag, or with the gun still raised, the lesson waits.
-TEST_F(HudLessonsTest, ReloadingIsTaughtOnceItCanBeDone) {
+// After a fight, and only if he can do it.
+TEST_F(HudLessonsTest, WhoHasFiredMuchIsShownHowToReload) {
     while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-    for (const char* key : {"Attack", "Reload"}) lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey(key), true);
     sim::Frame& frame = *VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle self = CameraFollow::Self();
     constexpr int32_t Pistol = 12001;
     sim::WeaponUtils::AddWeapon(frame, self, Pistol, 0, -1, false, 1);
-    const engine::Object& words = UINewbieTextControl::Instance->Owner();
+    GameEvent::DispatchEvent("HideUILoadGame");
+    lessons->OnMaskClick();
+    lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Reload"), true);
+    frame.SetChallengeState(3);
+    const engine::Object& hand = *lessons->reloadTipNode;
     const struct {
-        int32_t Clips;
-        sim::CombatState State;
-        bool IsTaught;
-    } cases[] = {
-        {0, sim::CombatState::Idle, false}, {900, sim::CombatState::Aim, false}, {900, sim::CombatState::Idle, true}};
+        int32_t Left, Spare;
+        bool IsShown;
+    } cases[] = {{1, 0, false}, {1, 900, true}}; // a third fight would be the last
     for (const auto& each : cases) {
-        for (int i = 0; i < 10 && !words.IsActive(); ++i) {
-            frame.Get<sim::Knapsack>(self).BulletBagVal = each.Clips;
-            frame.Get<sim::CombatFsm>(self).State = each.State;
-            auto& hands = frame.Get<sim::WeaponContainer>(self);
-            sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = 1;
+        auto& hands = frame.Get<sim::WeaponContainer>(self);
+        hands.CurIndex = 1;
+        sim::WeaponInst& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
+        sim::SdKillEvent::ExecuteEvent(frame, self, self);
+        for (int i = 0; i < 30; ++i) {
+            gun.BulletNum = each.Left;
+            frame.Get<sim::Knapsack>(self).BulletBagVal = each.Spare; // the yard gives more
             app.Frame(0.04);
         }
-        EXPECT_EQ(words.IsActive(), each.IsTaught) << each.Clips << " " << int(each.State);
+        EXPECT_EQ(hand.IsActive(), each.IsShown) << each.Left << " " << each.Spare;
     }
-    const engine::Button& reload = *UIAttackControl::Instance->reloadBtn;
-    EXPECT_TRUE(reload.interactable);
-    EXPECT_TRUE(reload.Owner().IsBelow(words)) << "not in the shade";
+    EXPECT_EQ(BattleNewbieData::DefaultTxtId, 8);
+    LocalCommand::SendReloadCommand();
+    for (int i = 0; i < 5; ++i) app.Frame(0.1);
+    EXPECT_FALSE(hand.IsActive());
 }
 
 } // namespace client
