@@ -10,7 +10,7 @@
 #include "client/effects/hit_effect.h"
 #include "client/effects/particle_controller.h"
 #include "client/effects/preload_controller.h"
-#include "client/framework/game_setting.h"
+#include "client/framework/content_ticks.h"
 #include "client/tables/battle_asset_config.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/prop_skin_asset_config.h"
@@ -108,7 +108,7 @@ Task<> Projectile::PreloadBulletAsync(int32_t bulletId, int32_t count) {
 
 int32_t Projectile::GetBulletLiveTime(const sim::Bullet& bullet, const BulletTrail* trail) {
     const float speed = ToFloat(bullet.Speed);
-    const float flight = speed > 0 ? ToFloat(bullet.Range) / speed / float(GameSetting::UpdateFPS()) * 1000 : 20;
+    const float flight = speed > 0 ? ToFloat(bullet.Range) / speed / ContentTicks * 1000 : 20;
     float delay = BattleAssetConfig::Instance().bulletDelayTime;
     if (trail && trail->Trail) delay = std::max(trail->DelayDeactive, delay) + trail->DelayActive;
     return int32_t(std::ceil(flight + (delay + BulletView::InvisibleTime) * 1000)) + 300;
@@ -182,7 +182,7 @@ ComponentTask<> Projectile::OnEntityAdd(sim::Bullet bullet) {
         m_BulletView = effect.Get<BulletView>();
         if (!m_BulletView) m_BulletView = &effect.Add<BulletView>();
         m_BulletView->BulletId = _mCurBulletId;
-        m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * float(GameSetting::UpdateFPS());
+        m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;
         m_BulletView->BulletItemRef = _mCurBulletEffectRef;
         m_BulletView->BulletTrail = _mCurBulletTrail;
         m_BulletView->SetEntityView(_mEntityView.Get());
@@ -218,7 +218,7 @@ void Projectile::OnEntityRemove(const sim::EventBulletEvent& event) {
                       Normalized(glm::vec3(way.x, 0, way.y)));
     if (!m_BulletView) return;
     m_BulletView->FinalPos = end;
-    m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * float(GameSetting::UpdateFPS());
+    m_BulletView->BulletSpeed = ToFloat(bullet.Speed) * ContentTicks;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(m_entity)) LetGo(); // else it was only foreseen
 }

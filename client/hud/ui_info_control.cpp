@@ -9,6 +9,7 @@
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
+#include "client/framework/content_ticks.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/screen_host.h"
 #include "client/hud/map_airdrops.h"
@@ -104,7 +105,7 @@ void UIInfoControl::Listen() {
     });
     Subscribe<sim::EventSplashScreen>(listener, [this](sim::EventSplashScreen& e) {
         if (!CameraFollow::IsFollow(e.Entity)) return;
-        m_splashScreenTime = m_splashScreenMaxTime = float(e.Duration) / float(sim::PrototypeConfig::UpdateFPS());
+        m_splashScreenTime = m_splashScreenMaxTime = float(e.Duration) / ContentTicks;
         m_splashScreenAlpha = ToFloat(e.Alpha);
         splashScreenImage->color = engine::ToColor(glm::vec4(ToScene(e.Color), m_splashScreenAlpha));
     });

@@ -8,6 +8,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
+#include "client/framework/content_ticks.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_result_data.h"
@@ -52,8 +53,8 @@ void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
 
     const bool isFirst = circle->CurrIndex == 0, hasTips = isFirst && CameraFollow::OpenNewbieTip();
     const int age = frame.Number() - circle->CreateTime;
-    SetShown(tipNode, frame.GameStatus() == sim::GameStatus::Gaming && isFirst && age > 0 &&
-                          age < showTimer3 * sim::PrototypeConfig::UpdateFPS());
+    SetShown(tipNode,
+             frame.GameStatus() == sim::GameStatus::Gaming && isFirst && age > 0 && age < showTimer3 * ContentTicks);
     SetShown(timeTipNode, hasTips && IsShown(timeNode));
     SetShown(sliderTipNode, hasTips && IsShown(fillNode) && circle->InShrink);
 }
@@ -89,19 +90,18 @@ void UIPoisonCircleControl::ShowSecond(int second) {
 }
 
 void UIPoisonCircleControl::ShowNumber(Stage stage) {
-    const int perSecond = sim::PrototypeConfig::UpdateFPS(), whole = showTimer1 * perSecond;
-    if (!stage.IsWaiting || stage.Left < perSecond || stage.Left >= whole) return SetShown(timeNode, false);
+    const int whole = showTimer1 * ContentTicks;
+    if (!stage.IsWaiting || stage.Left < ContentTicks || stage.Left >= whole) return SetShown(timeNode, false);
     ShowWithSound(timeNode, timeAudio);
     timeImg->fillAmount = float(stage.Left) / float(whole);
-    const int second = stage.Left / perSecond;
+    const int second = stage.Left / sim::PrototypeConfig::UpdateFPS();
     if (std::exchange(m_lastNum, second) == second) return;
     timeText->text = std::to_string(second);
     if (timeAn && std::ranges::count(timeAns, second)) timeAn->Play();
 }
 
 void UIPoisonCircleControl::ShowWarning(Stage stage) {
-    if (!stage.IsWaiting || stage.Left >= showTimer2 * sim::PrototypeConfig::UpdateFPS())
-        return SetShown(warnNode, false);
+    if (!stage.IsWaiting || stage.Left >= showTimer2 * ContentTicks) return SetShown(warnNode, false);
     ShowWithSound(warnNode, warnAudio);
     if (warnAn && !warnAn->IsPlaying()) warnAn->Play();
 }

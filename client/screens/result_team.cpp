@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "client/effects/render_texture_inst.h"
+#include "client/framework/content_ticks.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_data.h"
-#include "client/framework/game_setting.h"
 #include "client/framework/res_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/battle_match_data.h"
@@ -179,7 +179,7 @@ void UIResultStatisticsItem::ShowFigures(const BattlePlayerResult& data) {
     fill(treatText, data.Cure);
     fill(fruitScoreText, data.PickNum);
     fill(sufferHarmText, data.Bear);
-    const int seconds = data.SurviveTime / GameSetting::UpdateFPS();
+    const int seconds = data.SurviveTime / ContentTicks;
     if (liveTimeText) liveTimeText->text = Format("{0:D2}:{1:D2}", seconds / 60, seconds % 60);
     if (scoreText) InitScore(data);
 }

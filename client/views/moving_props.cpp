@@ -5,7 +5,7 @@
 #include "client/bridge/numbers.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/effect_controller.h"
-#include "client/framework/game_setting.h"
+#include "client/framework/content_ticks.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/views/world_objects.h"
 #include "engine/reflect/register.h"
@@ -160,7 +160,7 @@ void EffectFallingProp::Play(EntityHandle entity, const sim::EventFallingPropIte
 void EffectFallingProp::OnFrame() {
     const sim::Frame* frame = IsFlying() ? VorlanTools::GetFrameVerified() : nullptr;
     if (!frame) return;
-    frame->Number() - m_startNum > m_time ? PlayEnd() : Move(float(m_time) / float(GameSetting::UpdateFPS()));
+    frame->Number() - m_startNum > m_time ? PlayEnd() : Move(float(m_time) / ContentTicks);
 }
 
 // --- To who takes it
