@@ -15,7 +15,7 @@ using engine::Camera, engine::CameraRole, engine::Pipeline;
 Camera* GraphicsController::MainCamera() { return WorldCamera.Get(); }
 Camera* GraphicsController::UICamera() {
     const engine::Object* object = UIManager::Instance().UICameraObj();
-    return object ? object->Get<Camera>() : nullptr; // the interface needs none; models within it may
+    return object ? object->Get<Camera>() : nullptr; // null: there is no interface
 }
 
 void GraphicsController::SetRenderType(CameraRenderType type) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <glm/mat4x4.hpp>
 #include <glm/vec3.hpp>
 
 #include "common/lasting.h"
@@ -13,7 +14,8 @@ namespace client {
 
 using namespace engine;
 
-// The camera of the interface. The lobby's scripts let it look at models in perspective.
+// The camera of the interface. As a rule that lies flat on the screen. The lobby's scripts let the camera look at it,
+// and at models, in perspective: then the interface is a board that fills the picture until the camera moves.
 class UICameraControl : public Component {
   public:
     static inline Ref<UICameraControl> Instance;
@@ -33,9 +35,13 @@ class UICameraControl : public Component {
     float mFieldOfView = 20;
 
     void OnAwake() override;
+    void OnLateFrame() override;
+    void OnDestroy() override;
 
   private:
+    void StandBoard(); // before the camera, as it is now
     Ref<engine::Camera> m_uiCamera;
+    glm::mat4 m_board{1}; // from the flat picture, -1 to 1, to the scene
     uint32_t m_uiLayerMask = 0, m_defaultLayerMask = 0;
 };
 

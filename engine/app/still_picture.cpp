@@ -4,11 +4,13 @@
 #include <cstring>
 
 #include "engine/render/command_buffer.h"
+#include "engine/ui/lens.h"
 
 namespace engine {
 
 static bool Moves(const CommandBuffer& scene, const Painter& interface) {
-    return scene.Count().Draws > 0 || std::ranges::any_of(interface.Batches(), [](const QuadBatch& batch) {
+    return scene.Count().Draws > 0 || !Interface::IsFlat() ||
+           std::ranges::any_of(interface.Batches(), [](const QuadBatch& batch) {
                return batch.Look || batch.Mask; // a material may move by itself, a mask lies elsewhere
            });
 }

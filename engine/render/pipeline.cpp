@@ -253,6 +253,7 @@ void Pipeline::DrawView(CommandBuffer& out, RenderView& view, VisibleList& visib
     visible.Fill(view.Lists,
                  {.ViewProjection = view.ViewProjection, .Layers = view.Layers, .SeeThrough = inSight, .Eye = view.Eye},
                  out);
+    if (visible.Count() == 0 && view.Of && view.Of->role == CameraRole::Overlay) return; // it adds nothing
     view.Seen = &visible;
     m_queue.Clear();
     for (auto& feature : m_features)

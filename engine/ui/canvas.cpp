@@ -7,6 +7,7 @@
 #include "engine/reflect/register.h"
 #include "engine/render/camera.h"
 #include "engine/ui/layout.h"
+#include "engine/ui/lens.h"
 #include "engine/ui/particle_quads.h"
 #include "engine/ui/pointer.h"
 
@@ -38,8 +39,22 @@ vec4 Screen::SafeArea() { return s_window.Safe; }
 bool Screen::IsLandscapeLeft() { return s_window.IsLandscapeLeft; }
 vec2 Screen::Size() { return s_window.Pixels / s_window.Unit; }
 float Screen::Unit() { return s_window.Unit; }
-vec2 Screen::ToCanvas(vec2 screen) { return (screen - s_window.Pixels * 0.5f) / s_window.Unit; }
-vec2 Screen::FromCanvas(vec2 point) { return point * s_window.Unit + s_window.Pixels * 0.5f; }
+
+static glm::mat3 s_lens(1);
+const glm::mat3& Interface::Lens() { return s_lens; }
+void Interface::SetLens(const glm::mat3& lens) { s_lens = lens; }
+static vec2 Through(const glm::mat3& lens, vec2 point, vec2 half) { // the screen's
+    const glm::vec3 seen = lens * glm::vec3(point / half, 1);
+    return seen.z != 0 ? vec2(seen) / seen.z * half : point;
+}
+vec2 Screen::ToCanvas(vec2 screen) {
+    const vec2 point = (screen - s_window.Pixels * 0.5f) / s_window.Unit;
+    return Interface::IsFlat() ? point : Through(glm::inverse(s_lens), point, Size() * 0.5f);
+}
+vec2 Screen::FromCanvas(vec2 point) {
+    if (!Interface::IsFlat()) point = Through(s_lens, point, Size() * 0.5f);
+    return point * s_window.Unit + s_window.Pixels * 0.5f;
+}
 
 void SafeArea::Adapt() {
     const vec4 safe = Screen::SafeArea() / Screen::Unit();

@@ -12,6 +12,7 @@
 #include "engine/scene/time.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/interface_shader.h"
+#include "engine/ui/lens.h"
 
 namespace engine {
 
@@ -207,10 +208,11 @@ void InterfaceDrawer::Draw(Painter& picture) {
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     const vec2 size = Screen::Size();
+    const glm::mat3 view = Interface::Lens() * glm::mat3(2 / size.x, 0, 0, 0, 2 / size.y, 0, 0, 0, 1);
     for (const QuadBatch& batch : picture.Batches()) {
         const Program& program = ProgramFor(batch.Look, batch.Mask);
         glUseProgram(program.Id);
-        glUniform2f(program.View, 2 / size.x, 2 / size.y);
+        glUniformMatrix3fv(program.View, 1, GL_FALSE, &view[0].x);
         glUniform2f(program.AtlasSize, float(Atlas::Width), float(m_atlasHeight));
         glUniform1f(program.Time, float(std::fmod(Time::Now(), 3600)));
         if (batch.Look) SetValues(program, *batch.Look);

@@ -28,7 +28,7 @@ layout(location=5) in vec4 aFx;
 layout(location=6) in vec4 aTop;
 layout(location=7) in vec4 aBottom;
 layout(location=8) in vec4 aBorder;
-uniform vec2 uView;
+uniform mat3 uView;
 uniform vec2 uAtlasSize;
 out vec2 vAt; // from the quad's middle
 out vec2 vUv;
@@ -51,7 +51,8 @@ void main() {
     vFx = aFx;
     vBorder = aBorder;
     vFill = mix(aBottom, aTop, share.y);
-    gl_Position = vec4(vCanvas * uView, 0.0, 1.0);
+    vec3 seen = uView * vec3(vCanvas, 1.0);
+    gl_Position = vec4(seen.xy, 0.0, seen.z);
 }
 )";
 
