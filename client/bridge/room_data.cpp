@@ -104,8 +104,8 @@ RoomData* RoomData::UpdateEntityData(EntityHandle entity) {
     const engine::Camera* camera = WorldCamera.Get();
     const glm::vec3 seen =
         camera ? camera->WorldToViewport(ToScene(data.Point) + glm::vec3(0, HeadHeight, 0)) : glm::vec3(0, 0, -1);
-    data.InCamera = IsInPicture(seen, -0.1f, -0.1f);
-    data.InCamera2 = IsInPicture(seen, 0.02f, 0.02f);
+    data.InCamera = CheckInMainCamera2(seen, -0.1f, -0.1f);
+    data.InCamera2 = CheckInMainCamera2(seen, 0.02f, 0.02f);
 
     data.CanBeingScout = avatar->CanBeingScout;
     data.ViewRadius = data.State == CombatState::Death ? FixedNum(0) : avatar->ViewRadius;

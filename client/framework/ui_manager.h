@@ -27,6 +27,9 @@ class UIManager : public UGlobalSingleton<UIManager> {
     void Close(engine::Object* object);
     void AddToUICameraFocus(engine::Object* object, float x, float y, float z);
 
+    // The boxes and overlays that every scene has, before the first of them is needed.
+    void LoadCommon(); // setup/ui_common.cpp, which knows them
+
     // "UIRoot" shows a background until there is something else.
     void DestroyRootDefaultBackground();
     void SwitchRootDefaultBackground(bool isShown);

@@ -1,16 +1,52 @@
 // What scripts call of the screens, and the battles that they start.
+#include "client/bridge/world_camera.h"
+#include "client/framework/logger_manager.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/screens/guide_views.h"
+#include "client/screens/player_settings.h"
 #include "client/screens/result_control.h"
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
+#include "engine/reflect/vectors.h"
 #include "engine/script/bind.h"
 
 namespace client {
 
 static UILobbyControl* LiveLobby() { return UILobbyControl::Instance.Get(); }
 SCRIPT_TYPE(UILobbyControl).Property("Instance", &LiveLobby);
-SCRIPT_TYPE(UISet).Functions(SCRIPT_MEMBERS(UISet, Show, Hide));
+
+// The settings, too: UISet.MusicVolume = 0.5
+static void UpdateMic(bool change) { PlayerSettings::SetOpenMic(PlayerSettings::OpenMic() != change); }
+static void UpdateEar(bool change) { PlayerSettings::SetOpenEar(PlayerSettings::OpenEar() != change); }
+static bool OpenTest() { return LoggerManager::OpenTest; }
+#define SETTING(name) Property(#name, &PlayerSettings::name, &PlayerSettings::Set##name)
+SCRIPT_TYPE(UISet)
+    .Functions(SCRIPT_MEMBERS(UISet, Show, Hide))
+    .Function("InitData", &PlayerSettings::InitData)
+    .Function("UpdateMic", &UpdateMic)
+    .Function("UpdateEar", &UpdateEar)
+    .Property("OpenTest", &OpenTest, &PlayerSettings::SetOpenTest)
+    .SETTING(OpenBot)
+    .SETTING(VisualsType)
+    .SETTING(MicVolume)
+    .SETTING(EarVolume)
+    .SETTING(SoundVolume)
+    .SETTING(MusicVolume)
+    .SETTING(OpenMic)
+    .SETTING(OpenEar)
+    .SETTING(OpenSound)
+    .SETTING(OpenMusic)
+    .SETTING(OnJoinOpenMic)
+    .SETTING(OnJoinOpenEar)
+    .SETTING(OpenHandled)
+    .SETTING(Is30Frame)
+    .SETTING(BlockFriend)
+    .SETTING(BlockTeam);
+#undef SETTING
+
+SCRIPT_NAMESPACE(RoomData)
+    .Function("CheckInMainCamera", &CheckInMainCamera)
+    .Function("CheckInMainCamera2", &CheckInMainCamera2);
 SCRIPT_TYPE(UIGuideShowView).Functions(SCRIPT_MEMBERS(UIGuideShowView, CheckAllShow));
 SCRIPT_TYPE(UIGuideHideView).Functions(SCRIPT_MEMBERS(UIGuideHideView, CheckAllHide));
 SCRIPT_TYPE(UIResultControl).Functions(SCRIPT_MEMBERS(UIResultControl, SetGuide));

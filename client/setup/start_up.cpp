@@ -19,7 +19,6 @@
 #include "client/screens/lost_battle.h"
 #include "client/setup/config_manager.h"
 #include "client/setup/launch_view.h"
-#include "client/setup/ui_common.h"
 #include "client/setup/update_manager.h"
 #include "client/tables/base_config.h"
 #include "client/tables/game_asset_config.h"
@@ -182,7 +181,7 @@ void StartUp::CheckHotUpdate() {
 
 void StartUp::InitAfterHotUpdate() {
     UIManager::Instance().DestroyRootDefaultBackground();
-    LoadCommonUI();
+    UIManager::Instance().LoadCommon();
     ConfigManager::Instance().EnterLoginConfigInit([] {
         HttpManager& http = HttpManager::Instance();
         if (GameSetting::ServerUrl().empty()) {

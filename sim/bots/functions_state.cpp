@@ -53,11 +53,11 @@ struct GetBirthAreaId : Asks<AIConditionFunction<int32_t>, Board> {
 };
 
 // What it is doing. A state that isn't known counts as any of them.
-bool IsIn(ICombatState states, CombatState state) { return state == CombatState::Any || InState(states, state); }
+bool IsIn(ECombatState states, CombatState state) { return state == CombatState::Any || InState(states, state); }
 
 struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
-    ICombatState CombatState{};
+    ECombatState CombatState{};
     AI_ASSET(CheckEntityCombatState, Asks, Entity, CombatState)
 
     bool Ask(const Bot& bot) const override {
@@ -72,7 +72,7 @@ struct CheckEntityCombatState : Asks<AIValueFunction<bool>, Board> {
 
 struct CheckEntityLastCombatState : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
-    ICombatState CombatState{};
+    ECombatState CombatState{};
     AI_ASSET(CheckEntityLastCombatState, Asks, Entity, CombatState)
 
     bool Ask(const Bot& bot) const override {
@@ -84,7 +84,7 @@ struct CheckEntityLastCombatState : Asks<AIValueFunction<bool>, Board> {
 struct CheckEntitySwitchCombatState : Asks<AIValueFunction<bool>, Board> {
     AIValueParam<EntityHandle> Entity;
     CombatState InState = CombatState::Idle; // the state it left
-    ICombatState OutState{};                 // the one it is in since
+    ECombatState OutState{};                 // the one it is in since
     AI_ASSET(CheckEntitySwitchCombatState, Asks, Entity, InState, OutState)
 
     bool Ask(const Bot& bot) const override {

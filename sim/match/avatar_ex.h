@@ -48,6 +48,7 @@ enum class EHarmSource : uint8_t {
 };
 ENUM_NAMES(EHarmSource, None, Weapon, ShortWeapon, Ability, Buff, Poison, TacticalProp, Base, Npc, All)
 SIM_FLAGS(EHarmSource)
+using ECombatState = ICombatState; // as the bots' questions call it
 
 // What a character does and can do, whoever steers it. A missing component gives the neutral answer; a distance that
 // can't be measured is FixedNum::Max(). isShowLog: tells the bots' log.

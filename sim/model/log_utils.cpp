@@ -55,4 +55,6 @@ void Write(Line line, std::span<const common::FormatArg> values) {
 void Exn(const std::exception& error) { WriteException(g_channels[0], error); }
 void AIExn(const std::exception& error) { WriteException(g_channels[1], error); }
 
+std::string Addr(const void* object) { return common::Format("0x{0:X}", uintptr_t(object)); }
+
 } // namespace sim::LogUtils

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <functional>
 #include <span>
+#include <string>
 
 #include "common/format.h"
 
@@ -55,5 +56,7 @@ template <class... Values>
 void AIError(const Values&... values) {
     WriteValues<Line::AIError>(values...);
 }
+
+std::string Addr(const void* object); // "0x7F001234"
 
 } // namespace sim::LogUtils

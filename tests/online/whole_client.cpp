@@ -12,6 +12,7 @@
 
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_event.h"
+#include "client/framework/ui_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/lobby_team_utils.h"
@@ -22,7 +23,6 @@
 #include "client/screens/ui_versus_watch_control.h"
 #include "client/screens/ui_watch_control.h"
 #include "client/setup/screen_hooks.h"
-#include "client/setup/ui_common.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "client/widgets/ui_net_work_loading.h"
@@ -44,7 +44,7 @@ class Visitor : HeadlessClient {
   public:
     Visitor(const std::string& server, const std::string& settings) : HeadlessClient(server, settings) {
         ConnectScreens();
-        LoadCommonUI(); // the boxes that ask
+        UIManager::Instance().LoadCommon(); // the boxes that ask
         DuvSceneManager::BattleLeft.Add([this] { m_awaitsResult = true; }, this);
     }
     ~Visitor() {

@@ -1,5 +1,5 @@
+#include "client/framework/ui_manager.h"
 #include "client/net/platform_manager.h"
-#include "client/setup/ui_common.h"
 #include "engine/reflect/register.h"
 #include "tests/client/client_pages.h"
 #include "tests/client/running_client.h"
@@ -158,7 +158,7 @@ TEST_F(SignInTest, WithoutAServerThePlayerHearsOfItAndMayTryAgain) {
 
 TEST_F(SignInTest, WithoutANearServerThePlayerTriesAgainInPlace) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    LoadCommonUI();
+    UIManager::Instance().LoadCommon();
     Server.Admin(
         R"([{"On": "echo", "Do": "silence", "Times": 0}, {"On": "/lobby/server/", "Do": "refuse", "Times": 0}])");
     Press("Guest");

@@ -1,7 +1,7 @@
 #pragma once
+#include "client/framework/ui_manager.h"
 #include "client/net/match_utils.h"
 #include "client/setup/screen_hooks.h"
-#include "client/setup/ui_common.h"
 #include "client/tables/multilingual_asset_config.h"
 #include "engine/ui/canvas.h"
 #include "tests/client/running_client.h"
@@ -15,7 +15,7 @@ class LobbyClient : public RunningClient {
     using RunningClient::RunningClient;
     void SetUp() override {
         ConnectScreens();
-        LoadCommonUI();
+        UIManager::Instance().LoadCommon();
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
         Press("Guest");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;

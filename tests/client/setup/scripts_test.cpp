@@ -8,8 +8,10 @@
 #include "client/framework/game_event.h"
 #include "client/framework/lua_behaviour.h"
 #include "client/framework/lua_manager.h"
+#include "client/framework/ui_manager.h"
 #include "client/net/analytics_manager.h"
 #include "client/net/platform_manager.h"
+#include "client/screens/player_settings.h"
 #include "common/content.h"
 #include "common/file.h"
 #include "common/format.h"
@@ -17,6 +19,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
+#include "tests/content_folder.h"
 
 namespace client {
 
@@ -177,6 +180,40 @@ TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
     PlatformManager::TestCrashReportInterval = -1;
     PlatformManager::PushToken.clear();
     Services().App = std::move(kept);
+}
+
+// As a board that fills the picture until the camera moves; presses follow what one sees.
+TEST_F(ScriptsTest, TheInterfaceIsSeenInPerspective) {
+    common::SetContentFolder(SourceContentFolder);
+    UIManager::Instance();
+    const glm::vec2 corner(600, 300);
+    const glm::vec2 middle = engine::Screen::FromCanvas(glm::vec2(0)), flat = engine::Screen::FromCanvas(corner);
+    const auto seenAfter = [&](float seconds) {
+        engine::Scene::Step(seconds);
+        return engine::Screen::FromCanvas(corner);
+    };
+    Run("UICameraControl.SetPerspective(true)");
+    EXPECT_LT(glm::distance(seenAfter(0.01f), flat), 0.1f);
+    Run("UICameraControl.PlayOpenBoxAnimation()");
+    seenAfter(0.01f);
+    const glm::vec2 near = seenAfter(0.06f);
+    EXPECT_GT(glm::distance(near, middle), glm::distance(flat, middle) * 1.05f);
+    EXPECT_LT(glm::distance(engine::Screen::ToCanvas(near), corner), 0.1f);
+    EXPECT_LT(glm::distance(seenAfter(1), flat), 0.1f);
+    Run("UICameraControl.SetUiCameraPosition(1001, 1000, 0)");
+    EXPECT_LT(seenAfter(0.01f).x, flat.x - 50);
+    Run("UICameraControl.SetPerspective(false)");
+    EXPECT_EQ(seenAfter(0.01f), flat);
+}
+
+TEST_F(ScriptsTest, SettingsAreTheirsToo) {
+    const float volume = PlayerSettings::MusicVolume();
+    const bool hasMic = PlayerSettings::OpenMic();
+    Run("UISet.MusicVolume = 0.25 UISet.UpdateMic(true)");
+    EXPECT_EQ(PlayerSettings::MusicVolume(), 0.25f);
+    EXPECT_EQ(Run("return UISet.OpenMic").As<bool>(), !hasMic);
+    PlayerSettings::SetOpenMic(hasMic);
+    PlayerSettings::SetMusicVolume(volume);
 }
 
 } // namespace client
