@@ -308,8 +308,8 @@ std::vector<Scene> Scenes() {
         {.Name = "anvil", .Map = "Harbour", .Seconds = 7, .At = {39.4, 0, 16.2}, .Foe = {2, 0, -4}, .HoldsFoes = true},
         {.Name = "roof", // behind the house, he shoots for a while
          .Map = "Harbour",
-         .At = {-45, 0, 51},
-         .Foe = {-10, 0, 3},
+         .At = {-47, 0, 50},
+         .Foe = {-6.4, 0, 3.6},
          .HoldsFoes = true,
          .Act =
              [](int i, sim::Frame& frame) {

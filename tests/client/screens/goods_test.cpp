@@ -99,7 +99,8 @@ TEST_F(GoodsTest, CoinsBuyTheNextHero) {
         << "who is new has a stage of his own" << Log;
     Draw("51c-bought", 1500);
     Tap("Scene");
-    ASSERT_TRUE(Until([&] { return Node("HeroView") && TextOf("HeroView/Name") == "Marit"; })) << Log;
+    Draw("51d-new-hero", 2500);
+    ASSERT_TRUE(Until([&] { return Node("HeroView") && Reads("She sets lobster pots"); })) << "to be chosen" << Log;
     Tap("Back");
     ASSERT_TRUE(Until([&] { return Node("ShelfView") == nullptr && TextOf("Gold") == "100"; })) << Log;
 

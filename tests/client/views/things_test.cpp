@@ -195,6 +195,7 @@ TEST_F(Things, WhoShootsShowsThroughARoof) {
     const lockstep::EntityHandle self = CameraFollow::Self();
     const auto all = Entities<sim::Avatar>();
     const lockstep::EntityHandle foe = all[0] == self ? all[1] : all[0];
+    VorlanTools::GetFrame()->Get<sim::AIAgent>(foe).AIType = sim::AvatarAIType::Unmanaged; // he does nothing by himself
     for (const bool shoots : {false, true, false}) {
         sim::Frame& frame = *VorlanTools::GetFrame();
         frame.Get<sim::AvatarInvisible>(foe).ManifestDuration = shoots ? frame.Number() + 60 : 0;
