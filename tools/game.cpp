@@ -9,6 +9,7 @@
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
+#include "client/setup/hot_update_manager.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/setup/screen_hooks.h"
 #include "client/setup/start_up.h"
@@ -106,6 +107,7 @@ int main(int count, char** arguments) {
         }
         if (what == "pictures") return Draw({arguments + 2, arguments + count});
         client::LoggerManager::OpenConsole();
+        client::HotUpdateManager::UseEarlierDownloads();
         if (what == "fight")
             Fight(count > 2 ? arguments[2] : "Harbour", count > 3 ? arguments[3] : "");
         else if (what == "train")

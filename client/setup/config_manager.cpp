@@ -125,6 +125,7 @@ void ConfigManager::EnterLobbyConfigInit(Callback callback) {
 
 void ConfigManager::HotUpdateDoneClearConfig() {
     for (const Table& table : LoginTables) table.Forget();
+    for (const Table& table : LobbyTables) table.Forget();
     IsDoneHotUpdate = true;
 }
 

@@ -14,11 +14,14 @@
 #include "client/setup/config_manager.h"
 #include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
+#include "common/lasting.h"
 #include "common/log.h"
+#include "common/newer_files.h"
 #include "engine/app/application.h"
 #include "engine/app/device.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
+#include "engine/ui/look.h"
 
 namespace client {
 
@@ -27,6 +30,8 @@ COMPONENT(HotUpdateManager, engine::Component)
 using common::Routine;
 using common::SimLog::Info;
 namespace Catalogs = engine::Catalogs;
+
+static auto& s_filesRead = common::PerGame<int>(); // the state of the files from which all has been read
 
 static void Run(Routine routine) { engine::StartRoutine(CoroutineController::Instance(), std::move(routine)); }
 
@@ -48,14 +53,35 @@ Routine HotUpdateManager::CheckCatalogSystem(Context context) {
     Catalogs::SetProperty(GameSetting::ASSETS_CDN_URL_BUILD, GameSetting::ASSETS_CDN_URL);
     co_await engine::Done(Catalogs::Initialize());
     AssetCatalogEx::ResetTransformFunc();
+    ReadAnew();
     co_await CheckVersion(context);
+}
+
+void HotUpdateManager::UseEarlierDownloads() {
+    VersionInfo::UpdateLocalVersionByDefault();
+    RestoreCacheCatalog();
+    Catalogs::Initialize();
+    s_filesRead = common::NewerFilesState();
+}
+
+// Texts, pictures and tables that the game's first screen has used, and with whose players one may fight.
+void HotUpdateManager::ReadAnew() {
+    if (const int before = std::exchange(s_filesRead, common::NewerFilesState()); before == s_filesRead) return;
+    ConfigManager::HotUpdateDoneClearConfig();
+    UIManager::Instance().SwitchRootDefaultBackground(true);
+    ResManager::Instance().ReleaseAll();
+    UIManager::Instance().SwitchRootDefaultBackground(false);
+    engine::ForgetLook();
+    BaseConfig::Reload();
 }
 
 // --- Versions
 
 Routine HotUpdateManager::CheckVersion(Context context) {
     context->Result->Status = HotUpdateStatus::CheckVersion;
-    if (GameSetting::ASSETS_CDN_URL.empty() || GameSetting::IsSkipHotUpdate) {
+    // Played from its sources it has no catalogs, and nothing could be updated.
+    const bool hasCatalogs = FileUtility::FileExists(GameSetting::ASSETS_SETTINGS_DEFAULT());
+    if (GameSetting::ASSETS_CDN_URL.empty() || GameSetting::IsSkipHotUpdate || !hasCatalogs) {
         co_await common::Frames();
         CompleteHotUpdate(context);
         co_await common::Frames();
@@ -178,10 +204,7 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
         AskToDownloadAgain(context);
         co_return;
     }
-    ConfigManager::HotUpdateDoneClearConfig();
-    UIManager::Instance().SwitchRootDefaultBackground(true);
-    ResManager::Instance().ReleaseAll();
-    UIManager::Instance().SwitchRootDefaultBackground(false);
+    ReadAnew();
     AnalyticsManager::HotUpdateSuccess();
     CompleteHotUpdate(context);
 }
@@ -189,11 +212,11 @@ Routine HotUpdateManager::DownloadAllAssets(Context context) {
 void HotUpdateManager::CompleteHotUpdate(const Context& context) {
     context->Result->Status = HotUpdateStatus::Done;
     context->Result->Current = context->Result->TotalSize;
+    ReadAnew(); // it may have needed no download
     // Only what was really brought up to date counts as that: else the next start asks again.
     if (!context->AreCatalogsCurrent) return;
     ResolveCacheCatalog();
     VersionInfo::UpdateVersion();
-    BaseConfig::Reload(); // its version keeps players of other content apart
 }
 
 // --- Copies of the catalog

@@ -28,6 +28,8 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     static inline auto& Patience = common::PerGame<int32_t>(15);
 
     std::shared_ptr<HotUpdateResult> CheckHotUpdate();
+    // What earlier starts have downloaded counts from the first picture and sound on: before the application is made.
+    static void UseEarlierDownloads();
 
     static common::Routine CheckCdn(Context context);
     static common::Routine CheckCatalogSystem(Context context);
@@ -44,6 +46,7 @@ class HotUpdateManager : public Framework::UGlobalSingleton<HotUpdateManager> {
     static void ResolveCacheCatalog();
 
   private:
+    static void ReadAnew(); // what came from other files
     static void DecideByVersion(const Context& context);
 };
 

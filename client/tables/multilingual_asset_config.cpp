@@ -31,6 +31,7 @@ void AddTexts(const AssetLanguageFileData& language, std::vector<AssetMultilingu
         if (isNew) texts.push_back({std::string(text.Name()), {}});
         texts[row->second].languages.push_back({language.languageKey, std::string(text.AsText())});
     }
+    engine::Release(language.file); // an update may bring another one
 }
 
 } // namespace

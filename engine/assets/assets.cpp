@@ -33,10 +33,19 @@ namespace {
 
 struct Loaded {
     Bytes Asset;
+    int Files = 0;                                            // their state when it was read
+    std::vector<Bytes> Former;                                // of older files; somebody may still have them
     int Count = 0;                                            // how many have it
     std::optional<int> BrokenSince;                           // the state of the files; the log says so
     std::vector<std::shared_ptr<AssetHandle::State>> Waiting; // while it is being read
     bool IsBroken() const { return BrokenSince == common::NewerFilesState(); } // a newer file may mend it
+    // Once newer files have come it is read anew.
+    bool IsThere() {
+        if (Asset && Files != common::NewerFilesState()) Former.push_back(std::exchange(Asset, nullptr));
+        return Asset != nullptr;
+    }
+    void Keep(Bytes asset, int files) { Asset = std::move(asset), Files = files; }
+    void Forget() { Asset = nullptr, Former.clear(); }
 };
 using Name = std::pair<std::string, AssetType*>;
 std::map<Name, Loaded>& All() {
@@ -52,10 +61,10 @@ void TellBroken(Loaded& loaded, const Name& name, const char* problem) {
 
 // False: it is missing or broken, which counts for nothing.
 bool Take(Loaded& loaded, const Name& name, bool isQuiet) {
-    if (!loaded.Asset) {
+    if (!loaded.IsThere()) {
         try {
             if (!name.second->Read) throw common::InvalidOperationError("nobody reads this kind of asset");
-            loaded.Asset = name.second->Read(name.first);
+            loaded.Keep(name.second->Read(name.first), common::NewerFilesState());
         } catch (const common::InvalidCastError&) { // the caller's mistake, not the file's
             throw;
         } catch (const std::exception& error) {
@@ -121,7 +130,7 @@ void ReadLater(const Name& name) {
         });
         return;
     }
-    LoaderThread::Run([name] {
+    LoaderThread::Run([name, files = common::NewerFilesState()] {
         Bytes asset;
         std::string problem;
         try {
@@ -129,12 +138,12 @@ void ReadLater(const Name& name) {
         } catch (const std::exception& error) {
             problem = error.what();
         }
-        common::MainThread::Post([name, asset, problem] {
+        common::MainThread::Post([name, files, asset, problem] {
             Loaded& loaded = All()[name];
-            if (!loaded.Asset) loaded.Asset = asset;
+            if (!loaded.IsThere()) loaded.Keep(asset, files);
             if (!loaded.Asset) TellBroken(loaded, name, problem.c_str());
             FinishAll(name);
-            if (loaded.Count == 0) loaded.Asset = nullptr;
+            if (loaded.Count == 0) loaded.Forget();
         });
     });
 }
@@ -165,14 +174,15 @@ void Release(std::string_view key) {
     auto& all = All();
     for (auto it = all.lower_bound({path, nullptr}); it != all.end() && it->first.first == path; ++it) {
         if (it->second.Count == 0) continue;
-        if (--it->second.Count == 0) it->second.Asset = nullptr;
+        if (--it->second.Count == 0) it->second.Forget();
         return;
     }
 }
 
 void ReleaseAsset(const void* asset) {
+    auto isIt = [asset](const Bytes& each) { return each.get() == asset; };
     for (auto& [name, loaded] : All())
-        if (asset && loaded.Asset.get() == asset) return Release(name.first);
+        if (asset && (isIt(loaded.Asset) || std::ranges::any_of(loaded.Former, isIt))) return Release(name.first);
 }
 
 common::Event<const std::string&, const AtlasReceiver&> AtlasRequested;
@@ -195,7 +205,7 @@ bool IsAsset(std::string_view key) {
 static AssetHandle Start(std::shared_ptr<AssetHandle::State> state) {
     Name name{state->Key, state->Type};
     Loaded& loaded = All()[name];
-    if (loaded.Asset) {
+    if (loaded.IsThere()) {
         ++loaded.Count;
         Finish(state, loaded.Asset);
         return AssetHandle(state);

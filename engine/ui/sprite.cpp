@@ -7,6 +7,7 @@
 #include "common/json.h"
 #include "common/log.h"
 #include "engine/ui/fonts.h"
+#include "engine/ui/look.h"
 
 namespace engine {
 
@@ -143,10 +144,10 @@ const Sprite& StandIn(std::string_view name) {
 
 } // namespace
 
+static bool s_isLoaded = false;
+void ForgetLook() { s_isLoaded = false; }
 void LoadLook() {
-    static bool isLoaded = false;
-    if (isLoaded) return;
-    isLoaded = true;
+    if (std::exchange(s_isLoaded, true)) return;
     try {
         ReadLook(common::JsonDocument::Load(common::ContentFile("UI/Look")).Root());
     } catch (const std::exception& error) { // whoever only tries to load a sprite says nothing

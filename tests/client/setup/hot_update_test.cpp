@@ -1,5 +1,8 @@
 #include "client/setup/hot_update_manager.h"
 #include "client/tables/base_config.h"
+#include "client/tables/lobby_asset_config.h"
+#include "client/tables/multilingual_asset_config.h"
+#include "engine/ui/sprite.h"
 #include "tests/client/setup/update_fixture.h"
 
 namespace client {
@@ -31,6 +34,38 @@ TEST_F(HotUpdateTest, WhatIsNewComesOnceThePlayerAgrees) {
     ASSERT_TRUE(IsDone());
     EXPECT_FALSE(FindText("Update"));
     EXPECT_EQ(News(), "new");
+}
+
+// The first screen has read and drawn something of each.
+TEST_F(HotUpdateTest, TextsPicturesAndTablesAreThoseOfTheUpdate) {
+    auto read = [](const char* key) { return MultilingualAssetConfig::GetContentByKey(key); };
+    ASSERT_NE(read("Lobby_Play"), "Lobby_Play");
+    const glm::vec2 size = engine::Sprites::Get("Heart").Size;
+    ASSERT_FALSE(LobbyAssetConfig::GetMilestonesList().empty());
+    auto change = [&](const std::string& file, const std::string& before, const std::string& after) {
+        std::string text = common::ReadFile(Content.Path("source/") + file);
+        const size_t at = text.find(before);
+        ASSERT_NE(at, text.npos) << file;
+        common::WriteFile(Content.Path("source/") + file, text.replace(at, before.size(), after));
+    };
+    change("Packages/Texts/English.json", "\"Lobby_Play\":", "\"Lobby_PlayNew\": \"SOON\", \"Lobby_Play\":");
+    change("UI/Look.json", "\"Heart\": [", "\"Heart\": [[32, 16], ");
+    change("Packages/Configs/LobbyAssetConfig.json", "\"milestonesList\": [",
+           "\"milestonesList\": [{\"id\": 0, \"totalNum\": 1}, ");
+    Pack("3", "new", "");
+    Start();
+    Press("Update");
+    ASSERT_TRUE(IsDone());
+    EXPECT_EQ(read("Lobby_PlayNew"), "SOON");
+    EXPECT_NE(engine::Sprites::Get("Heart").Size, size);
+    EXPECT_EQ(LobbyAssetConfig::GetMilestonesList().front().totalNum, 1);
+}
+
+TEST_F(HotUpdateTest, AGameFromItsSourcesIsOfferedNone) {
+    common::SetContentFolder(Content.Path("source"));
+    Start();
+    ASSERT_TRUE(IsDone());
+    EXPECT_FALSE(FindText("Update"));
 }
 
 TEST_F(HotUpdateTest, WhatTheServerTakesBackIsGoneAtOnce) {
