@@ -1,11 +1,15 @@
 #include "client/net/http_manager.h"
 
 #include <algorithm>
+#include <chrono>
+#include <random>
 
 #include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
+#include "client/net/net_host.h"
 #include "client/tables/game_asset_config.h"
 #include "common/json_record.h"
+#include "common/lasting.h"
 #include "engine/net/web.h"
 #include "engine/script/bind.h"
 
@@ -84,6 +88,9 @@ bool IsEnvelope(const std::string& body) {
                                [&](const char* word) { return body.find(word) != body.npos; });
 }
 
+// The backend has spoken. All else is a lost answer, a hotel's page among it.
+bool IsAnswer(const WebReply& reply) { return reply.Error == WebError::None && IsEnvelope(reply.Body); }
+
 void Log(const std::string& url, const std::string& text) { LoggerManager::UError(url, text); }
 
 std::string ReadFailure(const std::string& url, const WebReply& reply) { // no answer came
@@ -136,6 +143,44 @@ std::string Resolve(const std::string& base, const std::string& path) {
 }
 
 Task<std::string> Given(std::string text) { co_return text; }
+
+// Until an answer comes, or for as long as a player waits: a phone that changes its network loses some.
+Task<WebReply> AskUntilAnswered(WebRequest request) {
+    constexpr int32_t FirstTry = 5000, Patience = 10'000; // a connection that is gone says nothing of it
+    using namespace std::chrono;
+    const auto begin = steady_clock::now();
+    const int32_t limit = request.Timeout;
+    request.Timeout = std::min(limit, FirstTry);
+    for (int32_t pause = 300;; pause = std::min(2 * pause, 2000)) {
+        WebCall call = engine::SendWeb(request);
+        WebReply reply = co_await call;
+        const auto after = int32_t(duration_cast<milliseconds>(steady_clock::now() - begin).count()) + pause;
+        if (IsAnswer(reply) || after >= std::min(limit, Patience)) co_return reply;
+        Task<> wait = common::Delay(pause);
+        co_await wait;
+        request.Timeout = limit - after;
+    }
+}
+
+// What has been asked for in vain: the server may have done it. Whoever asks the same again does so under its number.
+struct OpenCall {
+    std::string Path, Body, Number;
+};
+std::vector<OpenCall>& OpenCalls() {
+    static auto& calls = common::PerPlayer<std::vector<OpenCall>>();
+    return calls;
+}
+std::string TakeNumber(const std::string& path, const std::string& body) {
+    std::vector<OpenCall>& calls = OpenCalls();
+    auto open = std::ranges::find_if(calls, [&](const auto& each) { return each.Path == path && each.Body == body; });
+    if (open == calls.end()) {
+        std::random_device random;
+        return std::to_string(uint64_t(random()) << 32 | random());
+    }
+    std::string number = std::move(open->Number);
+    calls.erase(open);
+    return number;
+}
 
 } // namespace
 
@@ -195,28 +240,62 @@ WebCall HttpManager::SendGet(const std::string& path, const std::string& queryJs
     url = request.Url = ParseUrlParams(request.Url, queryJson);
     return engine::SendWeb(std::move(request));
 }
+static void Fill(WebRequest& post, const std::string& bodyJson, const std::string& number) {
+    post.Headers.emplace_back("Content-Type", "application/json");
+    post.Headers.emplace_back("Idempotency-Key", number);
+    post.Body = bodyJson;
+}
 WebCall HttpManager::SendPost(const std::string& path, const std::string& bodyJson, std::string& url) const {
     WebRequest request = Prepare("POST", path);
-    request.Headers.emplace_back("Content-Type", "application/json");
-    request.Body = bodyJson;
+    Fill(request, bodyJson, TakeNumber(path, bodyJson));
     url = request.Url;
     return engine::SendWeb(std::move(request));
 }
 
 Task<std::string> HttpManager::GetAsyncByTask(std::string path, std::string queryJson, bool isSilence) {
     Counted counted(isSilence);
-    std::string url;
-    WebCall call = SendGet(path, queryJson, url);
-    WebReply reply = co_await call;
-    co_return ReadAnswer(url, reply);
+    WebRequest request = Prepare("GET", path);
+    request.Url = ParseUrlParams(request.Url, queryJson);
+    Task<WebReply> answer = AskUntilAnswered(request);
+    WebReply reply = co_await answer;
+    co_return ReadAnswer(request.Url, reply);
+}
+
+// Once the server can be reached again it tells whether it has done what was asked for in vain; scripts hear of it as
+// "Late_Answer", with the path and the answer. Nothing is done now that the player may no longer want.
+static Task<> AskWhatBecameOf(WebRequest request, OpenCall call) {
+    auto isIt = [&](const OpenCall& each) { return each.Number == call.Number; };
+    request.Headers.emplace_back("Only-Answered", "1");
+    for (int32_t pause = 1000;; pause = std::min(2 * pause, 5000)) {
+        Task<> wait = common::Delay(pause);
+        co_await wait;
+        if (std::ranges::none_of(OpenCalls(), isIt)) co_return; // he has asked again, or signed out
+        for (auto& [name, value] : request.Headers)
+            if (name == "Authorization") value = "Bearer " + HttpManager::Instance().Token(); // a newer one
+        WebCall sent = engine::SendWeb(request);
+        WebReply reply = co_await sent;
+        if (!IsAnswer(reply) || reply.Status == 401) continue;
+        if (std::erase_if(OpenCalls(), isIt) > 0) Host().TellScripts("Late_Answer", {call.Path, reply.Body});
+        co_return;
+    }
 }
 Task<std::string> HttpManager::PostAsyncByTask(std::string path, std::string bodyJson, bool isSilence) {
     Counted counted(isSilence);
-    std::string url;
-    WebCall call = SendPost(path, bodyJson, url);
-    WebReply reply = co_await call;
-    co_return ReadAnswer(url, reply);
+    const OpenCall call{path, bodyJson, TakeNumber(path, bodyJson)};
+    WebRequest request = Prepare("POST", path);
+    Fill(request, bodyJson, call.Number);
+    Task<WebReply> answer = AskUntilAnswered(request);
+    WebReply reply = co_await answer;
+    const bool isLost = !IsAnswer(reply);
+    if (!m_token.empty() && (isLost || reply.Status == 401)) {
+        constexpr size_t MaxOpen = 8; // who has no network for hours may still ask for much
+        if (OpenCalls().size() == MaxOpen) OpenCalls().erase(OpenCalls().begin());
+        OpenCalls().push_back(call);
+    }
+    if (isLost) AskWhatBecameOf(request, call);
+    co_return ReadAnswer(request.Url, reply);
 }
+
 Task<std::string> HttpManager::OtherGetAsyncByTask(std::string url, std::string queryJson, bool isSilence,
                                                    int32_t timeout) {
     Counted counted(isSilence);

@@ -11,6 +11,7 @@
 
 #include "common/json_record.h"
 #include "tools/server/clock.h"
+#include "tools/server/given_answers.h"
 #include "tools/server/names.h"
 #include "tools/server/tables.h"
 #include "tools/server/tokens.h"
@@ -114,10 +115,11 @@ struct Account {
     int64_t TaskDay = 0;                   // of the tasks that he has
     int32_t DaysBack = 0;                  // on which he came again
     int64_t OfflineSince = 0;              // ms since 1970
+    std::vector<GivenAnswer> Answers;      // the last ones
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, BotStrength,
-           SideStrength, TaskDay, DaysBack, OfflineSince)
+           SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };
 
 // Who is who. Accounts are names.

@@ -97,7 +97,8 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};
-    Answer answer = route.Run(call);
+    auto run = [&] { return route.Run(call); };
+    Answer answer = who && request.Method == "POST" ? AnswerOnce(m_services.Accounts, *who, request, run) : run();
     if (!lock.owns_lock()) return answer; // it was long work, and has changed nothing since
     if (isChange) m_services.Accounts.Touch(user);
     answer.Change = m_services.Note();

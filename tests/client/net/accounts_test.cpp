@@ -45,8 +45,9 @@ class KeptAccounts : public testing::Test {
         return server;
     }
     static std::string Ask(tools::GameServer& server, const std::string& path, std::string body,
-                           const std::string& token = {}) {
-        engine::WebRequest request{.Url = server.BaseUrl() + path, .Method = "POST", .Body = std::move(body)};
+                           const std::string& token = {}, const engine::WebHeaders& more = {}) {
+        engine::WebRequest request{
+            .Url = server.BaseUrl() + path, .Method = "POST", .Headers = more, .Body = std::move(body)};
         if (!token.empty()) request.Headers.push_back({"Authorization", "Bearer " + token});
         return engine::SendWeb(std::move(request)).Wait().Body;
     }
@@ -113,6 +114,40 @@ TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
     Ask(*server, "/v1/client/account/feedback", "{}", second.AccessToken);
     EXPECT_EQ(renew(first).AccessToken, "") << "he has the new ones";
     EXPECT_NE(renew(second.RefreshToken).AccessToken, "");
+}
+
+// Whose answer was lost asks again under the same number, perhaps another server than before.
+TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
+    common::SetContentFolder(SourceContentFolder);
+    auto server = Start();
+    const SignedInAs ann = ByName(*server, false, "secret1");
+    server->Admin(R"({"Act": "give", "Items": "2,300", "User": )" + std::to_string(ann.PlayerId) + "}");
+    constexpr const char *Buy = "/v1/client/store/buy", *Captains = R"({"kind": "Chest", "id": 2})";
+    auto ask = [&](const char* number, const char* path, const char* body, const engine::WebHeaders& more = {}) {
+        engine::WebHeaders headers = more;
+        if (*number) headers.push_back({"Idempotency-Key", number});
+        return Ask(*server, path, body, ann.AccessToken, headers);
+    };
+    const engine::WebHeaders only = {{"Only-Answered", "1"}};
+    EXPECT_NE(ask("one", Buy, Captains, only).find(R"("status":404)"), std::string::npos) << "it was never asked for";
+    const std::string once = ask("one", Buy, Captains);
+    ASSERT_NE(once.find(R"("itemId":2,"count":255)"), std::string::npos) << once;
+    EXPECT_EQ(ask("one", Buy, Captains), once);
+    EXPECT_NE(ask("one", Buy, R"({"kind": "Chest", "id": 3})").find(R"("status":409)"), std::string::npos);
+
+    const std::string opened = ask("two", "/v1/client/chest/open", R"({"chestId": 602202})");
+    ASSERT_NE(opened.find(R"("items":[{)"), std::string::npos) << opened;
+    server = nullptr;
+    server = Start();
+    EXPECT_EQ(ask("two", "/v1/client/chest/open", R"({"chestId": 602202})", only), opened);
+    EXPECT_NE(ask("one", Buy, Captains).find(R"("success":true)"), std::string::npos);
+    const std::string purse = R"("itemId":2,"count":)";
+    auto diamonds = [&](const std::string& profile) {
+        const size_t at = profile.find(purse);
+        return at == profile.npos ? 0 : std::atoi(profile.c_str() + at + purse.size());
+    };
+    const int before = diamonds(ask("", "/v1/client/account/feedback", "{}"));
+    EXPECT_EQ(diamonds(ask("", Buy, Captains)), before - 45) << "without a number each one counts";
 }
 
 TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {

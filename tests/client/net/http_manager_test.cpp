@@ -5,10 +5,13 @@
 #include <thread>
 
 #include "client/framework/game_data.h"
+#include "client/net/net_host.h"
 #include "client/screens/constants.h"
 #include "client/widgets/widget_tools.h"
 #include "common/content.h"
+#include "common/lasting.h"
 #include "engine/net/web.h"
+#include "tests/client/net/friend.h"
 #include "tests/common/log_capture.h"
 #include "tests/content_folder.h"
 #include "tools/server/game_server.h"
@@ -31,6 +34,12 @@ class HttpManagerTest : public testing::Test {
         }
         return task.Result();
     }
+    ~HttpManagerTest() override {
+        Host() = {};
+        Http.SetToken("");
+        Http.Timeout = 20;
+        common::End(common::Life::Player);
+    }
     std::unique_ptr<tools::GameServer> Server;
     HttpManager& Http = HttpManager::Instance();
 };
@@ -47,7 +56,46 @@ TEST_F(HttpManagerTest, EveryOutcomeIsAnAnswer) {
     // The backend's own refusal goes on as it is.
     EXPECT_NE(Wait(Http.GetAsyncByTask("account/privacy", "", true)).find(R"("success")"), std::string::npos);
     Server->Stop();
+    Http.Timeout = 1;
     EXPECT_NE(Wait(Http.PostAsyncByTask("x", "{}", true)).find("Unknown exception: "), std::string::npos);
+}
+
+// However an answer is lost: the call is repeated, and does its work once. Whoever has given up hears of it later.
+TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
+    const tests::SignedIn me = tests::SignInAsGuest(Server->BaseUrl());
+    Http.SetToken(me.AccessToken);
+    auto give = [&](const std::string& items) {
+        Server->Admin(R"({"Act": "give", "Items": ")" + items + R"(", "User": )" + std::to_string(me.PlayerId) + "}");
+    };
+    auto lose = [&](const std::string& how, int times) {
+        Server->Admin(R"({"On": "/v1/client/hero", "Do": ")" + how + R"(", "Times": )" + std::to_string(times) + "}");
+    };
+    give("1,100000,3,10000");
+    int level = 1;
+    for (const char* how : {"cut", "rubbish", "empty"}) {
+        lose(how, 2);
+        const std::string body = R"({"level": )" + std::to_string(++level) + "}";
+        const std::string answer = Wait(Http.PostAsyncByTask("hero/upgrade", body, true));
+        EXPECT_NE(answer.find(R"("heroLevel":)" + std::to_string(level)), std::string::npos) << how << answer;
+    }
+
+    std::vector<common::Value> heard;
+    Host().TellScripts = [&](const std::string& event, const std::vector<common::Value>& args) {
+        if (event == "Late_Answer") heard = args;
+    };
+    lose("cut", 0);
+    Http.Timeout = 1;
+    const std::string body = R"({"level": 5})";
+    const std::string lost = Wait(Http.PostAsyncByTask("hero/upgrade", body, true));
+    EXPECT_NE(lost.find(R"("Success":false)"), std::string::npos) << lost;
+    Server->Admin(R"({"Act": "clear"})");
+    for (int i = 0; i < 5000 && heard.empty(); ++i) {
+        common::MainThread::Pump();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_EQ(heard.size(), 2u);
+    EXPECT_EQ(heard[0].As<std::string>(), "hero/upgrade");
+    EXPECT_NE(heard[1].As<std::string>().find(R"("heroLevel":5)"), std::string::npos);
 }
 
 TEST_F(HttpManagerTest, CountsWhatThePlayerWaitsFor) {
