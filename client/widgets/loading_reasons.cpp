@@ -15,11 +15,11 @@
 
 namespace client {
 
-COMPONENT(LoadingReasons, engine::Component, imgNode, node, detailText, detail2Text, HideAll)
+COMPONENT(LoadingReasons, engine::Component, imgNode, node, slowNode, detailText, detail2Text, HideAll)
 COMPONENT(UILoading, LoadingReasons)
 COMPONENT(UINetWorkLoading, LoadingReasons, dialogPage)
 
-static constexpr float ShowDelay = 0.5f;
+static constexpr float ShowDelay = 0.5f, SlowDelay = 3;
 
 void LoadingReasons::ShowDetail() {
     const bool isShown = GameAssetConfig::IsTestText && !m_details.empty();
@@ -62,6 +62,8 @@ void LoadingReasons::HideNow() {
 void LoadingReasons::OnFrame() {
     if (!imgNode || !imgNode->IsActive()) return;
     const float seconds = engine::Time::Delta();
+    m_shownTime = node && node->IsActive() ? m_shownTime + seconds : 0;
+    SetShown(slowNode, m_shownTime > SlowDelay);
     if (m_delayTime > 0) {
         m_delayTime = std::max(0.f, m_delayTime - seconds);
         if (m_delayTime > 0 || m_details.empty()) return;

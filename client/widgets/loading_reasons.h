@@ -17,6 +17,7 @@ class LoadingReasons : public engine::Component {
 
     engine::Ref<engine::Object> imgNode;               // at once
     engine::Ref<engine::Object> node;                  // after half a second
+    engine::Ref<engine::Object> slowNode;              // after some seconds: that somebody is still being waited for
     engine::Ref<engine::Text> detailText, detail2Text; // the first reason, for testers
 
     void HideAll();
@@ -31,7 +32,7 @@ class LoadingReasons : public engine::Component {
     void ShowDetail();
     void HideNow();
     std::vector<Reason> m_details;
-    float m_delayTime = 0, m_hideDelayTime = 0;
+    float m_delayTime = 0, m_hideDelayTime = 0, m_shownTime = 0;
 };
 
 } // namespace client

@@ -13,6 +13,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <utility>
 
 #include "common/errors.h"
 #include "common/log.h"
@@ -28,6 +29,7 @@ constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
 constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
+constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep, and the others have given it up
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
 constexpr size_t MaxUntaken = 5000; // datagrams for somebody
@@ -378,7 +380,8 @@ void UdpEndpoint::FailOpening(const char* text) {
 }
 
 void UdpEndpoint::LookAtAll() {
-    m_looked = enet_time_get();
+    const uint32_t before = std::exchange(m_looked, enet_time_get());
+    const bool hasSlept = before != 0 && m_looked - before > Slept;
     if (m_options.Listens) MakeRoomForUnproved(*m_host);
     std::vector<int> gone; // closed before they stood: the library has no event for these
     for (auto& [number, peer] : m_peers) {
@@ -391,7 +394,8 @@ void UdpEndpoint::LookAtAll() {
         const auto state = peer.Enet->state;
         const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
         if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
-        if (state == ENET_PEER_STATE_DISCONNECTED || (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
+        if (state == ENET_PEER_STATE_DISCONNECTED || (hasSlept && peer.IsOut) ||
+            (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
             gone.push_back(number);
     }
     for (int number : gone) {

@@ -108,7 +108,7 @@ class Visitor : HeadlessClient {
     void JoinTeam(const std::string& code) {
         Click("JoinTeam");
         Expect(10, "field for the code", [&] {
-            if (Node("TogetherView")) tests::Press("By a friend's code");
+            if (Node("TogetherView")) tests::Press("Join by a friend's code");
             return Find("Code", true);
         });
         Find("Code", true)->Get<engine::InputField>()->SetText(code);

@@ -17,7 +17,7 @@ TEST_F(StartUpTest, ASilentServerGivesWayToOneOfOnesOwn) {
     };
     StartUp::CheckNetwork();
     ASSERT_TRUE(Shows("127.0.0.1:9 doesn't answer. Play on a server of your own?"));
-    Press("TRY");
+    Press("TRY AGAIN");
     ASSERT_TRUE(Until([] { // it is still silent, and the question comes back
         tests::Press("PLAY HERE");
         return PlatformManager::AreOnlineServicesInitialized();
