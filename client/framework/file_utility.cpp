@@ -193,9 +193,8 @@ bool SafeCopyFile(const std::string& fromFile, const std::string& toFile) {
     if (IsSameFile(fromFile, toFile)) return true;
     auto copy = [&] {
         CheckFileDir(toFile);
-        fs::copy_file(fromFile, toFile + ".part", fs::copy_options::overwrite_existing);
-        MakeWritable(toFile + ".part");
-        fs::rename(toFile + ".part", toFile);
+        engine::SafeFile::Copy(fromFile, toFile);
+        MakeWritable(toFile);
         return true;
     };
     return Try(copy, "SafeCopyFile failed! formFile = {0}, toFile = {1}, with err = {2}", fromFile, toFile);

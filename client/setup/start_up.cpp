@@ -27,6 +27,7 @@
 #include "common/lasting.h"
 #include "common/log.h"
 #include "engine/app/application.h"
+#include "engine/app/safe_file.h"
 #include "engine/assets/assets.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
@@ -57,6 +58,18 @@ void StartUp::Begin() {
     engine::Scene::Load("Load");
 }
 
+// Whoever then makes some room keeps what couldn't be written. Nobody is asked in a fight.
+static void TellFullDevice() {
+    static auto& isTold = common::PerGame<bool>();
+    if (DuvSceneManager::InGameScene()) return common::MainThread::Post(&TellFullDevice, 5000);
+    if (std::exchange(isTold, true)) return;
+    UIMessageController::Instance().ShowMessageBox(
+        {.Message = "Device_Full", .Force = true, .ConfirmText = "Retry", .ConfirmCb = [] {
+             isTold = false;
+             engine::SafeFile::WriteWaiting();
+         }});
+}
+
 Task<> StartUp::RuntimeInit() {
     try {
         co_await PlatformManager::InitAppServices();
@@ -73,6 +86,8 @@ Task<> StartUp::RuntimeInit() {
     if (engine::IsAsset(AttributionPath)) engine::Instantiate(engine::Template(AttributionPath), &object);
     UIClickSpawner::SetOpenClick(true);
     HandheldManager::Instance(); // it listens from now on
+    engine::SafeFile::WhenFull = [] { common::MainThread::Post(&TellFullDevice); };
+    engine::SafeFile::WriteWaiting(); // it may have been full already
     BaseConfig::InitConfig();
     AES::InitConfig();
     s_isInit = true;

@@ -6,13 +6,34 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <map>
 
 #include "common/file.h"
 #include "common/log.h"
 
 namespace engine {
 
-std::string SafeFile::Read(const std::string& file) { return common::TryReadFile(file).value_or(""); }
+namespace {
+struct Waiting { // for room
+    std::mutex Lock;
+    std::map<std::string, std::string> Texts; // by file
+};
+Waiting& AllWaiting() {
+    static auto& waiting = *new Waiting; // other threads may write until the very end
+    return waiting;
+}
+bool IsFull(int error) { return error == ENOSPC || error == EDQUOT; }
+constexpr size_t MostWaiting = 1 << 20;  // of a file
+constexpr uintmax_t SpareRoom = 8 << 20; // for what can't be made again
+} // namespace
+
+std::string SafeFile::Read(const std::string& file) {
+    {
+        std::lock_guard lock(AllWaiting().Lock);
+        if (auto waits = AllWaiting().Texts.find(file); waits != AllWaiting().Texts.end()) return waits->second;
+    }
+    return common::TryReadFile(file).value_or("");
+}
 
 // Renaming puts a plain file in the place of whatever was there: a device or folder must not go that way.
 static bool IsReplaceable(const std::string& file) {
@@ -27,18 +48,20 @@ void SafeFile::Keep(const std::string& file) {
     std::filesystem::rename(file, file + ".damaged", ignored);
 }
 
-static bool WriteToDisk(const std::string& file, const std::string& text) {
+static int WriteToDisk(const std::string& file, const std::string& text) { // 0, or an errno
     int handle = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    if (handle < 0) return false;
-    size_t written = 0;
-    while (written < text.size()) {
+    if (handle < 0) return errno;
+    int problem = 0;
+    for (size_t written = 0; written < text.size() && problem == 0;) {
         ssize_t count = write(handle, text.data() + written, text.size() - written);
-        if (count < 0 && errno == EINTR) continue;
-        if (count <= 0) break;
-        written += size_t(count);
+        if (count > 0)
+            written += size_t(count);
+        else if (count == 0 || errno != EINTR)
+            problem = count == 0 ? ENOSPC : errno;
     }
-    bool isSafe = written == text.size() && fsync(handle) == 0;
-    return close(handle) == 0 && isSafe;
+    if (problem == 0 && fsync(handle) != 0) problem = errno;
+    if (close(handle) != 0 && problem == 0) problem = errno;
+    return problem;
 }
 
 bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
@@ -47,7 +70,16 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         return false;
     }
     std::string next = file + ".new";
-    if (WriteToDisk(next, text) && std::rename(next.c_str(), file.c_str()) == 0) {
+    int problem = WriteToDisk(next, text);
+    if (problem == 0 && std::rename(next.c_str(), file.c_str()) != 0) problem = errno;
+    {
+        std::lock_guard lock(AllWaiting().Lock);
+        if (IsFull(problem) && text.size() <= MostWaiting)
+            AllWaiting().Texts[file] = text;
+        else
+            AllWaiting().Texts.erase(file);
+    }
+    if (problem == 0) {
         // The folder tells where the file's bytes lie.
         int folder = open(std::filesystem::path(file).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
         if (folder >= 0) {
@@ -56,8 +88,43 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         }
         return true;
     }
-    common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(errno)));
+    std::remove(next.c_str()); // half of it would take the last room
+    common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
+    TellIfFull(problem);
     return false;
+}
+
+void SafeFile::Copy(const std::string& from, const std::string& to) {
+    namespace fs = std::filesystem;
+    const std::string part = to + ".part";
+    try {
+        fs::copy_file(from, part, fs::copy_options::overwrite_existing);
+        fs::rename(part, to);
+    } catch (const fs::filesystem_error& error) {
+        std::error_code ignored;
+        fs::remove(part, ignored);
+        TellIfFull(error.code().value());
+        throw;
+    }
+}
+
+bool SafeFile::WriteSpare(const std::string& file, const std::string& text) {
+    std::error_code error;
+    const auto room = std::filesystem::space(std::filesystem::path(file).parent_path(), error);
+    return !error && room.available >= text.size() + SpareRoom && WriteNow(file, text);
+}
+
+void SafeFile::WriteWaiting() {
+    std::map<std::string, std::string> texts;
+    {
+        std::lock_guard lock(AllWaiting().Lock);
+        texts = AllWaiting().Texts;
+    }
+    for (const auto& [file, text] : texts) WriteNow(file, text);
+}
+
+void SafeFile::TellIfFull(int error) {
+    if (auto tell = WhenFull.load(); tell && IsFull(error)) tell();
 }
 
 void SafeFile::Write(const std::string& file, std::string text) {

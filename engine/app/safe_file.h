@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <string>
@@ -18,6 +19,14 @@ class SafeFile {
     static std::string Read(const std::string& file); // empty: there is none
     static void Keep(const std::string& file);        // moves a file that can't be read out of the way
     static bool WriteNow(const std::string& file, const std::string& text); // false: logged
+    static void Copy(const std::string& from, const std::string& to);       // whole, or it throws and all is as before
+    // What can be made again: only if room stays for what can't.
+    static bool WriteSpare(const std::string& file, const std::string& text);
+
+    // Without room on the device small files wait here, and count as written, until somebody has made some.
+    static void WriteWaiting();
+    static inline std::atomic<void (*)()> WhenFull = nullptr; // is called from any thread
+    static void TellIfFull(int error);                        // by whoever writes files of his own: his errno
 
   private:
     void Work();

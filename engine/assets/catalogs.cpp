@@ -237,8 +237,7 @@ bool Catalogs::IsBundleCached(std::string_view name, std::string_view hash) {
 void Catalogs::KeepBundle(const std::string& file, const BundleOptions& options) {
     std::string kept = CachedFile(options.Name, options.Hash);
     UnpackBundle(file, options, fs::path(kept).parent_path().string() + "/files");
-    fs::copy_file(file, kept + ".part", fs::copy_options::overwrite_existing);
-    fs::rename(kept + ".part", kept);
+    SafeFile::Copy(file, kept);
 }
 
 // Its folder; empty: it lies in the package, isn't here or is damaged.

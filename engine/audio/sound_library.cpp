@@ -209,7 +209,7 @@ void SoundLibrary::Work() {
     const bool keeps = m_busy == 0 && !m_isEnding && std::exchange(m_hasNew, false) && !m_keptIn.empty();
     m_changed.notify_all();
     lock.unlock();
-    if (keeps) SafeFile::WriteNow(m_keptIn[0], Made()); // all are made, so nobody changes them any more
+    if (keeps) SafeFile::WriteSpare(m_keptIn[0], Made()); // all are made, so nobody changes them any more
 }
 
 void SoundLibrary::Need(const SoundClip& clip) {

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "common/text.h"
+#include "engine/app/safe_file.h"
 
 namespace engine {
 
@@ -61,6 +62,7 @@ struct WebCall::State {
         if (std::fclose(std::exchange(File, nullptr)) != 0) code = {errno, std::generic_category()};
         if (!code) std::filesystem::rename(PartPath, Request.File, code);
         if (!code) return PartPath.clear();
+        SafeFile::TellIfFull(code.value());
         error = WebError::Failed;
         text = "The file can't be written: " + code.message();
     }
@@ -95,7 +97,9 @@ struct WebCall::State {
             return size;
         }
         if (!state.File && !state.OpenFile()) return 0;
-        return std::fwrite(data, 1, size, state.File);
+        const size_t written = std::fwrite(data, 1, size, state.File);
+        if (written < size) SafeFile::TellIfFull(errno);
+        return written;
     }
     static int OnProgress(void* user, curl_off_t toReceive, curl_off_t received, curl_off_t toSend, curl_off_t sent) {
         State& state = *static_cast<State*>(user);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -93,6 +94,21 @@ TEST_F(SettingsTest, TakeNoPlaceThatIsNoFile) {
     common::SimLog::Reset();
     EXPECT_TRUE(std::filesystem::is_fifo(file));
     std::filesystem::remove(file);
+}
+
+TEST_F(SettingsTest, HalfAFileTakesNobodysRoom) {
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{1 << 20, before.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    common::SimLog::Init({}, {}, {}, {});
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool isWritten = SafeFile::WriteNow(file, std::string(2 << 20, 'a'));
+    setrlimit(RLIMIT_FSIZE, &before);
+    common::SimLog::Reset();
+    signal(SIGXFSZ, handler);
+    EXPECT_FALSE(isWritten);
+    EXPECT_FALSE(std::filesystem::exists(file + ".new"));
 }
 
 struct TestStore : Credentials::Store {
