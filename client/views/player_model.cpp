@@ -7,6 +7,7 @@
 #include "client/tables/prop_asset_config.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/views/model_pools.h"
+#include "client/views/player_ac_updater.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/scene/time.h"
@@ -17,14 +18,20 @@ COMPONENT(PlayerModel, Component, invisibleTran, normalNode, personalizeNode, de
 
 // --- Its nodes
 
+// What he did while nobody saw him isn't done again.
+static void ShowBody(const PlayerModel& model, const Ref<Object>& node, bool shown) {
+    if (!node || node->IsActive() == shown) return;
+    node->SetActive(shown);
+    if (auto* moves = model.Owner().Get<PlayerAcUpdater>(); moves && shown) moves->UpdateVisibility(true, true);
+}
 void PlayerModel::UpdateDeath(bool isDeath) { SetShown(deathNode, isDeath); }
-void PlayerModel::UpdateShowInvisible(bool shown) { SetShown(invisibleTran, shown); }
+void PlayerModel::UpdateShowInvisible(bool shown) { ShowBody(*this, invisibleTran, shown); }
 void PlayerModel::UpdateDisguise(bool isDisguise, bool shown) {
     SetShown(personalizeNode, isDisguise && shown);
     const bool isNormal = shown && !isDisguise;
     if (!isNormal && normalNode && normalNode->IsActive())
         if (auto* reset = Owner().Get<AnimatorReset>()) reset->Rebind();
-    SetShown(normalNode, isNormal);
+    ShowBody(*this, normalNode, isNormal);
 }
 void PlayerModel::ShowModel(bool isDisguise, const std::string& name) {
     if (!isDisguise || name == m_lastModelName) return;

@@ -230,10 +230,17 @@ void PlayerView::OnLateFrame() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = Entity();
     const bool isOver = !frame || !frame->Exists(entity) || frame->GameStatus() == sim::GameStatus::End;
-    SetShown(m_AimTarget, !isOver && m_playerModel && !BattleResultData::IsEnd && IIndicator::IsAimTarget(entity));
-    if (isOver || !m_playerModel) return;
-    PlayerIndicator::Show(*frame, Owner(), entity);
-    UpdateModel(*frame);
+    if (!isOver && m_playerModel) {
+        PlayerIndicator::Show(*frame, Owner(), entity);
+        UpdateModel(*frame);
+    }
+    SetShown(m_AimTarget, !isOver && !BattleResultData::IsEnd && IsSeenAsHimself() && IIndicator::IsAimTarget(entity));
+}
+// Not as what he is disguised as, and not at all hidden.
+bool PlayerView::IsSeenAsHimself() const {
+    const auto* effects = Owner().Get<EffectController>();
+    return m_playerModel && m_playerModel->normalNode && m_playerModel->normalNode->IsActiveInScene() &&
+           (!effects || effects->RealAlpha() > 0);
 }
 
 void PlayerView::UpdateModel(sim::Frame& frame) {

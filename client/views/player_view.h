@@ -28,7 +28,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     int deathDelayTime = 120, deathDelayShowTime = 10; // ticks until a dead one is gone, and until his mark shows
     Ref<Object> modelParent;
     Ref<ModelRenderer> ring;
-    Ref<Object> m_AimTarget; // shows while a shot would hit him
+    Ref<Object> m_AimTarget; // shows while a shot would hit him, unless it gave him away
 
     WeaponView* Weapon() const { return m_weapon.Get(); } // null: no model yet
     PlayerModel* Model() const { return m_playerModel.Get(); }
@@ -52,6 +52,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
     void ShowInfo(sim::Frame& frame);
     void ShowSide(sim::Frame& frame);
     void UpdateModel(sim::Frame& frame);
+    bool IsSeenAsHimself() const;
     float TransferHeight(sim::Frame& frame) const;
 
     bool m_isInit = false, m_isLinkInit = false, m_waitsForRunner = false;

@@ -12,6 +12,7 @@
 #include "client/views/player_model.h"
 #include "client/views/player_view.h"
 #include "common/log.h"
+#include "engine/animation/animator.h"
 #include "engine/app/input.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
@@ -407,15 +408,25 @@ TEST_F(Touches, UseWhatTheMapHas) {
     const auto isShown = [](const char* part) {
         return engine::Scene::Find("InputNode")->FindBelow(part)->IsActiveInScene();
     };
+    LocalCommand::SendSwitchCommand(0);
+    Play(40);
     standBy(4);
     Play(60);
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
     EXPECT_TRUE(PlayerView::GetView(self)->Model()->personalizeNode->IsActiveInScene());
     ASSERT_TRUE(isShown("OutState"));
+    LocalCommand::SendSwitchCommand(1); // he had his fists up
+    Play(40);
+    ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
+    ASSERT_EQ(Frame().Get<sim::WeaponContainer>(self).CurIndex, 1);
     Replay({{2, Down, 1, "OutState"}, {2, Up, 1, "OutState"}});
     Play(6);
     EXPECT_FALSE(RoomData::GetData(self)->IsDisguise);
     EXPECT_FALSE(isShown("OutState"));
+    constexpr int Arms = 1;
+    EXPECT_NE(PlayerView::GetView(self)->PlayerAcUpdater()->animator->State(Arms).Name,
+              engine::IdOfParameter("SwitchIn"))
+        << "he took the gun in the costume already";
 
     // Any blow takes it off, the poison doesn't.
     sim::StateDevSystem::AddStateDev(Frame(), self, 423, 450);
@@ -443,6 +454,31 @@ TEST_F(Touches, UseWhatTheMapHas) {
     EXPECT_FALSE(isShown("Reload"));
     Play(750);
     EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, own);
+}
+
+TEST_F(Touches, AimingGivesNobodyAwayWhoWearsACostume) {
+    lockstep::EntityHandle foe;
+    for (auto [entity, agent] : Frame().All<sim::AIAgent>())
+        if (entity != self && !foe) foe = entity;
+    const auto aim = [&] { // at him, for a moment
+        Replay({{0, Down, 1, "AttackStick"},
+                {1, Drag, 1, "AttackStick", {0, -40}},
+                {1, Drag, 1, "AttackStick", {0, -80}}});
+        bool isMarked = false;
+        for (int i = 0; i < 20; ++i) {
+            Frame().Get<lockstep::Pose3D>(foe).Position =
+                Frame().Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(0, 0, 3);
+            Play(1);
+            isMarked |= PlayerView::GetView(foe)->m_AimTarget->IsActive();
+        }
+        Replay({{0, Up, 1, "AttackStick"}});
+        return isMarked;
+    };
+    EXPECT_TRUE(aim());
+    sim::KnapsackUtils::ChangePersonalizeModelIndex(Frame(), foe, "Test", false);
+    Play(6);
+    ASSERT_TRUE(RoomData::GetData(foe)->IsDisguise);
+    EXPECT_FALSE(aim());
 }
 
 TEST_F(Touches, BlowsCountAsHits) {
