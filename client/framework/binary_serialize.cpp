@@ -4,8 +4,10 @@
 #include <iostream>
 
 #include "client/framework/file_utility.h"
+#include "client/framework/lua_manager.h"
 #include "common/log.h"
 #include "engine/app/device.h"
+#include "engine/script/bind.h"
 
 namespace client::BinarySerialize {
 
@@ -48,3 +50,23 @@ void detail::Fail(const std::exception& error) {
 }
 
 } // namespace client::BinarySerialize
+namespace client {
+
+// For scripts: any table that JSON can hold.
+struct ScriptTable {
+    std::string Json;
+    RECORD(ScriptTable, 0, Json)
+};
+template <class T>
+static engine::ScriptValue Json(const char* function, const T& value) {
+    return LuaManager::Instance().LuaEnv()->Run(std::string("return JSONNode.") + function).at(0)(value).at(0);
+}
+static void Serialize(const std::string& path, const engine::ScriptValue& data) {
+    BinarySerialize::Serialize(path, ScriptTable{Json("ToText", data).As<std::string>()});
+}
+static engine::ScriptValue Deserialize(const std::string& path) {
+    return Json("Parse", BinarySerialize::Deserialize<ScriptTable>(path).Json);
+}
+SCRIPT_NAMESPACE(BinarySerialize).Function("Serialize", &Serialize).Function("Deserialize", &Deserialize);
+
+} // namespace client

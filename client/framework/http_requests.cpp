@@ -1,15 +1,20 @@
 #include "client/framework/http_requests.h"
 
 #include <algorithm>
+#include <map>
 #include <random>
 
 #include "client/framework/aes.h"
 #include "client/framework/file_utility.h"
+#include "client/framework/lua_manager.h"
 #include "common/file.h"
+#include "common/json.h"
 #include "common/log.h"
+#include "engine/app/device.h"
 #include "engine/assets/catalogs.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -277,5 +282,61 @@ std::string HTTPManager::DecodeText(const WebReply& reply) {
     Info("result->{0} characters", text.size()); // what they say is nobody's business
     return text;
 }
+
+// --- For scripts. HTTPManager.Instance:Get(url, { Accept = "text/plain" }, function(reply) print(reply.Body) end)
+
+using engine::ScriptValue;
+
+static HTTPManager::Form FormOf(const ScriptValue& table) {
+    if (table.IsNil()) return {};
+    const ScriptValue toText = LuaManager::Instance().LuaEnv()->Run("return JSONNode.ToText").at(0);
+    const auto json = common::JsonDocument::Parse(toText(table).at(0).As<std::string>(), "form");
+    std::map<std::string, std::string> sorted; // a table has no order
+    for (const common::JsonValue& each : json.Root()) sorted.emplace(each.Name(), each.Text());
+    HTTPManager::Form form;
+    for (const auto& [name, value] : sorted) form.Add(name, value);
+    return form;
+}
+// Their files lie below the program's own folder.
+static std::string FileOf(const std::string& name) {
+    if (!FileUtility::StaysInside(name)) throw common::ArgumentError("name");
+    return engine::Device::DataFolder() + "/" + name;
+}
+static void SendHttpRequest(HTTPManager& manager, const std::string& url, const std::string& method,
+                            const ScriptValue& form, HTTPManager::HTTPResult cb) {
+    manager.SendHttpRequest(url, method, FormOf(form), std::move(cb));
+}
+static void Get(HTTPManager& manager, const std::string& url, const ScriptValue& headers, HTTPManager::HTTPResult cb) {
+    manager.Get(url, FormOf(headers), std::move(cb));
+}
+static void Post(HTTPManager& manager, const std::string& url, const ScriptValue& headers,
+                 const std::vector<HTTPManager::FormSection>& form, HTTPManager::HTTPResult cb) {
+    manager.Post(url, FormOf(headers), form, std::move(cb));
+}
+static void DownloadFile(HTTPManager& manager, const std::string& url, const std::string& name,
+                         HTTPManager::HTTPResult cb, HTTPManager::HTTPProgress progress, int32_t timeout) {
+    manager.DownloadFile(url, FileOf(name), std::move(cb), std::move(progress), timeout);
+}
+static std::string LoadStreamingTextAsset(const std::string& path) {
+    return HTTPManager::LoadStreamingTextAsset(path.find("://") == path.npos ? FileOf(path) : path);
+}
+
+SCRIPT_TYPE(WebReply)
+    .Properties(SCRIPT_MEMBERS(WebReply, Status, Body, ErrorText, IsSuccess))
+    .Function(
+        "Header", +[](WebReply& reply, const std::string& name) { return std::string(reply.Header(name)); });
+SCRIPT_TYPE(HTTPManager)
+    .Property("Instance", &HTTPManager::Instance)
+    .Property(
+        "HEADERS", +[] { return HTTPManager::HEADERS; },
+        +[](const ScriptValue& headers) { HTTPManager::HEADERS = FormOf(headers); })
+    .Functions(SCRIPT_MEMBERS(HTTPManager, TouchFile, UploadFile, ErrorOf))
+    .Function("SendHttpRequest", &SendHttpRequest)
+    .Function("Get", &Get)
+    .Function("Post", &Post)
+    .Function("DownloadFile", &DownloadFile)
+    .Function("LoadStreamingTextAsset", &LoadStreamingTextAsset)
+    .Function(
+        "EncodeParams", +[](const ScriptValue& form) { return HTTPManager::EncodeParams(FormOf(form)); });
 
 } // namespace client

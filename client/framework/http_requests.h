@@ -33,6 +33,7 @@ class HTTPManager : public Singleton<HTTPManager> {
 
     struct FormSection { // with a file name it is a file
         std::string Name, Data, FileName = {}, ContentType = {};
+        RECORD(FormSection, 0, Name, Data, FileName, ContentType)
     };
     struct BundleRequest : engine::WebRequest { // its body is opened as a bundle, and kept if it has a hash
         engine::BundleOptions Bundle;

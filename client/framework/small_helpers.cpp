@@ -8,6 +8,7 @@
 #include "common/task.h"
 #include "engine/app/credentials.h"
 #include "engine/net/web.h"
+#include "engine/script/bind.h"
 
 namespace client {
 
@@ -104,5 +105,18 @@ void TestUtils::PostAsync(const std::string& content) {
     request.Timeout = 15000;
     Post(std::move(request));
 }
+
+// --- For scripts. What is stored crosses as a table: ReconnectInfo.IsValid(ReconnectInfo.Instance)
+
+SCRIPT_NAMESPACE(ShortIdUtils).Functions(SCRIPT_MEMBERS(ShortIdUtils, ToShortId, FromShortId));
+SCRIPT_NAMESPACE(BitUtil).Functions(SCRIPT_MEMBERS(BitUtil, SetBit, GetBit, IsBitSet, IsBitClear));
+SCRIPT_NAMESPACE(ReconnectInfo)
+    .Property("Instance", &ReconnectInfo::Instance, &ReconnectInfo::SetInstance)
+    .Functions(SCRIPT_MEMBERS(ReconnectInfo, Reset, Refresh))
+    .Function(
+        "IsValid", +[](const ReconnectInfo& info) { return info.IsValid(); })
+    .Function(
+        "ToString", +[](const ReconnectInfo& info) { return info.ToString(); });
+SCRIPT_NAMESPACE(TestUtils).Functions(SCRIPT_MEMBERS(TestUtils, SetUrl, SetData, PostAsync));
 
 } // namespace client

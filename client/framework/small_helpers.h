@@ -40,6 +40,7 @@ struct ReconnectInfo {
     static void Reset();
     struct RealtimeClient { // where the player is connected now
         std::string Room, Region, AppVersion, UserId, MasterServerAddress;
+        RECORD(RealtimeClient, 0, Room, Region, AppVersion, UserId, MasterServerAddress)
     };
     static void Refresh(const RealtimeClient& client, int64_t milliseconds); // how long it holds
 };

@@ -14,6 +14,11 @@ template <class T>
 static ScriptValue AsTable(const T& record) {
     return LuaManager::Instance().LuaEnv()->Run("return JSONNode.Parse").at(0)(common::ToJson(record)).at(0);
 }
+template <class T>
+static T FromTable(const ScriptValue& table) {
+    const auto toText = LuaManager::Instance().LuaEnv()->Run("return JSONNode.ToText").at(0);
+    return common::FromJson<T>(toText(table).at(0).As<std::string>());
+}
 
 // A battle to come back to: none, or where it is.
 static common::Task<ScriptValue> CheckRoom() {
@@ -21,13 +26,39 @@ static common::Task<ScriptValue> CheckRoom() {
     const auto room = co_await check;
     co_return room ? AsTable(*room) : ScriptValue();
 }
+
+struct ScriptRequest { // what is asked of matchmaking
+    std::vector<MatchPlayer> Players;
+    std::string QueueName;
+    int32_t Version = 0;
+    bool IsBot = false;
+    RECORD(ScriptRequest, 0, Players, QueueName, Version, IsBot)
+};
+static ScriptValue Request() {
+    const MatchData& data = MatchUtils::MatchData;
+    return AsTable(ScriptRequest{data.Players, data.QueueName, data.Version, data.IsBot});
+}
+static void SetRequest(const ScriptValue& table) {
+    auto [players, queueName, version, isBot] = FromTable<ScriptRequest>(table);
+    MatchUtils::MatchData = {std::move(players), std::move(queueName), version, isBot};
+}
+static void SetPlayers(const ScriptValue& players) {
+    MatchUtils::SetPlayers(FromTable<std::vector<MatchPlayer>>(players));
+}
+static void SendResult(const ScriptValue& result) { MatchUtils::SendResult(FromTable<BattleResult>(result)); }
 SCRIPT_NAMESPACE(MatchUtils)
-    .Properties(SCRIPT_MEMBERS(MatchUtils, ModeData, IsReward))
+    .Properties(SCRIPT_MEMBERS(MatchUtils, QueueName, ModeId, MatchQueueData, ModeData, IsReward))
+    .Property("MatchData", &Request, &SetRequest)
+    .Property("Cmm", &MatchManager::Instance)
     .Property("StartMatchTime", &MatchWay::SearchedSince)
     .Property("SuccessMatchTime", &MatchWay::FoundAt)
+    .Property("InGaming", &MatchWay::IsTied)
     .Property("IsFree", &MatchWay::IsFree) // to begin something; told by "OnMatchStep"
-    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, Match, CancelMatch, CompleteMatch, Connect,
-                              LeaveMatch))
+    .Functions(SCRIPT_MEMBERS(MatchUtils, SetModeById, SetModeByQueueName, SetQueueName, UpdateStartMatchTime,
+                              UpdateSuccessMatchTime, ResetMatchTime, InitMatchUtils, Match, CancelMatch, CompleteMatch,
+                              Connect, LeaveMatch, TestStart, Disconnect))
+    .Function("SetPlayers", &SetPlayers)
+    .Function("SendResult", &SendResult)
     .Function("CheckRoomAsync", &CheckRoom);
 
 static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {

@@ -1,15 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <regex>
 #include <set>
+#include <thread>
 
 #include "client/framework/engine_lua_utils.h"
 #include "client/framework/game_event.h"
+#include "client/framework/http_requests.h"
 #include "client/framework/lua_behaviour.h"
 #include "client/framework/lua_manager.h"
 #include "client/framework/ui_manager.h"
 #include "client/net/analytics_manager.h"
+#include "client/net/match_utils.h"
 #include "client/net/platform_manager.h"
 #include "client/screens/player_settings.h"
 #include "common/content.h"
@@ -91,6 +95,50 @@ TEST_F(ScriptsTest, AskWhatTheyRunOn) {
                   .As<std::string>(),
               "StandLampnil");
     object.Destroy();
+}
+
+TEST_F(ScriptsTest, SearchForAMatchThemselves) {
+    EXPECT_EQ(Run(R"(MatchUtils.SetQueueName "duo"
+        MatchUtils.SetPlayers { { id = 7, customData = "{}" }, { id = 8 } }
+        MatchUtils.ModeId = 3
+        local request = MatchUtils.MatchData
+        return request.QueueName .. request.Players[2].id .. MatchUtils.ModeId)")
+                  .As<std::string>(),
+              "duo83");
+    ASSERT_EQ(MatchUtils::MatchData.Players.size(), 2u);
+    EXPECT_EQ(MatchUtils::MatchData.Players[0].CustomData, "{}");
+    for (const char* name : {"UpdateStartMatchTime", "UpdateSuccessMatchTime", "ResetMatchTime", "InitMatchUtils",
+                             "TestStart", "SendResult", "Disconnect"})
+        EXPECT_TRUE(Run((std::string("return MatchUtils.") + name).c_str()).IsFunction()) << name;
+    MatchUtils::MatchData = {};
+    MatchUtils::ModeId = 0;
+}
+
+TEST_F(ScriptsTest, StoreAskAndCount) {
+    EXPECT_EQ(Run("return ShortIdUtils.FromShortId(ShortIdUtils.ToShortId(70000))").As<int>(), 70000);
+    EXPECT_EQ(Run(R"(BinarySerialize.Serialize("Test/kept.dat", { names = { "Ann", "Bo" } })
+        return BinarySerialize.Deserialize("Test/kept.dat").names[2])")
+                  .As<std::string>(),
+              "Bo");
+    EXPECT_TRUE(Run(R"(ReconnectInfo.Refresh({ Room = "Pier" }, 60000)
+        local info = ReconnectInfo.Instance
+        ReconnectInfo.Reset()
+        return info.Room == "Pier" and ReconnectInfo.IsValid(info) and not ReconnectInfo.IsValid(ReconnectInfo.Instance))")
+                    .As<bool>());
+    Run(R"(HTTPManager.HEADERS = { Accept = "text/plain" }
+        HTTPManager.Instance:SendHttpRequest("http://127.0.0.1:1/", "GET", { a = "1" },
+            function(reply) heard[1] = reply.Status .. tostring(reply.IsSuccess) end))");
+    EXPECT_EQ(HTTPManager::HEADERS.Count(), 1);
+    HTTPManager::HEADERS = {};
+    std::string answer;
+    for (int i = 0; i < 500 && answer.empty(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        engine::Scene::Step(0.01f);
+        answer = Heard();
+    }
+    EXPECT_EQ(answer, "0false");
+    EXPECT_THROW(Run(R"(HTTPManager.Instance:DownloadFile("http://127.0.0.1:1/", "../out", nil))"),
+                 engine::ScriptError);
 }
 
 // A page that another one opens without having required it would fail when its button is pressed.
