@@ -219,7 +219,13 @@ common::Task<> MatchService::Withdraw(std::string id, int search) {
     }
     auto post = HttpUtils::PostAsync<TicketDeleteResponse>(remove);
     auto envelope = co_await post;
-    if (envelope) common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
+    if (!envelope) co_return;
+    common::SimLog::Info("CancelMatchAsync:" + common::ToJson(*envelope));
+    const Answer<TicketDeleteResponse> deleted(envelope);
+    if (deleted.Success)
+        LoggerManager::UInfo("Ticket is successfully deleted: " + deleted.Data.TicketId);
+    else
+        LoggerManager::UInfo(common::Format("DeleteTicket failed: {0} - {1}", deleted.Status, deleted.Message));
 }
 
 common::Task<RoomCheck> MatchService::AskForRoom(int32_t timeout) {

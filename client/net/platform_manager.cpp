@@ -47,14 +47,17 @@ void PlatformManager::OnDestroy() {
 
 // --- App services
 
-Task<> PlatformManager::InitAppServices() {
+struct StartTexts {
+    const char *Begins, *Status, *Fixes;
+};
+static Task<> StartServices(StartTexts says) {
     Host().LogEvent = &AnalyticsManager::LuaLogEvent;
     AppServices& app = *Services().App;
-    Log::Info("The app services are being initialized.");
+    Log::Info(says.Begins);
     DependencyStatus status = co_await app.CheckDependencies();
-    Log::Info("App services: {0}", status);
+    Log::Info("{0}{1}", says.Status, status);
     if (status != DependencyStatus::Available) {
-        Log::Info("The app services' dependencies are being fixed.");
+        Log::Info(says.Fixes);
         try {
             co_await app.FixDependencies();
         } catch (const std::exception& error) {
@@ -67,9 +70,16 @@ Task<> PlatformManager::InitAppServices() {
         }
         Log::Info("The app services are initialized.");
     }
-    InitAppServicesCompleted();
+    PlatformManager::InitAppServicesCompleted();
 }
-void PlatformManager::InitCrashReports() { InitAppServices(); }
+Task<> PlatformManager::InitAppServices() {
+    return StartServices({"The app services are being initialized.",
+                          "App services: ", "The app services' dependencies are being fixed."});
+}
+void PlatformManager::InitCrashReports() {
+    StartServices({"Crash reports are being initialized.",
+                   "CheckDependenciesCallback dependencyStatus: ", "CheckDependenciesCallback FixDependenciesAsync"});
+}
 
 void PlatformManager::InitAppServicesCompleted() {
     AppServices& app = *Services().App;

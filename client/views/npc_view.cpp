@@ -53,6 +53,7 @@ void NpcView::DropModel() {
 
 ComponentTask<> NpcView::Bind(EntityHandle entity, int32_t npcId) {
     const int binding = ++m_binding;
+    if (LoggerManager::IsOpenUInfo) LoggerManager::UInfo("Npc view last npc id:", m_npcId, " Entity npc id:", npcId);
     m_entity = entity;
     if (npcId != m_npcId || !m_model) {
         DropModel();
@@ -94,6 +95,7 @@ void NpcView::Unbind() {
 }
 void NpcView::OnDisable() {
     SimViewCallbacks::OnDisable();
+    m_shown = {};
     Unbind();
     DropModel();
 }
@@ -113,6 +115,8 @@ void NpcView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
     const sim::Npc* npc = frame && frame->Exists(entity) ? frame->TryGet<sim::Npc>(entity) : nullptr;
+    if (frame && frame->Exists(entity) && std::exchange(m_shown, entity) != entity && !npc)
+        LoggerManager::UInfo("Create Npc Failed!");
     if (!npc) {
         if (m_entity) Unbind();
         return;

@@ -36,8 +36,8 @@ class NpcView : public SimViewCallbacks {
     void ShowNpcInfo(bool isShown);
     void UpdateModelShowState(sim::Frame& frame);
 
-    lockstep::EntityHandle m_entity;
-    int m_binding = 0; // counts them: a model that comes too late goes back
+    lockstep::EntityHandle m_entity, m_shown; // m_shown: by the view, whether it is a monster or not
+    int m_binding = 0;                        // counts them: a model that comes too late goes back
     int32_t m_npcId = 0;
     Ref<Object> m_model;
     Ref<EffectController> m_effects;
