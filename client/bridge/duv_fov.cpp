@@ -220,7 +220,7 @@ bool DuvFov::IsPropInFov(int nodeId) const {
     if (!IsCameraFollow()) return false;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity())) return true;
-    const auto* node = frame->Resolve(frame->Global()->PropNodeDict).TryGet(nodeId);
+    const auto* node = sim::FrameExtensions::GetPropNode(*frame, nodeId);
     return node && !InBlindSpot(ToFloat(node->Vector2.X), ToFloat(node->Vector2.Y), 0);
 }
 

@@ -2,7 +2,6 @@
 
 #include "client/bridge/camera_shake.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/world_camera.h"
 #include "client/effects/effect_controller.h"
 #include "client/tables/effect_asset_config.h"
 #include "common/log.h"
@@ -185,10 +184,9 @@ void EffectController::AutoEffectAsync(EntityHandle entity, const EffectInst& in
                                        EntityHandle target) {
     AutoEffectObjAsync({inst, followType, entity, target, NextNumber()});
 }
-// Some are felt wherever they are seen.
-static void Shake(const EffectAssetData& record, const Object* effect) {
-    if (record.CameraShake && effect && CheckInMainCamera(effect->WorldPosition(), 0.02f, 0.02f))
-        CameraShake::MainCameraShake();
+// Some are felt, wherever they are.
+static void Shake(const EffectAssetData& record) {
+    if (record.CameraShake) CameraShake::MainCameraShake();
 }
 
 Task<> EffectController::AutoEffectObjAsync(Showing showing) {
@@ -196,7 +194,7 @@ Task<> EffectController::AutoEffectObjAsync(Showing showing) {
     const EffectInstRef ref = co_await LoadEffectPoolItemRefAsync(showing);
     if (!self || ref.State == EffectInstState::Invalid) co_return;
     if (Begin(showing, ref, true) == EffectPlayResult::PLAY_INVALID) co_return;
-    Shake(RecordOf(showing.Inst), ref.Obj.Get());
+    Shake(RecordOf(showing.Inst));
     const float given = RecordOf(showing.Inst).VaildTime, seconds = given > 0 ? given : DefaultAutoRemoveTime;
     CallLater(*this, std::max(seconds - FadingEffects::TimeFor(ref.Obj.Get()), 0.f), [this, showing] { End(showing); });
 }
@@ -212,7 +210,7 @@ Object* EffectController::AutoEffectSync(EntityHandle entity, const EffectInst& 
     Showing showing{inst, followType, entity, target, NextNumber()};
     const EffectInstRef ref = LoadEffectInstRefSync(showing);
     const bool isShown = Begin(showing, ref, true) != EffectPlayResult::PLAY_INVALID;
-    Shake(RecordOf(inst), ref.Obj.Get());
+    Shake(RecordOf(inst));
     return isShown ? ref.Obj.Get() : nullptr;
 }
 

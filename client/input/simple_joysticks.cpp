@@ -85,7 +85,7 @@ void AttackJoystick::OnPointerUp(Pointer& pointer) {
     const bool isOff =
         cancelTran && cancelTran->IsActive() && engine::BoxOf(*cancelTran).Contains(pointer.In(*cancelTran));
     ShowCancel(false);
-    m_moveDistance += glm::distance(m_downPos, at) / m_movableRadius;
+    m_moveDistance += glm::distance(m_downPos, at);
     Update(at);
     IsDown = false;
     onTouchEnd.Raise(Axis, isOff);
@@ -124,7 +124,7 @@ void GeneralJoystick::OnDrag(Pointer& pointer) {
 }
 void GeneralJoystick::OnPointerUp(Pointer& pointer) {
     const vec2 at = pointer.In(Owner());
-    m_moveDistance += glm::distance(m_downPos, at) / m_movableRadius;
+    m_moveDistance += glm::distance(m_downPos, at);
     m_downPos = at;
     Update(at);
     IsDown = false;

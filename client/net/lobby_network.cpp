@@ -132,6 +132,18 @@ void LobbyNetwork::OnAnswer(const char* event, const char* failure, Code code, C
     GameEvent::DispatchEvent(event, {code});
 }
 
+// A team always counts its members: a count below 0 isn't none.
+static LobbyRoomPacket ReadRoom(PacketReader& reader) {
+    LobbyRoomPacket room;
+    common::ForEachField(room, [&reader]<class T>(std::string_view, T& field) {
+        int32_t count = 0;
+        if constexpr (std::is_same_v<T, std::vector<LobbyPlayerPacket>>) PacketReader(reader).Get(count);
+        if (count < 0) throw common::DataError("A team's members can't be counted.");
+        reader.Get(field);
+    });
+    return room;
+}
+
 void LobbyNetwork::OnReceived(const Bytes& message) {
     PacketReader reader(message);
     LobbyPacketType type{};
@@ -154,7 +166,7 @@ void LobbyNetwork::OnReceived(const Bytes& message) {
     }
     case LobbyPacketType::UpdateRoom:
         LoggerManager::UInfo("Lobby, Receive update room");
-        m_roomData = read(LobbyRoomPacket());
+        m_roomData = ReadRoom(reader);
         if (LoggerManager::IsOpenUInfo)
             LoggerManager::UInfo(
                 common::Format("Lobby, ReceiveUpdateRoom {0} {1}", m_roomData.Name, m_roomData.Players.size()));
