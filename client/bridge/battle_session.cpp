@@ -68,6 +68,7 @@ std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
 void UseBattleRules(SessionStartParameters& parameters) {
     parameters.SessionConfig.PredictionAge = 1;    // sticks do nothing in a guess: each verified tick tells more
     parameters.SessionConfig.HearsGuesses = false; // what has flared up or sounded can't be taken back
+    parameters.FirstAnswer = FirstAnswerOfView;
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;
 }

@@ -10,4 +10,7 @@ namespace client {
 // without what marks its scene ("HarbourGame" is played on Harbour).
 void UseBattleRules(lockstep::SessionStartParameters& parameters);
 
+// What the view hears of guesses. Whoever has no view, as a server, leaves it empty.
+inline uint64_t (*FirstAnswerOfView)(const lockstep::SimEventBase&) = nullptr;
+
 } // namespace client

@@ -10,6 +10,7 @@
 #include "client/bridge/local_input.h"
 #include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -269,7 +270,7 @@ void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityConta
 }
 
 void UIAbilityControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
     // A guessed death would take the stick out of the hand.

@@ -2,6 +2,7 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -73,6 +74,16 @@ void UIEquipmentControl::OnLateFrame() {
     if (m_tempTime > 0 && (m_tempTime -= engine::Time::Delta()) <= 0) ShowBulletBagChange(0);
 }
 
+// One that was marked too early, as the command came too late at the server, stays so while he is still about to draw
+// it.
+void UIEquipmentControl::MarkInHand(sim::Frame& frame, EntityHandle entity) {
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
+    if (!hands) return;
+    const bool isDrawing = fsm && fsm->State == CombatState::Switch && hands->IsOut && hands->SwitchIndex == m_inHand;
+    if (!isDrawing) m_inHand = hands->CurIndex;
+}
+
 void UIEquipmentControl::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle entity = CameraFollow::Followed();
@@ -80,10 +91,9 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
     const auto* hands = frame->TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
     // The gun that he has asked for is marked at once. Its bullets aren't foreseen: a held gun fires on in a guess.
-    const auto* soon = VorlanTools::GetFrame()->TryGet<sim::WeaponContainer>(entity);
-    const int inHand = (soon ? soon : hands)->CurIndex;
-    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1, inHand);
-    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2, inHand);
+    MarkInHand(*OwnHero::FrameOfButtons(), entity);
+    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1, m_inHand);
+    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2, m_inHand);
     SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());
     const auto* bag = frame->TryGet<sim::Knapsack>(entity);
     if (const int amount = bag ? bag->BulletBagVal : 0; amount != m_bulletBagNum) {

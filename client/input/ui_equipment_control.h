@@ -51,6 +51,8 @@ class UIEquipmentControl : public SimViewCallbacks {
     void OnUpdateView(SimGame& game) override;
 
   private:
+    void MarkInHand(sim::Frame& frame, lockstep::EntityHandle entity);
+    int m_inHand = 0; // the slot that is marked; 0: neither
     int m_bulletBagNum = -1;
     float m_tempTime = 0;
     bool m_isTm = false;

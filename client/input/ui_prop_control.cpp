@@ -8,6 +8,7 @@
 #include "client/bridge/local_input.h"
 #include "client/bridge/near_foes.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
@@ -186,7 +187,7 @@ void UIPropControl::OnFrame() {
 // --- What it shows
 
 void UIPropControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrame();
+    sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;
     UpdateProp(*frame, entity);

@@ -7,6 +7,7 @@
 #include "client/bridge/duv_entity_view.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/numbers.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
 #include "client/effects/effect_controller.h"
@@ -122,21 +123,22 @@ void PlayerAcUpdater::UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle e
 void PlayerAcUpdater::OnUpdateView(SimGame& game) {
     sim::Frame* frame = &VorlanTools::FrameOf(game);
     if (!animator || !frame->Exists(Entity) || frame->Global()->GameInitTick == 0) return;
-    const auto* fsm = frame->TryGet<sim::CombatFsm>(Entity);
+    sim::Frame& hands = OwnHero::FrameOfHands(*frame, Entity);
+    const auto* fsm = hands.TryGet<sim::CombatFsm>(Entity);
     if (!fsm) return;
     const CombatState state = fsm->State;
-    UpdateAimPacks(*frame, Entity);
+    UpdateAimPacks(hands, Entity);
     if (const auto* movable = frame->TryGet<sim::Movable>(Entity)) {
         const Moves moves = ShowMoves(*frame, *movable);
         if (moves.Ratio > 0.1f && state != CombatState::Death) PlayMoveAudio();
         ShowFootprints(*frame, moves.Speed > 0.1f && state != CombatState::Death);
     }
-    if (m_visible) ShowState(*frame, state);
+    if (m_visible) ShowState(hands, state);
     if (!specialAnimKey.empty())
         animator->Set(IdOfParameter(specialAnimKey),
-                      sim::ParamUtils::GetNodeValue(frame, Entity, specialAnimKey).ToInt() == 1);
-    ShowAbility(*frame, state);
-    if (m_visible) ShowConsumables(*frame, state);
+                      sim::ParamUtils::GetNodeValue(&hands, Entity, specialAnimKey).ToInt() == 1);
+    ShowAbility(hands, state);
+    if (m_visible) ShowConsumables(hands, state);
     m_previousState = state;
 }
 
@@ -284,7 +286,7 @@ void PlayerAcUpdater::ShowConsumables(sim::Frame& frame, CombatState state) {
 // --- Events
 
 void PlayerAcUpdater::AttackEvent(sim::EventTriggerAttack& event) {
-    const sim::Frame* frame = &VorlanTools::FrameOf(event.Game());
+    const sim::Frame* frame = &OwnHero::FrameOfHands(VorlanTools::FrameOf(event.Game()), Entity);
     const auto* hands = frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
     if (!hands) return;
     animator->Set("AtkMode"_id, hands->AttackIndex % 2);
@@ -313,7 +315,7 @@ void PlayerAcUpdater::SwitchEvent(sim::EventTriggerSwitch& event) {
     if (weapon.WeaponType != WeaponType::Fist) animator->Play("SwitchIn", ArmsLayer);
 }
 void PlayerAcUpdater::AbilityEndEvent(sim::EventAbilityEnd& event) {
-    const sim::Frame* frame = &VorlanTools::FrameOf(event.Game());
+    const sim::Frame* frame = &OwnHero::FrameOfHands(VorlanTools::FrameOf(event.Game()), Entity);
     const auto* ability = frame->Exists(Entity) ? frame->TryGet<sim::AbilityContainer>(Entity) : nullptr;
     if (ability && ability->Id != 0 &&
         sim::AbilityConfig::GetAbilityDataById(ability->Id).AbilityAnimationType % 10 == 1)

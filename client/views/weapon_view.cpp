@@ -2,6 +2,7 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/camera_shake.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
 #include "client/framework/game_setting.h"
@@ -88,7 +89,7 @@ bool WeaponView::IsArmed() const {
 
 void WeaponView::OnUpdateView(SimGame&) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (frame && Entity && m_RightMountPoint) UpdateWeapon(*frame);
+    if (frame && Entity && m_RightMountPoint) UpdateWeapon(OwnHero::FrameOfHands(*frame, Entity));
 }
 
 bool WeaponView::Choose(sim::Frame& frame, Held& held) {
@@ -164,6 +165,7 @@ void WeaponView::UpdateHandModel() {
     }
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame || !frame->Exists(Entity)) return;
+    frame = &OwnHero::FrameOfHands(*frame, Entity);
     const auto* hands = frame->TryGet<sim::WeaponContainer>(Entity);
     const auto* fsm = frame->TryGet<sim::CombatFsm>(Entity);
     const bool isLying = fsm && (fsm->State == CombatState::Fall || fsm->State == CombatState::Death);

@@ -53,6 +53,7 @@ struct SessionStartParameters {
     // What the game gives: the context with its systems, and frames over it.
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
     SimGame::FrameFactory MakeFrame;
+    lockstep::FirstAnswer FirstAnswer; // none: what isn't heard from all guesses waits
 };
 
 class SessionRunner : public std::enable_shared_from_this<SessionRunner> {

@@ -84,6 +84,7 @@ void SimGame::Predict() {
     bool wrong = m_session->TakeMisprediction();
     if (last <= verified) {
         m_isPredicting = false;
+        m_guesses.Clear();
         return;
     }
     int age = m_context->Config().Session.PredictionAge;
@@ -93,26 +94,33 @@ void SimGame::Predict() {
         m_predicted->CopyFrom(*m_verified);
         m_predictedFrom = verified;
         m_isPredicting = true;
+        m_guesses.Begin();
     }
     for (int tick = m_predicted->Number() + 1; tick <= last && !m_stopped; ++tick) {
         m_predicted->Simulate(m_session->Predict(tick), true);
         DeliverEvents();
     }
+    m_guesses.End();
 }
 
-// A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
-// from the one verified simulation, all do where guesses aren't heard. Of those that aren't synced, equal ones of a
-// tick count once.
 void SimGame::DeliverEvents() {
-    const bool hearsGuesses = m_context->Config().Session.HearsGuesses;
-    HearEvents(m_context->Events(), [this, hearsGuesses](SimEventBase& event) {
-        const bool isSynced = HasFlag(event.Flags, SimEventFlags::Synced);
-        const bool due =
-            ((hearsGuesses && !isSynced) || m_session->IsVerified(event.Tick)) && (isSynced || IsNew(event));
-        if (!due || m_stopped) return;
+    HearEvents(m_context->Events(), [this](SimEventBase& event) {
+        if (m_stopped || !IsDue(event)) return;
         event.Driver = this;
         SimEventDispatcher::Deliver(event);
     });
+}
+
+// A tick may be simulated several times; what its events look like to the view must not show it. Synced events come
+// from the one verified simulation. So do all others where guesses aren't heard, but for first answers. Of those that
+// aren't synced, equal ones of a tick count once.
+bool SimGame::IsDue(const SimEventBase& event) {
+    const bool isVerified = m_session->IsVerified(event.Tick);
+    if (HasFlag(event.Flags, SimEventFlags::Synced)) return isVerified;
+    if (m_context->Config().Session.HearsGuesses) return IsNew(event);
+    const uint64_t answer = m_firstAnswer ? m_firstAnswer(event) : 0;
+    if (!isVerified) return answer != 0 && m_guesses.IsNew(answer, event.Tick);
+    return IsNew(event) && !(answer != 0 && m_guesses.TakeTrue(answer, event.Tick));
 }
 
 void SimGame::DropEvents() { lockstep::DropEvents(m_context->Events()); }
@@ -143,6 +151,7 @@ int SimGame::LoadSnapshot(std::span<const std::byte> snapshot, int first, int la
     m_verified->CopyFrom(*loaded);
     m_verified->OnResync();
     m_isPredicting = false;
+    m_guesses.Clear();
     m_hasJumped = true;
     // Ticks after the snapshot may run a second time here. Their events are delivered again: what this peer showed for
     // them may have been wrong, and an end of the match that it missed would never come.

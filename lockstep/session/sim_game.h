@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "lockstep/frame/frame.h"
+#include "lockstep/session/heard_guesses.h"
 #include "lockstep/session/session.h"
 
 // One running simulation: its frames, the session that feeds them and the delivery of their events. Each tick is
@@ -40,6 +41,7 @@ class SimGame {
     void SetPredictionArea(FixedVector3 center, FixedNum radius);
 
     // The runner's side.
+    void SetFirstAnswer(FirstAnswer answer) { m_firstAnswer = std::move(answer); }
     void SetSession(std::unique_ptr<LockstepSession> session) { m_session = std::move(session); }
     void Update(int64_t microseconds);
     void Stop() { m_stopped = true; } // no further tick, also from inside one
@@ -60,6 +62,7 @@ class SimGame {
     };
     void SimulateVerified(const TickInputs& inputs);
     void DeliverEvents();
+    bool IsDue(const SimEventBase& event); // and notes what the view hears
     void DropEvents();
     void Predict();
     bool IsNew(const SimEventBase& event); // and notes it
@@ -76,6 +79,8 @@ class SimGame {
     bool m_isAnnounced = false; // the view was told of the start
     bool m_hasJumped = false;   // and must be told of a snapshot
     int m_predictedFrom = 0;    // the verified tick that the prediction was copied from
+    FirstAnswer m_firstAnswer;  // none: no guess is heard but where all are
+    HeardGuesses m_guesses;
     int m_firstKeyTick = 0;
     std::deque<std::vector<EventKey>> m_keys; // delivered events of ticks not verified yet, from m_firstKeyTick on
 };

@@ -121,7 +121,7 @@ class System : public MainThreadFilterSystem<CombatFilter> {
 namespace CombatFsmSystem {
 
 CombatState AnyState(Frame& frame, const CombatCharacter& c) {
-    if (c.HasCommand) {
+    if (c.HasCommand && frame.IsVerified()) { // a guess is still on its way: sent again, it would come twice
         CommandAttack::CheckCache(frame, c.Entity);
         CommandTac::CheckCache(frame, c.Entity);
         CommandSwitch::CheckCache(frame, c.Entity);

@@ -24,7 +24,8 @@ class ScriptedSession : public LockstepSession {
     }
     int PredictTo() const override { return m_verified + Ahead; }
     const TickInputs& Predict(int tick) override {
-        Fill(tick, {TickInputFlags::Repeatable, InputBytes(Guess), {}});
+        const auto other = Guesses.find(tick);
+        Fill(tick, {TickInputFlags::Repeatable, InputBytes(other == Guesses.end() ? Guess : other->second), {}});
         return m_inputs;
     }
     bool TakeMisprediction() override { return std::exchange(Wrong, false); }
@@ -36,6 +37,7 @@ class ScriptedSession : public LockstepSession {
 
     std::deque<PlayerTickInput> Due;
     int Ahead = 0, Guess = 0;
+    std::map<int, int> Guesses; // of single ticks
     bool Wrong = false;
 
   private:
@@ -139,6 +141,36 @@ TEST_F(SessionGame, GuessesAreSilentForWhoWantsIt) {
     Session->Verify({3});
     Session->Wrong = true;
     EXPECT_EQ(Update(), (Events{{3, 3}}));
+}
+
+// One that the view needs at once is heard with the guess and not again, at whichever tick it comes true.
+TEST_F(SessionGame, FirstAnswersAreHeardOnce) {
+    Begin(false);
+    Game->SetFirstAnswer([](const SimEventBase& event) {
+        const int value = static_cast<const EventStep&>(event).Value;
+        return uint64_t(event.Id == EventStep::ID && value >= 5 ? value : 0);
+    });
+    Session->Ahead = 3;
+    const auto guess = [&](std::map<int, int> moves) {
+        Session->Guesses = std::move(moves);
+        Session->Wrong = true;
+    };
+    guess({{4, 5}, {5, 2}});
+    EXPECT_EQ(Update(), (Events{{4, 5}}));
+    guess({{5, 5}}); // a tick later than it seemed
+    Session->Verify({0});
+    EXPECT_EQ(Update(), (Events{{3, 0}}));
+    guess({{5, 5}, {6, 5}}); // and another one
+    EXPECT_EQ(Update(), (Events{{6, 5}}));
+    guess({});
+    Session->Verify({0, 5, 5}); // both are true
+    EXPECT_EQ(Update(), (Events{{4, 0}}));
+    guess({{8, 6}});
+    EXPECT_EQ(Update(), (Events{{8, 6}}));
+    guess({}); // it was wrong: the next one is new
+    EXPECT_EQ(Update(), Events{});
+    guess({{9, 6}});
+    EXPECT_EQ(Update(), (Events{{9, 6}}));
 }
 
 TEST_F(SessionGame, HandlersMayFailLeaveAndJoin) {

@@ -145,6 +145,24 @@ std::vector<Scene> Scenes() {
              [](int i, sim::Frame&) {
                  Push(Prop, {0, -48}, i, 1, 6);
              }},
+        {.Name = "acts", // a throw, another gun, its shot to the other side, the first gun again, a roll
+         .Seconds = 8,
+         .Foe = {9, 0, 3},
+         .Prepare =
+             [](sim::Frame& frame) {
+                 sim::WeaponUtils::AddWeapon(frame, client::CameraFollow::Self(), 13001, 1300, -1, false, 2);
+             },
+         .Act =
+             [](int i, sim::Frame&) {
+                 Push(Prop, {0, -48}, i, 5, 20);
+                 if (i == 65) client::UIAttackControl::Instance->SwitchTo(1);
+                 Push(Attack, {0, 70}, i, 100, 110);
+                 Push(Attack, {0, -70}, i, 140, 150);
+                 if (i == 180) client::UIAttackControl::Instance->SwitchTo(2);
+                 Push(Ability, {-45, 45}, i, 205, 212);
+             },
+         .Every = 1,
+         .Hero = 1},
         {.Name = "melee",
          .Foe = {0, 0, 1.2},
          .HoldsFoes = true,
@@ -375,14 +393,14 @@ void FilmScene(Camera& camera, const Scene& scene) {
 
 int TakeFilms(const std::string& folder, std::string which) {
     DrawInto(folder);
-    constexpr std::string_view Online = "online-"; // the same, over an ordinary network
-    const bool isOnline = which.starts_with(Online);
-    if (isOnline) which.erase(0, Online.size());
+    int roundTrip = 0; // ms
+    for (const auto& [before, time] : {std::pair("online-", 120), {"online60-", 60}, {"online200-", 200}})
+        if (which.starts_with(before)) which.erase(0, std::string_view(before).size()), roundTrip = time;
     const std::vector<Scene> scenes = Scenes();
     const bool isScene = which == "scenes" || std::ranges::count(scenes, which, &Scene::Name);
     engine::Application app({.Title = "Films", .Width = isScene ? 800 : 1280, .Height = isScene ? 450 : 720});
     std::optional<SlowWire> wire;
-    if (isOnline) wire.emplace(120);
+    if (roundTrip > 0) wire.emplace(roundTrip);
     Camera camera{app, folder};
     bool isKnown = isScene || which == "casts";
     for (const auto& [map, players, seconds] :

@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/entity_view_pool.h"
 #include "client/bridge/local_command.h"
+#include "client/bridge/own_hero.h"
 #include "client/bridge/vorlan_constants.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/net/match_manager.h"
@@ -10,8 +11,11 @@
 #include "common/content.h"
 #include "engine/app/application.h"
 #include "engine/render/renderer.h"
+#include "lockstep/session/dispatcher.h"
 #include "sim/actors/knapsack_utils.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/model/components.h"
+#include "sim/model/events.h"
 #include "sim/model/frame.h"
 #include "sim/model/tactical_prop.h"
 #include "tests/content_folder.h"
@@ -69,6 +73,77 @@ TEST_F(OnlineViews, WhatIsThrownFliesToWhereItLands) {
         const bool isUnderWay = way[i].x < way.front().x + length * 0.85f;
         EXPECT_TRUE(!isUnderWay || way[i].y > ground + 0.1f) << i;
     }
+}
+
+// However far the server is, the own hero begins at once what he is told, and does it once: an arm or a gun that moves
+// again when the server has answered looks like a second throw or shot.
+TEST_F(OnlineViews, TheOwnHeroAnswersAtOnceAndOnce) {
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const auto verified = [] { return VorlanTools::GetFrameVerified(); };
+    sim::WeaponUtils::AddWeapon(*verified(), self, 13001, 0, -1, false, 1); // both fire when the finger lifts
+    sim::WeaponUtils::AddWeapon(*verified(), self, 16001, 0, -1, false, 2);
+    sim::KnapsackUtils::AddProp(*verified(), self, 21001, 1, 0, false);
+    int heard = 0;
+    const auto count = [&](auto& event) { heard += event.Entity == self; };
+    using lockstep::SimEventDispatcher::Subscribe;
+    Subscribe<sim::EventTriggerThrow>(&heard, count);
+    Subscribe<sim::EventTriggerSwitch>(&heard, count);
+    Subscribe<sim::EventOnAttack>(&heard, count);
+    const auto play = [&](int frames) {
+        for (; frames > 0; --frames) {
+            verified()->Get<sim::Knapsack>(self).TacVal = 3;
+            verified()->Get<sim::Damageable>(self).InvincibleTime = 2;
+            app.Frame(1 / 60.);
+        }
+    };
+    const lockstep::FixedVector2 ahead{lockstep::FixedNum::FromRaw(50000), 0};
+    const std::pair<const char*, std::function<void()>> acts[] = {
+        {"throw", [&] { LocalCommand::SendTacCommand(ahead); }},
+        {"another gun", [] { LocalCommand::SendSwitchCommand(-1); }},
+        {"shot", [&] { LocalCommand::SendAttackCommand(ahead); }}};
+    for (const auto& [name, act] : acts)
+        for (int part : {0, 1}) { // of a tick
+            SCOPED_TRACE(name);
+            play(330 + part); // until he can do it again
+            heard = 0;
+            act();
+            play(8);
+            const sim::Frame& hands = OwnHero::FrameOfHands(*verified(), self);
+            EXPECT_NE(hands.TryGet<sim::CombatFsm>(self)->State, sim::CombatState::Idle);
+            EXPECT_EQ(verified()->Get<sim::CombatFsm>(self).State, sim::CombatState::Idle);
+            play(90);
+            EXPECT_EQ(heard, 1);
+        }
+    lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
+}
+
+// A shot that comes while the gun still reloads is kept and sent again. One that is on its way isn't.
+TEST_F(OnlineViews, ATapIsOneShot) {
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const auto hands = [&]() -> sim::WeaponContainer& {
+        return VorlanTools::GetFrameVerified()->Get<sim::WeaponContainer>(self);
+    };
+    sim::WeaponUtils::AddWeapon(*VorlanTools::GetFrameVerified(), self, 13001, 0, -1, false, 1);
+    for (int i = 0; i < 90; ++i) app.Frame(1 / 60.);
+    ASSERT_EQ(hands().CurIndex, 1);
+    int shots = 0, fired = 0;
+    lockstep::SimEventDispatcher::Subscribe<sim::EventOnAttack>(&shots,
+                                                                [&](auto& event) { shots += event.Entity == self; });
+    for (int before : {10, 8, 6, 4, 2, 0}) { // ticks until it is loaded
+        SCOPED_TRACE(before);
+        shots = 0;
+        hands().First.BulletNum = 0;
+        VorlanTools::GetFrameVerified()->Get<sim::Knapsack>(self).BulletBagVal = 100;
+        LocalCommand::SendReloadCommand();
+        const int takes = hands().First.ReloadTime;
+        for (int i = 0; i < (takes - before) * 2 + 6; ++i) app.Frame(1 / 60.);
+        LocalCommand::SendAttackCommand({lockstep::FixedNum::FromRaw(50000), 0});
+        for (int i = 0; i < 120; ++i) app.Frame(1 / 60.);
+        EXPECT_LE(shots, 1);
+        fired += shots;
+    }
+    EXPECT_GE(fired, 3);
+    lockstep::SimEventDispatcher::UnsubscribeAll(&shots);
 }
 
 } // namespace client

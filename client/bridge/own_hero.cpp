@@ -1,0 +1,79 @@
+#include "client/bridge/own_hero.h"
+
+#include "client/bridge/battle_session.h"
+#include "client/bridge/camera_follow.h"
+#include "client/bridge/vorlan_tools.h"
+#include "sim/combat/weapon_utils.h"
+#include "sim/model/combat_fsm.h"
+#include "sim/model/events.h"
+#include "sim/model/frame.h"
+#include "sim/model/weapon.h"
+#include "sim/tables/weapon_config.h"
+
+namespace client::OwnHero {
+
+using lockstep::EntityHandle;
+using sim::CombatState;
+
+sim::Frame* FrameOfButtons() {
+    return CameraFollow::IsFollowSelf() ? VorlanTools::GetFrame() : VorlanTools::GetFrameVerified();
+}
+
+namespace {
+
+bool IsDown(CombatState state) {
+    return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;
+}
+// Such a gun goes by the stick, of which guesses know nothing: it would fire on when he has let go.
+bool FiresWhileHeld(sim::Frame& frame, EntityHandle entity) {
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
+    const int32_t gun = hands ? sim::WeaponUtils::Weapon(*hands).WeaponId : 0;
+    return gun != 0 && sim::WeaponConfig::GetData(gun).OptType == sim::WeaponOptType::Continuation;
+}
+bool ComesByStick(CombatState state) {
+    return state == CombatState::Idle || state == CombatState::Aim || state == CombatState::Attack ||
+           state == CombatState::Reload;
+}
+
+} // namespace
+
+sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
+    sim::Frame* ahead = entity == CameraFollow::Self() ? VorlanTools::GetFrame() : nullptr;
+    if (!ahead || ahead == &verified || !ahead->Exists(entity)) return verified;
+    const auto *now = verified.TryGet<sim::CombatFsm>(entity), *soon = ahead->TryGet<sim::CombatFsm>(entity);
+    if (!now || !soon || IsDown(now->State) || IsDown(soon->State)) return verified;
+    const bool isFiring = now->State == CombatState::Aim || now->State == CombatState::Attack;
+    return isFiring && ComesByStick(soon->State) && FiresWhileHeld(verified, entity) ? verified : *ahead;
+}
+
+uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
+    using namespace sim;
+    const auto say = [&](EntityHandle who, int32_t what) -> uint64_t {
+        if (!who || who != CameraFollow::Self()) return 0;
+        sim::Frame& verified = *VorlanTools::GetFrameVerified();
+        const bool isGuess = event.Tick > verified.Number();
+        return isGuess && &FrameOfHands(verified, who) == &verified ? 0 : uint64_t(event.Id) << 32 | uint32_t(what);
+    };
+    switch (event.Id) {
+    case EventTriggerAttack::ID:
+        return say(static_cast<const EventTriggerAttack&>(event).Entity, 0);
+    case EventOnAttack::ID:
+        return say(static_cast<const EventOnAttack&>(event).Entity, 0);
+    case EventTriggerThrow::ID:
+        return say(static_cast<const EventTriggerThrow&>(event).Entity, 0);
+    case EventTriggerSwitch::ID:
+        return say(static_cast<const EventTriggerSwitch&>(event).Entity,
+                   static_cast<const EventTriggerSwitch&>(event).WeaponId);
+    case EventAbilityEnd::ID:
+        return say(static_cast<const EventAbilityEnd&>(event).Entity, 0);
+    case EventCombatFsmChange::ID: // the sound of reloading
+        return static_cast<const EventCombatFsmChange&>(event).State == CombatState::Reload
+                   ? say(static_cast<const EventCombatFsmChange&>(event).Entity, 0)
+                   : 0;
+    default:
+        return 0;
+    }
+}
+[[maybe_unused]] static const bool s_isKnown = (FirstAnswerOfView = &FirstAnswer, true);
+
+} // namespace client::OwnHero
