@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
@@ -47,15 +48,15 @@ auto& g_rttTotalCount = common::PerGame<int32_t>(3);
 auto& g_rttCurrentCount = common::PerGame<int32_t>(); // rounds
 auto& g_currTime = common::PerGame<float>();
 
-constexpr int32_t Silent = 999;                          // ms, of a node that doesn't answer
-auto& g_heard = common::PerGame<std::vector<int32_t>>(); // nodes, since the last test began
-auto& g_listens = common::PerGame<bool>();               // to the answers, until all is given back
+constexpr int32_t Silent = 999;                                // ms, of a node that doesn't answer
+auto& g_heard = common::PerGame<std::map<int32_t, int64_t>>(); // when a node last answered, as PassedTime
+auto& g_listens = common::PerGame<bool>();                     // to the answers, until all is given back
 void OnRttUpdateEvent(const std::string& ip, int32_t rtt) {
     auto found = std::ranges::find(AllNodes(), ip, &MatchServerData::queryIp);
     if (found == AllNodes().end()) return;
     MatchServerData node = *found;
     node.rtt = rtt;
-    g_heard.push_back(node.id);
+    g_heard[node.id] = TimeUtils::PassedTime();
     auto active = std::ranges::find(ActiveNodes, node.id, &MatchServerData::id);
     if (active == ActiveNodes.end())
         ActiveNodes.push_back(node);
@@ -143,13 +144,13 @@ void Update() {
 common::Task<> TestBestNodeAsync(int32_t totalCount) {
     if (ActiveNodes.empty()) LoggerManager::UInfo("TestBestNodeAsync First");
     BestNode = {};
-    g_heard.clear();
+    const int64_t begun = TimeUtils::PassedTime();
     g_rttTotalCount = totalCount;
     g_rttCurrentCount = 0;
     common::Task<> rounds = common::Delay(int32_t((float(totalCount) * RTTInterval + 0.5f) * 1000));
     co_await rounds;
     for (MatchServerData& node : ActiveNodes)
-        if (std::ranges::count(g_heard, node.id) == 0) node.rtt = Silent;
+        if (g_heard[node.id] < begun) node.rtt = Silent;
     for (int32_t waited = 0; ActiveNodes.empty() && waited < totalCount * 1000; waited += 100) {
         common::Task<> longer = common::Delay(100);
         co_await longer;

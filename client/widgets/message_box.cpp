@@ -84,18 +84,20 @@ ToastBox::ToastBox(Object& node) : Node(&node) {
     if (Object* text = m_bgImage ? m_bgImage->FindBelow("Text") : nullptr) m_msgText = text->Get<DuvText>();
 }
 
-// What somebody types stays in sight: the note lies below such a field.
+// What somebody types stays in sight: the note lies above such a field, or below it where there is no room.
 static void KeepClear(Object& note) {
     constexpr float Margin = 8;
     engine::SetLocalPosition(note, {0, 0});
     Object* screens = UIManager::Instance().MainUINode();
     if (!screens) return;
+    const float top = engine::CornersOf(*screens)[2].y;
     for (const auto* field : screens->AllBelow<engine::InputField>()) {
         if (!field->IsLive()) continue;
         const auto own = engine::CornersOf(note), its = engine::CornersOf(field->Owner()); // 0 and 2: the outermost
         if (own[2].x < its[0].x || its[2].x < own[0].x || own[2].y < its[0].y || its[2].y < own[0].y) continue;
-        const glm::vec2 down(0, own[2].y - its[0].y + Margin);
-        engine::SetLocalPosition(note, engine::LocalPosition(note) - down);
+        const float up = its[2].y - own[0].y + Margin, down = its[0].y - own[2].y - Margin;
+        const glm::vec2 way(0, own[2].y + up < top ? up : down);
+        engine::SetLocalPosition(note, engine::LocalPosition(note) + way);
     }
 }
 
