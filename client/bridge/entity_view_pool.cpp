@@ -41,7 +41,7 @@ EntityViewUpdaterPool::Kind EntityViewUpdaterPool::KindOf(FrameCore& frame, Enti
     return agent && agent->AIType == sim::AvatarAIType::Training ? Kind::Agent : Kind::Player;
 }
 
-EntityViewBase* EntityViewUpdaterPool::InstantiateEntityView(const CloneParam& param) {
+engine::Ref<EntityViewBase> EntityViewUpdaterPool::InstantiateEntityView(const CloneParam& param) {
     const Object& original = param.View->Owner();
     Object& made = glm::dot(param.Position, param.Position) < 1e-10f
                        ? Instantiate(original, glm::vec3(0), glm::quat(1, 0, 0, 0))
@@ -57,7 +57,7 @@ EntityViewUpdaterPool::CharacterPool& EntityViewUpdaterPool::GetCharacterPool(Ki
     pool->SetCtor(InstantiateEntityView).SetMaxCount(kind == Kind::Agent ? MaxAgents : MaxPlayers);
     if (!ViewParent) return *pool;
     for (int i = 0; i < PreparedCharacters; ++i) {
-        EntityViewBase* view = InstantiateEntityView(param);
+        const Ref<EntityViewBase> view = InstantiateEntityView(param);
         view->Owner().SetParent(ViewParent.Get(), Keep::World);
         view->Owner().SetActive(false);
         pool->RecycleItem(view, ObjectPoolItemType::Persistent);
@@ -73,13 +73,14 @@ EntityViewBase& EntityViewUpdaterPool::CreateView(FrameCore& frame, EntityHandle
     const Kind kind = KindOf(frame, entity);
     EntityViewBase* view;
     if (kind == Kind::Player || kind == Kind::Agent) {
-        view = GetCharacterPool(kind, param).GetItemRef(param, ObjectPoolItemType::Persistent)->Item;
+        view = GetCharacterPool(kind, param).GetItemRef(param, ObjectPoolItemType::Persistent)->Item.Get();
     } else {
         std::unique_ptr<ViewPool>& pool = m_views[asset.Id];
         if (!pool)
-            pool = std::make_unique<ViewPool>(MaxViews, 1, InstantiateEntityView,
-                                              [](EntityViewBase* old) { old->Owner().Destroy(); });
-        view = pool->Get(param);
+            pool = std::make_unique<ViewPool>(MaxViews, 1, InstantiateEntityView, [](Ref<EntityViewBase> old) {
+                if (old) old->Owner().Destroy();
+            });
+        view = pool->Get(param).Get();
         const bool isPlaced = position && rotation;
         view->Owner().Position = isPlaced ? *position : glm::vec3(0);
         view->Owner().Rotation = isPlaced ? *rotation : glm::quat(1, 0, 0, 0);

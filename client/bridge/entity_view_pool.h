@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "client/bridge/entity_view_sync.h"
+#include "client/framework/pool_base.h"
 #include "common/pools/leased_pool.h"
 #include "common/pools/object_pool.h"
 
@@ -46,8 +47,8 @@ class EntityViewUpdaterPool : public EntityViewSync {
     void DisableMapView(EntityViewBase& view) override;
 
   private:
-    using CharacterPool = common::ObjectPoolInst<EntityViewBase*, CloneParam>;
-    using ViewPool = common::ObjectPool<EntityViewBase*, CloneParam>;
+    using CharacterPool = common::ObjectPoolInst<Ref<EntityViewBase>, CloneParam>;
+    using ViewPool = common::ObjectPool<Ref<EntityViewBase>, CloneParam>;
     // What an entity was is only known while it lives.
     enum class Kind : uint8_t { Player, Agent, Bullet, Other };
     struct DelayDeactive {
@@ -55,7 +56,7 @@ class EntityViewUpdaterPool : public EntityViewSync {
         Ref<DUVEntityView> View;
     };
     static Kind KindOf(FrameCore& frame, lockstep::EntityHandle entity);
-    static EntityViewBase* InstantiateEntityView(const CloneParam& param);
+    static Ref<EntityViewBase> InstantiateEntityView(const CloneParam& param);
     CharacterPool& GetCharacterPool(Kind kind, const CloneParam& param);
     void CheckDelayDeactiveList();
 
