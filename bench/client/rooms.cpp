@@ -42,7 +42,7 @@ double SecondsOf(const std::string& thread) {
 }
 
 struct Person {
-    std::string Token;
+    std::string Key;
     lockstep::SessionSetup Setup;
     int Slot = -1, Confirmed = 1, Ended = 0;
 };
@@ -50,7 +50,7 @@ struct Person {
 class People {
   public:
     People(std::vector<Person> people, int port) : m_endpoint({.Peers = people.size() + 1}) {
-        for (Person& person : people) m_people[m_endpoint.Connect("127.0.0.1", port, person.Token)] = std::move(person);
+        for (Person& person : people) m_people[m_endpoint.Connect("127.0.0.1", port, person.Key)] = std::move(person);
     }
     // How many play.
     int Live(double seconds) {
@@ -125,7 +125,7 @@ double Cost(int people) {
             if (i >= people) continue;
             auto in = services.Accounts.Resume("");
             seats[size_t(i)].User = in.Who->Data.UserId;
-            all.push_back({.Token = in.AccessToken, .Setup = {}});
+            all.push_back({.Key = services.Accounts.NewKeys(in.AccessToken).ConnectionKey, .Setup = {}});
         }
         rooms->Open(mode, seats);
         sim::RuntimeConfig config;
