@@ -17,6 +17,7 @@
 #include "engine/app/input.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/routines.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
@@ -197,8 +198,9 @@ void UIRewardInfoControl::UpdateBoard(sim::Frame& frame) {
     const auto all = int32_t(scoreBoardItemPos.size());
     const int32_t wanted = !boardSwitch || boardSwitch->isOn ? all : std::min(all, Folded);
     const int32_t last = (UIPickPropControl::IsOpen() ? std::min(wanted, AbovePicks) : wanted) - 1;
-    // A thumb needs the place below it for the stick.
-    scoreBoard->Scale = vec3(last >= Folded && engine::Input::IsByTouch() ? 1 : m_boardScale);
+    // On low screens a thumb needs the place below it for the stick.
+    const bool isTight = last >= Folded && engine::Input::IsByTouch() && engine::Screen::Size().y < 800;
+    scoreBoard->Scale = vec3(isTight ? 1 : m_boardScale);
     scoreBoard->Rect->SizeDelta.y =
         OwnRoom - scoreBoardItemPos[size_t(last)].y + scoreBoard->Children()[0]->Rect->SizeDelta.y;
     const auto* own = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
