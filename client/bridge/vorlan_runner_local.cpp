@@ -12,6 +12,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/scene/scene.h"
+#include "engine/scene/time.h"
 #include "lockstep/session/dispatcher.h"
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
@@ -90,7 +91,8 @@ void VorlanRunnerLocal::OnFrame() {
 
 void VorlanRunnerLocal::SyncPlayers() {
     sim::Frame* frame = m_isStart ? VorlanTools::GetFrameVerified() : nullptr;
-    if (frame && frame->Global()->TimeStamp < 1) LocalCommand::SendSyncPlayersCommand();
+    if (!frame || frame->Global()->TimeStamp >= 1 || Time::UnscaledNow() < m_asksAgain) return;
+    if (LocalCommand::SendSyncPlayersCommand()) m_asksAgain = Time::UnscaledNow() + 1; // it is long
 }
 
 void VorlanRunnerLocal::RestartGame() {

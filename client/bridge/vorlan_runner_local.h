@@ -31,6 +31,7 @@ class VorlanRunnerLocal : public SimViewCallbacks {
 
   private:
     bool m_isStart = false;
+    double m_asksAgain = 0; // when the list goes out once more
 };
 
 } // namespace client
