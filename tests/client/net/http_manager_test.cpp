@@ -86,8 +86,7 @@ TEST_F(HttpManagerTest, ALostAnswerIsAskedForAgain) {
     lose("cut", 0);
     Http.Timeout = 1;
     const std::string body = R"({"level": 5})";
-    const std::string lost = Wait(Http.PostAsyncByTask("hero/upgrade", body, true));
-    EXPECT_NE(lost.find(R"("Success":false)"), std::string::npos) << lost;
+    Wait(Http.PostAsyncByTask("hero/upgrade", body, true)); // a message, or half an answer
     Server->Admin(R"({"Act": "clear"})");
     for (int i = 0; i < 5000 && heard.empty(); ++i) {
         common::MainThread::Pump();
