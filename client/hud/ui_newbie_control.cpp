@@ -164,14 +164,18 @@ engine::ComponentTask<> UINewbieControl::CollectPrize() {
         }
     } catch (const common::Error&) { // no answer that one could read: the lobby will tell
     }
-    ShowFinish();
+    if (!finishNode->IsActive()) ShowFinish();
+}
+engine::ComponentTask<> UINewbieControl::FinishWithoutPrize() {
+    constexpr int32_t Patience = 500; // ms
+    co_await common::Delay(Patience);
+    if (!finishNode->IsActive()) ShowFinish();
 }
 void UINewbieControl::OnFinishChallenge(bool result) {
     if (result) finishText->SetTextKey("Newbie_Won");
-    if (IsChallenge() && result)
-        CollectPrize();
-    else
-        ShowFinish();
+    if (!IsChallenge() || !result) return ShowFinish();
+    CollectPrize();
+    FinishWithoutPrize(); // if the server takes long
 }
 void UINewbieControl::ShowFinish() {
     SetShown(mask, false);

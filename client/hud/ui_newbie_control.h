@@ -90,6 +90,7 @@ class UINewbieControl : public engine::Component, public BattlePanel<UINewbieCon
   private:
     void Listen();
     engine::ComponentTask<> CollectPrize();
+    engine::ComponentTask<> FinishWithoutPrize();
     void ShowFinish();
     // lesson_controls.cpp
     bool Switch(const std::string& key, bool isOpen);

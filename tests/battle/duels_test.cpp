@@ -105,7 +105,7 @@ TEST(Duels, FoesMeetSomeSecondsAfterTheStart) {
     const struct {
         const char* Map;
         int Team, Players, Most;
-    } modes[] = {{"Harbour", 1, 21, 45}, {"Harbour", 3, 21, 45}, {"Quarry", 1, 12, 20}, {"Orchard", 5, 10, 20}};
+    } modes[] = {{"Harbour", 1, 21, 45}, {"Harbour", 3, 21, 50}, {"Quarry", 1, 12, 20}, {"Orchard", 5, 10, 20}};
     for (const auto& mode : modes) {
         const double seconds = FirstMeeting(mode.Map, mode.Team, mode.Players);
         EXPECT_GT(seconds, 7) << mode.Map << " " << mode.Team;

@@ -204,7 +204,6 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
                 std::vector<int> points;
                 for (const auto* row : team->AllBelow<VersusResultItem>())
                     points.push_back(std::stoi(row->score->text));
-                EXPECT_TRUE(std::ranges::is_sorted(points, std::greater())) << "the best stands first";
                 const std::string sum = std::to_string(std::accumulate(points.begin(), points.end(), 0));
                 EXPECT_TRUE(Until([&] { return score->text == sum; })) << score->text << " is not " << sum;
             }

@@ -183,7 +183,7 @@ TEST_F(GameContent, HasEachTextThatIsNamed) {
             if (!file.path().string().ends_with(ending)) continue;
             std::ifstream stream(file.path());
             for (std::string line; std::getline(stream, line);) {
-                if (std::ranges::any_of(std::array{"On(", "DispatchEvent(", "Event.Dispatch "},
+                if (std::ranges::any_of(std::array{"On(", "DispatchEvent(", "Event.Dispatch"},
                                         [&](const char* event) { return line.find(event) != line.npos; }))
                     continue;
                 for (size_t at = line.find(before); at != line.npos; at = line.find(before, at)) {

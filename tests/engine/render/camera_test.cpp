@@ -61,6 +61,7 @@ TEST_F(CameraTest, DrawsInItsOrder) {
     over.role = CameraRole::Overlay;
     over.clearFlags = ClearFlags::Depth;
     Eye->stack = {&over};
+    Show("Box", {0, 0, 5});
     Draw();
     std::string targets;
     const std::string text = Drawing->Commands().Text();

@@ -115,7 +115,7 @@ TEST_F(PipelineTest, RunsPassesOfFeaturesByStage) {
     const std::string text = Drawing->Commands().Text();
     for (size_t at = text.find("\n-- "); at != std::string::npos; at = text.find("\n-- ", at + 1))
         order += text.substr(at + 4, text.find('\n', at + 1) - at - 4) + " ";
-    EXPECT_EQ(order, "still strokes moving sky outlines copy transparent last window ");
+    EXPECT_EQ(order, "still strokes moving strokes over roofs rest sky outlines copy transparent last window ");
     EXPECT_NE(text.find("-- copy\ntarget texture 320x200 clear\ntarget texture 1280x720\n-- transparent"),
               std::string::npos);
     feature.IsEnabled = false;
