@@ -318,7 +318,7 @@ engine::TexturePtr EffectController::FaceOf(EntityHandle entity) const {
     };
     static auto& faces = common::PerGame<std::unordered_map<std::string, Face>>();
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (const auto* avatar = frame && frame->Exists(entity) ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
+    if (const auto* avatar = frame ? frame->TryGet<sim::Avatar>(entity) : nullptr) {
         const TextureAsset& icon = SkinAssetConfig::GetSkinData(SkinAssetConfig::SkinOf(*avatar)).deadIconReference;
         if (icon.IsSet())
             return {engine::TexturePtr(), const_cast<engine::Texture*>(&engine::Load<engine::Texture>(icon))};

@@ -55,7 +55,7 @@ void ElectricArcWeapon::Show(bool isShown) {
 glm::vec3 ElectricArcWeapon::TargetPos(EntityHandle target) const {
     if (m_UsePos) return m_TargetPos;
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (const auto* pose = frame && frame->Exists(target) ? frame->TryGet<lockstep::Pose3D>(target) : nullptr) {
+    if (const auto* pose = frame ? frame->TryGet<lockstep::Pose3D>(target) : nullptr) {
         const glm::vec3 at = ToScene(pose->Position);
         return {at.x + m_jitter.x, Owner().WorldPosition().y + m_jitter.y, at.z + m_jitter.z};
     }

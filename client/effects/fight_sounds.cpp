@@ -43,7 +43,7 @@ static void HearHarm(const sim::EventAvatarPropertyChange& event) {
 
 static const SoundAsset& BulletSound(EntityHandle target) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const auto* hit = frame && frame->Exists(target) ? frame->TryGet<sim::Damageable>(target) : nullptr;
+    const auto* hit = frame ? frame->TryGet<sim::Damageable>(target) : nullptr;
     if (!hit) return Sounds().bulletMeetsWall;
     const auto* npc = frame->TryGet<sim::Npc>(target);
     if (!npc && !frame->Has<sim::Avatar>(target)) return Sounds().bulletMeetsWood;

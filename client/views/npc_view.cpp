@@ -148,7 +148,7 @@ void NpcView::ShowNpcInfo(bool isShown) {
         NpcInfo::Recycle(m_npcInfo);
     } else if (!m_npcInfo && (m_npcInfo = NpcInfo::Get())) {
         sim::Frame* frame = VorlanTools::GetFrameVerified();
-        const auto* npc = frame && frame->Exists(m_entity) ? frame->TryGet<sim::Npc>(m_entity) : nullptr;
+        const auto* npc = frame ? frame->TryGet<sim::Npc>(m_entity) : nullptr;
         m_npcInfo->SetIsElite(npc && npc->IsElite);
         if (npc) m_npcInfo->SetEntity(*frame, m_entity);
         if (!m_isModelShow) SetShown(m_npcInfo, false);

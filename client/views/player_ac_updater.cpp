@@ -287,7 +287,7 @@ void PlayerAcUpdater::ShowConsumables(sim::Frame& frame, CombatState state) {
 
 void PlayerAcUpdater::AttackEvent(sim::EventTriggerAttack& event) {
     const sim::Frame* frame = &OwnHero::FrameOfHands(VorlanTools::FrameOf(event.Game()), Entity);
-    const auto* hands = frame->Exists(Entity) ? frame->TryGet<sim::WeaponContainer>(Entity) : nullptr;
+    const auto* hands = frame->TryGet<sim::WeaponContainer>(Entity);
     if (!hands) return;
     animator->Set("AtkMode"_id, hands->AttackIndex % 2);
     animator->Trigger("Attack"_id);
@@ -316,14 +316,14 @@ void PlayerAcUpdater::SwitchEvent(sim::EventTriggerSwitch& event) {
 }
 void PlayerAcUpdater::AbilityEndEvent(sim::EventAbilityEnd& event) {
     const sim::Frame* frame = &OwnHero::FrameOfHands(VorlanTools::FrameOf(event.Game()), Entity);
-    const auto* ability = frame->Exists(Entity) ? frame->TryGet<sim::AbilityContainer>(Entity) : nullptr;
+    const auto* ability = frame->TryGet<sim::AbilityContainer>(Entity);
     if (ability && ability->Id != 0 &&
         sim::AbilityConfig::GetAbilityDataById(ability->Id).AbilityAnimationType % 10 == 1)
         animator->Trigger("AbilityEnd"_id);
 }
 void PlayerAcUpdater::GameEndEvent() {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const auto* record = frame && frame->Exists(Entity) ? frame->TryGet<sim::KdaRecord>(Entity) : nullptr;
+    const auto* record = frame ? frame->TryGet<sim::KdaRecord>(Entity) : nullptr;
     const auto* fsm = record ? frame->TryGet<sim::CombatFsm>(Entity) : nullptr;
     if (!fsm || record->CurrData.Rank != 1 || fsm->State == CombatState::Fall || fsm->State == CombatState::Death)
         return;
