@@ -31,6 +31,14 @@ void Frame::InitData(int32_t maxCount, int32_t num) {
     g.TeamPlayerNum = std::clamp(num, 1, 3);
 }
 
+// What stands on the map to be used, as when a fight begins.
+static void InitInteractables(Frame& frame) {
+    InteractionUtils::InitTeleport(frame);
+    InteractionUtils::InitBoosters(frame);
+    InteractionUtils::InitPropSpawners(frame);
+    InteractionUtils::InitMachine(frame);
+}
+
 void Frame::GameInit() {
     ConfigUtils::InitConfig(*this);
     _globals_& g = *Global();
@@ -48,23 +56,19 @@ void Frame::GameInit() {
     FrameExtensions::InitPropBox(*this);
     FrameExtensions::InitTeleport(*this);
     FrameExtensions::InitCasting(*this);
-    InteractionUtils::InitTeleport(*this);
     FrameExtensions::InitScout(*this);
-    InteractionUtils::InitScout(*this);
     FrameExtensions::InitBooster(*this);
-    InteractionUtils::InitBoosters(*this);
     FrameExtensions::InitPropSpawner(*this);
-    InteractionUtils::InitPropSpawners(*this);
     FrameExtensions::InitMachine(*this);
-    InteractionUtils::InitMachine(*this);
+    InteractionUtils::InitScout(*this);
+    InitInteractables(*this);
     PoisonCircleSystem::InitPoisonCircle(*this);
     FrameExtensions::InitDeleteFlyer(*this);
     InteractionUtils::InitDeleteFlyer(*this);
     RewardSystem::Init(*this); // the modes' records go onto the poison circle's entity
     VersusSystem::Init(*this);
     InteractionSystem::InitTempGrassland(*this);
-    PropNodeUtils::InitProp(*this);
-    PropBoxUtils::InitPropBox(*this);
+    CreatePropAndPropBox();
     NpcSpawnConfig::SpawnMapNpc(*this);
 }
 
@@ -107,10 +111,7 @@ void Frame::GameStart(bool force) {
     PoisonCircleSystem::UpdatePoisonCircle(*this);
     NpcSpawnConfig::InitNpcSpawn(*this);
     Events.GameStart();
-    InteractionUtils::InitTeleport(*this);
-    InteractionUtils::InitBoosters(*this);
-    InteractionUtils::InitPropSpawners(*this);
-    InteractionUtils::InitMachine(*this);
+    InitInteractables(*this);
     InteractionUtils::InitDeleteFlyer(*this);
     RaiseGameStatus(sim::GameStatus::Gaming);
     ChallengeUtils::Start(*this);
@@ -178,32 +179,26 @@ void Frame::UpdateTotalTeamNum() {
     Global()->CurrPlayerCount = count;
 }
 
+// All but the props, on a map that has been played on.
+static void LayOutMap(Frame& frame) {
+    ConfigUtils::InitConfig(frame);
+    NpcSpawnSystem::InitNpcFrameData(frame);
+    InitInteractables(frame);
+    InteractionSystem::InitTempGrassland(frame);
+    InteractionUtils::InitDeleteFlyer(frame);
+    NpcSpawnConfig::SpawnMapNpc(frame);
+}
+
 void Frame::ResetSceneEnv() {
     NpcSpawnSystem::RemoveAllNpc(*this);
     ResetPropAndPropBox();
     CreatePropAndPropBox();
-    ConfigUtils::InitConfig(*this);
-    NpcSpawnSystem::InitNpcFrameData(*this);
-    InteractionUtils::InitTeleport(*this);
-    InteractionUtils::InitBoosters(*this);
-    InteractionUtils::InitPropSpawners(*this);
-    InteractionUtils::InitMachine(*this);
-    InteractionSystem::InitTempGrassland(*this);
-    InteractionUtils::InitDeleteFlyer(*this);
-    NpcSpawnConfig::SpawnMapNpc(*this);
+    LayOutMap(*this);
 }
 
 void Frame::InitSceneEnv() {
-    ConfigUtils::InitConfig(*this);
-    NpcSpawnSystem::InitNpcFrameData(*this);
     InteractionUtils::InitScout(*this);
-    InteractionUtils::InitTeleport(*this);
-    InteractionUtils::InitBoosters(*this);
-    InteractionUtils::InitPropSpawners(*this);
-    InteractionUtils::InitMachine(*this);
-    InteractionSystem::InitTempGrassland(*this);
-    InteractionUtils::InitDeleteFlyer(*this);
-    NpcSpawnConfig::SpawnMapNpc(*this);
+    LayOutMap(*this);
 }
 
 } // namespace sim
