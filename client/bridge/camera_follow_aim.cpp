@@ -1,3 +1,4 @@
+#include <optional>
 #include <utility>
 
 #include "client/bridge/camera_follow.h"
@@ -22,56 +23,93 @@ namespace client {
 using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2;
 using sim::CombatState;
 
+namespace {
+
+struct Aiming {
+    sim::Frame& Frame;
+    EntityHandle Entity;
+    const sim::CombatFsm& Fsm;
+    const sim::Avatar& Avatar;
+    FixedVector2 Facing;
+};
+using Offset = std::optional<FixedVector2>; // towards what is aimed at; nothing: that is near enough
+
+FixedVector2 Scaled(FixedVector2 correct, FixedVector2 way, FixedNum length) {
+    return {length * correct.X * way.X, length * correct.Y * way.Y};
+}
+
+Offset OfThrow(const Aiming& who) {
+    const auto* prop = who.Frame.TryGet<sim::AvatarTacticalProp>(who.Entity);
+    const auto* bag = who.Frame.TryGet<sim::Knapsack>(who.Entity);
+    if (!prop || !bag) return {};
+    const FixedNum length = prop->LastThrowingV2.Length();
+    if (prop->RangeThreshold + who.Avatar.RangeThreshold > bag->ThrowDistance * length) return {};
+    return Scaled(prop->RangeCorrectV2, who.Facing, length);
+}
+
+// Who has only just raised his gun: a short shot doesn't move the camera.
+bool AimsBriefly(const Aiming& who, const sim::WeaponContainer& hands, sim::WeaponOptType type, int delay) {
+    if (who.Fsm.LastState != CombatState::Idle && who.Fsm.LastState != CombatState::Aim) return false;
+    return (type == sim::WeaponOptType::Single ? hands.AimTime : hands.PreheatTime) < delay;
+}
+
+Offset OfShot(const Aiming& who, const sim::WeaponContainer* hands, int delay) {
+    const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(who.Frame, who.Entity);
+    if (!hands || weapon.IsNull()) return {};
+    if (weapon.RangeThreshold + who.Avatar.RangeThreshold > sim::WeaponConfig::GetRange(who.Frame, who.Entity))
+        return {};
+    const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
+    if (who.Fsm.State == CombatState::Reload) {
+        if (who.Avatar.Act.Length() == 0) return {};
+    } else {
+        const bool isAiming = who.Fsm.State == CombatState::Aim;
+        if (isAiming && CameraFollow::IsSelf(who.Entity) && CameraFollow::AimRests()) return {}; // he looks around
+        if (AimsBriefly(who, *hands, data.OptType, delay)) return {};
+    }
+    return Scaled(data.RangeCorrectV2, who.Facing, 1);
+}
+
+Offset OfSpell(const Aiming& who) {
+    const auto* ability = who.Frame.TryGet<sim::AbilityContainer>(who.Entity);
+    if (!ability) return {};
+    const sim::AbilityData& data = sim::AbilityConfig::GetAbilityDataById(ability->Id);
+    const FixedNum length = ability->LastSpellDirection.Length();
+    FixedVector2 way = ability->LastSpellDirection;
+    FixedNum reach = length * ability->LastSpellRange;
+    if (data.Directional) {
+        way = length < sim::InputSystem::PositiveThreshold ? who.Facing : way.Normalized();
+        reach = ability->LastSpellRange;
+    }
+    if (data.RangeThreshold + who.Avatar.RangeThreshold > reach) return {};
+    return Scaled(data.RangeCorrectV2, way, length);
+}
+
+Offset Find(const Aiming& who, int delay) {
+    const auto* hands = who.Frame.TryGet<sim::WeaponContainer>(who.Entity);
+    switch (who.Fsm.State) {
+    case CombatState::Throwing:
+        return OfThrow(who);
+    case CombatState::Aim:
+    case CombatState::Attack:
+    case CombatState::Reload:
+        return OfShot(who, hands, delay);
+    default:
+        if (hands && hands->AimTime != 0) return OfShot(who, hands, delay);
+        return who.Fsm.State == CombatState::PreSpell ? OfSpell(who) : Offset();
+    }
+}
+
+} // namespace
+
 bool CameraFollow::InRangeCorrect(sim::Frame& frame, EntityHandle entity, int delayInCorrect, bool isIn,
                                   FixedVector2& offset) {
     const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
     const auto* avatar = frame.TryGet<sim::Avatar>(entity);
     if (!fsm || !avatar) return false;
     const FixedVector2 facing = sim::TransformUtils::Forward(frame, entity).Normalized();
-    auto scale = [&offset](FixedVector2 correct, FixedVector2 way, FixedNum length) {
-        offset = {length * correct.X * way.X, length * correct.Y * way.Y};
-        return true;
-    };
-
-    if (fsm->State == CombatState::Throwing) {
-        const auto* prop = frame.TryGet<sim::AvatarTacticalProp>(entity);
-        const auto* bag = frame.TryGet<sim::Knapsack>(entity);
-        if (!prop || !bag) return false;
-        const FixedNum length = prop->LastThrowingV2.Length();
-        if (prop->RangeThreshold + avatar->RangeThreshold > bag->ThrowDistance * length) return false;
-        return scale(prop->RangeCorrectV2, facing, length);
-    }
-
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
-    if (fsm->State == CombatState::Aim || fsm->State == CombatState::Attack || fsm->State == CombatState::Reload ||
-        (hands && hands->AimTime != 0)) {
-        const sim::WeaponInst& weapon = sim::WeaponUtils::Weapon(frame, entity);
-        if (!hands || weapon.IsNull() ||
-            weapon.RangeThreshold + avatar->RangeThreshold > sim::WeaponConfig::GetRange(frame, entity))
-            return false;
-        const sim::WeaponData& data = sim::WeaponConfig::GetData(weapon.WeaponId);
-        if (fsm->State == CombatState::Reload)
-            return avatar->Act.Length() != 0 && scale(data.RangeCorrectV2, facing, 1);
-        if (fsm->State == CombatState::Aim && IsSelf(entity) && AimRests()) return false; // he looks around himself
-        if ((fsm->LastState == CombatState::Idle || fsm->LastState == CombatState::Aim) && !isIn) {
-            const bool isSingle = data.OptType == sim::WeaponOptType::Single;
-            if ((isSingle ? hands->AimTime : hands->PreheatTime) < delayInCorrect) return false;
-        }
-        return scale(data.RangeCorrectV2, facing, 1);
-    }
-
-    const auto* ability = frame.TryGet<sim::AbilityContainer>(entity);
-    if (fsm->State != CombatState::PreSpell || !ability) return false;
-    const sim::AbilityData& data = sim::AbilityConfig::GetAbilityDataById(ability->Id);
-    const FixedNum length = ability->LastSpellDirection.Length();
-    FixedVector2 way = ability->LastSpellDirection;
-    FixedNum reach = length * ability->LastSpellRange;
-    if (data.Directional) {
-        way = length < sim::InputSystem::PositiveThreshold ? facing : way.Normalized();
-        reach = ability->LastSpellRange;
-    }
-    if (data.RangeThreshold + avatar->RangeThreshold > reach) return false;
-    return scale(data.RangeCorrectV2, way, length);
+    const Offset found = Find({frame, entity, *fsm, *avatar, facing}, isIn ? 0 : delayInCorrect);
+    if (found) offset = *found;
+    return found.has_value();
 }
 
 void CameraFollow::UpdateCorrect(sim::Frame& frame) {

@@ -1,7 +1,6 @@
 #include "client/bridge/smooth_util.h"
 
 #include <cmath>
-#include <limits>
 
 #include "client/bridge/numbers.h"
 #include "common/log.h"
@@ -17,8 +16,6 @@ using SmoothUtil::ViewRules;
 
 namespace {
 
-constexpr float Tiny = std::numeric_limits<float>::denorm_min(); // keeps quotients finite where n - 1 is 0
-
 bool ShowHead(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, EntityHandle entity) {
     if (ring.Count < 1) return false;
     const SimpleFrame head = ring[ring.Index];
@@ -33,25 +30,120 @@ bool ShowHead(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, EntityH
     return true;
 }
 
+// The ring's oldest poses, through which the view goes evenly.
+struct Window {
+    SimpleFrame First, Last, Newest; // the last one is the ring's newest if the entity jumps there
+    int LastSlot, Steps;
+    float StepPart; // of the whole way
+    float LastStep; // in units
+};
+
+Window OldestPoses(SimpleFrameBuffer& ring, int count) {
+    const int capacity = ring.Capacity();
+    Window window;
+    window.First = ring[ring.Index];
+    window.Newest = ring[ring.Tail()];
+    window.LastSlot = window.Newest.IsHardSync ? ring.Tail() : (ring.Index + count - 1) % capacity;
+    window.Last = ring[window.LastSlot];
+    window.Steps = count - 1;
+    window.StepPart = 1 / float(window.Steps);
+    const int before = window.LastSlot == ring.Index ? window.LastSlot : (ring.Index + count - 2) % capacity;
+    window.LastStep = ToFloat((window.Last.Position - ring[before].Position).Length());
+    return window;
+}
+
+// The verified poses took another way than the guesses before them: begin anew, once.
+void LeaveWrongGuess(SimpleFrameBuffer& ring, SmoothParam& p) {
+    SimpleFrame& head = ring[ring.Index];
+    const SimpleFrame& next = ring[(ring.Index + 1) % ring.Capacity()];
+    if (next.IsVerified || !head.IsVerified || head.Success) return;
+    if (p.Debug) ring.DumpBufferNumbers(p.FrameCount);
+    head.Success = true;
+    p.Factor = 0;
+}
+
 // The whole window holds one pose: the entity stands.
-bool IsStill(SimpleFrameBuffer& ring, const SimpleFrame& head, int target, bool needsVerified) {
-    if ((needsVerified && !head.IsVerified) || target < ring.Index + 1) return false;
-    for (int slot = ring.Index + 1; slot <= target; ++slot)
+bool IsStill(SimpleFrameBuffer& ring, const Window& window, bool needsVerified) {
+    const SimpleFrame& head = window.First;
+    if ((needsVerified && !head.IsVerified) || window.LastSlot < ring.Index + 1) return false;
+    for (int slot = ring.Index + 1; slot <= window.LastSlot; ++slot)
         if (!ring[slot].IsSameValue(head) || ring[slot].IsVerified != head.IsVerified) return false;
     return true;
 }
 
-// The poses between which something is shown: numbers of the first one and of the ring's newest, how many steps lie
-// between them, and what part of the way one is.
-struct Window {
-    int First, Newest, Steps;
-    float Part;
+// Why the window's last pose is shown at once; null: it is gone to evenly.
+const char* ReasonToJump(SimpleFrameBuffer& ring, const Window& window, const SmoothParam& p, const ViewRules& rules) {
+    if (window.Newest.IsHardSync) return "Tail";
+    if (window.Last.IsHardSync || window.LastStep > p.HardSyncThreshold) return "End";
+    return IsStill(ring, window, rules.HasGuesses) ? "SameFrame" : nullptr;
+}
+
+// What became of the factor, for the log.
+struct Pace {
+    float Found, Rescaled, Advance;
 };
+
+Pace Proceed(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, const Window& window, const ViewRules& rules,
+             EntityHandle entity) {
+    Pace pace{p.Factor, p.Factor, window.StepPart * (engine::Time::Delta() / rules.TickSeconds)};
+    const char* reason = ReasonToJump(ring, window, p, rules);
+    if (reason || ring.Count >= rules.FullCount) {
+        p.Factor = 1;
+        out.IsHardSync = true;
+        if (p.Debug && reason)
+            Info("[Entity_{0}][{1}]SmoothView Hard Sync {2} Position:{3}", entity.Index, window.Last.Number, reason,
+                 window.Last);
+        return pace;
+    }
+    if (window.Steps != p.LastSmoothCount && p.LastSmoothCount >= 1) // the same pose stays under the factor
+        pace.Rescaled = p.Factor * float(p.LastSmoothCount) / float(window.Steps);
+    p.Factor = pace.Rescaled + pace.Advance * p.SpeedScale;
+    return pace;
+}
+
+// The poses around what is shown, and how far from the first of them it lies. The next one may not be there yet: then
+// both are the same.
+SmoothUtil::ShownBetween Around(SimpleFrameBuffer& ring, const Window& window, int number, float factor) {
+    const SimpleFrame from = ring[number % ring.Capacity()], next = ring[(number + 1) % ring.Capacity()];
+    const float part = (factor - window.StepPart * float(from.Number - window.First.Number)) / window.StepPart;
+    return {from, next.Number > from.Number ? next : from, part};
+}
+
+void Blend(SimpleFrame& out, const SmoothUtil::ShownBetween& shown) {
+    const SimpleFrame &from = shown.From, &to = shown.To;
+    out.Position = from.Position;
+    out.Rotation = from.Rotation;
+    if (to.Number == from.Number) return;
+    const FixedNum part = Clamp01(FromFloat(shown.Part));
+    out.Position = Lerp(from.Position, to.Position, part);
+    out.Rotation = lockstep::Slerp(from.Rotation, to.Rotation, part);
+}
+
+// How far the object goes from where it is, in units.
+float Way(const SimpleFrame& out, const SmoothUtil::ShownBetween& shown, bool isSameStep, glm::vec3 position) {
+    if (isSameStep) return glm::distance(ToScene(out.Position), position);
+    const glm::vec3 from = ToScene(shown.From.Position);
+    return shown.Part * glm::distance(ToScene(shown.To.Position), from) + glm::distance(from, position);
+}
+
+void LogShown(const SimpleFrame& out, const SimpleFrameBuffer& ring, const SmoothParam& p, const Window& window,
+              const Pace& pace, const SmoothUtil::ShownBetween& shown, float moved, EntityHandle entity) {
+    const SimpleFrame &first = window.First, &last = window.Last;
+    Info(
+        "[Entity_{0}][{1}][{2}][{3}][{4}][{5:N4}][{6:N4}][{7:N4}]SmoothView Interpolation->[{8}][{9}][{10}]"
+        "[{11:N4}][{12:N4}][{13:N3}][{14:N3}][{15:N4}][{16}][{17:N4}][{18:N4}][{19}] [{20}] last[{21}][{22}][{23}]"
+        "->{24} cur[{25}][{26}][{27}]->{28} pos->{29}",
+        entity.Index, out.Number, out.IsVerified, out.IsHardSync, window.Newest.IsHardSync, moved,
+        engine::Time::Delta(), p.MoveSpeed, ring.Count, window.Steps, p.LastSmoothCount, pace.Found, pace.Rescaled,
+        p.SpeedScale, pace.Advance, p.Factor, shown.From.Number, window.StepPart, shown.Part, shown.To.Number,
+        (last.Position - first.Position).Length(), first.Number, first.IsVerified, first.IsHardSync, first.Position,
+        last.Number, last.IsVerified, last.IsHardSync, last.Position, out.Position);
+}
 
 void DropShown(const SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, const Window& window,
                const ViewRules& rules, EntityHandle entity) {
     while (ring.Count > p.FrameDelay + p.FrameCache && ring[ring.Index].Number < out.Number) {
-        p.Factor -= window.Part;
+        p.Factor -= window.StepPart;
         ring.RemoveSimpleFrame(1);
         if (p.Debug)
             Info(
@@ -63,13 +155,13 @@ void DropShown(const SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, 
         p.Factor = 0;
         ring.RemoveSimpleFrame(ring.Count - 1);
     } else if (p.Factor >= 1 || std::isinf(p.Factor)) {
-        const int last = std::min(window.Newest - p.FrameDelay - p.FrameCache, out.Number);
-        const int count = std::max(last - window.First + 1, 0);
+        const int last = std::min(window.Newest.Number - p.FrameDelay - p.FrameCache, out.Number);
+        const int count = std::max(last - window.First.Number + 1, 0);
         ring.RemoveSimpleFrame(count);
         if (p.Debug)
             Info("[Entity_{0}][{1}]SmoothView RemoveSimpleFrame: {2} Reason: {3} > 1", entity.Index, out.Number, count,
                  rules.FactorName);
-        p.Factor -= window.Steps == p.LastSmoothCount || count == 0 ? 1 : window.Part * float(count);
+        p.Factor -= window.Steps == p.LastSmoothCount || count == 0 ? 1 : window.StepPart * float(count);
     }
 }
 
@@ -77,76 +169,25 @@ void DropShown(const SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, 
 
 bool SmoothUtil::SmoothView(SimpleFrame& out, SimpleFrameBuffer& ring, SmoothParam& p, const ViewRules& rules,
                             EntityHandle entity, ShownBetween* between) {
-    const int capacity = ring.Capacity();
-    const int n = std::min(ring.Count - p.FrameDelay, p.FrameCount);
-    if (n <= 2) return ShowHead(out, ring, p, entity);
+    const int count = std::min(ring.Count - p.FrameDelay, p.FrameCount);
+    if (count <= 2) return ShowHead(out, ring, p, entity);
 
-    const float dt = engine::Time::Delta(), inv = 1 / (float(n - 1) + Tiny);
-    const SimpleFrame tail = ring[ring.Tail()], head = ring[ring.Index], next = ring[(ring.Index + 1) % capacity];
-    // The verified poses took another way than the guesses before them: begin anew, once.
-    if (rules.HasGuesses && !next.IsVerified && head.IsVerified && !head.Success) {
-        if (p.Debug) ring.DumpBufferNumbers(p.FrameCount);
-        ring[ring.Index].Success = true;
-        p.Factor = 0;
-    }
-    const int target = tail.IsHardSync ? ring.Tail() : (ring.Index + n - 1) % capacity;
-    const SimpleFrame item = ring[target];
-    const SimpleFrame previous = ring[target == ring.Index ? target : (n + ring.Index - 2) % capacity];
-    const float step = ToFloat((item.Position - previous.Position).Length());
+    const Window window = OldestPoses(ring, count);
+    if (rules.HasGuesses) LeaveWrongGuess(ring, p);
+    const Pace pace = Proceed(out, ring, p, window, rules, entity);
+    const int numbers = window.Last.Number - window.First.Number;
+    out.Number = int(float(window.First.Number) + engine::Clamp01(p.Factor) * float(numbers));
+    const ShownBetween shown = Around(ring, window, out.Number, p.Factor);
+    Blend(out, shown);
+    if (between)
+        *between = {shown.From, shown.To, shown.To.Number > shown.From.Number ? engine::Clamp01(shown.Part) : 0};
 
-    const bool jumps = item.IsHardSync || tail.IsHardSync;
-    const bool isSame = jumps || IsStill(ring, head, target, rules.HasGuesses);
-    const bool isHard = jumps || ring.Count >= rules.FullCount || step > p.HardSyncThreshold;
-    const float found = p.Factor, advance = inv * (dt / rules.TickSeconds);
-    float rescaled = found;
-    if (isHard || isSame) {
-        p.Factor = 1;
-        out.IsHardSync = true;
-        if (p.Debug) {
-            if (tail.IsHardSync)
-                Info("[Entity_{0}][{1}]SmoothView Hard Sync Tail Position:{2}", entity.Index, tail.Number, tail);
-            else if (step > p.HardSyncThreshold || item.IsHardSync)
-                Info("[Entity_{0}][{1}]SmoothView Hard Sync End Position:{2}", entity.Index, item.Number, item);
-            else if (isSame)
-                Info("[Entity_{0}][{1}]SmoothView Hard Sync SameFrame Position:{2}", entity.Index, item.Number, item);
-        }
-    } else {
-        if (n - 1 != p.LastSmoothCount && p.LastSmoothCount >= 1) // the same pose stays under the factor
-            p.Factor = rescaled = p.Factor * float(p.LastSmoothCount) / (float(n - 1) + Tiny);
-        p.Factor += advance * p.SpeedScale;
-    }
-
-    out.Number = int(float(head.Number) + engine::Clamp01(p.Factor) * float(item.Number - head.Number));
-    const SimpleFrame a = ring[out.Number % capacity], after = ring[(out.Number + 1) % capacity];
-    const bool isBetween = after.Number > a.Number;
-    const SimpleFrame& b = isBetween ? after : a;
-    const float local = (p.Factor - inv * float(a.Number - head.Number)) / inv;
-    out.Position = a.Position;
-    out.Rotation = a.Rotation;
-    if (isBetween) {
-        const FixedNum part = Clamp01(FromFloat(local));
-        out.Position = Lerp(a.Position, b.Position, part);
-        out.Rotation = lockstep::Slerp(a.Rotation, b.Rotation, part);
-    }
-    if (between) *between = {a, b, isBetween ? engine::Clamp01(local) : 0};
-
-    const glm::vec3 from = ToScene(a.Position);
-    const float moved = p.LastDataNumber == out.Number
-                            ? glm::distance(ToScene(out.Position), rules.Position)
-                            : local * glm::distance(ToScene(b.Position), from) + glm::distance(from, rules.Position);
+    const float moved = Way(out, shown, p.LastDataNumber == out.Number, rules.Position), dt = engine::Time::Delta();
     if (dt > 0) p.MoveSpeed = moved / dt; // while the game stands still the old speed stays
-    if (p.Debug)
-        Info(
-            "[Entity_{0}][{1}][{2}][{3}][{4}][{5:N4}][{6:N4}][{7:N4}]SmoothView Interpolation->[{8}][{9}][{10}]"
-            "[{11:N4}][{12:N4}][{13:N3}][{14:N3}][{15:N4}][{16}][{17:N4}][{18:N4}][{19}] [{20}] last[{21}][{22}][{23}]"
-            "->{24} cur[{25}][{26}][{27}]->{28} pos->{29}",
-            entity.Index, out.Number, out.IsVerified, out.IsHardSync, tail.IsHardSync, moved, dt, p.MoveSpeed,
-            ring.Count, n - 1, p.LastSmoothCount, found, rescaled, p.SpeedScale, advance, p.Factor, a.Number, inv,
-            local, b.Number, (item.Position - head.Position).Length(), head.Number, head.IsVerified, head.IsHardSync,
-            head.Position, item.Number, item.IsVerified, item.IsHardSync, item.Position, out.Position);
+    if (p.Debug) LogShown(out, ring, p, window, pace, shown, moved, entity);
 
-    DropShown(out, ring, p, {head.Number, tail.Number, n - 1, inv}, rules, entity);
-    p.LastSmoothCount = n - 1;
+    DropShown(out, ring, p, window, rules, entity);
+    p.LastSmoothCount = window.Steps;
     p.LastDataNumber = out.Number;
     return true;
 }

@@ -30,21 +30,75 @@ namespace {
 
 constexpr FixedNum Least = FixedNum::FromRaw(65), Hard = 1000;
 
-// One tick of a character that walks by itself, with the simulation's own controller.
-void Walk(sim::ThreadFrameView frame, lockstep::EntityHandle entity, Movable& movable, FixedVector3& position,
-          FixedVector2 move) {
+// The hero as he will be: goes on from the last tick that all agree on, one tick at a time.
+struct HeroAhead {
+    sim::ThreadFrameView Frame;
+    EntityHandle Entity;
+    Movable Body;
+    FixedVector3 Position;
+    FixedQuaternion Rotation;
+    FixedVector2 Forward;
+    bool IsLogged;
+
+    void Carry(int tick, sim::Transfer transfer); // on a channelled move to another place
+    void Push(int tick);
+    void Walk(FixedVector2 move);
+    void Turn();
+};
+
+void HeroAhead::Carry(int tick, sim::Transfer transfer) {
+    transfer.Tick = std::max(transfer.Tick - (tick - Frame->Number() - 1), 0);
+    const FixedVector3 next = sim::TransferUtils::ExecuteTransfer(Position, transfer);
+    Position.X = next.X, Position.Z = next.Z;
+    if (IsLogged) common::SimLog::Info("SmoothView Transfer number->{0}/{1} pos->{2}", tick, Frame->Number(), next);
+}
+
+void HeroAhead::Push(int tick) {
+    if (tick > Body.ControlTime) return;
+    const FixedVector3 before = Position;
+    FixedVector3 end = Position; // the controller moves what it is given
+    const FixedVector3 way = sim::AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed,
+                                                                     Body.MoveDirection, Hard, Hard);
+    Position.X += way.X, Position.Z += way.Z;
+    Body.Velocity = {};
+    if (IsLogged)
+        common::SimLog::Info(
+            "SmoothView ForcedMove number->{0} previousPos->{1} pos->{2} dis->{3} "
+            "curSpeed->{4} ptr->FastDirection->{5}",
+            tick, before, Position, way.Length(), Body.MoveSpeed, Body.FastDirection);
+}
+
+void HeroAhead::Walk(FixedVector2 move) {
     using namespace sim;
-    if (movable.Velocity.Length() > Least || move.Length() > Least) {
-        FixedVector3 end = position; // the controller moves what it is given
-        position += AvatarControllerUtils::GeneralMove(frame, entity, movable, end, movable.MoveSpeed,
-                                                       FromXZ(move.Normalized()));
+    if (Body.Velocity.Length() > Least || move.Length() > Least) {
+        FixedVector3 end = Position;
+        Position +=
+            AvatarControllerUtils::GeneralMove(Frame, Entity, Body, end, Body.MoveSpeed, FromXZ(move.Normalized()));
     }
-    if (movable.AddVelocity.Length() > Least) {
-        FixedVector3 velocity = movable.Velocity, end = position;
+    if (Body.AddVelocity.Length() > Least) {
+        FixedVector3 velocity = Body.Velocity, end = Position;
         const FixedVector3 way = AvatarControllerUtils::GeneralMoveAlt(
-            frame, entity, velocity, end, movable.AddVelocity.Length(), FromXZ(movable.AddVelocity.Normalized()));
-        position.X += way.X, position.Z += way.Z;
+            Frame, Entity, velocity, end, Body.AddVelocity.Length(), FromXZ(Body.AddVelocity.Normalized()));
+        Position.X += way.X, Position.Z += way.Z;
     }
+}
+
+void HeroAhead::Turn() {
+    const FixedVector2 facing = Rotation.Forward().XZ();
+    if (FixedMath::Angle(Forward.Normalized(), facing) <= Least) return;
+    const FixedNum part = Frame->DeltaTime() * sim::AvatarConfig::RotateSpeed2();
+    Rotation = FixedQuaternion::LookRotation(Lerp(facing, Forward, part));
+}
+
+bool IsSteeredByOthers(sim::ThreadFrameView frame, EntityHandle entity) {
+    const sim::AIAgent* agent = frame->TryGet<sim::AIAgent>(entity);
+    return agent && agent->AIType != sim::AvatarAIType::None && agent->AIType != sim::AvatarAIType::Unmanaged;
+}
+
+FixedVector2 StickNow(sim::ThreadFrameView frame, EntityHandle entity) {
+    const sim::InputLink* link = frame->TryGet<sim::InputLink>(entity);
+    if (!link || !link->Player.IsValid()) return {};
+    return ToSim(LocalInput::GetMoveAxis(link->Player.Index()));
 }
 
 } // namespace
@@ -60,64 +114,40 @@ FixedNum WalkAhead::SpeedAhead(sim::ThreadFrameView frame, EntityHandle entity, 
 void WalkAhead::Note(sim::ThreadFrameView frame, EntityHandle entity, const Pose3D& pose, int ticks) {
     using namespace sim;
     const Movable* source = frame->TryGet<Movable>(entity);
-    if (!source) return;
-    const AIAgent* agent = frame->TryGet<AIAgent>(entity);
-    if (agent && agent->AIType != AvatarAIType::None && agent->AIType != AvatarAIType::Unmanaged) return; // not by us
-    const InputLink* link = frame->TryGet<InputLink>(entity);
-    const FixedVector2 live =
-        link && link->Player.IsValid() ? ToSim(LocalInput::GetMoveAxis(link->Player.Index())) : FixedVector2();
-    Movable copy = *source;
-    if (copy.ControlType == ControlType::None) copy.MoveSpeed = SpeedAhead(frame, entity, copy);
+    if (!source || IsSteeredByOthers(frame, entity)) return;
+    HeroAhead hero{frame, entity, *source, pose.Position, pose.Rotation, source->Forward, IsLogged};
+    const ControlType control = source->ControlType;
+    if (control == ControlType::None) hero.Body.MoveSpeed = SpeedAhead(frame, entity, hero.Body);
+
     const CombatFsm* fsm = frame->TryGet<CombatFsm>(entity);
     const bool isDead = fsm && fsm->State == CombatState::Death;
+    const Transfer* transfer = frame->TryGet<Transfer>(entity);
+    const bool isCarried = transfer && transfer->Tick >= 1;
+    const bool isPushed = control == ControlType::Repel || control == ControlType::ForcedMove;
     const bool canMove = !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Move);
     const bool canTurn = !isDead && !ForbiddenSystem::CheckForbiddenAction(frame, entity, ForbiddenType::Rotate);
     // It faces where it goes unless it aims, or was told otherwise.
     const bool facesMove =
         TurnsWithStick && (source->Move == FixedVector2() || Dot(source->Move, source->Forward) > FixedNum(99) / 100);
-    const Transfer* transfer = frame->TryGet<Transfer>(entity);
-    FixedVector3 position = pose.Position;
-    FixedQuaternion rotation = pose.Rotation;
-    FixedVector2 forward = source->Forward;
-    for (int k = 1; k <= ticks; ++k) {
-        const int tick = frame->Number() + k;
+
+    const FixedVector2 live = StickNow(frame, entity);
+    for (int tick = frame->Number() + 1; tick <= frame->Number() + ticks; ++tick) {
         InputFrame input;
         const FixedVector2 move = InputBuffer::Instance().TryPopSimpleFrame(tick, input) ? input.MoveDir : live;
         if (isDead) {
             // lies where it fell
-        } else if (transfer && transfer->Tick >= 1) {
-            Transfer step = *transfer;
-            step.Tick = std::max(step.Tick - (k - 1), 0);
-            const FixedVector3 next = TransferUtils::ExecuteTransfer(position, step);
-            position.X = next.X, position.Z = next.Z;
-            if (IsLogged)
-                common::SimLog::Info("SmoothView Transfer number->{0}/{1} pos->{2}", tick, frame->Number(), next);
-        } else if (copy.ControlType == ControlType::Repel || copy.ControlType == ControlType::ForcedMove) {
-            if (tick <= copy.ControlTime) {
-                const FixedVector3 before = position;
-                FixedVector3 end = position;
-                const FixedVector3 way = AvatarControllerUtils::GeneralMove(frame, entity, copy, end, copy.MoveSpeed,
-                                                                            copy.MoveDirection, Hard, Hard);
-                position.X += way.X, position.Z += way.Z;
-                copy.Velocity = {};
-                if (IsLogged)
-                    common::SimLog::Info(
-                        "SmoothView ForcedMove number->{0} previousPos->{1} pos->{2} dis->{3} "
-                        "curSpeed->{4} ptr->FastDirection->{5}",
-                        tick, before, position, way.Length(), copy.MoveSpeed, copy.FastDirection);
-            }
-        } else if (canMove) {
-            Walk(frame, entity, copy, position, move);
-        }
-        position.Y = PrototypeConfig::GetModelLimitY();
+        } else if (isCarried)
+            hero.Carry(tick, *transfer);
+        else if (isPushed)
+            hero.Push(tick);
+        else if (canMove)
+            hero.Walk(move);
+        hero.Position.Y = PrototypeConfig::GetModelLimitY();
 
-        if (!TurnsWithStick) rotation = pose.Rotation;
-        if (facesMove && move.Length() > Least) forward = move.Normalized();
-        const FixedVector2 facing = rotation.Forward().XZ();
-        if (canTurn && FixedMath::Angle(forward.Normalized(), facing) > Least)
-            rotation =
-                FixedQuaternion::LookRotation(Lerp(facing, forward, frame->DeltaTime() * AvatarConfig::RotateSpeed2()));
-        SimpleFrameUtils::InsertSimpleFrame(entity, {tick, position, rotation, false, false});
+        if (!TurnsWithStick) hero.Rotation = pose.Rotation;
+        if (facesMove && move.Length() > Least) hero.Forward = move.Normalized();
+        if (canTurn) hero.Turn();
+        SimpleFrameUtils::InsertSimpleFrame(entity, {tick, hero.Position, hero.Rotation, false, false});
     }
 }
 
