@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
@@ -14,7 +13,6 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/input/ui_input_control.h"
 #include "client/tables/ability_asset_config.h"
 #include "client/widgets/image_effect.h"
 #include "engine/reflect/register.h"
@@ -34,9 +32,8 @@ namespace client {
 using glm::vec2;
 using sim::CombatState;
 
-COMPONENT(UIAbilityControl, StickControl, cancelNode, backgroundImg, downHideNode, layerNode, layerBgImg, maxLayerBgImg,
-          iconImg, cdImg, cd2Img, layerImg, thumb1Img, thumb2Img, layerText, an1, an2, joystickDefaultRadius,
-          canvasGroup, canvasAlpha)
+COMPONENT(UIAbilityControl, AimedStick, layerNode, layerBgImg, maxLayerBgImg, cdImg, cd2Img, layerImg, thumb1Img,
+          thumb2Img, layerText, an1, an2, joystickDefaultRadius)
 
 static void Run(const Ref<ImageEffect>& effect) {
     if (effect && !effect->IsEnabled()) effect->SetEnabled(true);
@@ -50,40 +47,14 @@ static void Fill(const Ref<engine::Image>& image, float part) {
 
 void UIAbilityControl::OnAwake() {
     Instance = this;
-    Listen();
-    joystick->onTouchBegin.Add(
-        [this](vec2 at, vec2 axis) {
-            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
-            m_targetPos = at;
-            PlaceAt(at);
-            IsDown = true;
-            ShowThumbs(false);
-            OnTouch(axis, false);
-        },
-        this);
-    joystick->onTouchMove.Add(
-        [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
-            if (!joystick->limitDrag) PlaceThumb(thumb), ShowThumbs(false);
-            OnTouch(axis, isCancel);
-        },
-        this);
-    joystick->onTouchEnd.Add(
-        [this](vec2 origin, vec2 axis, bool isCancel) {
-            OnRelease(origin, m_abilityData.Directional ? Normalized(axis) : axis, isCancel);
-        },
-        this);
-    joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
-    joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
+    AimedStick::OnAwake();
 }
 void UIAbilityControl::OnDestroy() {
-    StickControl::OnDestroy();
+    AimedStick::OnDestroy();
     if (Instance == this) Instance = nullptr;
 }
 void UIAbilityControl::OnEnable() {
-    StickControl::OnEnable();
-    ShowCancel(false);
-    m_targetPos = joystick->originPosition;
-    PlaceAt(m_targetPos);
+    AimedStick::OnEnable();
     SetJoystickRadius(joystickDefaultRadius);
     using Event = sim::EventChangeAbilityJoystickRadius;
     lockstep::SimEventDispatcher::Subscribe<Event>(&JoystickAxis, [this](Event& e) {
@@ -91,14 +62,8 @@ void UIAbilityControl::OnEnable() {
     });
 }
 void UIAbilityControl::OnDisable() {
-    StickControl::OnDisable();
+    AimedStick::OnDisable();
     lockstep::SimEventDispatcher::UnsubscribeAll(&JoystickAxis);
-    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
-        LocalInput::SetSkillIsDown(Slot(*frame), false); // nobody else would
-    IsDown = false;
-    JoystickAxis = vec2(0);
-    Entity = {};
-    ShowCancel(false);
 }
 
 void UIAbilityControl::SetJoystickRadius(float radius) {
@@ -108,7 +73,7 @@ void UIAbilityControl::SetJoystickRadius(float radius) {
 
 // --- The stick
 
-void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
+void UIAbilityControl::FindAim(sim::Frame& frame, vec2 aim) {
     const lockstep::EntityHandle own = CameraFollow::Self();
     if (m_abilityId == 0 || !frame.Exists(own)) return;
     if (m_abilityData.IndicatorID <= 0) { // nothing to aim: it can always be cast
@@ -125,39 +90,13 @@ void UIAbilityControl::CheckCondition(sim::Frame& frame, vec2 aim) {
     m_axis = ToScene(result.Direction);
 }
 
-void UIAbilityControl::OnTouch(vec2 axis, bool isCancel) {
-    m_axis = m_abilityData.Directional ? Normalized(axis) : axis;
+void UIAbilityControl::Use(vec2 axis, bool isTap) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    ShowCancel(true);
     if (!frame) return;
-    CheckCondition(*frame, m_axis);
-    JoystickAxis = m_coDir;
-    UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
+    FindAim(*frame, isTap ? axis : Aimed(axis));
+    if (m_canUse) Spell();
 }
-
-void UIAbilityControl::OnRelease(vec2 origin, vec2 axis, bool isCancel) {
-    ShowThumbs(true);
-    JoystickAxis = vec2(0);
-    m_targetPos = origin;
-    PlaceAt(origin);
-    ShowCancel(false);
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!isCancel && frame) {
-        CheckCondition(*frame, axis);
-        if (m_canUse) Spell();
-    }
-    IsDown = false;
-    m_axis = vec2(0);
-}
-
-void UIAbilityControl::OnReset(vec2 origin) {
-    ShowThumbs(true);
-    JoystickAxis = vec2(0);
-    PlaceAt(origin);
-    ShowCancel(false);
-    m_axis = vec2(0);
-    IsDown = false;
-}
+void UIAbilityControl::TellHeld(int slot, bool isHeld) const { LocalInput::SetSkillIsDown(slot, isHeld); }
 
 void UIAbilityControl::ShowThumbs(bool isShown) {
     for (const Ref<engine::Image>& thumb : {thumb1Img, thumb2Img})
@@ -176,7 +115,7 @@ float UIAbilityControl::Range() const {
     return frame && frame->Exists(Entity) ? ToFloat(sim::AbilityUtils::CurrRange(*frame, Entity)) : 0;
 }
 float UIAbilityControl::Reach() const { return m_abilityId == 0 || m_abilityData.Directional ? 0 : Range(); }
-vec2 UIAbilityControl::Axis() const {
+vec2 UIAbilityControl::Axis() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!IsDown || !frame || !IsAlive(*frame, true)) return vec2(0);
     if (glm::length(m_axis) >= DeadZone || m_abilityId == 0) return m_axis;
@@ -196,23 +135,10 @@ void UIAbilityControl::Spell() {
 }
 
 void UIAbilityControl::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    if (IsDown) {
-        Glide();
-        // While the character walks, the same aim leads elsewhere.
-        const int own = CameraFollow::GetEntityInput(true);
-        if (own >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(own)) > 0;
-    }
-    BindDriven(*frame);
-    const int slot = Slot(*frame);
-    if (slot < 0 || IsTraining(*frame)) return;
-    if (IsDown) {
-        const vec2 aim = Axis();
-        if (glm::length(m_axis) < DeadZone) JoystickAxis = aim; // the picture shows whom a release would go to
-        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
-    }
-    LocalInput::SetSkillIsDown(slot, IsDown);
+    AimedStick::OnFrame();
+    // While the character walks, the same aim leads elsewhere.
+    const int own = IsDown ? CameraFollow::GetEntityInput(true) : -1;
+    if (own >= 0) joystick->openUpdateDrag = glm::length(LocalInput::GetMoveAxis(own)) > 0;
 }
 
 // --- What it shows

@@ -1,7 +1,6 @@
 #include "client/input/ui_prop_control.h"
 
 #include <glm/geometric.hpp>
-#include <limits>
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/local_command.h"
@@ -12,7 +11,6 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
-#include "client/input/ui_input_control.h"
 #include "client/tables/prop_asset_config.h"
 #include "client/widgets/image_effect.h"
 #include "engine/reflect/register.h"
@@ -30,8 +28,7 @@ namespace client {
 using glm::vec2;
 using sim::CombatState;
 
-COMPONENT(UIPropControl, StickControl, cancelNode, backgroundImg, downHideNode, valNode, iconImg, defaultIconImg,
-          progressImg, numText, an, canvasGroup, canvasAlpha)
+COMPONENT(UIPropControl, AimedStick, valNode, defaultIconImg, progressImg, numText, an)
 
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
 float UIPropControl::Reach() const { // of this hero: what he wears may let him throw farther
@@ -43,27 +40,7 @@ vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normali
 
 void UIPropControl::OnAwake() {
     Instance = this;
-    Listen();
-    joystick->onTouchBegin.Add(
-        [this](vec2 at, vec2 axis) {
-            if (propId < 1) return;
-            Owner().SetSiblingIndex(std::numeric_limits<int>::max());
-            m_targetPos = at;
-            PlaceAt(at);
-            IsDown = true;
-            OnTouch(axis, false);
-        },
-        this);
-    joystick->onTouchMove.Add(
-        [this](vec2 thumb, vec2 axis, bool isCancel, bool) {
-            if (propId < 1) return;
-            if (!joystick->limitDrag) PlaceThumb(thumb);
-            OnTouch(axis, isCancel);
-        },
-        this);
-    joystick->onTouchEnd.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
-    joystick->onClick.Add([this](vec2 origin, vec2 axis, bool off) { OnRelease(origin, axis, off); }, this);
-    joystick->onReset.Add([this](vec2 origin) { OnReset(origin); }, this);
+    AimedStick::OnAwake();
     lockstep::SimEventDispatcher::Subscribe<sim::EventPropChange>(this, [this](sim::EventPropChange& e) {
         if (e.Entity == CameraFollow::Followed() && e.Type == sim::PropType::TacVolume && e.Val > 0 && an &&
             !an->IsEnabled())
@@ -71,25 +48,13 @@ void UIPropControl::OnAwake() {
     });
 }
 void UIPropControl::OnDestroy() {
-    StickControl::OnDestroy();
+    AimedStick::OnDestroy();
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     if (Instance == this) Instance = nullptr;
 }
 void UIPropControl::OnEnable() {
-    StickControl::OnEnable();
-    ShowCancel(false);
-    m_targetPos = joystick->originPosition;
-    PlaceAt(m_targetPos);
+    AimedStick::OnEnable();
     m_coDir = vec2(0);
-}
-void UIPropControl::OnDisable() {
-    StickControl::OnDisable();
-    if (sim::Frame* frame = VorlanTools::GetFrameVerified(); frame && Slot(*frame) >= 0 && !IsTraining(*frame))
-        LocalInput::SetPropIsDown(Slot(*frame), false); // nobody else would
-    IsDown = false;
-    JoystickAxis = vec2(0);
-    Entity = {};
-    ShowCancel(false);
 }
 
 // --- The stick
@@ -104,37 +69,14 @@ vec2 UIPropControl::CheckCondition(sim::Frame& frame, lockstep::EntityHandle ent
     return ToScene(result.Direction);
 }
 
-void UIPropControl::OnTouch(vec2 axis, bool isCancel) {
+void UIPropControl::FindAim(sim::Frame& frame, vec2 aim) {
+    m_axis = Aimed(CheckCondition(frame, CameraFollow::Self(), aim));
+}
+void UIPropControl::Use(vec2 axis, bool) {
     m_axis = Aimed(axis);
-    ShowCancel(true);
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    m_axis = Aimed(CheckCondition(*frame, CameraFollow::Self(), m_axis));
-    JoystickAxis = m_coDir;
-    UIInputControl::SetIndicatorData(m_forward, m_canUse, isCancel);
+    ThrowingProp();
 }
-
-void UIPropControl::OnRelease(vec2 origin, vec2 axis, bool isCancel) {
-    if (propId < 1) return;
-    JoystickAxis = vec2(0);
-    m_targetPos = origin;
-    PlaceAt(origin);
-    ShowCancel(false);
-    if (!isCancel) {
-        m_axis = Aimed(axis);
-        ThrowingProp();
-    }
-    IsDown = false;
-    m_axis = vec2(0);
-}
-
-void UIPropControl::OnReset(vec2 origin) {
-    JoystickAxis = vec2(0);
-    PlaceAt(origin);
-    ShowCancel(false);
-    m_axis = vec2(0);
-    IsDown = false;
-}
+void UIPropControl::TellHeld(int slot, bool isHeld) const { LocalInput::SetPropIsDown(slot, isHeld); }
 
 void UIPropControl::ShowCancel(bool isOn) {
     SetShown(downHideNode, !isOn);
@@ -167,21 +109,6 @@ void UIPropControl::ThrowingProp() {
         LocalInput::SetInputSingle(Slot(*frame), axis.x, axis.y);
     } else
         LocalCommand::SendTacCommand(ToSim(axis));
-}
-
-void UIPropControl::OnFrame() {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    BindDriven(*frame);
-    if (IsDown) Glide();
-    const int slot = Slot(*frame);
-    if (slot < 0 || IsTraining(*frame)) return;
-    if (IsDown) {
-        const vec2 aim = Axis();
-        if (glm::length(m_axis) < DeadZone) JoystickAxis = aim; // the picture shows whom a release would go to
-        LocalInput::SetAttackAxis(slot, aim.x, aim.y);
-    }
-    LocalInput::SetPropIsDown(slot, IsDown);
 }
 
 // --- What it shows

@@ -1,7 +1,6 @@
 #pragma once
-#include "client/input/stick_control.h"
+#include "client/input/aimed_stick.h"
 #include "common/lasting.h"
-#include "lockstep/math/vector.h"
 
 namespace engine {
 struct Image;
@@ -15,46 +14,40 @@ namespace client {
 class ImageEffect;
 
 // The stick that aims and uses the tactical prop: what it is, how often it can still be used, and the wait between.
-class UIPropControl : public StickControl {
+class UIPropControl : public AimedStick {
   public:
+    UIPropControl() : AimedStick(JoystickAxis) {}
     static inline Ref<UIPropControl> Instance;
     static inline auto& JoystickAxis =
         common::PerBattle<vec2>(); // the aim as the indicator shows it; zero while nobody aims
 
-    Ref<Object> cancelNode, backgroundImg, downHideNode, valNode;
-    Ref<engine::Image> iconImg, defaultIconImg, progressImg;
+    Ref<Object> valNode;
+    Ref<engine::Image> defaultIconImg, progressImg;
     Ref<engine::Text> numText;
     Ref<ImageEffect> an;
-    Ref<engine::Group> canvasGroup;
-    float canvasAlpha = 0.7f;
 
-    int propId = 0; // in the followed character's hand; 0: none
-    bool IsDown = false;
-    vec2 Axis(); // of a use now; checks the aim anew
+    int propId = 0;       // in the followed character's hand; 0: none
+    vec2 Axis() override; // checks the aim anew
     void ThrowingProp();
     float Reach() const override;
 
     void OnAwake() override;
     void OnEnable() override;
-    void OnDisable() override;
     void OnDestroy() override;
-    void OnFrame() override;
     void OnUpdateView(SimGame& game) override;
 
   private:
-    void OnTouch(vec2 axis, bool isCancel);
-    void OnRelease(vec2 origin, vec2 axis, bool isCancel);
-    void OnReset(vec2 origin);
+    bool IsThere() const override { return propId > 0; }
+    vec2 Aimed(vec2 axis) const override;
+    void FindAim(sim::Frame& frame, vec2 aim) override;
+    void Use(vec2 axis, bool isTap) override;
+    void TellHeld(int slot, bool isHeld) const override;
+    void ShowCancel(bool isOn) override;
     vec2 CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim);
-    void ShowCancel(bool isOn);
     void UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity);
     bool UpdateCooldown(sim::Frame& frame, lockstep::EntityHandle entity, int need); // true: it can be used
     const sim::TacticalPropData& Data() const;
-    vec2 Aimed(vec2 axis) const;
 
-    vec2 m_axis{0}, m_coDir{0};
-    lockstep::FixedVector3 m_forward;
-    bool m_canUse = false;
     int m_lastPropId = -1, m_curPropCount = -1;
 };
 
