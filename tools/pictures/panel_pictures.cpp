@@ -3,6 +3,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
+#include "client/hud/device_signs.h"
 #include "client/hud/ui_emote_control.h"
 #include "client/hud/ui_info_control.h"
 #include "client/hud/ui_main_player_info.h"
@@ -68,7 +69,7 @@ int TakePanelPictures(const std::string& folder) {
 
     auto& info = *client::UIInfoControl::Instance;
     auto& health = stage.Frame().Get<sim::Damageable>(stage.Self());
-    info.testBatteryValue = 0.7f;
+    info.Owner().Get<client::BatterySign>()->testBatteryValue = 0.7f;
     health.Armor = health.MaxArmor = 200;
     for (int buff : {201, 203, 204, 205}) sim::BuffMainSystem::AddBuff(stage.Frame(), {}, stage.Self(), buff, 300);
     stage.Frame().Global()->TeamPlayerNum = 3;

@@ -7,6 +7,7 @@
 #include "client/bridge/room_data.h"
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
+#include "client/hud/air_drop_clock.h"
 #include "client/hud/ui_buff_icons.h"
 #include "client/hud/ui_damageable_info.h"
 #include "client/hud/ui_emote_control.h"
@@ -124,7 +125,7 @@ TEST_F(PanelTest, AnEmoteShowsOverItsSenderForAWhile) {
 }
 
 TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
-    const auto& warning = UIInfoControl::Instance->airDropNode;
+    const auto& warning = UIInfoControl::Instance->Owner().Get<AirDropClock>()->airDropNode;
     sim::Frame& frame = Frame();
     const auto spawns = frame.Resolve(frame.Global()->NpcSpawnList);
     const auto elite = std::find_if(spawns.begin(), spawns.end(), [](const sim::GNpcSpawn& each) {
@@ -143,6 +144,7 @@ TEST_F(PanelTest, AMonstersWarningEndsThoughNoFrameShowedItsEnd) {
 
 TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
     UIInfoControl& info = *UIInfoControl::Instance;
+    const AirDropClock& clock = *info.Owner().Get<AirDropClock>();
     const struct {
         int32_t Ticks;
         bool IsShown;
@@ -150,14 +152,14 @@ TEST_F(PanelTest, TheInfoBarTellsWhatComes) {
     } cases[] = {{299, true, "10"}, {60, true, "3"}, {10, true, "1"}, {9, false, "1"}};
     for (const auto& each : cases) {
         info.UpdateAirDropTip(each.Ticks);
-        EXPECT_EQ(IsShown(info.airDropNode), each.IsShown) << each.Ticks;
-        EXPECT_EQ(info.airdropText->text, each.Text) << each.Ticks;
+        EXPECT_EQ(IsShown(clock.airDropNode), each.IsShown) << each.Ticks;
+        EXPECT_EQ(clock.airdropText->text, each.Text) << each.Ticks;
     }
     // A splash lasts as long as its ticks say, and fades.
     sim::EventSplashScreen splash;
     splash.Entity = self, splash.Duration = 30, splash.Alpha = 1;
     lockstep::SimEventDispatcher::Deliver(splash);
-    const engine::Image& image = *info.splashScreenImage;
+    const engine::Image& image = *info.Owner().FindBelow("Splash")->Get<engine::Image>();
     Play(15);
     EXPECT_TRUE(image.Owner().IsActive());
     EXPECT_NEAR(image.color.A, 128, 6);

@@ -1,0 +1,41 @@
+#include "client/framework/engine_object_extend.h"
+#include "client/framework/screen_host.h"
+#include "client/net/voice_chat.h"
+#include "client/widgets/duv_button.h"
+#include "engine/reflect/register.h"
+
+namespace client {
+
+using namespace engine;
+
+// The switches of the player's microphone and loudspeaker.
+class VoiceButtons : public Component {
+  public:
+    Ref<DuvButton> voice1Btn, chat1Btn;
+    Ref<Object> voice1LimitNode, voice1BlackNode, chat1LimitNode, chat1BlackNode; // switched off; there is none
+
+    void OnClickVoice();
+    void OnClickMessage();
+    void OnEnable() override { OnFrame(); }
+    void OnFrame() override;
+};
+COMPONENT(VoiceButtons, Component, voice1Btn, chat1Btn, voice1LimitNode, voice1BlackNode, chat1LimitNode,
+          chat1BlackNode, OnClickVoice, OnClickMessage)
+
+void VoiceButtons::OnFrame() {
+    const bool isOn = VoiceChatUtil::OpenGameVoice(), isThere = isOn && VoiceChatUtil::InRoom();
+    voice1Btn->SetForbidden(!isThere);
+    chat1Btn->SetForbidden(!isThere);
+    SetShown(voice1BlackNode, !isThere);
+    SetShown(chat1BlackNode, !isThere);
+    SetShown(voice1LimitNode, isOn && !Screens().OpensMic());
+    SetShown(chat1LimitNode, isOn && !Screens().OpensEar());
+}
+void VoiceButtons::OnClickVoice() {
+    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchMic();
+}
+void VoiceButtons::OnClickMessage() {
+    if (VoiceChatUtil::OpenGameVoice() && VoiceChatUtil::InRoom()) Screens().SwitchEar();
+}
+
+} // namespace client
