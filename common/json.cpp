@@ -5,11 +5,13 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <deque>
 #include <span>
 
 #include "common/errors.h"
 #include "common/file.h"
 #include "common/json_content.h"
+#include "common/json_repeat.h"
 
 namespace common {
 
@@ -21,6 +23,7 @@ struct JsonDocument::Data {
     std::vector<std::unique_ptr<JsonValue[]>> Blocks;
     JsonValue* Free = nullptr;
     size_t Left = 0;
+    std::deque<std::string> Made; // texts that don't stand in the file
 
     JsonValue* Allocate(size_t count) {
         if (count > Left) {
@@ -216,6 +219,49 @@ struct JsonReader {
         }
     }
 
+    // The value once more, as the one with this number.
+    JsonValue Copy(const JsonValue& original, const std::string& number) {
+        JsonValue copy = original;
+        if (original.IsText()) {
+            constexpr std::string_view Place = "{n}";
+            std::string text(original.Text());
+            for (size_t at = 0; (at = text.find(Place, at)) != text.npos; at += number.size())
+                text.replace(at, Place.size(), number);
+            if (text != original.Text()) SetText(copy, JsonValue::Kind::Text, Doc.Made.emplace_back(std::move(text)));
+        } else if (original.m_kind >= JsonValue::Kind::List) {
+            const size_t mark = Open.size();
+            for (const JsonValue& item : original) Open.push_back(Copy(item, number));
+            Close(copy, mark);
+        }
+        return copy;
+    }
+    void AddCopies(const JsonValue& repeat, const JsonValue& range) {
+        constexpr int64_t Most = 1000;
+        if (range.IsList() && range.Count() != 2) range.Fail("a number is wanted, or the first and the last one");
+        const int64_t first = range.IsList() ? range[0].AsInt(0, Most) : 1;
+        const int64_t last = (range.IsList() ? range[1] : range).AsInt(first, Most);
+        for (int64_t number = first; number <= last; ++number) {
+            Open.push_back(Copy(repeat.At("Each"), std::to_string(number)));
+            Open.back().m_nameSize = 0; // a list's items have none
+        }
+    }
+    void WriteOut(JsonValue& value) {
+        if (value.m_kind < JsonValue::Kind::List) return;
+        if (value.IsList() && std::any_of(value.begin(), value.end(), [](auto& item) { return item.Find("Repeat"); })) {
+            for (const JsonValue& item : value)
+                if (const JsonValue* range = item.Find("Repeat"))
+                    AddCopies(item, *range);
+                else
+                    Open.push_back(item);
+            Close(value, 0);
+            Adopt(value);
+        }
+        for (uint32_t i = 0; i < value.m_size; ++i) WriteOut(value.m_items[i]);
+    }
+    static void WriteOut(JsonDocument& document) {
+        JsonReader{*document.m_data, nullptr, nullptr, 1, {}}.WriteOut(const_cast<JsonValue&>(document.Root()));
+    }
+
     void Value(JsonValue& value, int depth) {
         Skip();
         value.m_line = Line;
@@ -316,6 +362,8 @@ void UseNames(JsonDocument& document) {
         if (!each.IsNumber()) each.AsText();
     JsonReader::Replace(const_cast<JsonValue&>(document.Root()), *names);
 }
+
+void WriteOutRepeats(JsonDocument& document) { JsonReader::WriteOut(document); }
 
 static void AppendList(const JsonValue& list, std::string& text) {
     for (const JsonValue& item : list) {

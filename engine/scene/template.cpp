@@ -6,6 +6,7 @@
 #include "common/content.h"
 #include "common/format.h"
 #include "common/json_content.h"
+#include "common/json_repeat.h"
 #include "engine/reflect/read_value.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/ui_event.h"
@@ -239,8 +240,12 @@ const JsonValue& Load(std::string_view path) {
     auto& files = Known().Files;
     auto it = files.find(path);
     if (it == files.end()) {
-        it = files.emplace(path, JsonDocument::Load(common::ContentFile(path))).first;
-        if (it->second.Root().Find("Class")) common::UseNames(it->second); // a data asset, no templates
+        JsonDocument file = JsonDocument::Load(common::ContentFile(path));
+        if (file.Root().Find("Class"))
+            common::UseNames(file); // a data asset, no templates
+        else
+            common::WriteOutRepeats(file);
+        it = files.emplace(path, std::move(file)).first;
     }
     return it->second.Root();
 }
@@ -259,7 +264,9 @@ void CollectTemplates(const JsonValue& json, std::vector<std::string>& found) {
 } // namespace
 
 Object& ReadTemplate(std::string text, std::string_view file) {
-    return Read(JsonDocument::Parse(std::move(text), file).Root());
+    JsonDocument document = JsonDocument::Parse(std::move(text), file);
+    common::WriteOutRepeats(document);
+    return Read(document.Root());
 }
 
 const Object& Template(std::string_view path) {

@@ -13,6 +13,8 @@
 //       "Children": [{"Name": "Top", "Children": [{"Template": "UI/Kit|Label", "Name": "Kills"}]}] }
 // "Template" starts from another one ("File|Name" is one of several in a file); what follows then changes the
 // components and children that it has, by class and name, and adds the others. "Set" changes what lies deeper, by name.
+// "Repeat" writes a list's items out: {"Repeat": 22, "Each": {"Template": "UI/Kit|Row", "Name": "Row{n}"}} stands for
+// Row1 to Row22, and {"Repeat": [4, 9], "Each": "#Row{n}"} for the references to six of them.
 // A reference without "#" names another template, to be instantiated by code.
 namespace engine {
 

@@ -77,6 +77,22 @@ TEST_F(Templates, FillFieldsReferencesAndEvents) {
     EXPECT_NE(made.Get<Named>(), nullptr);
 }
 
+TEST_F(Templates, SayOnceWhatTheyHoldManyTimes) {
+    const std::unique_ptr<Object> made(&ReadTemplate(R"t({
+        "Board": {"onClick": [{"Repeat": [2, 4], "Each": "#Row{n}.SetText({n} of 4)"}], "steps": [7, {"Repeat": 2, "Each": 8}]},
+        "Children": [{"Name": "Row1"}, {"Repeat": [2, 4], "Each": {"Name": "Row{n}", "Sign": {}}}, {"Name": "Foot"}]})t",
+                                                     "t"));
+    Board& board = *made->Get<Board>();
+    board.onClick.Raise();
+    EXPECT_EQ(board.steps, (std::vector{7, 8, 8}));
+    std::string found;
+    for (const Object* child : made->Children()) {
+        const Sign* sign = child->Get<Sign>();
+        found += child->Name + (sign ? ": " + sign->text : "") + "; ";
+    }
+    EXPECT_EQ(found, "Row1; Row2: 2 of 4; Row3: 3 of 4; Row4: 4 of 4; Foot; ");
+}
+
 TEST_F(Templates, SayWhatIsWrongAndWhere) {
     Content.Write("Bad.json", "{\n\"Sign\": {\"txt\": 1}}");
     Content.Write("Loop.json", R"({"Template": "Loop"})");
@@ -95,6 +111,11 @@ TEST_F(Templates, SayWhatIsWrongAndWhere) {
          "t:1: Board.onClick[0]: no component of # has a method Clock; the COMPONENT line of its class lists them"},
         {R"({"Sign": {}, "Board": {"onClick": ["#.SetText"]}})",
          "t:1: Board.onClick[0]: SetText takes other arguments than the event gives"},
+        {R"({"Children": [{"Repeat": 2}]})", "t:1: Children[0]: Each is missing"},
+        {R"({"Children": [{}, {"Repeat": [3, 1], "Each": {}}]})",
+         "t:1: Children[1].Repeat[1]: 1 is not between 3 and 1000"},
+        {"{\"Children\": [{}, {\"Repeat\": 2, \"Each\":\n{\"Sgn\": {}}}]}",
+         "t:2: Children[1].Sgn: no component class Sgn"},
         {R"({"Children": [{"Template": "Bad"}]})",
          "t:1: Children[0].Template: " + folder + "/Bad.json:2: Sign.txt: Sign has no such field"},
         {R"({"Template": "Loop"})",
