@@ -68,7 +68,7 @@ static void Aim() {
 // --- Keys
 
 static void Switch(int slot) {
-    // The simulation takes a second press as "put it away", and fists have no slot in the display.
+    // The simulation takes a second press as "put it away"; for that the first gun has its own key.
     const auto* hands = VorlanTools::GetFrameVerified()->TryGet<sim::WeaponContainer>(CameraFollow::Self());
     if (hands && hands->CurIndex != slot && UIAttackControl::Instance) UIAttackControl::Instance->SwitchTo(slot);
 }

@@ -26,7 +26,7 @@ namespace client {
 using lockstep::EntityHandle;
 using sim::CombatState;
 
-COMPONENT(UIEquipmentControl, SimViewCallbacks, weaponCanvas, upgradeTime, weapon1, weapon2, weapon1GaNode,
+COMPONENT(UIEquipmentControl, SimViewCallbacks, weaponCanvas, upgradeTime, weapon0, weapon1, weapon2, weapon1GaNode,
           weapon2GaNode, bulletBagNode, outPeculiarBtnNode, bulletBagText, bulletBagChangeText, bulletBagChangeColor1,
           bulletBagChangeColor2, canvasGroups, canvasAlpha, OnClickOutPeculiarBtn)
 
@@ -42,8 +42,9 @@ void UIEquipmentControl::OnAwake() {
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         if (!frame || e.Entity != CameraFollow::Followed() || !frame->Exists(e.Entity)) return;
         const auto* hands = frame->TryGet<sim::WeaponContainer>(e.Entity);
-        if (!hands || hands->CurIndex == 0) return;
-        if (WeaponItemView* slot = SlotOf(hands->CurIndex == 1 ? weapon1 : weapon2)) slot->PlaySwitchAn();
+        if (!hands) return;
+        const Ref<Object>& drawn = hands->CurIndex == 0 ? weapon0 : hands->CurIndex == 1 ? weapon1 : weapon2;
+        if (WeaponItemView* slot = SlotOf(drawn)) slot->PlaySwitchAn();
     });
 }
 void UIEquipmentControl::OnEnable() {
@@ -92,6 +93,10 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
     if (!hands) return;
     // The gun that he has asked for is marked at once. Its bullets aren't foreseen: a held gun fires on in a guess.
     MarkInHand(*OwnHero::FrameOfButtons(), entity);
+    const auto* extra = frame->TryGet<sim::ExtraWeaponContainer>(entity);
+    const bool isBorrowed = extra && extra->IsExtra; // it can't be put away
+    SetShown(weapon0, hands->Default.ConsumeBulletNum >= 1 && !isBorrowed && BattleNewbieData::IsShowWeapon());
+    if (WeaponItemView* slot = SlotOf(weapon0)) slot->UpdateItem(*frame, entity, 0, m_inHand);
     if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1, m_inHand);
     if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2, m_inHand);
     SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());
@@ -101,9 +106,9 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
         if (bulletBagText)
             bulletBagText->text = common::Format("<color={0}>{1}", amount > 0 ? C1CC87B : CF33C0B, amount);
     }
-    if (const auto* extra = frame->TryGet<sim::ExtraWeaponContainer>(entity)) {
-        const bool isFirst = (!extra->IsExtra || hands->CurIndex == 1) && BattleNewbieData::IsShowWeapon();
-        const bool isSecond = (!extra->IsExtra || hands->CurIndex == 2) && BattleNewbieData::IsShowWeapon();
+    if (extra) {
+        const bool isFirst = (!isBorrowed || hands->CurIndex == 1) && BattleNewbieData::IsShowWeapon();
+        const bool isSecond = (!isBorrowed || hands->CurIndex == 2) && BattleNewbieData::IsShowWeapon();
         SetShown(weapon1GaNode, isFirst);
         SetShown(weapon2GaNode, isSecond);
         const float apart = isFirst && isSecond ? 80 : 0;

@@ -71,7 +71,11 @@ void WeaponButtons::CheckWeapon(sim::Frame& frame, const sim::WeaponContainer& h
     m_hasClip = !isBorrowed && gun.ConsumeBulletNum >= 1;
     m_canReload = m_hasClip && gun.BulletNum < gun.ClipSize && hasSpare;
     m_needsBullets = !isBorrowed && gun.BulletNum < gun.ConsumeBulletNum && !hasSpare;
-    m_canSwitch = !isBorrowed && sim::WeaponUtils::WeaponCount(frame, Entity) > 2 && BattleNewbieData::IsShowSwitch();
+    // Who came with a gun changes between that and the first that he finds, but nobody puts his only gun away for
+    // fists.
+    const int fewest = hands.Default.ConsumeBulletNum >= 1 ? 2 : 3;
+    m_canSwitch =
+        !isBorrowed && sim::WeaponUtils::WeaponCount(frame, Entity) >= fewest && BattleNewbieData::IsShowSwitch();
 }
 
 void WeaponButtons::UpdateReload(bool isAiming) {
@@ -90,13 +94,9 @@ void WeaponButtons::UpdateReload(bool isAiming) {
 void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {
     const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
-    int id = 0;
-    const int count = sim::WeaponUtils::WeaponCount(frame, entity);
-    if (count == 3)
-        id = (hands->CurIndex == 1 || (hands->CurIndex == 0 && hands->LastIndex == 1) ? hands->Second : hands->First)
-                 .WeaponId;
-    else if (count == 2)
-        id = (hands->CurIndex != 0 ? hands->Default : hands->First.IsNull() ? hands->Second : hands->First).WeaponId;
+    const int next = sim::WeaponUtils::GetSwitchIndex(frame, entity, -1);
+    const int slot = next == hands->CurIndex ? 0 : next; // the one in hand is put away
+    const int id = sim::WeaponUtils::Weapon(*hands, slot).WeaponId;
     if (id == m_switchWeaponId) return;
     m_switchWeaponId = id;
     if (id != 0 && switchWeaponImg)

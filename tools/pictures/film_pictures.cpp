@@ -166,7 +166,12 @@ std::vector<Scene> Scenes() {
         {.Name = "melee",
          .Foe = {0, 0, 1.2},
          .HoldsFoes = true,
-         .Prepare = [](sim::Frame&) { client::UIAttackControl::Instance->SwitchTo(1); }, // to his fists
+         .Prepare =
+             [](sim::Frame& frame) {
+                 const lockstep::EntityHandle self = client::CameraFollow::Self();
+                 frame.Get<sim::WeaponContainer>(self).Default = {};
+                 sim::WeaponUtils::AddWeapon(frame, self, 11001, 1100, -1, false); // fists
+             },
          .Act =
              [](int i, sim::Frame&) {
                  Push(Attack, {0, -70}, i, 3, 25);

@@ -93,7 +93,7 @@ TEST_F(HudGuideTipTest, SaysAtOnceWhyAPressDoesNothing) {
     EXPECT_EQ(press("Bottle"), Refusal::NoBrew);
     Frame().Get<sim::ReplenishBlood>(own).BloodVolume = 100;
     EXPECT_EQ(press("Bottle"), Refusal::NoWound);
-    Frame().Get<sim::WeaponContainer>(own).First.BulletNum = 0;
+    Frame().Get<sim::WeaponContainer>(own).Default.BulletNum = 0;
     Frame().Get<sim::Knapsack>(own).BulletBagVal = 0;
     engine::Input::PlayBy(true);
     app.Frame(0.1);

@@ -5,6 +5,7 @@
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/hud/ui_prop_show.h"
 #include "client/hud/ui_weapon_item.h"
+#include "client/input/ui_attack_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/widgets/duv_text.h"
 #include "engine/scene/scene.h"
@@ -13,6 +14,8 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/actors/knapsack_utils.h"
+#include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
@@ -76,6 +79,7 @@ TEST_F(ModeTest, OneBlowIsToldOnce) {
 }
 
 TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     auto& hands = Frame().Get<sim::WeaponContainer>(self);
     const struct {
@@ -95,8 +99,38 @@ TEST_F(NewsTest, ASlotSaysWhenFewBulletsAreLeft) {
     EXPECT_FALSE(slot->nameText->Owner().IsActive()) << "the gun is gone";
 }
 
+// Whoever has nothing else sees his pistol; it stays, to be taken out again.
+TEST_F(NewsTest, ThePistolKeepsItsPlaceBesideWhatIsFound) {
+    const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
+    const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
+    const auto press = [this](const Object& button) {
+        button.Get<engine::Button>()->Click();
+        Play(40);
+    };
+    const Object& change = *UIAttackControl::Instance->switchBtn;
+    Play(2);
+    EXPECT_TRUE(pistol->markImg->IsActiveInScene());
+    EXPECT_TRUE(pistol->numText->text.ends_with(">12")) << pistol->numText->text;
+    EXPECT_FALSE(change.IsActive()) << "there is nothing else";
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
+    Play(2);
+    EXPECT_EQ(inHand(), 14001);
+    EXPECT_FALSE(pistol->markImg->IsActive());
+    ASSERT_TRUE(change.IsActive());
+    for (const int next : {12001, 14001}) {
+        press(change);
+        EXPECT_EQ(inHand(), next);
+    }
+    sim::KnapsackUtils::AddProp(Frame(), self, 13001, -1, 0, false);
+    press(change); // from one to the other
+    EXPECT_EQ(inHand(), 13001);
+    press(pistol->Owner());
+    EXPECT_EQ(inHand(), 12001);
+}
+
 // It costs bullets, and a sign over the own head tells of it.
 TEST_F(NewsTest, TheButtonOnAGunMakesItABetterOne) {
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, -1, 0, false);
     const auto* slot = UIEquipmentControl::Instance->weapon1->Get<UIWeaponItem>();
     const auto gun = [&] { return Frame().Get<sim::WeaponContainer>(self).First.WeaponId; };
     const int32_t before = gun();

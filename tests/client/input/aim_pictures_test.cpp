@@ -2,7 +2,6 @@
 #include <glm/trigonometric.hpp>
 #include <random>
 
-#include "client/bridge/local_command.h"
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/weapon_lines.h"
@@ -170,11 +169,10 @@ TEST_P(AimPictures, OfWeapons) {
     for (int id :
          {12001, 12002, 12003, 13001, 13002, 13003, 14001, 14002, 14003, 15001, 15002, 15003, 16001, 16002, 11001}) {
         if (id == 11001) {
-            LocalCommand::SendSwitchCommand(hands.CurIndex); // puts the gun away
-            Play(40);
-            ASSERT_EQ(hands.CurIndex, 0);
-        } else
-            sim::WeaponUtils::AddWeapon(Frame(), self, id, 0, -1, false, 1);
+            sim::WeaponUtils::RemoveWeapon(Frame(), self, 1, false);
+            hands.Default = {}; // bare hands
+        }
+        sim::WeaponUtils::AddWeapon(Frame(), self, id, 0, -1, false, 1);
         const sim::WeaponData& data = sim::WeaponConfig::GetData(id);
         const bool isLine = data.IndicatorID == 1;
         for (int shot = 0; shot < 3; ++shot) {

@@ -178,15 +178,15 @@ TEST_F(Touches, PlayABattle) {
     EXPECT_EQ(Frame().Get<sim::CombatFsm>(self).State, sim::CombatState::ReplenishBlood);
     Play(200);
 
-    // A rifle lies there: taken, and changed for the pistol.
+    // A rifle lies there: taken, in hand at once, and changed for the pistol.
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 14001, .Value = 20});
     Play(30);
-    if (hands.Second.IsNull()) {
+    if (hands.First.IsNull()) {
         Replay({{0, Down, 1, "Item0"}, {2, Up, 1, "Item0"}});
         Play(40);
     }
-    EXPECT_EQ(hands.Second.WeaponId, 14001);
+    EXPECT_EQ(sim::WeaponUtils::Weapon(hands).WeaponId, 14001);
     Play(40);
     Sent();
     const int before = hands.CurIndex;
@@ -199,7 +199,7 @@ TEST_F(Touches, PlayABattle) {
 // What goes into a free place comes by itself; a better weapon is tapped, wherever the thumbs rest otherwise.
 TEST_F(Touches, TakeAWeaponThatLiesWithinReach) {
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
-    sim::KnapsackUtils::AddProp(Frame(), self, 14001, 20, 0, false);
+    for (const int gun : {14001, 15001}) sim::KnapsackUtils::AddProp(Frame(), self, gun, 20, 0, false);
     const auto at = Frame().Get<lockstep::Pose3D>(self).Position;
     sim::FrameExtensions::AddPropNode(Frame(), at.XZ(), sim::PropInst{.InstId = 9000, .PropId = 13003, .Value = 20});
     Play(60);
@@ -355,7 +355,7 @@ TEST_F(Touches, AThrowLandsWhereTheMousePoints) {
 
 // A shot while the rifle is still on its way up is fired when it is there.
 TEST_F(Touches, WhatComesTooEarlyIsDoneInTime) {
-    sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
+    for (const int gun : {14001, 16001}) sim::KnapsackUtils::AddProp(Frame(), self, gun, 4, 0, false);
     const auto& hands = Frame().Get<sim::WeaponContainer>(self);
     LocalCommand::SendSwitchCommand(-1);
     for (int i = 0; i < 60 && sim::WeaponUtils::Weapon(hands).WeaponId != 16001; ++i) Play(1);
@@ -394,8 +394,6 @@ TEST_F(Touches, AGunThatShootsWhenLetGoSaysSo) {
     };
     EXPECT_FALSE(hold()) << "a pistol";
     sim::KnapsackUtils::AddProp(Frame(), self, 16001, 4, 0, false);
-    LocalCommand::SendSwitchCommand(-1);
-    for (int i = 0; i < 60 && sim::WeaponUtils::Weapon(Frame(), self).WeaponId != 16001; ++i) Play(1);
     Play(40);
     EXPECT_TRUE(hold()) << "a long rifle";
 }
@@ -408,6 +406,7 @@ TEST_F(Touches, UseWhatTheMapHas) {
     const auto isShown = [](const char* part) {
         return engine::Scene::Find("InputNode")->FindBelow(part)->IsActiveInScene();
     };
+    sim::KnapsackUtils::AddProp(Frame(), self, 14001, 20, 0, false);
     LocalCommand::SendSwitchCommand(0);
     Play(40);
     standBy(4);
@@ -415,7 +414,7 @@ TEST_F(Touches, UseWhatTheMapHas) {
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
     EXPECT_TRUE(PlayerView::GetView(self)->Model()->personalizeNode->IsActiveInScene());
     ASSERT_TRUE(isShown("OutState"));
-    LocalCommand::SendSwitchCommand(1); // he had his fists up
+    LocalCommand::SendSwitchCommand(1); // he had his pistol up
     Play(40);
     ASSERT_TRUE(RoomData::GetData(self)->IsDisguise);
     ASSERT_EQ(Frame().Get<sim::WeaponContainer>(self).CurIndex, 1);
@@ -482,7 +481,8 @@ TEST_F(Touches, AimingGivesNobodyAwayWhoWearsACostume) {
 }
 
 TEST_F(Touches, BlowsCountAsHits) {
-    LocalCommand::SendSwitchCommand(0); // fists
+    Frame().Get<sim::WeaponContainer>(self).Default = {};
+    sim::KnapsackUtils::AddProp(Frame(), self, 11001, 0, 0, false); // fists
     Play(40);
     for (auto [entity, agent] : Frame().All<sim::AIAgent>())
         if (entity != self)

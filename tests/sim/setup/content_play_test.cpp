@@ -305,7 +305,8 @@ TEST(ContentPlay, EveryWeaponFellsATargetInGoodTime) {
         const WeaponData& weapon = WeaponConfig::GetData(id);
         if (weapon.OptType == WeaponOptType::Single) continue; // fires by command
         for (int slot : {1, 2}) WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], slot, false);
-        if (weapon.AttackType == AttackType::Bullet) KnapsackUtils::AddProp(f.F, f.Heroes[0], id, -1, 0, false);
+        if (weapon.AttackType != AttackType::Bullet) f.Of<WeaponContainer>(0).Default = {}; // fists are all he has
+        KnapsackUtils::AddProp(f.F, f.Heroes[0], id, -1, 0, false);
         f.Of<Knapsack>(0).BulletBagVal = 100;
         f.Of<InputLink>(0).TargetAttackTick = 600;
         f.Of<InputLink>(0).TargetAttackDirection = {1, 0};
@@ -329,17 +330,18 @@ TEST(ContentPlay, ADeadHeroLeavesABox) {
     auto boxes = [&] { return f.F.Resolve(f.F.Global()->PropBoxDict).Count(); };
     int before = boxes();
     f.Of<Personalize>(0).KillEffectId = 6001;
+    KnapsackUtils::AddProp(f.F, f.Heroes[1], 14001, -1, 0, false);
     f.Kill(0, 1);
     EXPECT_EQ(f.Signs, 1);
     EXPECT_EQ(f.Of<CombatFsm>(1).State, CombatState::Death);
     EXPECT_EQ(boxes(), before + 1);
     EXPECT_TRUE(f.F.Global()->IsPickCost);
 
-    // What it held is worth the walk.
-    WeaponUtils::RemoveWeapon(f.F, f.Heroes[0], 1, false);
+    // What it had found is worth the walk, and in hand at once in place of the pistol that everybody has.
+    EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0]).WeaponId, 12001);
     f.Of<Pose3D>(0).Position = f.Of<Pose3D>(1).Position;
     f.Run(90);
-    EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0], 1).WeaponId, 12001);
+    EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0]).WeaponId, 14001);
 }
 
 TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
