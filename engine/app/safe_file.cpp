@@ -1,6 +1,8 @@
 #include "engine/app/safe_file.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -48,10 +50,28 @@ void SafeFile::Keep(const std::string& file) {
     std::filesystem::rename(file, file + ".damaged", ignored);
 }
 
-static int WriteToDisk(const std::string& file, const std::string& text) { // 0, or an errno
-    int handle = open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+// Opens what is to take the file's place. Somebody may play two games at once: while the other one writes there, this
+// one does so beside it. What a killed game has left is used again.
+static int OpenNext(const std::string& file, std::string& next) {
+    for (int number = 1;;) {
+        next = file + ".new" + (number > 1 ? std::to_string(number) : "");
+        const int handle = open(next.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+        if (handle < 0) return handle;
+        using Entry = struct stat;
+        Entry opened{}, there{};
+        const bool isTaken = flock(handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+        if (!isTaken && fstat(handle, &opened) == 0 && stat(next.c_str(), &there) == 0 && opened.st_ino == there.st_ino)
+            return handle;
+        close(handle);
+        if (isTaken) ++number; // else it has just become the file
+    }
+}
+
+static int Replace(const std::string& file, const std::string& text) { // 0, or an errno
+    std::string next;
+    const int handle = OpenNext(file, next);
     if (handle < 0) return errno;
-    int problem = 0;
+    int problem = ftruncate(handle, 0) == 0 ? 0 : errno;
     for (size_t written = 0; written < text.size() && problem == 0;) {
         ssize_t count = write(handle, text.data() + written, text.size() - written);
         if (count > 0)
@@ -60,7 +80,9 @@ static int WriteToDisk(const std::string& file, const std::string& text) { // 0,
             problem = count == 0 ? ENOSPC : errno;
     }
     if (problem == 0 && fsync(handle) != 0) problem = errno;
-    if (close(handle) != 0 && problem == 0) problem = errno;
+    if (problem == 0 && std::rename(next.c_str(), file.c_str()) != 0) problem = errno;
+    if (problem != 0) std::remove(next.c_str()); // half of it would take the last room
+    close(handle);                               // now others may write there
     return problem;
 }
 
@@ -69,9 +91,7 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         common::SimLog::Error("{0} is no file that can be replaced", file);
         return false;
     }
-    std::string next = file + ".new";
-    int problem = WriteToDisk(next, text);
-    if (problem == 0 && std::rename(next.c_str(), file.c_str()) != 0) problem = errno;
+    const int problem = Replace(file, text);
     {
         std::lock_guard lock(AllWaiting().Lock);
         if (IsFull(problem) && text.size() <= MostWaiting)
@@ -88,7 +108,6 @@ bool SafeFile::WriteNow(const std::string& file, const std::string& text) {
         }
         return true;
     }
-    std::remove(next.c_str()); // half of it would take the last room
     common::SimLog::Error("{0} can't be written: {1}", file, std::string(std::strerror(problem)));
     TellIfFull(problem);
     return false;

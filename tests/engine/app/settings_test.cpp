@@ -73,6 +73,22 @@ TEST_F(SettingsTest, SurviveAKillAtAnyMoment) {
     }
 }
 
+// Somebody plays two games at once.
+TEST_F(SettingsTest, TwoThatWriteAFileLeaveOneOfTheirs) {
+    const pid_t child = fork();
+    int lost = 0;
+    for (int i = 0; i < 100; ++i)
+        lost += !SafeFile::WriteNow(file, std::string(size_t(child ? 100000 + i : 200000 - i), child ? 'a' : 'b'));
+    if (child == 0) _exit(lost != 0);
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(lost, 0);
+    EXPECT_EQ(status, 0);
+    const std::string text = SafeFile::Read(file);
+    EXPECT_EQ(text, text[0] == 'a' ? std::string(100099, 'a') : std::string(199901, 'b'));
+    for (const char* rest : {".new", ".new2"}) EXPECT_FALSE(std::filesystem::exists(file + rest));
+}
+
 TEST_F(SettingsTest, BeginAnewWhenTheFileIsDamaged) {
     std::ofstream(file) << "{\"A\": \"1\", \"B\"";
     common::SimLog::Init({}, {}, {}, {});
