@@ -111,9 +111,12 @@ TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
         SCOPED_TRACE(path);
-        Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 2})");
+        Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
         Press("Guest");
-        ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); })) << Log;
+        EXPECT_FALSE(Until([&] { return IsWaiting(); }, 4000)) << "a phone that changes its network loses some";
+        EXPECT_TRUE(Node("Slow")->IsActiveInScene()) << "he reads why he waits";
+        Draw("02b-login-waits");
+        ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); }, 20'000)) << Log;
         EXPECT_EQ(Message(), "The server can't be reached. Please try again.");
         Server.Admin(R"({"Act": "clear"})");
     }
