@@ -83,13 +83,14 @@ TEST_F(OnlineDisplayTest, SaysTheSameOfPredictionsAndAfterAReturn) {
     Watch(check, 6000);
     EXPECT_GT(check.Clips, 10);
 
-    // The connection breaks. The lobby leads back into the battle by itself.
+    // The connection breaks, and he doesn't wait for it. The lobby leads back into the battle by itself.
     const int32_t tick = VorlanTools::GetFrameVerified()->Number();
+    Server.Admin(R"({"On": "/match/room/check", "Do": "cut", "Times": 0})");
     MatchManager::Network().Disconnect(0);
     const auto content = &MultilingualAssetConfig::GetContentByKey;
-    ASSERT_TRUE(Until([&] { return tests::FindText(content("Match Network IS ERROR")); })) << Log;
-    Draw("44-connection-lost");
-    ASSERT_TRUE(tests::Press(content("Common_Tips_Confirm")));
+    ASSERT_TRUE(Until([&] { return tests::FindText(content("Match_ComesBack")); })) << Log;
+    Server.Admin(R"({"Act": "clear"})");
+    ASSERT_TRUE(tests::Press(content("Battle_Lobby")));
     ASSERT_TRUE(Until([&] { return !VorlanTools::GetFrame(); })) << Log;
     auto isBack = [&] { // or has died
         const sim::Frame* frame = VorlanTools::GetFrameVerified();

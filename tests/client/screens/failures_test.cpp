@@ -319,7 +319,7 @@ TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
     EXPECT_FALSE(Until([] { return Reads("took too long"); }, 700));
 }
 
-// Somebody signs in elsewhere while the player is on his way into a battle: nothing of it stays.
+// Somebody signs in elsewhere while the player is on his way into a battle. It is still his once he is back.
 TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     Press("Play");
     ASSERT_TRUE(Until([] { return MatchManager::Network().IsConnected(); }, 15'000)) << Log;
@@ -329,7 +329,8 @@ TEST_F(FailureTest, WhoIsThrownOutSignsInAgain) {
     ASSERT_TRUE(tests::Press("OK"));
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
     Press("Guest");
-    ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 15'000)) << Log;
+    EXPECT_TRUE(Until([] { return Status() != sim::GameStatus::Matching; }, 60'000)) << Log;
+    EXPECT_FALSE(Reads("opened on another device"));
 }
 
 } // namespace client

@@ -256,13 +256,17 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
                .PassExp = 40,
                .GainedCrateIds = {602201},
                .MissionChangeData = {{1, 1}, {2, 4}, {3, 5}}};
-    GameData::SetResultLuaData(
-        R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}, {"Id": 3, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
+    // What the lobby still asks for brings other figures: these count from its end on.
+    GameEvent::RegEvent("Lobby_Unloaded_Event", this, [](const GameEvent::Args&) {
+        GameData::SetResultLuaData(
+            R"({"TaskList": [{"Id": 1, "Progress": 1}, {"Id": 2, "Progress": 2}, {"Id": 3, "Progress": 2}], "MasteryScore": 20, "Stamina": 10, "SeasonLevel": 1})");
+    });
 
     auto options = std::make_shared<LobbyOptions>();
     options->view = "Result";
     Manager::Scene().LoadScene("Lobby", common::Value(options));
     ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; })) << Log;
+    GameEvent::UnRegAllEvent(this);
     ASSERT_TRUE(Until([&] { return Node("ResultView")->FindBelow("Season")->IsActiveInScene(); })) << Log;
     ASSERT_TRUE(Until([&] { return TextOf("SeasonNumber") == "+40" && Node("Task2")->IsActive(); })) << Log;
     Until([] { return false; }, 800);
