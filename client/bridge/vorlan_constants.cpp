@@ -8,6 +8,7 @@
 #include "client/framework/duv_scene_manager.h"
 #include "client/framework/game_data.h"
 #include "client/framework/logger_manager.h"
+#include "client/net/analytics_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_network.h"
@@ -132,8 +133,8 @@ int Ping() {
 
 void LeaveRoom() {
     if (const GameModeData& mode = BattleMatchData::ModeData; !mode.IsNull())
-        Host().LogEvent(common::Format("Battle_{0}_{1}_Leave", mode.id, DuvSceneManager::Instance().CurrentSceneName()),
-                        "");
+        AnalyticsManager::LogEvent(
+            common::Format("Battle_{0}_{1}_Leave", mode.id, DuvSceneManager::Instance().CurrentSceneName()));
     ResetClient();
 }
 

@@ -12,7 +12,7 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/screen_host.h"
-#include "client/net/net_host.h"
+#include "client/net/analytics_manager.h"
 #include "client/tables/resource_asset_config.h"
 #include "common/log.h"
 #include "engine/app/application.h"
@@ -33,7 +33,7 @@ static void ReportResolution(glm::vec2 size) {
     const std::string text = common::Format("{0}:{1}_{2}", Key, size.x, size.y);
     if (Settings::GetText(Key) == text) return;
     Settings::SetText(Key, text);
-    Host().LogEvent(text, "");
+    AnalyticsManager::LogEvent(text);
     common::SimLog::Info("{0}", text);
 }
 

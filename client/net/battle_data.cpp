@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "client/framework/game_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/net_host.h"
@@ -13,7 +14,7 @@ namespace BattleData {
 void SetLocal(int32_t type, int32_t avatarId, int32_t skinId, int32_t level, const std::string& propSkins,
               const std::string& equipments, int32_t, int32_t robotCount, const std::vector<LocalRobotData>& robotPools,
               const std::vector<LocalPlayData>& playerData) {
-    BattleMatchData::MainUserId = Host().UserId();
+    BattleMatchData::MainUserId = GameData::UserId();
     IsLocal = true;
     LocalType = type;
     LocalAvatarId = avatarId;

@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <ctime>
 
+#include "client/net/analytics_manager.h"
 #include "client/net/battle_match_data.h"
-#include "client/net/net_host.h"
 #include "common/json.h"
 
 namespace client::BattleLogData {
@@ -56,7 +56,7 @@ class Figures {
 
 } // namespace
 
-void LogEvent(const std::string& eventName, const std::string& json) { Host().LogEvent(eventName, json); }
+void LogEvent(const std::string& eventName, const std::string& json) { AnalyticsManager::LuaLogEvent(eventName, json); }
 void SendNewbieLog(const std::string& key, const std::string& json) { LogEvent(key, json); }
 
 void SendPickPropLog(int32_t id, int32_t val, FixedVector3 point) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <random>
 
+#include "client/framework/game_data.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/small_helpers.h"
 #include "client/net/net_host.h"
@@ -74,7 +75,7 @@ std::vector<lockstep::AssetId> Ids(const std::optional<std::vector<T>>& numbers)
 
 // Fills the list of an offline battle: user ids and team flags go up by themselves.
 struct LocalList {
-    int32_t NextUser = Host().UserId();
+    int32_t NextUser = GameData::UserId();
     int32_t Flag = 1000;
     int32_t Slot = 0;
 
@@ -147,7 +148,7 @@ void SetLocalPlayers(const std::vector<LocalPlayData>& players, int32_t robotNum
         }
         return list.AddRobots(std::min(PlayerCount - int32_t(players.size()), robotNum), robotPools);
     }
-    LocalNameDict[Host().UserId()] = Host().UserName();
+    LocalNameDict[GameData::UserId()] = GameData::UserName();
     int32_t placed = int32_t(players.size());
     if (BattleData::LocalAvatarId >= 1) {
         sim::PlayerData& own = list.Add(BattleData::LocalAvatarId, BattleData::LocalSkinId, BattleData::LocalLevel);
@@ -165,10 +166,10 @@ void SetLocalPlayers(const std::vector<LocalPlayData>& players, int32_t robotNum
 }
 
 void GetPlayers(std::vector<sim::PlayerData>& list) { list = IsLocal() ? LocalPlayers : Players; }
-bool IsMain(int64_t id) { return (id != 0 ? id : Host().UserId()) == MainUserId; }
+bool IsMain(int64_t id) { return (id != 0 ? id : GameData::UserId()) == MainUserId; }
 std::string GetName(int32_t userId) {
     const auto& names = IsLocal() ? LocalNameDict : NameDict;
-    auto found = names.find(userId != 0 ? userId : Host().UserId());
+    auto found = names.find(userId != 0 ? userId : GameData::UserId());
     return found == names.end() ? "" : found->second;
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "client/framework/game_data.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
 #include "client/net/player_results.h"
+#include "client/tables/battle_asset_config.h"
 #include "common/json_record.h"
 #include "common/log.h"
 #include "lockstep/session/runner.h"
@@ -22,8 +24,6 @@ namespace client::BattleResultData {
 
 Hook<sim::Frame*()> GetFrameVerified;
 Hook<std::string(int32_t)> GetNickName;
-Hook<StarWeights()> GetStarWeights;
-Hook<FruitWeights()> GetFruitWeights;
 
 void UpdateResult(int32_t endType) {
     sim::Frame* f = GetFrameVerified();
@@ -39,7 +39,7 @@ void UpdateResult(int32_t endType) {
         const sim::KdaRecord* record = f->TryGet<sim::KdaRecord>(entity);
         const sim::SquadFlag* squad = f->TryGet<sim::SquadFlag>(entity);
         if (!record || !squad) continue;
-        bool isOwn = avatar->UserId == Host().UserId();
+        bool isOwn = avatar->UserId == GameData::UserId();
         HeadShotDict[avatar->UserId] = {avatar->HeadIcon, avatar->HeadFrame};
         players.push_back(PlayerResultOf(*f, entity));
         players.back().Name = GetNickName(avatar->UserId);
@@ -65,7 +65,7 @@ void SetLogData(sim::Frame& f, lockstep::EntityHandle entity) {
         for (auto [weapon, count] : f.Resolve(map)) counts[weapon] = count;
         return counts;
     };
-    LogData = {BattleMatchData::RoomId,    Host().UserId(),           record.CurrData.AbilityUseNum,
+    LogData = {BattleMatchData::RoomId,    GameData::UserId(),        record.CurrData.AbilityUseNum,
                copy(record.WeaponKillMap), copy(record.WeaponHitMap), copy(record.WeaponAttackMap),
                copy(record.WeaponHarmMap), record.Weapon1Id,          record.Weapon2Id};
 }
@@ -96,14 +96,14 @@ float GetBattleScore(const BattlePlayerResult& r, bool openLog) {
 }
 float GetBattleScore(int32_t totalHarmVal, int32_t cureVal, int32_t killVal, int32_t survivalTime, int32_t rank,
                      bool openLog) {
-    StarWeights weights = GetStarWeights();
+    const AssetGameStarData& weights = BattleAssetConfig::Instance().starData;
     auto part = [](float score) { return int32_t(std::max(0.0f, score)); };
     int32_t harm = part(weights.harmFactor * float(totalHarmVal));
     int32_t cure = part(weights.cureFactor * float(cureVal));
     int32_t kill = part(weights.killFactor * float(killVal));
     int32_t survive =
         part(weights.survivalFactor * (float(survivalTime) / weights.survivalTotalTime - weights.survivalCorrectTime));
-    auto place = std::ranges::find_if(weights.rankScores, [rank](const RankScore& each) { return each.rank >= rank; });
+    auto place = std::ranges::find_if(weights.rankScores, [rank](const auto& each) { return each.rank >= rank; });
     int32_t rankScore = place == weights.rankScores.end() ? 0 : std::max(0, place->score);
     if (openLog) {
         LoggerManager::UInfo("伤害分:", totalHarmVal, harm);
@@ -115,7 +115,7 @@ float GetBattleScore(int32_t totalHarmVal, int32_t cureVal, int32_t killVal, int
     return float(harm + cure + kill + survive + rankScore);
 }
 float CalcFruitScore(int32_t killNum, int32_t totalHarm, int32_t cure, int32_t sufferHarm, int32_t fruitScore) {
-    FruitWeights weights = GetFruitWeights();
+    const FruitScoreData& weights = BattleAssetConfig::Instance().fruitData;
     return weights.killFactor * float(killNum) + weights.harmFactor * float(totalHarm) +
            weights.cureFactor * float(cure) + weights.sufferHarmFactor * float(sufferHarm) +
            weights.fruitScoreFactor * float(fruitScore);

@@ -19,23 +19,6 @@ struct HeadShotData { // a player's head picture and its frame
     int32_t IconId = 0;
     int32_t FrameId = 0;
 };
-// How a battle's score is weighed, as the battle table has it.
-struct RankScore {
-    int32_t rank = 0, score = 0;
-    RECORD(RankScore, 0, rank, score)
-};
-struct StarWeights {
-    float harmFactor = 0, cureFactor = 0, killFactor = 0, survivalFactor = 0;
-    float survivalTotalTime = 1, survivalCorrectTime = 0;
-    std::vector<RankScore> rankScores;
-    RECORD(StarWeights, 0, harmFactor, cureFactor, killFactor, survivalFactor, survivalTotalTime, survivalCorrectTime,
-           rankScores)
-};
-struct FruitWeights {
-    float killFactor = 0, harmFactor = 0, cureFactor = 0, sufferHarmFactor = 0, fruitScoreFactor = 0;
-    RECORD(FruitWeights, 0, killFactor, harmFactor, cureFactor, sufferHarmFactor, fruitScoreFactor)
-};
-
 // How a battle went for the own player; the backend gets it once.
 struct LogGameData {
     std::string roomId;
@@ -64,11 +47,9 @@ inline auto& LogData = common::PerPlayer<LogGameData>();
 inline auto& SettlementPacket = common::PerPlayer<SettlePlayerPacket>();
 inline auto& HasSettlement = common::PerBattle<bool>();
 
-// Filled in by whoever has them: the frame that all agree on, names as the screen shows them, the weights.
+// Filled in by whoever has them: the frame that all agree on, names as the screen shows them.
 extern Hook<sim::Frame*()> GetFrameVerified;
 extern Hook<std::string(int32_t userId)> GetNickName;
-extern Hook<StarWeights()> GetStarWeights;
-extern Hook<FruitWeights()> GetFruitWeights;
 
 void UpdateResult(int32_t endType); // 0: whether it is over, the frame says; 1: it is; 2: it isn't
 void SetLogData(sim::Frame& f, lockstep::EntityHandle entity);

@@ -1,6 +1,7 @@
 #include "client/net/http_utils.h"
 
 #include "client/net/net_host.h"
+#include "client/tables/base_config.h"
 
 namespace client {
 
@@ -17,7 +18,7 @@ engine::WebCall Send(const std::string& method, const std::string& url, const Pa
     request.Url = url;
     request.Method = method;
     request.Timeout = timeout;
-    request.Headers = {{"battle-version", std::to_string(Host().Version())}, {"user-token", Host().Token()}};
+    request.Headers = {{"battle-version", std::to_string(BaseConfig::Version())}, {"user-token", Host().Token()}};
     request.Headers.insert(request.Headers.end(), headers.begin(), headers.end());
     if (json) {
         request.Headers.emplace_back("Content-Type", "application/json; charset=utf-8");

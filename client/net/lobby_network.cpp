@@ -6,9 +6,9 @@
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
-#include "client/net/net_host.h"
 #include "client/net/network_utils.h"
 #include "client/net/packets/service_records.h"
+#include "client/tables/base_config.h"
 #include "common/log.h"
 
 namespace client {
@@ -52,7 +52,7 @@ void LobbyNetwork::Request(LobbyPacketType type, const P& packet, const char* lo
 }
 void LobbyNetwork::OpCreateRoom(const std::string& name, const std::string& queue, int32_t size, bool recruit,
                                 int32_t reqStars, const std::string& customData) {
-    CreateRoomReqPacket packet{name, queue, size, recruit, reqStars, customData, Host().Version()};
+    CreateRoomReqPacket packet{name, queue, size, recruit, reqStars, customData, BaseConfig::Version()};
     Request(LobbyPacketType::OpCreateRoom, packet, "Lobby, Sending create room request");
 }
 void LobbyNetwork::OpJoinRoom(const Lobby::JoinRoomReqPacket& reqPacket) {

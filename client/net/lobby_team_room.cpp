@@ -1,6 +1,7 @@
 // The team's room while the player is in it: its state, its members, and the data that they share.
 #include <algorithm>
 
+#include "client/framework/game_data.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/net/lobby_team_utils.h"
@@ -46,8 +47,8 @@ void LobbyTeamUtils::UpdateRoomDataWithCallBack(int32_t state, const std::option
 
 void LobbyTeamUtils::UpdatePlayer(int32_t state, int32_t heroId, int32_t skinId) {
     LobbyPlayerState wanted = state == -1 ? GetPlayerById(0).State : LobbyPlayerState(state);
-    LobbyNetwork.OpUpdatePlayer(wanted, heroId == 0 ? Host().AvatarId() : heroId,
-                                skinId == 0 ? Host().SkinId() : skinId, PlayerCustomData());
+    LobbyNetwork.OpUpdatePlayer(wanted, heroId == 0 ? GameData::AvatarId() : heroId,
+                                skinId == 0 ? GameData::SkinId : skinId, PlayerCustomData());
 }
 void LobbyTeamUtils::QuickUpdateRoomMode() {
     GameModeData mode = MatchUtils::ModeData();
@@ -101,19 +102,20 @@ TeamRoomCustomData LobbyTeamUtils::CustomData() const {
     return IsInRoom() ? TeamSharedData::Read<TeamRoomCustomData>(RoomData().CustomData) : TeamRoomCustomData();
 }
 std::string LobbyTeamUtils::PlayerCustomData() const {
-    return common::ToJson(TeamPlayerCustomData{Host().AvatarItemId(), Host().HeroLevel(), Host().MasteryLevel(), {}});
+    return common::ToJson(
+        TeamPlayerCustomData{GameData::AvatarItemId, GameData::HeroLevel, GameData::MasteryLevel, {}});
 }
 
 LobbyPlayerPacket LobbyTeamUtils::GetPlayerById(int32_t userId) const {
     const auto& players = RoomData().Players;
-    auto found = std::ranges::find(players, userId != 0 ? userId : Host().UserId(), &LobbyPlayerPacket::Id);
+    auto found = std::ranges::find(players, userId != 0 ? userId : GameData::UserId(), &LobbyPlayerPacket::Id);
     return found == players.end() ? LobbyPlayerPacket() : *found;
 }
 TeamPlayerCustomData LobbyTeamUtils::GetPlayerCustomData(int32_t userId) const {
     return TeamSharedData::Read<TeamPlayerCustomData>(GetPlayerById(userId).CustomData);
 }
 bool LobbyTeamUtils::IsHostByUserId(int32_t userId) const {
-    return RoomData().HostId == (userId != 0 ? userId : Host().UserId());
+    return RoomData().HostId == (userId != 0 ? userId : GameData::UserId());
 }
 
 void LobbyTeamUtils::UpdateMatchPlayerCount(int32_t count) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
@@ -9,6 +10,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
+#include "client/tables/base_config.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
@@ -103,7 +105,7 @@ common::Task<> LobbyTeamUtils::Connect() {
     if (answer->Data) {
         LoggerManager::UError("Room already exists, connecting...");
         m_roomToConnect = answer->Data;
-        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, Host().ConnectionKey());
+        LobbyNetwork.Connect(answer->Data->ServerIp, answer->Data->ServerPort, GameData::ConnectionKey());
         co_return;
     }
     EndSearch(); // his place in a room is gone
@@ -115,7 +117,7 @@ common::Task<> LobbyTeamUtils::Connect() {
         Tell(OnConnectCallback, false, "The lobby server has no address");
         co_return;
     }
-    LobbyNetwork.Connect(address.substr(0, colon), port, Host().ConnectionKey());
+    LobbyNetwork.Connect(address.substr(0, colon), port, GameData::ConnectionKey());
 }
 void LobbyTeamUtils::OnConnected() {
     isConnect = true;
@@ -197,11 +199,11 @@ common::Task<> LobbyTeamUtils::JoinRoom(int32_t roomId) {
         co_await pause;
         if (!self) co_return;
     }
-    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, Host().ConnectionKey());
+    LobbyNetwork.Connect(room.ServerIp, room.ServerPort, GameData::ConnectionKey());
 }
 void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
     LoggerManager::UInfo(common::Format("SendJoinRoom: {0}", roomId));
-    LobbyNetwork.OpJoinRoom({roomId, PlayerCustomData(), Host().Version()});
+    LobbyNetwork.OpJoinRoom({roomId, PlayerCustomData(), BaseConfig::Version()});
     SetMoving(true);
 }
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {

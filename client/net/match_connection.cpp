@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
@@ -61,7 +62,7 @@ common::Task<> EndSilence(int number) {
 common::Task<bool> Reach(RoomCheckResponse room, std::function<bool()> isOver) {
     constexpr int Pause = 50, Patience = 8000; // ms
     MatchNetwork& network = MatchManager::Network();
-    network.Connect(room.ServerIp, room.ServerPort, Host().ConnectionKey());
+    network.Connect(room.ServerIp, room.ServerPort, GameData::ConnectionKey());
     for (int waited = 0; waited < Patience; waited += Pause) {
         common::Task<> pause = common::Delay(Pause);
         co_await pause;
@@ -184,7 +185,7 @@ bool Connect(const std::string& ip, int32_t port) {
     MatchWay::Go(MatchStep::Connecting);
     g_connection = {};
     HasLeftRoom = false;
-    MatchManager::Network().Connect(ip, port, Host().ConnectionKey());
+    MatchManager::Network().Connect(ip, port, GameData::ConnectionKey());
     EndSilence(++g_connections);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
+#include "client/tables/base_config.h"
 #include "common/log.h"
 
 namespace client {
@@ -42,7 +43,7 @@ static std::string Joined(const std::vector<int32_t>& scores) {
 }
 
 static common::Task<std::optional<CommonResult<TicketCreateResponse>>> Create(const MatchData& data) {
-    LoggerManager::UInfo(common::Format("StartMatch, IsBot: {0}, Version: {1}", data.IsBot, Host().Version()));
+    LoggerManager::UInfo(common::Format("StartMatch, IsBot: {0}, Version: {1}", data.IsBot, BaseConfig::Version()));
     const MatchServerData node = ServerUtils::Node();
     TicketCreateRequest request;
     request.QueueName = data.QueueName;

@@ -1,10 +1,12 @@
 #include "client/net/match_utils.h"
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/framework/logger_manager.h"
 #include "client/framework/time_utils.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/net_host.h"
+#include "client/tables/base_config.h"
 #include "common/lasting.h"
 #include "common/log.h"
 
@@ -70,7 +72,7 @@ common::Task<RoomCheck> AskForRoom(int32_t timeout) {
 }
 common::Task<std::optional<RoomCheckResponse>> CheckRoomAsync() {
     InitMatchUtils();
-    return MatchManager::Instance().CheckRoomAsync(Host().UserId());
+    return MatchManager::Instance().CheckRoomAsync(GameData::UserId());
 }
 
 common::Task<> Match(MatchService::StartCallback callback) {
@@ -78,7 +80,7 @@ common::Task<> Match(MatchService::StartCallback callback) {
     InitMatchUtils();
     BattleMatchData::InitRoomData();
     MatchData.IsBot = Host().WantsBots();
-    MatchData.Version = Host().Version();
+    MatchData.Version = BaseConfig::Version();
     MatchManager& manager = MatchManager::Instance();
     if (manager.IsInMatch()) co_return;
     std::string problem;

@@ -14,12 +14,11 @@ struct LocalPlayData;
 
 // What matchmaking, team rooms and the match connection take from the rest of the client.
 struct NetHost {
-    // The signed-in player.
-    Hook<std::string()> Token, ConnectionKey; // for access over HTTP, and for connections over UDP
-    Hook<int32_t()> Version, UserId, AvatarId, SkinId, AvatarItemId, HeroLevel, MasteryLevel;
-    Hook<std::string()> UserName;
+    // For access over HTTP. It lies in the protected storage, which may ask the player for a password: what is sent
+    // before the start has come to the accounts goes without.
+    Hook<std::string()> Token;
     // Settings.
-    Hook<bool()> WantsBots, UsesVoice;
+    Hook<bool()> WantsBots;
     Hook<int()> AndroidLevel;                                               // of the system; 0: it is another one
     std::function<bool(const std::string& permission)> IsPermissionGranted; // none: nobody has to ask
     std::function<common::Task<>(const std::string& permission)> AskForPermission;
@@ -37,7 +36,6 @@ struct NetHost {
     Hook<void(int32_t players)> EnterLocalRoom; // the next room that is entered is an offline game
     Hook<std::string()> RandomName;             // for a robot
     Hook<std::vector<LocalPlayData>(const std::string& map)> ChallengePlayers;
-    Hook<void(const std::string& event, const std::string& json)> LogEvent; // for analytics
     Hook<void()> OnNetWorkError;
     std::function<common::Task<bool>()> RenewSignIn; // true: its token is good again; none: nobody can
     Hook<void()> AskToLogInAgain;                    // the account is in use elsewhere, or its login has ended

@@ -2,7 +2,6 @@
 
 #include "client/framework/logger_manager.h"
 #include "client/net/analytics_manager.h"
-#include "client/net/net_host.h"
 #include "common/json.h"
 #include "common/log.h"
 #include "engine/app/device.h"
@@ -51,7 +50,6 @@ struct StartTexts {
     const char *Begins, *Status, *Fixes;
 };
 static Task<> StartServices(StartTexts says) {
-    Host().LogEvent = &AnalyticsManager::LuaLogEvent;
     AppServices& app = *Services().App;
     Log::Info(says.Begins);
     DependencyStatus status = co_await app.CheckDependencies();

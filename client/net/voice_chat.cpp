@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
 #include "client/framework/logger_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
+#include "client/tables/base_config.h"
 #include "common/errors.h"
 #include "common/lasting.h"
 #include "common/log.h"
@@ -26,7 +29,7 @@ namespace {
 engine::Ref<VoiceChatControl> g_instance;
 auto& g_currTeamName = common::PerPlayer<std::string>();
 
-std::string OwnName() { return std::to_string(Host().UserId()); }
+std::string OwnName() { return std::to_string(GameData::UserId()); }
 // Errors that don't keep anybody from talking.
 bool IsHarmless(const std::exception& error) {
     std::string text = error.what();
@@ -224,11 +227,11 @@ namespace VoiceChatUtil {
 
 static auto& g_shields = common::PerPlayer<std::vector<int32_t>>(); // whom the player has blocked
 
-bool OpenLobbyVoice() { return Host().UsesVoice(); }
-bool OpenGameVoice() { return Host().UsesVoice() && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }
+bool OpenLobbyVoice() { return GameSetting::UsingVoice; }
+bool OpenGameVoice() { return GameSetting::UsingVoice && !BattleData::IsLocal && BattleMatchData::TeamSize > 1; }
 std::string LobbyTeamName() {
     if (!LobbyTeamUtils::InRoom() || MatchUtils::ModeData().teamSize <= 1) return {};
-    return common::Format("Lobby_{0}__{1}", LobbyTeamUtils::Instance().RoomData().Id, Host().Version());
+    return common::Format("Lobby_{0}__{1}", LobbyTeamUtils::Instance().RoomData().Id, BaseConfig::Version());
 }
 bool InRoom() { return VoiceChatControl::Instance().PlayerInRoom(OwnName()); }
 
@@ -249,45 +252,45 @@ static common::Task<> Switch(std::string teamName) {
     SetEarValue(Settings.EarVolume);
 }
 void SwitchTeam(const std::string& teamName, std::function<void(bool)> ac) {
-    if (Host().UsesVoice() && !teamName.empty()) return void(Switch(teamName));
+    if (GameSetting::UsingVoice && !teamName.empty()) return void(Switch(teamName));
     if (ac) ac(false);
 }
 void LeaveTeam(const std::string& teamName, std::function<void(bool)> ac) {
-    if (Host().UsesVoice()) return void(VoiceChatControl::Instance().LeaveRoom(teamName));
+    if (GameSetting::UsingVoice) return void(VoiceChatControl::Instance().LeaveRoom(teamName));
     if (ac) ac(false);
 }
 
 void SetMicValue(float value) {
-    if (!Host().UsesVoice()) return;
+    if (!GameSetting::UsingVoice) return;
     VoiceChatControl::Instance().SetMicVolume(value);
     LoggerManager::UInfo(common::Format("SetMicValue: {0}", VoiceChatControl::Instance().MicVolume()));
 }
 void SetEarValue(float value) {
-    if (!Host().UsesVoice()) return;
+    if (!GameSetting::UsingVoice) return;
     VoiceChatControl::Instance().SetSpeakerVolume(value);
     LoggerManager::UInfo(common::Format("SetEarValue: {0}", VoiceChatControl::Instance().SpeakerVolume()));
 }
 void MuteMic() {
-    if (!Host().UsesVoice()) return;
+    if (!GameSetting::UsingVoice) return;
     VoiceChatControl::Instance().SetMicMute(!Settings.OpenMic);
     GameEvent::DispatchEvent("Parlan_Btn_Change");
 }
 void MuteEar() {
-    if (!Host().UsesVoice()) return;
+    if (!GameSetting::UsingVoice) return;
     VoiceChatControl::Instance().SetSpeakerMute(!Settings.OpenEar);
     GameEvent::DispatchEvent("Parlan_Btn_Change");
 }
 
 void ShieldOther(int32_t userId) {
-    if (!Host().UsesVoice()) return;
+    if (!GameSetting::UsingVoice) return;
     bool wasBlocked = std::erase(g_shields, userId) > 0;
     if (!wasBlocked) g_shields.push_back(userId);
     VoiceChatControl::Instance().MutePlayer(std::to_string(userId), !wasBlocked);
     GameEvent::DispatchEvent("Parlan_Shield_Change", {userId});
 }
-bool CheckShield(int32_t userId) { return Host().UsesVoice() && std::ranges::count(g_shields, userId) > 0; }
+bool CheckShield(int32_t userId) { return GameSetting::UsingVoice && std::ranges::count(g_shields, userId) > 0; }
 bool OtherInRoom(int32_t userId) {
-    return Host().UsesVoice() && InRoom() && VoiceChatControl::Instance().PlayerInRoom(std::to_string(userId));
+    return GameSetting::UsingVoice && InRoom() && VoiceChatControl::Instance().PlayerInRoom(std::to_string(userId));
 }
 
 } // namespace VoiceChatUtil

@@ -7,9 +7,9 @@
 #include "client/framework/lua_manager.h"
 #include "client/framework/object_tools.h"
 #include "client/framework/ui_manager.h"
+#include "client/net/analytics_manager.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
-#include "client/net/net_host.h"
 #include "client/screens/result_displays.h"
 #include "client/screens/result_tasks.h"
 #include "client/tables/game_mode_asset_config.h"
@@ -72,7 +72,7 @@ void UIResultControl::LoadRank() {
             GameModeAssetConfig::GetScore(mode, GameData::GetResultLuaData().MasteryScore, m_resultData.KillNum,
                                           m_resultData.SurviveTime, rank)
                 .second;
-        Host().LogEvent(common::Format("Battle_{0}_Result", mode), "");
+        AnalyticsManager::LogEvent(common::Format("Battle_{0}_Result", mode));
     }
     taskControl->InitData(m_settlementPacket);
     rankControl->InitData(rank, m_settlementPacket.Stars);

@@ -1,13 +1,11 @@
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
-#include "client/framework/game_setting.h"
 #include "client/framework/lua_manager.h"
 #include "client/net/http_manager.h"
 #include "client/net/net_host.h"
 #include "client/screens/constants.h"
 #include "client/screens/game_load_utils.h"
 #include "client/setup/start_up.h"
-#include "client/tables/base_config.h"
 #include "client/widgets/ui_message_controller.h"
 #include "common/lasting.h"
 
@@ -17,16 +15,6 @@ namespace client {
 void StartUp::ConnectNetHost() {
     NetHost& host = Host();
     host.Token = &GameData::AccessToken;
-    host.ConnectionKey = [] { return GameData::ConnectionKey(); };
-    host.Version = &BaseConfig::Version;
-    host.UserId = &GameData::UserId;
-    host.UserName = [] { return GameData::UserName(); };
-    host.AvatarId = &GameData::AvatarId;
-    host.SkinId = [] { return GameData::SkinId; };
-    host.AvatarItemId = [] { return GameData::AvatarItemId; };
-    host.HeroLevel = [] { return GameData::HeroLevel; };
-    host.MasteryLevel = [] { return GameData::MasteryLevel; };
-    host.UsesVoice = [] { return GameSetting::UsingVoice; };
     host.PostToBackend = [](const std::string& path, const std::string& json) {
         return HttpManager::Instance().PostAsyncByTask(path, json, true); // also in a battle
     };

@@ -19,7 +19,6 @@
 #include "client/screens/ui_lobby_control.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/avatar_asset_config.h"
-#include "client/tables/battle_asset_config.h"
 #include "client/tables/challenge_asset_config.h"
 #include "client/tables/game_asset_config.h"
 #include "engine/app/application.h"
@@ -71,23 +70,6 @@ void ConnectScreens() {
     BattleResultData::GetNickName = [](int32_t userId) {
         const RoomData* data = RoomData::GetData(userId);
         return data ? data->NickName : BattleMatchData::GetName(userId);
-    };
-    BattleResultData::GetStarWeights = [] {
-        const AssetGameStarData& table = BattleAssetConfig::Instance().starData;
-        StarWeights weights{table.harmFactor,
-                            table.cureFactor,
-                            table.killFactor,
-                            table.survivalFactor,
-                            table.survivalTotalTime,
-                            table.survivalCorrectTime,
-                            {}};
-        for (const auto& each : table.rankScores) weights.rankScores.push_back({each.rank, each.score});
-        return weights;
-    };
-    BattleResultData::GetFruitWeights = [] {
-        const FruitScoreData& table = BattleAssetConfig::Instance().fruitData;
-        return FruitWeights{table.killFactor, table.harmFactor, table.cureFactor, table.sufferHarmFactor,
-                            table.fruitScoreFactor};
     };
 }
 

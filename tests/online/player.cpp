@@ -10,14 +10,17 @@
 #include <random>
 #include <thread>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
+#include "client/tables/base_config.h"
 #include "client/tables/map_path.h"
 #include "common/log.h"
+#include "engine/app/credentials.h"
 #include "engine/app/settings.h"
 #include "engine/net/web.h"
 #include "engine/scene/scene.h"
@@ -106,7 +109,7 @@ class Battle {
         m_askedAt = frame.Number();
         if (!frame.PlayerData().contains(self.Index())) {
             RuntimePlayer data;
-            data.UserId = client::Host().UserId();
+            data.UserId = client::GameData::UserId();
             data.TeamNum = client::BattleMatchData::TeamSize;
             data.MaxCount = client::BattleMatchData::PlayerCount;
             m_game->SendPlayerData(self, RuntimePlayer::ToByteArray(data));
@@ -143,11 +146,12 @@ class Player {
         queues.serverNodes = {node};
         client::MatchQueueConfig::SetInstance(queues);
         client::ServerUtils::SetUnlockNodes("");
+        engine::Credentials::SetStore(nullptr);
+        client::GameData::UpdateToken("", m_me.AccessToken, m_me.ConnectionKey, false);
+        client::GameData::SetUserId(m_me.PlayerId);
+        client::BaseConfig::Instance().version = version;
         client::NetHost& host = client::Host();
         host.Token = [this] { return m_me.AccessToken; };
-        host.ConnectionKey = [this] { return m_me.ConnectionKey; };
-        host.UserId = [this] { return m_me.PlayerId; };
-        host.Version = [version] { return version; };
         host.EnterRoom = [this] { m_enters = true; };
         host.OnNetWorkError = [this] {
             Tell("LOST");

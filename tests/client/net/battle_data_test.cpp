@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "client/framework/game_data.h"
 #include "client/net/battle_log_data.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/battle_newbie_data.h"
 #include "client/net/battle_result_data.h"
 #include "client/net/net_host.h"
+#include "client/net/platform_manager.h"
+#include "client/tables/battle_asset_config.h"
 #include "sim/tables/birth_config.h"
+#include "tests/client/noted_app.h"
 #include "tests/client/use_content.h"
 #include "tests/content_folder.h"
 
@@ -24,19 +28,20 @@ class BattleSetUp : public testing::Test {
         table.modes = {solo, trio};
         GameModeAssetConfig::SetInstance(table);
         Host() = {};
-        Host().UserId = [] { return 500; };
-        Host().UserName = [] { return std::string("Me"); };
+        GameData::SetUserId(500);
+        GameData::SetUserName("Me");
         Host().RandomName = [] { return std::string("Bot"); };
         Host().InitLobby = [] {
             BattleMatchData::InitRoomData();
             BattleData::ResetLocal();
         };
-        Host().LogEvent = [this](const std::string& event, const std::string& json) { Logged += event + json; };
         Host().InitLobby();
     }
     ~BattleSetUp() override {
         Host().InitLobby();
         Host() = {};
+        GameData::SetUserId(0);
+        GameData::SetUserName("");
         tests::UseContent(SourceContentFolder);
     }
     static std::string Flags() { // of all players, by user id
@@ -47,7 +52,6 @@ class BattleSetUp : public testing::Test {
             text += std::to_string(player.UserId) + ":" + std::to_string(player.Flag) + " ";
         return text;
     }
-    std::string Logged;
 };
 
 TEST_F(BattleSetUp, RoomPacketsBecomePlayers) {
@@ -104,9 +108,9 @@ TEST_F(BattleSetUp, OfflineBattlesFillTheirTeamsInOrder) {
 }
 
 TEST_F(BattleSetUp, ScoresWeighEachPart) {
-    BattleResultData::GetStarWeights = [] {
-        return StarWeights{0.1f, 0.5f, 10, 100, 300, 0.5f, {{1, 100}, {3, 60}, {10, 20}}};
-    };
+    BattleAssetConfig table;
+    table.starData = {0.1f, 0.5f, 10, 100, 300, 0.5f, {{1, 100}, {3, 60}, {10, 20}}};
+    BattleAssetConfig::SetInstance(table);
     struct Case {
         int32_t Harm, Cure, Kills, Time, Rank;
         float Score;
@@ -114,22 +118,25 @@ TEST_F(BattleSetUp, ScoresWeighEachPart) {
     for (const Case& c : {Case{0, 0, 0, 0, 1, 100}, Case{0, 0, 0, 0, 2, 60}, Case{0, 0, 0, 0, 10, 20},
                           Case{0, 0, 0, 0, 11, 0}, Case{19, 3, 2, 300, 11, 1 + 1 + 20 + 50}})
         EXPECT_EQ(BattleResultData::GetBattleScore(c.Harm, c.Cure, c.Kills, c.Time, c.Rank, false), c.Score) << c.Rank;
-    BattleResultData::GetStarWeights = nullptr;
     BattleResultData::SyncSettlement({});
     EXPECT_FALSE(BattleResultData::HasSettlement);
 }
 
 TEST_F(BattleSetUp, AnalyticsGetRoughFigures) {
+    auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
+    std::string& logged = static_cast<NotedApp&>(*Services().App).Events;
+    PlatformManager::AppServicesInited = true;
     BattleLogData::Leave(0);
     BattleLogData::Leave(11);
-    EXPECT_EQ(Logged, "");
+    EXPECT_EQ(logged, "");
     BattleLogData::BattleLatency(2000);
     BattleLogData::LoadMapSuccess("M", 999);
-    EXPECT_EQ(Logged, R"(BattleLatency{"ping":10}LoadMapSuccess_M{"time":0})");
-    Logged.clear();
+    EXPECT_EQ(std::exchange(logged, ""), "BattleLatency( ping=10)LoadMapSuccess_M( time=0)");
     auto third = sim::FixedNum(-13) / 4;
     BattleLogData::SendUseTacLog(3, {sim::FixedNum(1), sim::FixedNum(5) / 2, third});
-    EXPECT_NE(Logged.find(R"x("point":"(1.00, 2.50, -3.25)")x"), std::string::npos) << Logged;
+    EXPECT_NE(logged.find("point=(1.00, 2.50, -3.25)"), std::string::npos) << logged;
+    PlatformManager::AppServicesInited = false;
+    Services().App = std::move(kept);
 }
 
 TEST_F(BattleSetUp, ControlsAppearOneByOneInTheTutorialAlone) {

@@ -4,13 +4,16 @@
 
 #include <functional>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/net/match_utils.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
+#include "client/tables/base_config.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "client/tables/table_file.h"
 #include "common/task.h"
+#include "engine/app/credentials.h"
 #include "engine/app/settings.h"
 #include "engine/scene/scene.h"
 #include "tests/client/net/friend.h"
@@ -25,6 +28,7 @@ class ServerFixture : public testing::Test {
   protected:
     explicit ServerFixture(tools::ServerOptions options = {}) {
         engine::Scene::Quit(); // what others have left would look for its texts
+        client::BaseConfig::Instance().version = 5;
         UseContent(TestContentFolder);
         Server = std::make_unique<tools::GameServer>(options);
         Server->Start();
@@ -39,11 +43,11 @@ class ServerFixture : public testing::Test {
         client::MatchQueueConfig::SetInstance(queues);
         client::ServerUtils::SetUnlockNodes("");
         Me = SignIn();
+        engine::Credentials::SetStore(nullptr);
+        client::GameData::UpdateToken("", Me.AccessToken, Me.ConnectionKey, false);
+        client::GameData::SetUserId(Me.PlayerId);
         client::NetHost& host = client::Host() = {};
         host.Token = [this] { return Me.AccessToken; };
-        host.ConnectionKey = [this] { return Me.ConnectionKey; };
-        host.UserId = [this] { return Me.PlayerId; };
-        host.Version = [] { return 5; };
         host.TellScripts = [this](const std::string& event, const auto&) { Heard += event + " "; };
         client::GameEvent::ToScripts = [this](std::string_view event, const auto&) {
             Heard += std::string(event) + " ";
@@ -51,10 +55,13 @@ class ServerFixture : public testing::Test {
     }
     ~ServerFixture() override {
         client::Host() = {};
+        client::GameData::ClearTokens();
+        client::GameData::SetUserId(0);
         client::GameEvent::ToScripts = nullptr;
         client::MatchUtils::ModeId = 0; // this content's modes
         client::MatchUtils::QueueName = "battle_royale_single";
         UseContent(SourceContentFolder);
+        client::BaseConfig::Reload();
     }
 
     SignedIn SignIn() { return SignInAsGuest(Server->BaseUrl()); }

@@ -197,7 +197,7 @@ TEST_F(TeamRoom, WhoTookAnUpdateHasNoPlaceAnyMore) {
     ASSERT_TRUE(Await([&] { return Team.RoomData().Players.size() == 2; }));
     Team.Disconnect(true, nullptr);
     ASSERT_TRUE(Await([&] { return !Team.isConnect; }));
-    Host().Version = [] { return 6; };
+    BaseConfig::Instance().version = 6;
     Team.Connect();
     EXPECT_TRUE(Await([&] { return Told == "-Version not match"; })) << Told;
     EXPECT_TRUE(Await([&] { return Friends[0]->Room.Players.size() == 1; }));

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
+#include "client/framework/game_setting.h"
 #include "client/net/net_host.h"
 #include "common/errors.h"
 
@@ -60,13 +62,12 @@ struct FakeVoice final : VoiceService {
 TEST(VoiceChat, SwitchesMutesAndBlocks) {
     auto service = std::make_shared<FakeVoice>();
     auto former = std::exchange(VoiceService::Instance(), service);
-    Host() = {};
-    Host().UserId = [] { return 500; };
+    GameData::SetUserId(500);
     bool refused = false;
     VoiceChatUtil::SwitchTeam("team", [&](bool ok) { refused = !ok; });
     EXPECT_TRUE(refused) << "voice is off";
 
-    Host().UsesVoice = [] { return true; };
+    GameSetting::UsingVoice = true;
     VoiceChatUtil::Settings = {.OnJoinOpenMic = false, .OnJoinOpenEar = true, .MicVolume = 0.5f, .EarVolume = 2};
     VoiceChatUtil::SwitchTeam("team", {});
     EXPECT_EQ(service->Calls, "leave in join ");
@@ -96,7 +97,8 @@ TEST(VoiceChat, SwitchesMutesAndBlocks) {
 
     VoiceChatControl::UnInit();
     VoiceService::Instance() = former;
-    Host() = {};
+    GameSetting::UsingVoice = false;
+    GameData::SetUserId(0);
 }
 
 TEST(VoiceTokens, AreAskedOfTheBackend) {

@@ -23,6 +23,7 @@
 #include "engine/reflect/register.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
+#include "tests/client/noted_app.h"
 #include "tests/content_folder.h"
 
 namespace client {
@@ -166,27 +167,6 @@ TEST(EngineLuaUtils, ReadsColours) {
     EXPECT_EQ(utils.GetColor("ff8000"), (engine::Color{255, 128, 0, 255}));
     for (const char* wrong : {"", "FF80", "FF80G0", "FF800"}) EXPECT_THROW(utils.GetColor(wrong), common::FormatError);
 }
-
-// App services that write down what they get.
-struct NotedApp : AppServices {
-    DependencyStatus Status = DependencyStatus::Missing;
-    std::string Events;
-    common::Task<DependencyStatus> CheckDependencies() override { co_return Status; }
-    common::Task<> FixDependencies() override {
-        Status = DependencyStatus::Available;
-        throw common::Error("it says no, and has done it");
-        co_return;
-    }
-    void CreateApp() override {}
-    void ReportUncaughtErrors(bool) override {}
-    void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) override {
-        Events += name + "(";
-        for (const AnalyticsParameter& each : parameters)
-            std::visit([&](const auto& value) { Events += common::Format(" {0}={1}", each.Name, value); }, each.Value);
-        Events += ")";
-    }
-    common::Task<std::string> GetPushToken() override { co_return "push"; }
-};
 
 TEST(PlatformManager, StartsItsServicesOnceAndTurnsArgumentsIntoParameters) {
     auto kept = std::exchange(Services().App, std::make_unique<NotedApp>());
