@@ -66,7 +66,6 @@ void CameraFollow::OnDisable() {
     SimViewCallbacks::OnDisable();
     lockstep::SimEventDispatcher::UnsubscribeAll(this);
     if (Instance == this) Instance = nullptr;
-    m_game = nullptr;
 }
 
 glm::vec3 CameraFollow::CameraPosition() const { return m_camera->WorldPosition(); }
@@ -91,35 +90,32 @@ void CameraFollow::OnSelfEntityChange(EntityHandle entity) {
 void CameraFollow::FindNextFollow(EntityHandle killer) {
     s_delayFindNext = 0;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (Instance && frame && frame->Exists(Self()) && StartWatching(*frame, killer)) Instance->UpdateView(true, killer);
+    if (Instance && frame && frame->Exists(Self()) && StartWatching(*frame, killer))
+        Instance->UpdateView(*frame, true, killer);
 }
 
-void CameraFollow::OnUpdateView(SimGame& game) {
-    m_game = &game;
-    UpdateView(false, {});
-}
+void CameraFollow::OnUpdateView(sim::Frame& frame) { UpdateView(frame, false, {}); }
 
-void CameraFollow::UpdateView(bool findNext, EntityHandle killer) {
-    auto* frame = m_game ? static_cast<sim::Frame*>(m_game->VerifiedFrame()) : nullptr;
-    if (!frame || frame->Global()->GameInitTick == 0) return;
+void CameraFollow::UpdateView(sim::Frame& frame, bool findNext, EntityHandle killer) {
+    if (frame.Global()->GameInitTick == 0) return;
     RoomData::UpdatePlayerData();
     RoomData::UpdatePlayerPoints();
-    if (!frame->Exists(Self())) return;
+    if (!frame.Exists(Self())) return;
     const EntityHandle before = Followed();
-    ChooseFollowed(*frame, findNext, killer);
-    if (!frame->Exists(Followed())) return;
+    ChooseFollowed(frame, findNext, killer);
+    if (!frame.Exists(Followed())) return;
     const RoomData* data = RoomData::GetData(Followed());
     if (!data) throw common::KeyNotFoundError("CameraFollow_________data is null");
-    m_game->SetPredictionArea(data->Point, 15);
+    VorlanTools::GetVorlanGame()->SetPredictionArea(data->Point, 15);
 
-    UpdateOffset(*frame);
+    UpdateOffset(frame);
     if (before != Followed()) {
         CarryRangeOffset();
-        UpdateMainEntity(*frame, Followed());
+        UpdateMainEntity(frame, Followed());
     }
-    UpdateFlag(*frame);
-    UpdateTarget(*frame);
-    Sight::UpdateVisibility(*frame);
+    UpdateFlag(frame);
+    UpdateTarget(frame);
+    Sight::UpdateVisibility(frame);
 }
 
 void CameraFollow::OnFrame() {

@@ -49,7 +49,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     glm::vec3 CameraPosition() const;
     void SetCameraPosition(glm::vec3 position);
 
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
     void OnLateFrame() override;
     void OnDisable() override;
@@ -58,7 +58,7 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
 
   private:
     void OnSelfEntityChange(lockstep::EntityHandle entity);
-    void UpdateView(bool findNext, lockstep::EntityHandle killer);
+    void UpdateView(sim::Frame& frame, bool findNext, lockstep::EntityHandle killer);
     bool IsWatching() const;
 
     glm::vec3 HeightOffset(sim::Frame& frame) const; // for how high the followed one stands and how far he shoots
@@ -77,7 +77,6 @@ class CameraFollow : public SimViewCallbacks, public FollowedEntity {
     static inline auto& s_outCorrectTime =
         common::PerBattle<int64_t>(); // when the aim ended, in milliseconds; 0: it hasn't
 
-    SimGame* m_game = nullptr;
     Ref<Object> m_camera;
     Ref<CameraShake> m_shake;
     glm::vec3 m_playerPosition{0}, m_targetPosition{0}, m_currExtraOffset{0};

@@ -80,17 +80,17 @@ void DuvFov::InitInput() {
     if (pool) pool->RegisterEntityFov(Entity(), *this);
 }
 
-void DuvFov::OnUpdateView(SimGame& game) {
-    if (IsOn && IsCameraFollow()) UpdateMainFov(game);
+void DuvFov::OnUpdateView(sim::Frame& frame) {
+    if (IsOn && IsCameraFollow()) UpdateMainFov(frame);
 }
 
-void DuvFov::UpdateMainFov(SimGame& game) {
+void DuvFov::UpdateMainFov(sim::Frame& frame) {
     UpdateBlindSpotList();
     UpdateEnvEntityLookup();
     m_propLookup.clear();
     for (size_t i = 0; i < std::min(m_propNodes.size(), m_propFovs.size()); ++i)
         m_propLookup[m_propNodes[i]] = m_propFovs[i];
-    UpdateFovObstacleList(game);
+    UpdateFovObstacleList(frame);
     // Nothing has changed for who stands still.
     const glm::vec3 position = Owner().WorldPosition();
     if (!m_isMapDirty && glm::distance(position, m_mapFrom) < 0.001f) return;
@@ -101,12 +101,11 @@ void DuvFov::UpdateMainFov(SimGame& game) {
 }
 
 // Only reads the frame: what is missing is asked for by command, like all that a player does.
-void DuvFov::UpdateFovObstacleList(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void DuvFov::UpdateFovObstacleList(sim::Frame& frame) {
     if (!frame.Exists(Entity())) return;
     m_obstacles.clear();
     if (!sim::EnvInfoSystem::GetFovObstacles(frame, Entity(), Range, m_obstacles, false)) {
-        SendFovObstacleQuery(game);
+        SendFovObstacleQuery(frame);
         m_isBlindSpotDirty = m_isEntityLookupDirty = true;
     }
     m_enemies.clear();
@@ -122,14 +121,14 @@ void DuvFov::UpdateFovObstacleList(SimGame& game) {
     }
 }
 
-void DuvFov::SendFovObstacleQuery(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void DuvFov::SendFovObstacleQuery(const sim::Frame& frame) {
     if (m_inputIndex < 0 || m_lastSendFrame == frame.Number()) return;
     m_lastSendFrame = frame.Number();
     sim::CommandFovObstacle query;
     query.Range = Range;
     query.StealthType = stealthType;
     query.PeculiarType = peculiarType;
+    SimGame& game = *VorlanTools::GetVorlanGame();
     const auto* agent = frame.TryGet<sim::AIAgent>(Entity());
     if (agent && agent->AIType == sim::AvatarAIType::Unmanaged)
         return game.SendCommand(lockstep::PlayerSlot(m_inputIndex), query);

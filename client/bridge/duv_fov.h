@@ -50,14 +50,14 @@ class DuvFov : public SimViewCallbacks {
 
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     lockstep::EntityHandle Entity() const { return m_view ? m_view->EntityHandle : lockstep::EntityHandle(); }
     void InitInput();
-    void UpdateMainFov(SimGame& game);
-    void UpdateFovObstacleList(SimGame& game);
-    void SendFovObstacleQuery(SimGame& game);
+    void UpdateMainFov(sim::Frame& frame);
+    void UpdateFovObstacleList(sim::Frame& frame);
+    void SendFovObstacleQuery(const sim::Frame& frame);
     void UpdateBlindSpotList();
     void UpdateEnvEntityLookup();
     bool IsHidden(glm::vec2 point, bool showLog) const;

@@ -3,12 +3,14 @@
 #include <filesystem>
 
 #include "client/bridge/numbers.h"
+#include "client/bridge/vorlan_tools.h"
 #include "common/log.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/template.h"
 #include "lockstep/assets/asset.h"
 #include "lockstep/frame/components.h"
 #include "lockstep/session/sim_game.h"
+#include "sim/model/frame.h"
 
 namespace client {
 
@@ -42,15 +44,14 @@ EntityViewBase* EntityViewSync::GetView(lockstep::EntityHandle entity) const {
     return index < m_shown.size() && m_shown[index].Entity == entity ? m_shown[index].View.Get() : nullptr;
 }
 
-void EntityViewSync::OnUpdateView(SimGame& game) {
-    FrameCore* frame = game.VerifiedFrame();
-    if (!frame) return;
+void EntityViewSync::OnUpdateView(sim::Frame& frame) {
+    SimGame& game = *VorlanTools::GetVorlanGame();
     ++m_update;
-    for (auto [entity, view] : frame->All<lockstep::EntityView>()) Show(*frame, entity, view->Asset.Id);
+    for (auto [entity, view] : frame.All<lockstep::EntityView>()) Show(frame, entity, view->Asset.Id);
     for (size_t i = 0; i < m_shown.size(); ++i) {
         if (!m_shown[i].Entity) continue;
         if (m_shown[i].Seen != m_update)
-            Drop(*frame, m_shown[i]);
+            Drop(frame, m_shown[i]);
         else if (EntityViewBase* view = m_shown[i].View.Get())
             view->Place(game, true, true);
     }

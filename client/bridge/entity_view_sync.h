@@ -35,7 +35,7 @@ class EntityViewSync : public SimViewCallbacks {
     common::Event<EntityViewBase&> OnEntityInstantiated;
     common::Event<EntityViewBase&> OnEntityDestroyed; // just before it is dropped
 
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnGameDestroyed(SimGame& game) override; // drops all
     int ViewOrder() const override { return SyncOrder; }
 

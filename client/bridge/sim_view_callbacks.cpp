@@ -1,11 +1,11 @@
 #include "client/bridge/sim_view_callbacks.h"
 
+#include "client/bridge/vorlan_tools.h"
 #include "common/log.h"
 #include "common/profiler.h"
 #include "engine/reflect/register.h"
 #include "engine/scene/object.h"
 #include "lockstep/session/dispatcher.h"
-#include "lockstep/session/runner.h"
 
 namespace client {
 
@@ -25,17 +25,27 @@ struct Receivers {
 
     Receivers() {
         using namespace lockstep;
-        SimEventDispatcher::Subscribe<GameStartCallback>(
-            this, [this](GameStartCallback& call) { Call(&SimViewCallbacks::OnGameStart, call.Game, "OnGameStart"); });
+        SimEventDispatcher::Subscribe<GameStartCallback>(this, [this](GameStartCallback& call) {
+            if (IsFollowed(call.Game)) Call("OnGameStart", [&](SimViewCallbacks& who) { who.OnGameStart(call.Game); });
+        });
         SimEventDispatcher::Subscribe<GameResyncCallback>(this, [this](GameResyncCallback& call) {
-            Call(&SimViewCallbacks::OnGameResync, call.Game, "OnGameResync");
+            if (IsFollowed(call.Game))
+                Call("OnGameResync", [&](SimViewCallbacks& who) { who.OnGameResync(call.Game); });
         });
         SimEventDispatcher::Subscribe<UpdateViewCallback>(this, [this](UpdateViewCallback& call) {
-            Call(&SimViewCallbacks::OnUpdateView, call.Game, "OnUpdateView");
+            sim::Frame& frame = VorlanTools::FrameOf(call.Game);
+            Call("OnUpdateView", [&](SimViewCallbacks& who) {
+                if (VorlanTools::GetVorlanGame() == &call.Game) who.OnUpdateView(frame); // one before may have ended it
+            });
         });
         SimEventDispatcher::Subscribe<GameDestroyedCallback>(this, [this](GameDestroyedCallback& call) {
-            Call(&SimViewCallbacks::OnGameDestroyed, call.Game, "OnGameDestroyed");
+            Call("OnGameDestroyed", [&](SimViewCallbacks& who) { who.OnGameDestroyed(call.Game); });
         });
+    }
+    // A process may play several sessions; views follow the client's, and are told when any of them goes.
+    static bool IsFollowed(const SimGame& game) {
+        const SimGame* followed = VorlanTools::GetVorlanGame();
+        return !followed || followed == &game;
     }
 
     void Add(SimViewCallbacks& who) {
@@ -59,17 +69,15 @@ struct Receivers {
             for (Entry& each : Live)
                 if (is(each)) each.Who = nullptr;
     }
-    void Call(void (SimViewCallbacks::*callback)(SimGame&), SimGame& game, const char* name) {
-        // A process may play several sessions; views follow the client's, and are told when any of them goes.
-        const lockstep::SessionRunner* runner = lockstep::SessionRunner::Default();
-        if (runner && runner->Game() != &game && callback != &SimViewCallbacks::OnGameDestroyed) return;
+    template <class Callback>
+    void Call(const char* name, const Callback& callback) {
         ++Depth;
         for (size_t i = 0; i < Live.size(); ++i) {
             SimViewCallbacks* who = Live[i].Who;
             if (!who) continue;
             common::ProfilerScope scope(who->Class().Name);
             try {
-                (who->*callback)(game);
+                callback(*who);
             } catch (const std::exception& error) {
                 common::SimLog::Error("{0}.{1} of {2}: {3}", who->Class().Name, name, who->Owner().Name, error.what());
             }

@@ -6,7 +6,6 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/effects/graphics_controller.h"
 #include "client/effects/toon_render_feature.h"
 #include "client/framework/game_event.h"
@@ -52,14 +51,12 @@ void PoisonCircleView::SwitchFov(sim::Frame& frame) {
     if (wants) GameEvent::DispatchEvent("GuideTip", {DuskTip});
 }
 
-void PoisonCircleView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    SwitchFov(*frame);
-    const lockstep::EntityHandle entity = frame->Global()->PoisonCircleEntity;
-    const auto* circle = frame->TryGet<sim::PoisonCircle>(entity);
-    const auto* pose = frame->TryGet<lockstep::Pose3D>(entity);
-    if (!circle || !pose || std::exchange(m_tick, frame->Number()) == frame->Number()) return;
+void PoisonCircleView::OnUpdateView(sim::Frame& frame) {
+    SwitchFov(frame);
+    const lockstep::EntityHandle entity = frame.Global()->PoisonCircleEntity;
+    const auto* circle = frame.TryGet<sim::PoisonCircle>(entity);
+    const auto* pose = frame.TryGet<lockstep::Pose3D>(entity);
+    if (!circle || !pose || std::exchange(m_tick, frame.Number()) == frame.Number()) return;
     const bool hasBegun = circle->CreateTime != 0; // until then nobody is outside
     const auto radius = hasBegun ? circle->CurrRadius : sim::PoisonCircleConfig::GetFirstCircleRadius();
     m_to = glm::vec4(ToScene(pose->Position), ToFloat(radius));

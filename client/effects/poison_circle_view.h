@@ -19,7 +19,7 @@ class PoisonCircleView : public SimViewCallbacks {
     // The variable of the circle's graphs that makes it dark where the followed player can't see, from 1 on.
     static constexpr const char* FovControlKey = "FovEnable";
 
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnGameDestroyed(SimGame& game) override;
     void OnEnable() override;
     void OnDisable() override;

@@ -138,7 +138,7 @@ void Projectile::OnDisable() {
     m_entity = {};
 }
 
-void Projectile::OnUpdateView(SimGame&) {
+void Projectile::OnUpdateView(sim::Frame&) {
     CheckEntity();
     if (m_BulletView && m_BulletView->EntityView() == _mEntityView.Get()) m_BulletView->CopyEntityView();
     CheckPlayEffect();

@@ -32,7 +32,7 @@ class Projectile : public SimViewCallbacks {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void CheckEntity();

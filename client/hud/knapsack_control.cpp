@@ -197,7 +197,7 @@ void KnapsackControl::OnDisable() {
     Instance = nullptr;
     SimViewCallbacks::OnDisable();
 }
-void KnapsackControl::OnUpdateView(SimGame&) {
+void KnapsackControl::OnUpdateView(sim::Frame&) {
     if (!CameraFollow::IsSelf(CameraFollow::Self())) Hide();
 }
 void KnapsackControl::OnLateFrame() {
@@ -243,9 +243,8 @@ void KnapsackButton::OnClick() {
     UIMap::Hide(); // both need the same place
     KnapsackControl::Open();
 }
-void KnapsackButton::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    SetShown(node, frame && frame->GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
+void KnapsackButton::OnUpdateView(sim::Frame& frame) {
+    SetShown(node, frame.GameStatus() == sim::GameStatus::Gaming && CameraFollow::IsFollowSelf() &&
                        !RoomData::IsSelfDead() && BattleNewbieData::IsShowWeapon());
 }
 

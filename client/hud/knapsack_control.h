@@ -137,7 +137,7 @@ class KnapsackControl : public SimViewCallbacks, public BattlePanel<KnapsackCont
 
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnLateFrame() override;
 
   private:
@@ -149,7 +149,7 @@ class KnapsackButton : public SimViewCallbacks {
   public:
     Ref<Object> node;
     void OnClick();
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 } // namespace client

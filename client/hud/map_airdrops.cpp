@@ -1,7 +1,6 @@
 #include "client/hud/map_airdrops.h"
 
 #include "client/bridge/numbers.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/hud/ui_map.h"
 #include "client/hud/ui_mini_map.h"
 #include "common/format.h"
@@ -34,8 +33,7 @@ void UIMapAirdropControl::Clear() {
     AirdropDict.clear();
 }
 
-void UIMapAirdropControl::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void UIMapAirdropControl::OnUpdateView(sim::Frame& frame) {
     if (frame.GameStatus() != sim::GameStatus::Gaming) return;
     for (lockstep::EntityHandle elite : frame.Resolve(frame.Global()->NpcEliteList)) {
         const auto* pose = frame.TryGet<lockstep::Pose3D>(elite);
@@ -67,9 +65,9 @@ void UIMiniAirdropControl::Place(const AirDropInfo& drop) const {
     rect.Position = UIMiniMap::UpdateViewLocalPosition(rect.SizeDelta, drop.ExpectPos, -1);
 }
 
-void UIMiniAirdropControl::OnUpdateView(SimGame& game) {
-    UIMapAirdropControl::OnUpdateView(game);
-    if (sim::Frame& frame = VorlanTools::FrameOf(game); frame.GameStatus() == sim::GameStatus::Gaming) Forecast(frame);
+void UIMiniAirdropControl::OnUpdateView(sim::Frame& frame) {
+    UIMapAirdropControl::OnUpdateView(frame);
+    if (frame.GameStatus() == sim::GameStatus::Gaming) Forecast(frame);
 }
 
 void UIMiniAirdropControl::Forecast(sim::Frame& frame) {

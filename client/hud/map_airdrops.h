@@ -21,7 +21,7 @@ class UIMapAirdropControl : public SimViewCallbacks {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   protected:
     struct AirDropInfo {
@@ -45,7 +45,7 @@ class UIMiniAirdropControl : public UIMapAirdropControl {
     int32_t forecastTime = 300;                               // ticks
     static inline Hook<void(int32_t ticks)> UpdateAirDropTip; // of the info bar
 
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   protected:
     const char* NameFormat() const override { return "[Boss__{0}]"; }

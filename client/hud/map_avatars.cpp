@@ -30,7 +30,7 @@ void UIMapAvatarControl::OnAwake() {
 void UIMapAvatarControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     ClearEnemies();
-    if (SimGame* game = VorlanTools::GetVorlanGame()) OnUpdateView(*game);
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame);
 }
 void UIMapAvatarControl::OnDisable() {
     SimViewCallbacks::OnDisable();
@@ -42,8 +42,7 @@ void UIMapAvatarControl::ClearEnemies() {
     EnemyDict.clear();
 }
 
-void UIMapAvatarControl::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void UIMapAvatarControl::OnUpdateView(sim::Frame& frame) {
     if (!frame.Exists(CameraFollow::Followed())) return;
     TeamList.clear();
     OtherList.clear();

@@ -35,7 +35,7 @@ class UIMapAvatarControl : public SimViewCallbacks {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   protected:
     enum class Kind { Member, Mark, Cue, Enemy };

@@ -21,8 +21,7 @@ COMPONENT(UIMiniFruitControl, UIMapFruitControl)
 
 void UIMapFruitControl::OnAwake() { m_pool = std::make_unique<Marks::Pool>(placeRect, &Owner(), 5); }
 
-void UIMapFruitControl::OnUpdateView(SimGame& game) {
-    auto& frame = static_cast<sim::Frame&>(*game.VerifiedFrame());
+void UIMapFruitControl::OnUpdateView(sim::Frame& frame) {
     size_t count = 0;
     const auto show = [&](lockstep::EntityHandle entity) -> engine::Image& {
         if (count == m_marks.size()) m_marks.emplace_back(&m_pool->Take());

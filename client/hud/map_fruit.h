@@ -14,7 +14,7 @@ class UIMapFruitControl : public SimViewCallbacks {
     Ref<Object> placeRect; // to be copied; its child shows what it is
 
     void OnAwake() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   protected:
     virtual void Place(Object& mark, glm::vec2 world) const;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/bridge/camera_follow.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/res_manager.h"
 #include "client/tables/buff_asset_config.h"
@@ -46,9 +45,7 @@ void UIBuffIconItem::OnReleaseEvent(bool, bool) { SetShown(descriptionNone, fals
 
 void UIBuffIconControl::OnAwake() { SetShown(buffItem, false); }
 
-void UIBuffIconControl::OnUpdateView(SimGame&) {
-    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) UpdateItems(*frame, CameraFollow::Followed());
-}
+void UIBuffIconControl::OnUpdateView(sim::Frame& frame) { UpdateItems(frame, CameraFollow::Followed()); }
 
 UIBuffIconControl::Pool& UIBuffIconControl::PoolOf(int32_t buffId) {
     constexpr int Most = 20;

@@ -44,7 +44,7 @@ class UIBuffIconControl : public SimViewCallbacks {
     Ref<Object> itemContent, buffItem; // to be copied
 
     void OnAwake() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     using Item = Ref<UIBuffIconItem>;

@@ -82,21 +82,19 @@ void UIInfoControl::ShowTip(int32_t textId) {
 
 // --- At each view update
 
-void UIInfoControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void UIInfoControl::OnUpdateView(sim::Frame& frame) {
     UpdateShowNode(frame);
-    if (!frame) return;
     if (BattleResultData::IsEnd) UpdateAirDropTip(0); // nobody counts on
     UpdateRank();
-    UpdateEffect(*frame);
-    SetShown(teamEmoteNode, CameraFollow::IsFollowSelf() && frame->GameStatus() == sim::GameStatus::Gaming &&
-                                frame->Global()->TeamPlayerNum > 1);
-    if (rewardInfoControl) rewardInfoControl->UpdateRewardInfo(*frame);
-    if (versusInfo) versusInfo->OnUpdate(*frame);
+    UpdateEffect(frame);
+    SetShown(teamEmoteNode, CameraFollow::IsFollowSelf() && frame.GameStatus() == sim::GameStatus::Gaming &&
+                                frame.Global()->TeamPlayerNum > 1);
+    if (rewardInfoControl) rewardInfoControl->UpdateRewardInfo(frame);
+    if (versusInfo) versusInfo->OnUpdate(frame);
 }
 
-void UIInfoControl::UpdateShowNode(const sim::Frame* frame) {
-    const bool isShown = frame && !UIPlayerInfo::IsWaiting(*frame);
+void UIInfoControl::UpdateShowNode(const sim::Frame& frame) {
+    const bool isShown = !UIPlayerInfo::IsWaiting(frame);
     if (!showNode || showNode->IsActive() == isShown) return;
     showNode->SetActive(isShown);
     if (!isShown) return;

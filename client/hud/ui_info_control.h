@@ -42,12 +42,12 @@ class UIInfoControl : public SimViewCallbacks, public BattlePanel<UIInfoControl>
     void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void Listen();
     void ShowTip(int32_t textId);
-    void UpdateShowNode(const sim::Frame* frame);
+    void UpdateShowNode(const sim::Frame& frame);
     void UpdateMap();
     void UpdateRank();
     void UpdateEffect(sim::Frame& frame);

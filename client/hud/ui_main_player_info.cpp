@@ -122,27 +122,26 @@ void UIMainPlayerInfo::FlashFruit() {
 
 // --- At each view update
 
-void UIMainPlayerInfo::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    SetShown(showNode, frame && !IsWaiting(*frame) && BattleNewbieData::IsShowHealth());
+void UIMainPlayerInfo::OnUpdateView(sim::Frame& frame) {
+    SetShown(showNode, !IsWaiting(frame) && BattleNewbieData::IsShowHealth());
     const EntityHandle followed = CameraFollow::Followed();
     if (followed != m_entity) m_armor = 0;
     m_entity = followed;
-    if (!frame || !frame->Exists(m_entity)) return;
-    const bool isShown = IsBodyShown(*frame);
+    if (!frame.Exists(m_entity)) return;
+    const bool isShown = IsBodyShown(frame);
     SetShown(node, isShown);
-    const auto* avatar = frame->TryGet<sim::Avatar>(m_entity);
-    const auto* fsm = frame->TryGet<sim::CombatFsm>(m_entity);
+    const auto* avatar = frame.TryGet<sim::Avatar>(m_entity);
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
     const RoomData* data = RoomData::GetData(m_entity);
     if (!isShown || !avatar || !fsm) return;
     UpdateHero(*avatar);
     if (data) UpdateName(data->Name);
-    UpdateHealth(*frame, *fsm);
-    UpdateArmor(*frame);
-    UpdateBullet(*frame);
-    UpdateStatus(*frame, *fsm);
-    if (timeProgressItem) timeProgressItem->UpdateData(*frame, m_entity);
-    OnShown.Raise(*frame, m_entity);
+    UpdateHealth(frame, *fsm);
+    UpdateArmor(frame);
+    UpdateBullet(frame);
+    UpdateStatus(frame, *fsm);
+    if (timeProgressItem) timeProgressItem->UpdateData(frame, m_entity);
+    OnShown.Raise(frame, m_entity);
     UpdateFind1002();
     m_widgets.SetE(m_entity);
 }

@@ -43,7 +43,7 @@ class UIMainPlayerInfo : public UIPlayerInfo, public BattlePanel<UIMainPlayerInf
     void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnLateFrame() override;
 
   private:

@@ -48,11 +48,10 @@ void UIMap::OnEnable() {
     LimitLength = engine::SizeOf(*mapTrans).x;
     m_mapMaterial = mapImage->Material;
     if (m_mapMaterial) MapPicture::SetSprite(*m_mapMaterial, *mapImage);
-    if (SimGame* game = VorlanTools::GetVorlanGame()) OnUpdateView(*game); // else all of it is poison at first
+    if (sim::Frame* frame = VorlanTools::GetFrameVerified()) OnUpdateView(*frame); // else all of it is poison at first
 }
 
-void UIMap::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void UIMap::OnUpdateView(sim::Frame& frame) {
     const float length = ToFloat(sim::BirthConfig::Length1);
     if (length <= 0) return;
     MapLength = LimitLength;

@@ -49,7 +49,7 @@ class UIMap : public SimViewCallbacks, public BattlePanel<UIMap> {
     void OnClickCancel();
     void OnAwake() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     engine::MaterialPtr m_mapMaterial;

@@ -54,8 +54,7 @@ void UIMiniMap::OnEnable() {
     m_needChangeMapImage = true;
 }
 
-void UIMiniMap::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void UIMiniMap::OnUpdateView(sim::Frame& frame) {
     const MapAssetData& map = BattleMatchData::MapData();
     if (const float length = ToFloat(sim::BirthConfig::Length1); map.HasMin() && length > 0) {
         if (mapScale == 0) mapScale = 1;

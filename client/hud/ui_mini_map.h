@@ -47,7 +47,7 @@ class UIMiniMap : public SimViewCallbacks {
     void OnClickOpenBigMap();
     void OnAwake() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void Follow();

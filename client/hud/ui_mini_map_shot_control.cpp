@@ -37,7 +37,7 @@ void UIMiniMapShotControl::ShowShot(float x, float z) {
     m_shotList.push_back(&item);
     Place(item, [this](UIShotItem& done) { Remove(done); });
 }
-void UIMiniMapShotControl::OnUpdateView(SimGame&) {
+void UIMiniMapShotControl::OnUpdateView(sim::Frame&) {
     for (const Ref<UIShotItem>& item : m_shotList) Place(*item);
 }
 void UIMiniMapShotControl::Place(UIShotItem& item, UIShotItem::Callback callback) {

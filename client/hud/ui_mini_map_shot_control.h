@@ -18,7 +18,7 @@ class UIMiniMapShotControl : public SimViewCallbacks {
     void OnAwake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void Place(UIShotItem& item, UIShotItem::Callback callback = {});

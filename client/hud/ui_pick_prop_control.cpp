@@ -164,8 +164,8 @@ void UIPickPropControl::OnLateFrame() {
     Layout(state == CombatState::Aim || state == CombatState::Attack || state == CombatState::Throwing);
     ShowList(BattleNewbieData::IsShowShowPick(), BattleNewbieData::IsShowShowPickTip());
 }
-void UIPickPropControl::OnUpdateView(SimGame&) {
-    if (!VorlanTools::GetFrameVerified() || !CameraFollow::IsSelf(CameraFollow::Self())) ShowList(false, false);
+void UIPickPropControl::OnUpdateView(sim::Frame&) {
+    if (!CameraFollow::IsSelf(CameraFollow::Self())) ShowList(false, false);
 }
 void UIPickPropControl::Layout(bool isBusy) {
     constexpr float Width = 88, Height = 78;

@@ -66,7 +66,7 @@ class UIPickPropControl : public SimViewCallbacks, public BattlePanel<UIPickProp
     void OnEnable() override;
     void OnDisable() override;
     void OnLateFrame() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     bool CanShow(sim::Frame& frame, lockstep::EntityHandle player) const;

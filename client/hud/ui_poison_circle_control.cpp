@@ -6,7 +6,6 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/effects/audio_manager.h"
 #include "client/framework/content_ticks.h"
 #include "client/framework/engine_object_extend.h"
@@ -36,14 +35,13 @@ static void ShowWithSound(const Ref<Object>& node, const Ref<AudioSourceInfo>& s
     if (sound) AudioManager::Instance().PlaySound(*sound);
 }
 
-void UIPoisonCircleControl::OnUpdateView(SimGame& game) {
+void UIPoisonCircleControl::OnUpdateView(sim::Frame& frame) {
     if (LoggerManager::OpenTest && engine::Input::IsHeld(engine::Key::O)) // testers look at the clock as it stands
         return ShowWithSound(timeNode, timeAudio);
     if (BattleResultData::IsEnd) {
         for (const auto* node : {&timeNode, &tipNode, &warnNode, &timeTipNode, &sliderTipNode}) SetShown(*node, false);
         return;
     }
-    const sim::Frame& frame = VorlanTools::FrameOf(game);
     const auto* circle = frame.TryGet<sim::PoisonCircle>(frame.Global()->PoisonCircleEntity);
     if (!circle) return;
     const Stage stage = StageOf(frame, *circle);

@@ -48,7 +48,7 @@ class UIPoisonCircleControl : public SimViewCallbacks {
     int32_t showTimer3 = 10;                 // seconds that the first circle's tip shows
 
     void OnAwake() override { Instance = this; }
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     struct Stage { // ticks that are left of waiting, or of shrinking, and how many there were

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/bridge/camera_follow.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/net/battle_match_data.h"
 #include "client/widgets/marks.h"
@@ -28,20 +27,19 @@ void UIPlayerNumInfo::OnEnable() {
     SimViewCallbacks::OnEnable();
     SetShown(node, false);
 }
-void UIPlayerNumInfo::OnUpdateView(SimGame&) {
+void UIPlayerNumInfo::OnUpdateView(sim::Frame& frame) {
     const sim::GameModel mode = sim::BirthConfig::GameModel1;
     const bool isShown =
         mode == sim::GameModel::Battle || (mode == sim::GameModel::Challenge && sim::ChallengeConfig::ShowKillNum);
     SetShown(node, isShown);
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!isShown || !frame) return;
+    if (!isShown) return;
     int32_t alive = 0;
-    for (auto [entity, avatar] : frame->All<sim::Avatar>()) {
-        const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
+    for (auto [entity, avatar] : frame.All<sim::Avatar>()) {
+        const auto* fsm = frame.TryGet<sim::CombatFsm>(entity);
         alive += fsm && fsm->State != sim::CombatState::Death;
     }
     if (alive != m_displayAvatarNum) liveNumText->text = std::to_string(m_displayAvatarNum = alive);
-    const auto* kda = frame->TryGet<sim::KdaRecord>(CameraFollow::Self());
+    const auto* kda = frame.TryGet<sim::KdaRecord>(CameraFollow::Self());
     if (kda && kda->CurrData.KillNum != m_displayKillCount)
         killNumText->text = std::to_string(m_displayKillCount = kda->CurrData.KillNum);
 }

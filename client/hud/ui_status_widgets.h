@@ -24,7 +24,7 @@ class UIPlayerNumInfo : public SimViewCallbacks {
     Ref<Object> node;
     Ref<engine::Text> killNumText, liveNumText;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     int32_t m_displayAvatarNum = -1, m_displayKillCount = -1;

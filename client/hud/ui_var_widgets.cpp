@@ -2,7 +2,6 @@
 
 #include "client/bridge/numbers.h"
 #include "client/bridge/room_data.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/widgets/marks.h"
 #include "engine/reflect/register.h"
@@ -19,10 +18,7 @@ COMPONENT(UIVarNode, EntityWidget, keyName, node, nodes, SetNode)
 COMPONENT(UIVarImg, EntityWidget, maxVal, keyName, node, fillImg, colorKeyName, colorList, SetColor)
 COMPONENT(UIPoisonView, EntityWidget, nodes)
 
-void EntityWidget::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    Refresh(frame && frame->Exists(_entityRef) ? frame : nullptr);
-}
+void EntityWidget::OnUpdateView(sim::Frame& frame) { Refresh(frame.Exists(_entityRef) ? &frame : nullptr); }
 
 bool NodeVariable::Find(const std::string& name) {
     if (Key < 1 && !name.empty()) Key = sim::SdGraphConfig::GetVarKey(name);

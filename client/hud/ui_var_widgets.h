@@ -22,7 +22,7 @@ namespace client {
 class EntityWidget : public SimViewCallbacks {
   public:
     void SetE(lockstep::EntityHandle entity) { _entityRef = entity; }
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   protected:
     virtual void Refresh(sim::Frame* frame) = 0; // null: there is no such entity

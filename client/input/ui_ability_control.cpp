@@ -195,7 +195,7 @@ void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityConta
     m_lastJd = cover;
 }
 
-void UIAbilityControl::OnUpdateView(SimGame&) {
+void UIAbilityControl::OnUpdateView(sim::Frame&) {
     sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;

@@ -39,7 +39,7 @@ class UIAbilityControl : public AimedStick {
     void OnDisable() override;
     void OnDestroy() override;
     void OnFrame() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     vec2 Aimed(vec2 axis) const override { return m_abilityData.Directional ? Normalized(axis) : axis; }

@@ -37,13 +37,12 @@ void UIBloodBottleControl::OnAwake() {
 }
 void UIBloodBottleControl::OnDestroy() { lockstep::SimEventDispatcher::UnsubscribeAll(&m_bloodBottleVal); }
 
-void UIBloodBottleControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
     const lockstep::EntityHandle entity = CameraFollow::Followed();
-    if (!frame || !frame->Exists(entity)) return;
-    const auto* bottle = frame->TryGet<sim::ReplenishBlood>(entity);
-    const auto* health = frame->TryGet<sim::Damageable>(entity);
-    if (!bottle || !health || !frame->Has<sim::Knapsack>(entity)) return;
+    if (!frame.Exists(entity)) return;
+    const auto* bottle = frame.TryGet<sim::ReplenishBlood>(entity);
+    const auto* health = frame.TryGet<sim::Damageable>(entity);
+    if (!bottle || !health || !frame.Has<sim::Knapsack>(entity)) return;
 
     const int amount = std::min(bottle->BloodVolume, bottle->BloodMaxVal);
     if (amount != m_bloodBottleVal) {
@@ -54,14 +53,14 @@ void UIBloodBottleControl::OnUpdateView(SimGame&) {
             if (image) image->fillAmount = float(amount) / float(std::max(1, bottle->BloodMaxVal));
     }
 
-    const auto* fsm = CameraFollow::IsFollowSelf() ? frame->TryGet<sim::CombatFsm>(entity) : nullptr;
+    const auto* fsm = CameraFollow::IsFollowSelf() ? frame.TryGet<sim::CombatFsm>(entity) : nullptr;
     const bool isHealing = fsm && fsm->State == CombatState::ReplenishBlood;
     SetShown(cancelNode, isHealing);
     SetShown(bottleNode, fsm && !isHealing);
     float wait = 1;
     if (fsm && !isHealing && amount > 0 &&
         health->Health + health->ReplyHealth < health->MaxHealth + health->MaxReplyHealth) {
-        const int since = frame->Number() - bottle->LastUseTick;
+        const int since = frame.Number() - bottle->LastUseTick;
         const bool isOver = useInterval <= 0 || bottle->LastUseTick == 0 || since >= useInterval;
         wait = isOver ? 0 : 1 - float(since) / float(useInterval);
     }

@@ -32,7 +32,7 @@ class UIBloodBottleControl : public SimViewCallbacks {
 
     void OnAwake() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     int m_bloodBottleVal = -1;

@@ -85,22 +85,21 @@ void UIEquipmentControl::MarkInHand(sim::Frame& frame, EntityHandle entity) {
     if (!isDrawing) m_inHand = hands->CurIndex;
 }
 
-void UIEquipmentControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = CameraFollow::Followed();
-    if (!frame || !frame->Exists(entity)) return;
-    const auto* hands = frame->TryGet<sim::WeaponContainer>(entity);
+    if (!frame.Exists(entity)) return;
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands) return;
     // The gun that he has asked for is marked at once. Its bullets aren't foreseen: a held gun fires on in a guess.
     MarkInHand(*OwnHero::FrameOfButtons(), entity);
-    const auto* extra = frame->TryGet<sim::ExtraWeaponContainer>(entity);
+    const auto* extra = frame.TryGet<sim::ExtraWeaponContainer>(entity);
     const bool isBorrowed = extra && extra->IsExtra; // it can't be put away
     SetShown(weapon0, hands->Default.ConsumeBulletNum >= 1 && !isBorrowed && BattleNewbieData::IsShowWeapon());
-    if (WeaponItemView* slot = SlotOf(weapon0)) slot->UpdateItem(*frame, entity, 0, m_inHand);
-    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(*frame, entity, 1, m_inHand);
-    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(*frame, entity, 2, m_inHand);
+    if (WeaponItemView* slot = SlotOf(weapon0)) slot->UpdateItem(frame, entity, 0, m_inHand);
+    if (WeaponItemView* slot = SlotOf(weapon1)) slot->UpdateItem(frame, entity, 1, m_inHand);
+    if (WeaponItemView* slot = SlotOf(weapon2)) slot->UpdateItem(frame, entity, 2, m_inHand);
     SetShown(bulletBagNode, BattleNewbieData::IsShowWeapon());
-    const auto* bag = frame->TryGet<sim::Knapsack>(entity);
+    const auto* bag = frame.TryGet<sim::Knapsack>(entity);
     if (const int amount = bag ? bag->BulletBagVal : 0; amount != m_bulletBagNum) {
         m_bulletBagNum = amount;
         if (bulletBagText)
@@ -122,7 +121,7 @@ void UIEquipmentControl::OnUpdateView(SimGame&) {
         m_isTm = isBusy;
         for (const Ref<engine::Group>& group : canvasGroups) SetAlpha(group, isBusy ? canvasAlpha : 1);
     }
-    SetShown(outPeculiarBtnNode, CameraFollow::IsSelf(entity) && sim::ParamUtils::GetPeculiarState(*frame, entity));
+    SetShown(outPeculiarBtnNode, CameraFollow::IsSelf(entity) && sim::ParamUtils::GetPeculiarState(frame, entity));
 }
 
 void UIEquipmentControl::OnClickOutPeculiarBtn() {

@@ -50,7 +50,7 @@ class UIEquipmentControl : public SimViewCallbacks {
     void OnEnable() override;
     void OnDestroy() override;
     void OnLateFrame() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void MarkInHand(sim::Frame& frame, lockstep::EntityHandle entity);

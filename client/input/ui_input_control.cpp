@@ -131,20 +131,15 @@ void UIInputControl::UseCacheCommand(EntityHandle entity, int number) {
 
 // --- What shows
 
-void UIInputControl::OnUpdateView(SimGame&) {
+void UIInputControl::OnUpdateView(sim::Frame& frame) {
     using namespace BattleNewbieData;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) {
-        SetShown(moveShowNode, false), SetShown(showNode, false);
-        return;
-    }
-    const GameStatus status = frame->GameStatus();
+    const GameStatus status = frame.GameStatus();
     const sim::GameModel mode = sim::BirthConfig::GameModel1;
     const bool isSelf = CameraFollow::IsFollowSelf();
     SetShown(emoteNode, mode != sim::GameModel::Challenge && status == GameStatus::Gaming && isSelf);
 
     const EntityHandle viewed = CameraFollow::Followed();
-    const auto* fsm = frame->Exists(viewed) ? frame->TryGet<sim::CombatFsm>(viewed) : nullptr;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(viewed);
     const bool lives = fsm && fsm->State != CombatState::Death;
     if (!isSelf || !lives) m_hitShowTime = 0;
     const bool isFree = lives && status != GameStatus::BanInteracting;
@@ -157,7 +152,7 @@ void UIInputControl::OnUpdateView(SimGame&) {
     if (isFree || mode != sim::GameModel::Reward || status != GameStatus::Gaming) SetShown(equipmentNode, isFree);
 
     const bool isBan = status == GameStatus::BanInteracting;
-    const bool isOver = frame->Number() - frame->Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1;
+    const bool isOver = frame.Number() - frame.Global()->GameBanInteractTick >= sim::BirthConfig::BanWaitTime1;
     SetShown(moveShowNode, isBan || status != GameStatus::Waiting);
     SetShown(showNode, isBan ? isOver : status != GameStatus::Waiting);
 }

@@ -54,7 +54,7 @@ class UIInputControl : public SimViewCallbacks, public BattlePanel<UIInputContro
     void OnDisable() override;
     void OnDestroy() override;
     void OnFrame() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void CountHit();

@@ -113,7 +113,7 @@ void UIPropControl::ThrowingProp() {
 
 // --- What it shows
 
-void UIPropControl::OnUpdateView(SimGame&) {
+void UIPropControl::OnUpdateView(sim::Frame&) {
     sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
     if (!frame || !frame->Exists(entity)) return;

@@ -34,7 +34,7 @@ class UIPropControl : public AimedStick {
     void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     bool IsThere() const override { return propId > 0; }

@@ -61,17 +61,15 @@ void UIBirthInfoControl::OnEnable() {
     SimViewCallbacks::OnEnable();
     SetShown(matchNode, false);
 }
-void UIBirthInfoControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
+void UIBirthInfoControl::OnUpdateView(sim::Frame& frame) {
     using namespace sim::FrameExtensions;
-    const bool isEarly = InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
-    if (!InMatching(*frame) && !InWaiting(*frame) && !isEarly) {
+    const bool isEarly = InBanInteracting(frame) && sim::FrameExtensions::BanTicks(frame) < BirthConfig::BanWaitTime1;
+    if (!InMatching(frame) && !InWaiting(frame) && !isEarly) {
         Hide();
         return UIBirthControl::Hide();
     }
     isEarly ? UIBirthControl::Show() : UIBirthControl::Hide();
-    SetShown(matchNode, InMatching(*frame));
+    SetShown(matchNode, InMatching(frame));
 }
 
 // --- The map
@@ -104,12 +102,10 @@ void UIBirthControl::OnEnable() {
     SetShown(selfItem, false);
 }
 
-void UIBirthControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    if (sim::FrameExtensions::InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < showMapTick) {
+void UIBirthControl::OnUpdateView(sim::Frame& frame) {
+    if (sim::FrameExtensions::InBanInteracting(frame) && sim::FrameExtensions::BanTicks(frame) < showMapTick) {
         SetShown(node, true);
-        return PlaceMarkers(*frame);
+        return PlaceMarkers(frame);
     }
     if (!node || !node->IsActive() || DuvNode::InDisabling(node.Get())) return;
     DuvNode::Disable(node.Get(), [node = node] { SetShown(node, false); });
@@ -168,8 +164,8 @@ void UIBirthItem::OnDisable() {
     SimViewCallbacks::OnDisable();
     Show(false, false);
 }
-void UIBirthItem::OnUpdateView(SimGame& game) {
-    const bool isSingle = static_cast<sim::Frame&>(*game.VerifiedFrame()).TeamPlayerNum() < 2;
+void UIBirthItem::OnUpdateView(sim::Frame& frame) {
+    const bool isSingle = frame.TeamPlayerNum() < 2;
     Show(isSingle, !isSingle);
 }
 

@@ -26,7 +26,7 @@ class UIBirthInfoControl : public SimViewCallbacks, public BattlePanel<UIBirthIn
     static void UpdateNode(); // the topmost of its layer
     engine::Ref<engine::Object> matchNode;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 // The map with everybody's starting place; the own one has the hero's picture.
@@ -47,7 +47,7 @@ class UIBirthControl : public SimViewCallbacks, public BattlePanel<UIBirthContro
     void PlayMoveAnimation(std::function<void()> callback = {});
     void OnAwake() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnDestroy() override;
 
   private:
@@ -60,7 +60,7 @@ struct UIBirthItem : SimViewCallbacks { // one form for the lonely, one for team
     void Show(bool single, bool team);
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 struct BirthPoint : engine::Component { // for whoever makes a map: marks of a scene as starting places
     glm::vec2 uiV2{0};

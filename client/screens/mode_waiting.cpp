@@ -45,12 +45,10 @@ COMPONENT(RewardRebirthInfo, SimViewCallbacks, text)
 
 static constexpr engine::Color OwnColor{0, 255, 79, 255};
 
-void UIWaitControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    const bool isEarly = sim::FrameExtensions::InBanInteracting(*frame) &&
-                         sim::FrameExtensions::BanTicks(*frame) < BirthConfig::BanWaitTime1;
-    const sim::GameStatus status = frame->GameStatus();
+void UIWaitControl::OnUpdateView(sim::Frame& frame) {
+    const bool isEarly = sim::FrameExtensions::InBanInteracting(frame) &&
+                         sim::FrameExtensions::BanTicks(frame) < BirthConfig::BanWaitTime1;
+    const sim::GameStatus status = frame.GameStatus();
     switch (BirthConfig::GameModel1) {
     case GameModel::Battle:
         if (isEarly || status == sim::GameStatus::Matching || status == sim::GameStatus::Waiting)
@@ -155,12 +153,11 @@ void UIRewardLoadControl::FlyIn() {
     });
 }
 
-void UIRewardLoadControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame || !Owner().IsActive()) return;
-    if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
-    if (m_needUpdateAvatar) FillCards(*frame);
-    if (sim::FrameExtensions::InBanInteracting(*frame) && sim::FrameExtensions::BanTicks(*frame) < showAvatarTick) {
+void UIRewardLoadControl::OnUpdateView(sim::Frame& frame) {
+    if (!Owner().IsActive()) return;
+    if (frame.GameStatus() == sim::GameStatus::Gaming) return Hide();
+    if (m_needUpdateAvatar) FillCards(frame);
+    if (sim::FrameExtensions::InBanInteracting(frame) && sim::FrameExtensions::BanTicks(frame) < showAvatarTick) {
         SetShown(avatarNode, true);
         return PinCamera();
     }
@@ -225,17 +222,15 @@ glm::vec3 UIVersusLoad::Side(sim::Frame& frame) const {
     return squad && sim::VersusSystem::IsRed(squad->Flag) ? redTeamPos : blueTeamPos;
 }
 
-void UIVersusLoad::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    if (frame->GameStatus() == sim::GameStatus::Gaming) return Hide();
-    if (float(sim::FrameExtensions::BanTicks(*frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) <
+void UIVersusLoad::OnUpdateView(sim::Frame& frame) {
+    if (frame.GameStatus() == sim::GameStatus::Gaming) return Hide();
+    if (float(sim::FrameExtensions::BanTicks(frame)) / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1)) <
         nodeShowTime)
-        return HoldCamera(Side(*frame));
+        return HoldCamera(Side(frame));
     if (!node->IsActive()) return;
     node->SetActive(false);
     SetShown(startNode, true);
-    Fly(Side(*frame), time, curveXIndex, curveYIndex, curveZIndex, {});
+    Fly(Side(frame), time, curveXIndex, curveYIndex, curveZIndex, {});
 }
 
 // --- Coming back
@@ -247,15 +242,14 @@ static bool IsForPoints() {
 void RewardRebirthInfo::Show() {
     if (IsForPoints()) BattlePanel::Show();
 }
-void RewardRebirthInfo::OnUpdateView(SimGame&) {
-    const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (IsForPoints() && frame && frame->Global()->GameEndTick == 0) {
+void RewardRebirthInfo::OnUpdateView(sim::Frame& frame) {
+    if (IsForPoints() && frame.Global()->GameEndTick == 0) {
         const lockstep::EntityHandle self = CameraFollow::Self();
-        if (!frame->Exists(self)) return;
-        const auto* link = frame->TryGet<sim::InputLink>(self);
-        const auto* kda = frame->TryGet<sim::KdaRecord>(self);
+        if (!frame.Exists(self)) return;
+        const auto* link = frame.TryGet<sim::InputLink>(self);
+        const auto* kda = frame.TryGet<sim::KdaRecord>(self);
         if (link && !link->IsLeave && kda && kda->DeadTic != 0) {
-            const float left = float(kda->DeadTic + BirthConfig::RebirthInterval1 - frame->Number());
+            const float left = float(kda->DeadTic + BirthConfig::RebirthInterval1 - frame.Number());
             const auto seconds = int32_t(std::ceil(left / float(std::max(sim::PrototypeConfig::UpdateFPS(), 1))));
             if (seconds != m_seconds) text->text = GetNumStr(std::max(seconds, 0));
             m_seconds = seconds;

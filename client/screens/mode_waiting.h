@@ -19,7 +19,7 @@ struct Avatar;
 namespace client {
 
 struct UIWaitControl : SimViewCallbacks { // chooses
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 struct RewardLoadAvatarItem : engine::Component { // one player's card
@@ -44,7 +44,7 @@ class UIRewardLoadControl : public SimViewCallbacks, public BattlePanel<UIReward
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
 
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void FillCards(sim::Frame& frame);
@@ -75,7 +75,7 @@ class UIVersusLoad : public SimViewCallbacks, public BattlePanel<UIVersusLoad> {
     int32_t curveXIndex = 0, curveYIndex = 0, curveZIndex = 0;
 
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void FillTeams(sim::Frame& frame);
@@ -89,7 +89,7 @@ class RewardRebirthInfo : public SimViewCallbacks,
                                 *Layer = "UIGame30";
     static void Show(); // only in bounty and fruit battles
     engine::Ref<engine::Text> text;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     int32_t m_seconds = -1;

@@ -44,7 +44,7 @@ class UICombatControl : public SimViewCallbacks {
     void OnDestroy() override;
     void OnGameStart(SimGame& game) override;
     void OnGameResync(SimGame& game) override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     // ui_combat_control.cpp

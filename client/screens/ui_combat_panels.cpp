@@ -91,11 +91,10 @@ void UICombatControl::ShowAliveSet() {
     UIVersusWatchControl::Hide();
 }
 
-void UICombatControl::OnUpdateView(SimGame& game) {
+void UICombatControl::OnUpdateView(sim::Frame& frame) {
     if (!std::exchange(m_isInit, true)) CheckMarks();
     if (!std::exchange(m_challengeChecked, true) && Mode() == GameModel::Challenge) Panels::Newbie.Show();
-    auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
-    if (!frame || sim::FrameExtensions::InEnd(*frame)) return;
+    if (sim::FrameExtensions::InEnd(frame)) return;
     if (const RoomData* data = RoomData::GetData(CameraFollow::Self())) {
         if (data->State == s_state) return;
         s_state = data->State;

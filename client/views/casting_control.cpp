@@ -43,10 +43,8 @@ void CastingControl::OnEnable() {
     s_views.clear();
     SimViewCallbacks::OnEnable();
 }
-void CastingControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    for (auto&& [id, casting] : frame->Resolve(frame->Global()->CastingDict)) {
+void CastingControl::OnUpdateView(sim::Frame& frame) {
+    for (auto&& [id, casting] : frame.Resolve(frame.Global()->CastingDict)) {
         if (s_views.contains(id)) continue;
         Ref<UICastingInfo> info = UICastingInfo::GetInfo();
         info->InitData(casting.Id, ToScene(casting.Pos));

@@ -17,7 +17,7 @@ class CastingControl : public SimViewCallbacks {
     static void Hide();
     void OnAwake() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 // Stands on a thing of the map that the simulation can take away: it goes with a bang.

@@ -172,13 +172,11 @@ void SmokeGrassControl::OnEnable() {
     SimViewCallbacks::OnEnable();
 }
 
-void SmokeGrassControl::OnUpdateView(SimGame&) {
+void SmokeGrassControl::OnUpdateView(sim::Frame& frame) {
     constexpr int Most = 32;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    const auto grasslands = frame->Resolve(frame->Global()->TempGrasslandDict);
-    for (auto&& [id, smoke] : frame->Resolve(frame->Global()->SmokeGrassDict)) {
-        if (s_views.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(*frame, grasslands, id)) continue;
+    const auto grasslands = frame.Resolve(frame.Global()->TempGrasslandDict);
+    for (auto&& [id, smoke] : frame.Resolve(frame.Global()->SmokeGrassDict)) {
+        if (s_views.contains(id) || sim::InteractionSystem::IsTempGrasslandInvalid(frame, grasslands, id)) continue;
         auto& pool = s_pools[smoke.SmokeID];
         if (!pool)
             pool = std::make_unique<common::ObjectPool<Ref<SmokeGrassView>>>(Most, [] {

@@ -83,7 +83,7 @@ class SmokeGrassControl : public SimViewCallbacks {
 
     void OnAwake() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 } // namespace client

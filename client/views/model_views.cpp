@@ -95,17 +95,16 @@ void ModelNodeItem::OnFrame() {
     SetNode(Applies(*frame, entity) ? ValueOf(*frame, entity, m_key) : 0);
 }
 
-void PlayerDeathView::OnUpdateView(SimGame&) {
+void PlayerDeathView::OnUpdateView(sim::Frame& frame) {
     const auto* view = FindKey(m_key, keyName) ? Owner().GetAbove<EntityViewBase>() : nullptr;
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!view || !frame || !frame->Exists(view->EntityHandle)) return;
-    const int32_t index = ValueOf(*frame, view->EntityHandle, m_key);
+    if (!view || !frame.Exists(view->EntityHandle)) return;
+    const int32_t index = ValueOf(frame, view->EntityHandle, m_key);
     if (index == m_modelIndex) return;
     m_modelIndex = index;
     if (m_model) m_model->Destroy();
     m_model = nullptr;
     if (index == 0) return;
-    const auto* avatar = frame->TryGet<sim::Avatar>(view->EntityHandle);
+    const auto* avatar = frame.TryGet<sim::Avatar>(view->EntityHandle);
     const ModelAsset* mark =
         avatar ? &SkinAssetConfig::GetSkinData(SkinAssetConfig::SkinOf(*avatar)).markReference : nullptr;
     if (!mark || !mark->IsSet()) mark = &BattleAssetConfig::GetBattleModel(common::Format("DeathPoint_{0}", index));
@@ -146,10 +145,9 @@ void UIModelView::UpdateEffectControllerGlow() {
     effects->Init(m_entityView->EntityHandle);
     effects->OnUpdateCamera(*frame);
 }
-void UIModelView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void UIModelView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = m_entityView ? m_entityView->EntityHandle : EntityHandle();
-    const bool isShown = frame && frame->Exists(entity) && sim::ParamUtils::GetIsModelShow(*frame, entity);
+    const bool isShown = frame.Exists(entity) && sim::ParamUtils::GetIsModelShow(frame, entity);
     for (const auto& part : m_hideViews) SetShown(part, isShown);
 }
 

@@ -57,7 +57,7 @@ class PlayerDeathView : public SimViewCallbacks {
   public:
     std::string keyName = "DeathPoint";
     float minY = 0, maxY = 1; // somewhere between, so that several don't flicker through each other
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     Ref<Object> m_model;
@@ -73,7 +73,7 @@ class UIModelView : public SimViewCallbacks {
     void OnStart() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 
   private:
     void UpdateEffectControllerGlow();

@@ -111,25 +111,24 @@ CameraVisibility* NpcView::Visible() {
 
 // --- In step with the simulation
 
-void NpcView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void NpcView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Owner().Get<EntityViewBase>()->EntityHandle;
-    const sim::Npc* npc = frame && frame->Exists(entity) ? frame->TryGet<sim::Npc>(entity) : nullptr;
-    if (frame && frame->Exists(entity) && std::exchange(m_shown, entity) != entity && !npc)
+    const sim::Npc* npc = frame.TryGet<sim::Npc>(entity);
+    if (frame.Exists(entity) && std::exchange(m_shown, entity) != entity && !npc)
         LoggerManager::UInfo("Create Npc Failed!");
     if (!npc) {
         if (m_entity) Unbind();
         return;
     }
     if (entity != m_entity) Bind(entity, npc->Id);
-    if (sim::NpcThreadUpdateSystem::GetNpcState(*frame, entity, false) != sim::NpcState::Remove) {
-        if (m_npcInfo && frame->Has<sim::Damageable>(entity)) m_npcInfo->SetEntity(*frame, entity);
-        if (const auto* elite = frame->TryGet<sim::NpcElite>(entity)) m_spells.Update(npc->Id, elite->SpellInfo);
+    if (sim::NpcThreadUpdateSystem::GetNpcState(frame, entity, false) != sim::NpcState::Remove) {
+        if (m_npcInfo && frame.Has<sim::Damageable>(entity)) m_npcInfo->SetEntity(frame, entity);
+        if (const auto* elite = frame.TryGet<sim::NpcElite>(entity)) m_spells.Update(npc->Id, elite->SpellInfo);
     }
     if (m_npcInfo)
         m_npcInfo->ShowAssistNode(UIAttackControl::Instance &&
                                   UIAttackControl::Instance->LastAutoAimTarget() == entity);
-    UpdateModelShowState(*frame);
+    UpdateModelShowState(frame);
 }
 
 void NpcView::UpdateModelShowState(sim::Frame& frame) {

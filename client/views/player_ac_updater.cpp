@@ -120,18 +120,17 @@ void PlayerAcUpdater::UpdateAimPacks(sim::Frame& frame, lockstep::EntityHandle e
 
 // --- Once a frame
 
-void PlayerAcUpdater::OnUpdateView(SimGame& game) {
-    sim::Frame* frame = &VorlanTools::FrameOf(game);
-    if (!animator || !frame->Exists(Entity) || frame->Global()->GameInitTick == 0) return;
-    sim::Frame& hands = OwnHero::FrameOfHands(*frame, Entity);
+void PlayerAcUpdater::OnUpdateView(sim::Frame& frame) {
+    if (!animator || !frame.Exists(Entity) || frame.Global()->GameInitTick == 0) return;
+    sim::Frame& hands = OwnHero::FrameOfHands(frame, Entity);
     const auto* fsm = hands.TryGet<sim::CombatFsm>(Entity);
     if (!fsm) return;
     const CombatState state = fsm->State;
     UpdateAimPacks(hands, Entity);
-    if (const auto* movable = frame->TryGet<sim::Movable>(Entity)) {
-        const Moves moves = ShowMoves(*frame, *movable);
+    if (const auto* movable = frame.TryGet<sim::Movable>(Entity)) {
+        const Moves moves = ShowMoves(frame, *movable);
         if (moves.Ratio > 0.1f && state != CombatState::Death) PlayMoveAudio();
-        ShowFootprints(*frame, moves.Speed > 0.1f && state != CombatState::Death);
+        ShowFootprints(frame, moves.Speed > 0.1f && state != CombatState::Death);
     }
     if (m_visible) ShowState(hands, state);
     if (!specialAnimKey.empty())

@@ -55,7 +55,7 @@ class PlayerAcUpdater : public SimViewCallbacks, public IVisibility {
     void OnAwake() override;
     void OnDestroy() override;
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     bool HasWon() const { return m_hasWon; } // and is glad about it
 
   private:

@@ -133,20 +133,19 @@ void PlayerView::TellInstantiated(sim::Frame& frame) {
 
 // --- In step with the simulation
 
-void PlayerView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void PlayerView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = Entity();
-    if (!frame || !frame->Exists(entity)) return;
-    const auto* link = frame->TryGet<sim::InputLink>(entity);
+    if (!frame.Exists(entity)) return;
+    const auto* link = frame.TryGet<sim::InputLink>(entity);
     if (link && bool(link->IsInit) != m_isLinkInit) {
         m_isLinkInit = link->IsInit;
         CameraFollow::IsSelf(entity); // looks again whose character it is
     }
-    const auto* avatar = frame->TryGet<sim::Avatar>(entity);
+    const auto* avatar = frame.TryGet<sim::Avatar>(entity);
     if (!avatar) return;
     if (!std::exchange(m_isInit, true)) InitView(entity, SkinAssetConfig::SkinOf(*avatar));
-    ShowInfo(*frame);
-    ShowSide(*frame);
+    ShowInfo(frame);
+    ShowSide(frame);
 }
 
 bool PlayerView::IsShowInfo(sim::Frame& frame) {

@@ -39,7 +39,7 @@ class PlayerView : public SimViewCallbacks, public HandPoints {
 
     void OnEnable() override;
     void OnDisable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
     void OnLateFrame() override;
 

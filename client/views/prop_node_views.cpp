@@ -205,17 +205,15 @@ static PropNodeView* GetPropNodeView(sim::Frame& frame, const sim::PropNode& nod
     return pool->Get().Get();
 }
 
-void PropNodeControl::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame) return;
-    const sim::GameStatus status = frame->GameStatus();
+void PropNodeControl::OnUpdateView(sim::Frame& frame) {
+    const sim::GameStatus status = frame.GameStatus();
     const bool isOver = status == sim::GameStatus::End || BattleState::IsSelfEnd;
     std::vector<const sim::PropNode*> chosen;
     std::unordered_set<int32_t> ids;
     if (BattleState::IsThere && !isOver && status != sim::GameStatus::UnInit) {
         const DuvFov* fov = CameraFollow::PlayerFov();
         const float height = ToFloat(sim::PrototypeConfig::GetModelLimitY());
-        for (const auto& nodes : sim::FrameExtensions::AllPropNode(*frame))
+        for (const auto& nodes : sim::FrameExtensions::AllPropNode(frame))
             for (auto&& [key, node] : nodes) {
                 if (node.NodeId == 0 || node.PropBoxInstId != 0) continue;
                 if (onlyShowInCameraPropModel) {
@@ -229,8 +227,8 @@ void PropNodeControl::OnUpdateView(SimGame&) {
     PushAllBut([&](int32_t id) { return ids.contains(id); });
     for (const sim::PropNode* node : chosen) {
         PropNodeView* view = GetView(node->NodeId);
-        if (!view) view = GetPropNodeView(*frame, *node);
-        if (view) view->InitView(*frame, *node);
+        if (!view) view = GetPropNodeView(frame, *node);
+        if (view) view->InitView(frame, *node);
     }
 }
 

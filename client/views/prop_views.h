@@ -65,7 +65,7 @@ class PropNodeControl : public SimViewCallbacks {
     void OnEnable() override;
     void OnDisable() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
 };
 
 // How a box looks in each of its states.

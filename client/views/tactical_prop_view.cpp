@@ -5,7 +5,6 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/duv_entity_view.h"
 #include "client/bridge/numbers.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/tables/avatar_asset_config.h"
 #include "client/tables/battle_asset_config.h"
@@ -42,12 +41,11 @@ void UIGeneralModelView::OnDisable() {
     m_hideViews.clear();
     m_modelId = 0;
 }
-void UIGeneralModelView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
+void UIGeneralModelView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = EntityOf(*this);
-    const bool exists = frame && frame->Exists(entity);
-    if (exists) InitModel(*frame, entity);
-    const bool isShown = exists && sim::ParamUtils::GetIsModelShow(*frame, entity);
+    const bool exists = frame.Exists(entity);
+    if (exists) InitModel(frame, entity);
+    const bool isShown = exists && sim::ParamUtils::GetIsModelShow(frame, entity);
     for (const auto& part : m_hideViews) SetShown(part, isShown);
 }
 void UIGeneralModelView::InitModel(sim::Frame& frame, EntityHandle entity) {
@@ -101,10 +99,9 @@ float TacticalPropView::ShownTick(const sim::TacticalProp& prop) const {
     return std::max(view ? float(view->ShownTime()) : 0, float(prop.CreateTime));
 }
 
-void TacticalPropView::OnUpdateView(SimGame& game) {
-    sim::Frame& frame = VorlanTools::FrameOf(game);
+void TacticalPropView::OnUpdateView(sim::Frame& frame) {
     const EntityHandle entity = EntityOf(*this);
-    const auto* prop = frame.Exists(entity) ? frame.TryGet<sim::TacticalProp>(entity) : nullptr;
+    const auto* prop = frame.TryGet<sim::TacticalProp>(entity);
     if (!prop) m_isThrow = false; // it was fired, and flies by itself
     if (!prop || !invisibleObj) return;
     const sim::TacticalPropData& data = sim::TacticalPropConfig::GetData(prop->Id);

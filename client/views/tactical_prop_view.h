@@ -13,7 +13,7 @@ namespace client {
 // Beside or below an entity view: shows the model that the entity names.
 class UIGeneralModelView : public SimViewCallbacks {
   public:
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnDisable() override;
 
   private:
@@ -39,7 +39,7 @@ class TacticalPropView : public SimViewCallbacks {
                                  float tick);
 
     void OnEnable() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
 
   private:

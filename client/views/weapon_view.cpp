@@ -87,9 +87,8 @@ bool WeaponView::IsArmed() const {
     return m_WeaponObj && m_WeaponObj->IsActive() && m_WeaponObj->GetBelow<Renderer>(Which::All);
 }
 
-void WeaponView::OnUpdateView(SimGame&) {
-    sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (frame && Entity && m_RightMountPoint) UpdateWeapon(OwnHero::FrameOfHands(*frame, Entity));
+void WeaponView::OnUpdateView(sim::Frame& frame) {
+    if (Entity && m_RightMountPoint) UpdateWeapon(OwnHero::FrameOfHands(frame, Entity));
 }
 
 bool WeaponView::Choose(sim::Frame& frame, Held& held) {

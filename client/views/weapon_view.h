@@ -42,7 +42,7 @@ class WeaponView : public SimViewCallbacks, public HandPoints {
     void OnAwake() override;
     void OnEnable() override;
     void OnDestroy() override;
-    void OnUpdateView(SimGame& game) override;
+    void OnUpdateView(sim::Frame& frame) override;
     void OnFrame() override;
 
   private:

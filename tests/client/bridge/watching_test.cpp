@@ -65,7 +65,7 @@ TEST_F(Watching, TheFallenWatchesHisTeamInTurnUntilHeLivesAgain) {
     EXPECT_FALSE(CameraFollow::IsFollowSelf());
 
     Set(self, false);
-    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    CameraFollow::Instance->OnUpdateView(Frame());
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
 }
 
@@ -77,7 +77,7 @@ TEST_F(Watching, NoRoofIsOverWhoIsWatchedNext) {
     Put(mates[0], 20);
     made.Position = ToScene(Frame().Get<Pose3D>(mates[0]).Position);
     for (size_t i = 1; i < mates.size(); ++i) Set(mates[i], true);
-    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    CameraFollow::Instance->OnUpdateView(Frame());
     Set(self, true);
     EXPECT_TRUE(made.Find("Top")->IsActive());
     EXPECT_EQ(Next(), mates[0]);
@@ -116,7 +116,7 @@ TEST_F(Watching, WhoAimsAThrowFarSeesMoreOfThatSide) {
 TEST_F(Watching, TheCameraComesNearerWhenTheBattleHasEnded) {
     const auto height = [&] {
         for (int i = 0; i < 90; ++i) {
-            CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+            CameraFollow::Instance->OnUpdateView(Frame());
             CameraFollow::Instance->OnLateFrame();
         }
         return CameraFollow::Instance->CameraPosition().y;
@@ -147,7 +147,7 @@ TEST_F(Watching, StepsAreHeardFromBeyondTheScreen) {
     for (EntityHandle foe : foes) Put(foe, 60);
     auto& place = Frame().Get<Pose3D>(foes[0]).Position;
     place = Frame().Get<Pose3D>(self).Position - lockstep::FixedVector3(0, 0, 7);
-    CameraFollow::Instance->OnUpdateView(*VorlanTools::GetVorlanGame());
+    CameraFollow::Instance->OnUpdateView(Frame());
     const RoomData& data = *RoomData::GetData(foes[0]);
     EXPECT_FALSE(data.InCamera);
     EXPECT_TRUE(data.InSelfScoutRange && data.InScoutRange);
