@@ -2,7 +2,6 @@
 
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/panels.h"
-#include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/screen_host.h"
 #include "client/hud/air_drop_clock.h"
