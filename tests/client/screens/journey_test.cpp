@@ -266,7 +266,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).DeathBoxSkinId, 2);
     EXPECT_EQ(VorlanTools::GetFrame()->Get<sim::Personalize>(CameraFollow::Self()).KillEffectId, 6001);
 
-    ASSERT_TRUE(Until([&] { return VorlanTools::GetFrame()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
+    ASSERT_TRUE(Until([&] { return VorlanTools::GetFrameVerified()->Number() > own.ForbiddenSurrenderTick; }, 30'000));
 
     // Giving up: the settings ask, the battle is over for the player, and the lobby shows what it has brought.
     UISet::Show();

@@ -2,6 +2,7 @@
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/effects/handheld_manager.h"
+#include "client/framework/game_event.h"
 #include "client/net/battle_match_data.h"
 #include "client/net/http_manager.h"
 #include "client/net/match_utils.h"
@@ -91,13 +92,16 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
          [&] {
              if (!fight()) return false;
              const auto mayGiveUp = [] {
-                 const sim::Frame& frame = *VorlanTools::GetFrame();
+                 const sim::Frame& frame = *VorlanTools::GetFrameVerified();
                  return frame.Number() > frame.Get<sim::Avatar>(CameraFollow::Self()).ForbiddenSurrenderTick;
              };
              if (!Until(mayGiveUp, 30'000)) return false;
              UISet::Show();
              Panel<UISet>()->OnLeaveRoom();
              Panel<UIDialog>()->OnClickOkBtn();
+             if (!Until([] { return UIWatchControl::IsShow && Panel<UIWatchControl>()->failNode->IsActive(); }))
+                 return false; // he reads his place
+             GameEvent::DispatchEvent("UIWatchControl_ToLobby");
              return Until([&] { return Node("ResultView") != nullptr; }, 20'000);
          }},
     };
