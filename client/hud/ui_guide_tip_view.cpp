@@ -124,7 +124,8 @@ void UIGuideTipView::Show(int32_t id, bool isUrgent) {
     SetShown(textNode, false); // its animation begins anew
     SetShown(node, true);
     SetShown(textNode, true);
-    text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key);
+    const bool countsCrews = BattleMatchData::TeamSize > 1 && (id == team5TipId || id == team1TipId);
+    text->SetTextKey(BattleAssetConfig::GetTipData(m_currentId).key + (countsCrews ? "_Crews" : ""));
 }
 
 // --- What it sees itself

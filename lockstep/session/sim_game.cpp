@@ -52,13 +52,14 @@ void SimGame::Update(int64_t microseconds) {
     }
     // A handler may stop or pause the game after any tick.
     int ticks = 0;
-    while (!m_stopped && !m_session->Paused && ticks < MaxTicksPerUpdate) {
+    while (!m_stopped && !m_session->Paused && ticks < m_mostTicks) {
         const TickInputs* inputs = m_session->NextVerified();
         if (!inputs) break;
         SimulateVerified(*inputs);
         ++ticks;
     }
-    m_session->CatchingUp = ticks == MaxTicksPerUpdate;
+    m_session->CatchingUp = ticks == m_mostTicks;
+    m_mostTicks = m_session->CatchingUp ? std::min(2 * m_mostTicks, MostTicks) : FewTicks;
     if (!m_stopped && !m_session->Paused) Predict();
     if (!m_stopped) SimEventDispatcher::Deliver(UpdateViewCallback{*this});
 }

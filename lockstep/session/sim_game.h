@@ -67,7 +67,8 @@ class SimGame {
     void Predict();
     bool IsNew(const SimEventBase& event); // and notes it
 
-    static constexpr int MaxTicksPerUpdate = 30; // while catching up
+    // In an update, while catching up: the more the longer it lasts, or slow frames would never get there.
+    static constexpr int FewTicks = 30, MostTicks = 240;
 
     std::unique_ptr<FrameSharedContext> m_context;
     FrameFactory m_makeFrame;
@@ -79,7 +80,8 @@ class SimGame {
     bool m_isAnnounced = false; // the view was told of the start
     bool m_hasJumped = false;   // and must be told of a snapshot
     int m_predictedFrom = 0;    // the verified tick that the prediction was copied from
-    FirstAnswer m_firstAnswer;  // none: no guess is heard but where all are
+    int m_mostTicks = FewTicks;
+    FirstAnswer m_firstAnswer; // none: no guess is heard but where all are
     HeardGuesses m_guesses;
     int m_firstKeyTick = 0;
     std::deque<std::vector<EventKey>> m_keys; // delivered events of ticks not verified yet, from m_firstKeyTick on
