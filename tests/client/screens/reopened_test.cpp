@@ -98,10 +98,14 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
              if (!Until(mayGiveUp, 30'000)) return false;
              UISet::Show();
              Panel<UISet>()->OnLeaveRoom();
-             Panel<UIDialog>()->OnClickOkBtn();
-             if (!Until([] { return UIWatchControl::IsShow && Panel<UIWatchControl>()->failNode->IsActive(); }))
-                 return false; // he reads his place
-             GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+             if (auto* question = Panel<UIDialog>()) { // else he has fallen, and is led to the lobby at once
+                 question->OnClickOkBtn();
+                 const auto readsPlace = [] {
+                     return UIWatchControl::IsShow && Panel<UIWatchControl>()->failNode->IsActive();
+                 };
+                 if (!Until(readsPlace)) return false;
+                 GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+             }
              return Until([&] { return Node("ResultView") != nullptr; }, 20'000);
          }},
     };
