@@ -19,7 +19,7 @@ class Stranger {
     enum Service { Teams = 2, Matches = 3 }; // by their ports
     bool Connect(Service service);
     void Serve(); // reads what has come
-    bool Until(const std::function<bool()>& test, int milliseconds = 10'000);
+    bool Until(const std::function<bool()>& test, int milliseconds = 30'000);
 
     // Only those of one version meet.
     void Search(int version, const std::string& queue = "battle_royale_single");

@@ -1,3 +1,6 @@
+#include <chrono>
+#include <thread>
+
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/room_data.h"
 #include "client/bridge/vorlan_tools.h"
@@ -104,6 +107,8 @@ TEST_F(NewsTest, ThePistolKeepsItsPlaceBesideWhatIsFound) {
     const auto* pistol = UIEquipmentControl::Instance->weapon0->Get<UIWeaponItem>();
     const auto inHand = [this] { return sim::WeaponUtils::Weapon(Frame(), self).WeaponId; };
     const auto press = [this](const Object& button) {
+        const auto pause = std::chrono::duration<float>(UIAttackControl::Instance->switchTime); // between two changes
+        std::this_thread::sleep_for(pause);
         button.Get<engine::Button>()->Click();
         Play(40);
     };

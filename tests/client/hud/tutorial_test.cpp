@@ -132,7 +132,8 @@ class Beginner {
             if (const vec2 at = GroundOf(entity); glm::distance(at, m_at) < glm::distance(foe, m_at)) foe = at;
         Joystick& attack = *UIAttackControl::Instance->joystick;
         const bool isNear = glm::distance(foe, m_at) < Near && BattleNewbieData::IsShowAttack();
-        Push(attack, 2, isNear ? glm::normalize(foe - m_at) : vec2(0));
+        const bool isHeld = m_frame->Number() % 15 != 0; // some guns fire when the finger lifts
+        Push(attack, 2, isNear && isHeld ? glm::normalize(foe - m_at) : vec2(0));
         if (isNear) return Push(*UIMoveControl::Instance->joystick, 1, vec2(0));
         Walk(foe.x < 500 ? foe : vec2(m_frame->Number() / 300 % 2 ? 15 : -15, -8)); // looks for one
     }
