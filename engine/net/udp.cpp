@@ -24,6 +24,7 @@ namespace {
 constexpr uint32_t KeyTime = 3000;    // ms that a caller has for his key
 constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs, once places are few; they take nobody's
 constexpr size_t AlwaysFree = 256;    // places
+constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
@@ -84,16 +85,27 @@ size_t FreePlaces(const ENetHost& host) {
     return size_t(std::count_if(host.peers, host.peers + host.peerCount,
                                 [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_DISCONNECTED; }));
 }
-// One datagram makes a caller, who then has half a minute to prove that he is where he says. Of too many those go whose
-// address has most.
+uint32_t Waited(const ENetPeer& peer) { // ms since he was first answered
+    if (peer.earliestTimeout != 0) return enet_time_get() - peer.earliestTimeout;
+    const ENetList& sent = peer.sentReliableCommands;
+    if (sent.sentinel.next == &sent.sentinel) return 0;
+    return enet_time_get() - reinterpret_cast<const ENetOutgoingCommand*>(sent.sentinel.next)->sentTime;
+}
+// One datagram makes a caller, who may be anywhere: he is answered twice, and has to prove by then that he is where he
+// says. Of too many those go whose address has most, and of equals those who have waited longest: a proof takes no more
+// than the way there and back.
 void MakeRoomForUnproved(ENetHost& host) {
-    size_t free = FreePlaces(host);
-    if (free >= AlwaysFree) return;
     std::map<uint32_t, std::vector<ENetPeer*>> callers;
-    for (ENetPeer* each = host.peers; each != host.peers + host.peerCount; ++each)
-        if (each->state == ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) callers[each->address.host].push_back(each);
+    for (ENetPeer* each = host.peers; each != host.peers + host.peerCount; ++each) {
+        if (each->state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) continue;
+        enet_peer_timeout(each, 32, AnswerTime, AnswerTime);
+        callers[each->address.host].push_back(each);
+    }
+    size_t free = FreePlaces(host);
     while (free < AlwaysFree && !callers.empty()) {
-        auto most = std::ranges::max_element(callers, {}, [](const auto& entry) { return entry.second.size(); });
+        auto most = std::ranges::max_element(callers, {}, [](const auto& entry) {
+            return std::pair(entry.second.size(), Waited(*entry.second.front()));
+        });
         free += most->second.size();
         for (ENetPeer* each : most->second) enet_peer_reset(each);
         callers.erase(most);

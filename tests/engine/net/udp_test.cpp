@@ -164,16 +164,57 @@ struct Datagram {
     }
 };
 
+// Somebody who wants a connection.
+Bytes Knock(uint32_t number) {
+    Datagram knock;
+    knock.Add(4, 0x8fff0001).Add(4, 0x82ff0001).Add(4, 0xffff).Add(4, 1400).Add(4, 65536).Add(4, 2);
+    return knock.Add(4, 0).Add(4, 0).Add(4, 5000).Add(4, 2).Add(4, 2).Add(4, number).Add(4, 0).Data;
+}
+
 TEST_P(Udp, WhoOnlyKnocksClosesNoPort) {
     UdpSocket stranger("127.0.0.1");
-    for (uint32_t i = 1; i <= 1500; ++i) { // each wants a connection, and is never heard of again
-        Datagram knock;
-        knock.Add(4, 0x8fff0001).Add(4, 0x82ff0001).Add(4, 0xffff).Add(4, 1400).Add(4, 65536).Add(4, 2);
-        knock.Add(4, 0).Add(4, 0).Add(4, 5000).Add(4, 2).Add(4, 2).Add(4, i).Add(4, 0);
-        stranger.Send("127.0.0.1", ServerPort.Port(), knock.Data);
+    for (uint32_t i = 1; i <= 1500; ++i) { // and is never heard of again
+        stranger.Send("127.0.0.1", ServerPort.Port(), Knock(i));
         if (i % 50 == 0) Server.Poll();
     }
     Join("x");
+}
+
+// Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
+TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
+    UdpSocket victim("127.0.0.1");
+    victim.Send("127.0.0.1", ServerPort.Port(), Knock(1));
+    int answers = 0;
+    Await(
+        [&] {
+            Server.Poll();
+            for (UdpSocket::Datagram answer; victim.Receive(answer);) ++answers;
+            return false;
+        },
+        2000);
+    EXPECT_EQ(answers, 2);
+
+    auto knock = [&, last = 0](int count) mutable {
+        for (const int end = last + count; last < end; ++last) {
+            UdpSocket elsewhere("127.1." + std::to_string(last / 200) + "." + std::to_string(last % 200 + 1));
+            elsewhere.Send("127.0.0.1", ServerPort.Port(), Knock(uint32_t(last)));
+            if (last % 50 == 0) Await([&] { return Server.Poll(), false; }, 15);
+        }
+    };
+    knock(400);
+    ENetHost* slow = enet_host_create(nullptr, 1, 2, 0, 0);
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+    ENetPeer* peer = enet_host_connect(slow, &to, 2, 0);
+    enet_host_flush(slow);
+    knock(200); // while the answer is on its way
+    EXPECT_TRUE(Await([&] {
+        ENetEvent event;
+        while (enet_host_service(slow, &event, 0) > 0)
+            if (event.type == ENET_EVENT_TYPE_CONNECT)
+                enet_peer_send(peer, 0, enet_packet_create("x", 1, ENET_PACKET_FLAG_RELIABLE));
+        return Server.Poll(), Server.Letters == "K";
+    }));
+    enet_host_destroy(slow);
 }
 
 TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
