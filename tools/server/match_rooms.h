@@ -29,6 +29,7 @@ class MatchRooms final : public UserPort {
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
+    bool IsExpected(int32_t user) override { return RoomOf(user) != nullptr; }
     MatchRoom* Entered(int32_t user);
     void Close(const MatchRoom& room);
 

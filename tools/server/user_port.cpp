@@ -56,11 +56,36 @@ void UserPort::Serve() {
     }
 }
 
+std::string UserPort::AddressOf(int32_t user) const {
+    auto caller = m_callers.find(user);
+    char text[INET_ADDRSTRLEN] = {};
+    if (caller != m_callers.end()) inet_ntop(AF_INET, &caller->second.Address, text, sizeof text);
+    return text;
+}
+int UserPort::CrowdAt(uint32_t address) const {
+    auto crowd = m_crowds.find(address);
+    return crowd == m_crowds.end() ? 0 : crowd->second;
+}
 // Many may share an address, but not so many that nobody else finds a place.
 bool UserPort::IsCrowded(uint32_t address) const {
-    auto crowd = m_crowds.find(address);
-    return address != htonl(INADDR_LOOPBACK) && crowd != m_crowds.end() &&
-           crowd->second >= std::max(1, m_services.Options.People / 3);
+    return address != htonl(INADDR_LOOPBACK) && CrowdAt(address) >= std::max(1, m_services.Options.People / 3);
+}
+// When all places are taken, the one who has been silent for longest goes, of the address with most. Who comes from
+// such a crowd himself takes nobody's place, else they would push each other out for ever.
+bool UserPort::MakeRoom(int32_t user, uint32_t address) {
+    const bool isExpected = IsExpected(user);
+    if (!isExpected && IsCrowded(address)) return false;
+    if (m_callers.size() < size_t(m_services.Options.People)) return true;
+    const int fewest = isExpected ? 1 : CrowdAt(address) + 2;
+    if (std::ranges::none_of(m_crowds, [fewest](const auto& crowd) { return crowd.second >= fewest; })) return false;
+    int32_t idle = 0;
+    std::pair<int, int64_t> most(fewest, INT64_MIN);
+    for (const auto& [other, caller] : m_callers) {
+        const std::pair his(CrowdAt(caller.Address), -caller.Heard);
+        if (his > most && !IsExpected(other)) idle = other, most = his;
+    }
+    if (idle != 0) Drop(idle);
+    return idle != 0;
 }
 
 void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
@@ -77,15 +102,14 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
     const int64_t second = ServerClock::Steady() / 1'000'000;
     if (second != m_second) m_second = second, m_opened.clear();
     if (++m_opened[user] > OpenedPerSecond) return m_endpoint.Cut(peer);
-    if (!IsHere(user) && (IsCrowded(address) || m_callers.size() >= size_t(m_services.Options.People)))
-        return m_endpoint.Answer(peer, UdpReason::Full);
+    if (!IsHere(user) && !MakeRoom(user, address)) return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere
         Kick(user, 1);
         Drop(user);
     }
     m_endpoint.Answer(peer, UdpReason::None);
     Caller& caller = m_callers[user];
-    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn;
+    caller.Peer = peer, caller.Address = address, caller.SignIn = signIn, caller.Heard = ServerClock::Steady();
     ++m_crowds[address];
     m_users[peer] = user;
     OnOpened(user);
@@ -108,6 +132,7 @@ void UserPort::OnReceived(int32_t user, Bytes data) {
     auto found = m_callers.find(user);
     if (found == m_callers.end()) return;
     Caller& caller = found->second;
+    caller.Heard = ServerClock::Steady();
     uint8_t type = data.empty() ? 0 : uint8_t(data[0]);
     bool isLimited = !m_services.Options.NoLimits;
     if (isLimited && !caller.Rates[type].Take(ServerClock::Steady() / 1000, PerSecond(type))) {

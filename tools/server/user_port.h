@@ -83,6 +83,8 @@ class UserPort {
     virtual int PerSecond(uint8_t type) const = 0;                   // packets of this type that a user may send
     virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
     virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
+    virtual bool IsExpected(int32_t /*user*/) { return false; }      // he has a place, however full the port is
+    std::string AddressOf(int32_t user) const;
     engine::UdpEndpoint::Batch Gather() { return engine::UdpEndpoint::Batch(m_endpoint); }
 
     Services& m_services;
@@ -92,6 +94,7 @@ class UserPort {
         int Peer = 0;
         uint32_t Address = 0;
         std::string SignIn = {}; // as his key says
+        int64_t Heard = 0;       // when he last said something, or came
         int Bad = 0;
         std::map<uint8_t, RateLimit> Rates;
         std::map<uint8_t, std::string> Faults; // what a rule does to the answers that he waits for, by type
@@ -112,6 +115,8 @@ class UserPort {
     }
     void OnKey(int peer, const Bytes& key, uint32_t address);
     bool IsCrowded(uint32_t address) const;
+    int CrowdAt(uint32_t address) const;
+    bool MakeRoom(int32_t user, uint32_t address); // false: there is none for him
     void OnGone(int peer);
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);
