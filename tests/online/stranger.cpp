@@ -59,7 +59,7 @@ void Stranger::Serve() {
 
 void Stranger::Take(const engine::Bytes& data) {
     Received += data.size();
-    if (m_service != Matches) return;
+    if (m_service != Matches) return Told.push_back(data);
     PacketReader reader(data);
     MatchPacketType type{};
     reader.Get(type);

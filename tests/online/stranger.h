@@ -53,6 +53,7 @@ class Stranger {
     int Slot = -1;                   // in the session
     int Tick = 1;                    // the newest confirmed one
     size_t Received = 0;             // bytes
+    std::vector<engine::Bytes> Told; // by the teams' port
     client::MatchRoomPacket Room;
     std::vector<lockstep::SnapshotMessage> Pieces; // of snapshots that came to him
     std::vector<lockstep::WantedMessage> Wanted;   // snapshots that he is asked for

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "client/net/packets/lobby_packets.h"
+#include "client/net/packets/service_records.h"
 #include "common/log.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"
@@ -258,6 +259,56 @@ TEST(StrangersInASmallServer, LeavePlacesToOthers) {
     EXPECT_TRUE(honest.Connect(Stranger::Matches));
     crowd.erase(crowd.begin()); // one of them goes, and another may come
     EXPECT_TRUE(honest.Until([&] { return crowd.back()->Connect(Stranger::Matches); }));
+    for (const char* address : {"127.0.0.3", "127.0.0.4", "127.0.0.5"})
+        for (int i = 0; i < 3; ++i) {
+            crowd.push_back(std::make_unique<Stranger>(server, address));
+            crowd.back()->Connect(Stranger::Matches);
+        }
+    for (const char* address : {"127.0.0.6", "127.0.0.7"})
+        EXPECT_TRUE(Stranger(server, address).Connect(Stranger::Matches)) << "all places are taken, by a few";
+}
+
+// Nobody finds a team of friends by trying numbers, or comes back after he was sent away.
+TEST_F(Strangers, EnterNoPrivateTeam) {
+    Stranger host(Server), evil(Server, "127.0.0.5");
+    ASSERT_TRUE(host.Connect(Stranger::Teams) && evil.Connect(Stranger::Teams));
+    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, false, 0, "", 1});
+    auto last = [](const Stranger& who, LobbyPacketType type, auto packet) {
+        for (const engine::Bytes& each : who.Told) {
+            PacketReader reader(each);
+            LobbyPacketType its{};
+            reader.Get(its);
+            if (its == type) reader.Get(packet);
+        }
+        return packet;
+    };
+    int32_t room = 0;
+    ASSERT_TRUE(host.Until(
+        [&] { return (room = last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    auto enter = [&](Stranger& who, int32_t code = 0) {
+        who.Told.clear();
+        who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{code ? code : room, "", 1});
+        EXPECT_TRUE(who.Until(
+            [&] { return !who.Told.empty() && who.Told.back().at(0) == std::byte(LobbyPacketType::OpJoinRoom); }));
+        return last(who, LobbyPacketType::OpJoinRoom, Lobby::JoinRoomRetPacket()).Code;
+    };
+    ASSERT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
+    const std::string id = std::to_string(room);
+    EXPECT_EQ(evil.Post("/recruit/list/refresh", "[\"" + id + "\"]").find(id), std::string::npos);
+    EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::Success) << "he has the code";
+    host.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{evil.Id});
+    host.Until([] { return false; }, 300);
+    EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::RoomNotFound);
+    EXPECT_NE(evil.Post("/room/get", "{\"RoomId\":" + id + "}").find("Join room failed"), std::string::npos);
+    host.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, evil.Id,
+                                                     common::ToJson(ChatContent::Create(ChatContentType::Invite, id))});
+    host.Until([] { return false; }, 300);
+    EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::Success) << "he is forgiven";
+
+    Stranger guesser(Server, "127.0.0.6");
+    ASSERT_TRUE(guesser.Connect(Stranger::Teams));
+    for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
+    EXPECT_EQ(enter(guesser), Lobby::JoinRoomRetCode::RoomNotFound) << "he has guessed too often";
 }
 
 // What can be read on the way opens neither the account nor, once he has signed out, anything else.

@@ -20,6 +20,11 @@ LobbyRoom Listed(const LobbyRoomPacket& room) {
     for (const LobbyPlayerPacket& player : room.Players) listed.Players.push_back(player.Id);
     return listed;
 }
+// Nobody finds others' teams by their numbers, but those that are open to all.
+const LobbyRoomPacket* FindListed(Services& services, const std::string& id, int32_t user) {
+    const LobbyRoomPacket* room = services.Teams->Find(std::atoi(id.c_str()));
+    return room && (room->Recruiting || room == services.Teams->RoomOf(user)) ? room : nullptr;
+}
 LobbyUserState StateOf(Services& services, int32_t user) {
     if (services.Matches->RoomOf(user)) return LobbyUserState::InGame;
     if (!services.Teams->IsHere(user)) return LobbyUserState::Offline;
@@ -38,8 +43,12 @@ void HttpService::AddLobby() {
         return room ? Ok(CheckRoomResponse{room->Id, call.Address(), m_services.Teams->Port()}) : Ok();
     });
     On("POST", "/room/get", Access::Player, [&](Call& call) {
-        const LobbyRoomPacket* room = m_services.Teams->Find(call.Body<GetRoomRequest>().RoomId);
+        const int32_t id = call.Body<GetRoomRequest>().RoomId;
+        if (!m_services.Teams->MayAskFor(id, call.User(), call.Request.Address))
+            return Fail(429, "Not so fast, please.", 429);
+        const LobbyRoomPacket* room = m_services.Teams->Find(id);
         if (!room) return Fail(404, "The room has been disbanded");
+        if (m_services.Teams->IsKicked(id, call.User())) return Fail(403, "Join room failed");
         // Who can't come in should hear it before he leaves his own.
         if (room != m_services.Teams->RoomOf(call.User())) {
             if (room->State != LobbyRoomState::Waiting) return Fail(409, "The game has started");
@@ -48,8 +57,7 @@ void HttpService::AddLobby() {
         return Ok(GetRoomResponse{room->Id, call.Address(), m_services.Teams->Port()});
     });
     On("GET", "/recruit/data/get", Access::Player, [&](Call& call) {
-        int32_t id = std::atoi(call.Request.Query("roomId").c_str());
-        const LobbyRoomPacket* room = m_services.Teams->Find(id);
+        const LobbyRoomPacket* room = FindListed(m_services, call.Request.Query("roomId"), call.User());
         return room ? Ok(Listed(*room)) : Fail(404, "The room has been disbanded");
     });
     On("POST", "/recruit/list/filter", Access::Player, [&](Call& call) {
@@ -69,7 +77,7 @@ void HttpService::AddLobby() {
     On("POST", "/recruit/list/refresh", Access::Player, [&](Call& call) {
         std::vector<LobbyRoom> found;
         for (const std::string& id : call.Body<std::vector<std::string>>()) {
-            const LobbyRoomPacket* room = m_services.Teams->Find(std::atoi(id.c_str()));
+            const LobbyRoomPacket* room = FindListed(m_services, id, call.User());
             if (room && found.size() < MostRooms) found.push_back(Listed(*room));
         }
         return Ok(found);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "tools/server/limits.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -16,7 +15,8 @@ constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
 constexpr int FromStrangers = 5; // messages a second to one player from all who are no friends of his
 constexpr int WorldChat = 20;    // messages a second for everybody: nobody reads more
 constexpr int64_t LookPause = 100'000;
-constexpr int TellsPerSecond = 4; // of a room
+constexpr double GuessCosts = 1000; // of what an address may ask: ten at once, and then one in a while
+constexpr int TellsPerSecond = 4;   // of a room
 
 struct SharedMode { // what its host writes beside a room
     std::string MatchQueueKey;
@@ -121,7 +121,8 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
 Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPacket& request) {
     using Code = Lobby::JoinRoomRetCode;
     auto found = m_rooms.find(request.RoomId);
-    if (found == m_rooms.end()) return Code::RoomNotFound;
+    if (!MayAskFor(request.RoomId, user, AddressOf(user)) || found == m_rooms.end() || IsKicked(request.RoomId, user))
+        return Code::RoomNotFound;
     Room& room = found->second;
     if (!IsGoodData(request.CustomData)) return Code::CacheError;
     if (Room* other = Of(user); other && other != &room) return Code::AlreadyInRoom;
@@ -224,6 +225,7 @@ KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     if (room->Packet.HostId != user || target == user) return KickOutRetCode::NotEnoughPermission;
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
     Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
+    room->Kicked.insert(target);
     Remove(*room, target, user);
     return KickOutRetCode::Success;
 }
@@ -247,6 +249,8 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         if (!isFriend && !m_services.Options.NoLimits && !TakesFromStrangers(request.ReceiverId))
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
+        if (Room* room = Of(user); room && type == ChatContentType::Invite && room->Packet.HostId == user)
+            room->Kicked.erase(request.ReceiverId);
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }
@@ -364,6 +368,19 @@ const LobbyRoomPacket* TeamRooms::Find(int32_t id) const {
 const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
     Room* room = const_cast<TeamRooms*>(this)->Of(user);
     return room ? &room->Packet : nullptr;
+}
+bool TeamRooms::MayAskFor(int32_t id, int32_t user, const std::string& address) {
+    const LobbyRoomPacket* room = Find(id);
+    const bool isOpen = room && (room->Recruiting || room->HostId == user || room == RoomOf(user));
+    if (isOpen || m_services.Options.NoLimits || address == "127.0.0.1") return true;
+    const int64_t now = ServerClock::Steady();
+    if (!m_guesses.Take(address, GuessCosts, now)) return false;
+    if (room) m_guesses.Take(address, -GuessCosts, now); // he knew it
+    return true;
+}
+bool TeamRooms::IsKicked(int32_t id, int32_t user) const {
+    auto room = m_rooms.find(id);
+    return room != m_rooms.end() && room->second.Kicked.contains(user);
 }
 std::vector<const LobbyRoomPacket*> TeamRooms::All() const {
     std::vector<const LobbyRoomPacket*> all;

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "client/net/packets/service_records.h"
+#include "tools/server/limits.h"
 #include "tools/server/user_port.h"
 
 namespace tools {
@@ -18,6 +19,9 @@ class TeamRooms final : public UserPort {
     const client::LobbyRoomPacket* Find(int32_t id) const;
     const client::LobbyRoomPacket* RoomOf(int32_t user) const; // null: he is in none
     std::vector<const client::LobbyRoomPacket*> All() const;
+    // A room that isn't open to all is only for those who know its number. False: he has guessed too often.
+    bool MayAskFor(int32_t id, int32_t user, const std::string& address);
+    bool IsKicked(int32_t id, int32_t user) const;
     const std::deque<client::ChatMessage>& History() const { return m_history; }
     void Forget(int32_t user); // his account is gone
 
@@ -27,6 +31,7 @@ class TeamRooms final : public UserPort {
         int32_t Version = 0;
         int64_t Created = 0;
         std::map<int32_t, int64_t> Lost; // since when members are away
+        std::set<int32_t> Kicked;        // who come again only if the host invites them
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
@@ -63,6 +68,7 @@ class TeamRooms final : public UserPort {
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
     std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
     int64_t m_looked = 0;                          // microseconds
+    Allowances m_guesses;
     RateLimit m_worldChat;
     std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
     int64_t m_second = 0;

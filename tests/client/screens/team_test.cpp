@@ -324,9 +324,6 @@ TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     };
     auto isAlone = [&] { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); };
     enter();
-    host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{GameData::UserId()});
-    EXPECT_TRUE(Await(isAlone)) << Log;
-    enter();
     Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
     EXPECT_TRUE(Await(isAlone)) << Log;
     EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
@@ -334,6 +331,9 @@ TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
                  std::to_string(GameData::UserId()) + R"(}, {"Act": "skip", "Ms": 61000}])");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_PlaceGone")); })) << Log;
     EXPECT_TRUE(Await([&] { return isAlone() && IsFree("Play"); })) << Log;
+    enter();
+    host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{GameData::UserId()});
+    EXPECT_TRUE(Await(isAlone)) << Log;
 }
 
 TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
