@@ -88,10 +88,8 @@ void AccountFile::Write(const Accounts::Stored& accounts) {
 
 int64_t AccountFile::Note() {
     if (!m_journal) return 0;
-    Accounts::Change change = m_accounts.NextChange();
-    if (change.Text.empty()) return 0;
-    const int64_t number = m_journal->Add(std::move(change.Text), change.HasAccounts);
-    return change.HasAccounts ? number : 0;
+    std::string change = m_accounts.NextChange();
+    return change.empty() ? 0 : m_journal->Add(std::move(change));
 }
 
 void AccountFile::Keep(bool atOnce) {

@@ -22,7 +22,7 @@ class AccountFile {
     AccountFile(const AccountFile&) = delete;
 
     // Whoever calls these holds the server's lock, and never for long.
-    // What has changed since the last call. The number of the last change to an account; 0: there is none.
+    // What has changed since the last call. Its number; 0: nothing has.
     int64_t Note();
     bool IsKept(int64_t change) const { return !m_journal || change <= m_journal->Kept(); }
     // All, every few seconds: a part of the accounts is copied at each call, and a thread writes them down.

@@ -199,11 +199,7 @@ class Accounts {
     void Watch();             // from now on
     void Know(int32_t user);  // before it
     void Touch(int32_t user); // after it
-    struct Change {
-        std::string Text;         // empty: nothing has changed
-        bool HasAccounts = false; // or only tokens and the like
-    };
-    Change NextChange(); // all since the last one
+    std::string NextChange(); // all since the last one; empty: nothing
     const std::map<int32_t, std::unique_ptr<Account>>& All() const { return m_accounts; }
 
   private:

@@ -64,7 +64,7 @@ void Accounts::Touch(int32_t user) {
     if (m_isWatched) m_touched.insert(user);
 }
 
-Accounts::Change Accounts::NextChange() {
+std::string Accounts::NextChange() {
     const bool isSame = m_touched.empty() && m_touchedSquads.empty() && m_touchedLogins.empty() &&
                         m_touchedPlatforms.empty() && m_access.Changed.empty() && m_refresh.Changed.empty() &&
                         m_connections.Changed.empty() && m_sessions.Changed.empty();
@@ -98,7 +98,7 @@ Accounts::Change Accounts::NextChange() {
     for (auto* tokens : {&changes.Access, &changes.Refresh, &changes.Connections, &changes.Sessions})
         for (auto& [hash, token] : *tokens)
             if (token) token->Until += ahead;
-    return {common::ToJson(changes), !changes.Accounts.empty()};
+    return common::ToJson(changes);
 }
 
 void Accounts::Stored::Apply(const std::string& change) {

@@ -35,9 +35,9 @@ Journal::~Journal() {
     if (m_file >= 0) close(m_file);
 }
 
-int64_t Journal::Add(std::string line, bool isAwaited) {
+int64_t Journal::Add(std::string line) {
     std::lock_guard lock(m_lock);
-    m_lines.push_back({m_part, std::move(line), isAwaited});
+    m_lines.push_back({m_part, std::move(line)});
     m_isEmpty = false;
     m_added.notify_one();
     return ++m_last;
@@ -64,10 +64,8 @@ void Journal::Work() {
         for (auto next = lines.begin(); next != lines.end();) {
             const int32_t part = next->Part;
             std::string text = "\n"; // ends what may have been cut off before
-            bool isAwaited = false;
-            for (; next != lines.end() && next->Part == part; ++next)
-                text += next->Text, text += '\n', isAwaited |= next->IsAwaited;
-            isKept &= Write(part, text, isAwaited);
+            for (; next != lines.end() && next->Part == part; ++next) text += next->Text, text += '\n';
+            isKept &= Write(part, text);
         }
         if (!isKept && !m_fails)
             common::SimLog::Error("{0} can't be written, so what players win may be lost: {1}", m_name,
@@ -79,7 +77,7 @@ void Journal::Work() {
     }
 }
 
-bool Journal::Write(int32_t part, const std::string& text, bool isAwaited) {
+bool Journal::Write(int32_t part, const std::string& text) {
     if (m_open != part) {
         if (m_file >= 0) close(m_file);
         m_open = part;
@@ -94,7 +92,7 @@ bool Journal::Write(int32_t part, const std::string& text, bool isAwaited) {
         if (count <= 0) return false;
         written += size_t(count);
     }
-    return !isAwaited || fdatasync(m_file) == 0;
+    return fdatasync(m_file) == 0;
 }
 
 std::vector<int32_t> Journal::Parts(const std::string& name) {

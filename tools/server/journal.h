@@ -18,8 +18,7 @@ class Journal {
     ~Journal();                                                                   // when all is written
     Journal(const Journal&) = delete;
 
-    // Its number. One for which nobody waits needn't outlive a power cut.
-    int64_t Add(std::string line, bool isAwaited = true);
+    int64_t Add(std::string line);          // its number
     int64_t Kept() const { return m_kept; } // all up to this one are on the disk
     int32_t Begin();                        // another part from now on, unless this one is still empty; its number
     void Forget(int32_t before);            // the parts before this one
@@ -31,10 +30,9 @@ class Journal {
     struct Line {
         int32_t Part = 0;
         std::string Text;
-        bool IsAwaited = false;
     };
     void Work();
-    bool Write(int32_t part, const std::string& text, bool isAwaited);
+    bool Write(int32_t part, const std::string& text);
 
     const std::string m_name;
     const std::function<void(int64_t)> m_onKept;

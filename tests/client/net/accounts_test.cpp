@@ -190,6 +190,15 @@ TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
         EXPECT_NE(state.find(done[level % 2] + "]"), std::string::npos) << level << state;
         std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the file is written anew in between
     }
+    for (int i = 0; i < 4; ++i) {
+        const SignedInAs again = ByName(*server, true, "secret1");
+        auto next = Start(CopyDisk());
+        EXPECT_EQ(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "what he got opens his account";
+        next = nullptr;
+        Ask(*server, "/auth/sign-out", "{\"sessionToken\":\"" + again.SessionToken + "\"}", "");
+        next = Start(CopyDisk());
+        EXPECT_NE(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "he has signed out";
+    }
 }
 
 } // namespace
