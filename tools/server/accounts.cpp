@@ -4,8 +4,8 @@
 #include <openssl/evp.h>
 
 #include <algorithm>
-#include <atomic>
-#include <semaphore>
+#include <condition_variable>
+#include <mutex>
 
 #include "common/errors.h"
 
@@ -16,8 +16,9 @@ constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
-constexpr size_t MaxName = 64;                   // bytes
-constexpr int HashedAtOnce = 3, MostHashed = 32; // passwords; the server's other threads are for the others
+constexpr size_t MaxName = 64;    // bytes
+constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
+constexpr size_t MostHashed = 32; // that wait for it
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
 
@@ -27,21 +28,69 @@ Accounts::SignedIn Refused(std::string problem) {
     return refused;
 }
 
+// Those who wait until their passwords are hashed. The next one comes from the address whose last turn is the longest
+// ago; when too many wait, the last one goes from where most do.
+class HashingQueue {
+  public:
+    bool Enter(const std::string& from) { // false: he had to go
+        std::unique_lock lock(m_lock);
+        Waiting me{from};
+        if (m_waiting.size() >= MostHashed) {
+            auto crowd = [this](const Waiting* each) {
+                return std::ranges::count(m_waiting, each->From, &Waiting::From);
+            };
+            auto most = std::ranges::max_element(m_waiting.rbegin(), m_waiting.rend(), {}, crowd);
+            if (crowd(*most) <= crowd(&me) + 1) return false;
+            (*most)->State = Waiting::Refused;
+            m_waiting.erase(std::next(most).base());
+        }
+        m_waiting.push_back(&me);
+        CallNext();
+        m_called.wait(lock, [&me] { return me.State != Waiting::Waits; });
+        return me.State == Waiting::Goes;
+    }
+    void Leave() {
+        std::lock_guard lock(m_lock);
+        ++m_free;
+        CallNext();
+    }
+
+  private:
+    struct Waiting {
+        std::string From;
+        enum { Waits, Goes, Refused } State = Waits;
+    };
+    void CallNext() {
+        if (m_turns.size() > MostHashed * 100) m_turns.clear();
+        for (; m_free > 0 && !m_waiting.empty(); --m_free) {
+            auto next = std::ranges::min_element(m_waiting, {}, [this](const Waiting* each) {
+                auto turn = m_turns.find(each->From);
+                return turn == m_turns.end() ? 0 : turn->second;
+            });
+            (*next)->State = Waiting::Goes;
+            m_turns[(*next)->From] = ++m_turn;
+            m_waiting.erase(next);
+        }
+        m_called.notify_all();
+    }
+
+    std::mutex m_lock;
+    std::condition_variable m_called;
+    std::vector<Waiting*> m_waiting;                  // the oldest first
+    std::unordered_map<std::string, int64_t> m_turns; // the last one of each address
+    int64_t m_turn = 0;
+    int m_free = HashedAtOnce;
+};
+
 } // namespace
 
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt) {
-    static std::counting_semaphore<> free(HashedAtOnce);
-    static std::atomic<int> under = 0;
-    struct Turn {
-        Turn() { ++under; }
-        ~Turn() { --under; }
-    } turn;
-    if (under > MostHashed) return {};
-    free.acquire();
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const std::string& from) {
+    static HashingQueue queue;
+    if (!queue.Enter(from)) return {};
     unsigned char hash[32];
     PKCS5_PBKDF2_HMAC(password.data(), int(password.size()), reinterpret_cast<const unsigned char*>(salt.data()),
                       int(salt.size()), 100'000, EVP_sha256(), sizeof hash, hash);
-    free.release();
+    queue.Leave();
     return Hex(hash, sizeof hash);
 }
 

@@ -19,7 +19,8 @@
 namespace tools {
 
 // Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
-std::optional<std::string> HashPassword(const std::string& password, const std::string& salt);
+// Those who ask from one address take no more turns than those from any other.
+std::optional<std::string> HashPassword(const std::string& password, const std::string& salt, const std::string& from);
 
 struct TaskProgress {
     int32_t Id = 0, Progress = 0;

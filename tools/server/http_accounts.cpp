@@ -183,7 +183,7 @@ void HttpService::AddSignIn() {
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
         std::string salt = accounts.SaltOf(request.Username);
         call.Lock.unlock();
-        const std::optional<std::string> hash = HashPassword(request.Password, salt);
+        const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
         return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address));
