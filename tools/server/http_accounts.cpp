@@ -138,6 +138,7 @@ struct Empty {
 
 const std::string Client = "/v1/client/";
 constexpr int64_t ShortestChallenge = 30'000; // ms
+constexpr int32_t FirstGuideStep = 100;       // the others follow, in their table's order
 
 // All of it but the name, or nothing: then why not.
 const char* Change(const ServerTables& tables, Profile& profile, const ProfileChange& change) {
@@ -166,7 +167,9 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
     profile.FrameItemId = change.FrameItemId.value_or(profile.FrameItemId);
     profile.BoxSkinId = change.BoxSkinId.value_or(profile.BoxSkinId);
     profile.KillEffectId = change.KillEffectId.value_or(profile.KillEffectId);
-    if (change.GuideStep && std::ranges::count(profile.Guide, *change.GuideStep) == 0 && profile.Guide.size() < 1000)
+    const int32_t step = change.GuideStep.value_or(0) - FirstGuideStep;
+    if (step >= 0 && step < int32_t(tables.GuideList.size()) &&
+        std::ranges::count(profile.Guide, *change.GuideStep) == 0)
         profile.Guide.push_back(*change.GuideStep);
     return nullptr;
 }

@@ -198,7 +198,7 @@ std::vector<OwnedItem> OpenChest(Services& services, Profile& profile, int32_t c
 
 void WinChallenge(const ServerTables& tables, Profile& profile, int32_t level, bool isPaid) {
     std::vector<int32_t>& done = profile.Challenges;
-    if (std::ranges::count(done, level) > 0 || done.size() >= 1000) return;
+    if (std::ranges::count(done, level) > 0 || done.size() >= 100) return;
     done.push_back(level);
     auto row = std::ranges::find(tables.Challenges, level, &ChallengeRow::LevelID);
     if (row != tables.Challenges.end() && isPaid && done.size() == 1) GiveAll(tables, profile, row->Reward);

@@ -36,8 +36,8 @@ ServerTables ServerTables::Load() {
           "Packages/Configs/SeasonAssetConfig", "Packages/Configs/LobbyAssetConfig", "Packages/Configs/PrizeConfig",
           "Packages/Configs/AvatarLevelAssetConfig", "Packages/Configs/StoreAssetConfig",
           "Packages/Configs/EquipmentAssetConfig", "Packages/Configs/MatchQueueConfig",
-          "Packages/Configs/SquadAssetConfig", "Packages/Configs/EffectAssetConfig", "DB/Combat/Invariant/AvatarConfig",
-          "DB/Combat/Invariant/AILevelConfig"})
+          "Packages/Configs/SquadAssetConfig", "Packages/Configs/EffectAssetConfig",
+          "Packages/Configs/GuideAssetConfig", "DB/Combat/Invariant/AvatarConfig", "DB/Combat/Invariant/AILevelConfig"})
         Read(name, tables); // each file fills the lists that it has
     WeaponTable weapons;
     Read("Packages/Configs/Props/PropSkinAssetConfig", weapons);

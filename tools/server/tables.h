@@ -85,6 +85,10 @@ struct ChallengeRow {
     std::vector<int32_t> Reward; // an item and how many, …
     RECORD(ChallengeRow, 0, LevelID, Reward)
 };
+struct GuideRow {
+    std::string Key;
+    RECORD(GuideRow, 0, Key)
+};
 struct QueueRow {
     std::string QueueName, RankKey; // the list of the day's best that its battles count for
     RECORD(QueueRow, 0, QueueName, RankKey)
@@ -168,6 +172,7 @@ struct ServerTables {
     std::vector<IdRow> PropBoxSkins; // what the fallen can leave behind
     std::vector<IdRow> Effects;
     std::vector<ChallengeRow> Challenges;
+    std::vector<GuideRow> GuideList;
     std::vector<QueueRow> MatchQueues;
     std::vector<EquipmentRow> Equipments;
     bool OpenSquad = false;
@@ -180,7 +185,7 @@ struct ServerTables {
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, Index, LevelList,
            MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments,
            OpenSquad, CostType, CostValue, MatchQueues, Effects, CostList, CostAssetList, HeroTabList, HeroSkinTabList,
-           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList)
+           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList, GuideList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open
