@@ -9,6 +9,7 @@ namespace {
 constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
 constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
+constexpr int RepairsAtOnce = 4;          // before an answer must have come
 constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
@@ -97,7 +98,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     for (const auto& each : m_transfers.From(*peer)) Abandon(each);
     bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(*peer, 0, lastSource);
     if (!snapshot && NeedsBeginning(*peer)) {
-        Give(*peer, m_begins.Snapshot);
+        GiveBeginning(*peer);
         snapshot = true;
     }
     Send(connection, StartMessage{peer->Actor, m_tick, snapshot, peer->Slots}, true);
@@ -118,25 +119,25 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
     const RelayVotes::Values* values = m_votes.Add(message.Tick, peer, message.Value);
     if (!values || m_dispute) return;
     if (RelayVotes::Agree(*values) && !peer.IsUnproven) return;
-    const size_t voters = size_t(std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) {
-        return p->IsPresent && !p->AwaitsSnapshot && p->TimesWrong < MaxTimesWrong;
-    }));
-    Dispute dispute{message.Tick, *values, voters};
+    const Dispute dispute{message.Tick, *values};
     if (m_options.Judge) {
         if (m_now < m_nextJudge) return; // the next ticks differ, too
         m_nextJudge = m_now + JudgePause;
         m_dispute = dispute;
-        if (m_options.Judge(message.Tick)) return;
-        m_dispute.reset();
+        if (!m_options.Judge(message.Tick)) m_dispute.reset(); // he is asked again about a later one
+        return;
     }
-    if (auto right = RelayVotes::Majority(dispute.Values, voters)) Settle(dispute, *right, nullptr);
+    const auto voters = std::count_if(m_peers.begin(), m_peers.end(), [](const auto& p) {
+        return p->IsPresent && !p->AwaitsSnapshot && p->TimesWrong < MaxTimesWrong;
+    });
+    if (auto right = RelayVotes::Majority(dispute.Values, size_t(voters))) Settle(dispute, *right, nullptr);
 }
 
 void SessionRelay::Judged(const JudgedState* answer) {
     const std::optional<Dispute> dispute = std::exchange(m_dispute, std::nullopt);
     if (!dispute) return;
     if (answer) return Settle(*dispute, answer->Checksum, &answer->Snapshot);
-    if (auto right = RelayVotes::Majority(dispute->Values, dispute->Voters)) Settle(*dispute, *right, nullptr);
+    m_nextJudge = m_now + JudgePause;
 }
 
 // Whoever had something else gets the right state: the host's, or that of a peer who has it.
@@ -204,6 +205,11 @@ void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
     target.AwaitsSnapshot = true;
     target.IsUnproven = false;
     target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
+}
+
+// Whoever joins again and again gets it no more often than others.
+void SessionRelay::GiveBeginning(Peer& peer) {
+    if (m_now >= peer.NextSnapshot) Give(peer, m_begins.Snapshot);
 }
 
 void SessionRelay::SendGiven() {
@@ -305,15 +311,22 @@ void SessionRelay::SendTicks(Peer& peer) {
     std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
-    if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < RepairPause) return;
+    // A bad network loses some, or answers late. Who goes on acknowledging nothing gets ever less, but always what he
+    // needs next.
+    if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
+    const int doubts = std::clamp(peer.RepairsInVain - RepairsAtOnce, 0, 4);
+    const int64_t pause = RepairPause << std::min(doubts, 2);
+    if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
     peer.Repaired = m_now;
-    if (NeedsBeginning(peer)) return Give(peer, m_begins.Snapshot); // nobody else had one for him
+    if (NeedsBeginning(peer)) return GiveBeginning(peer); // nobody else had one for him
     int tick = std::max(2, peer.Acknowledged + 1);
-    for (int i = 0; i < MessagesPerRepair && tick < newest.First; ++i) {
+    ++peer.RepairsInVain;
+    for (int i = 0; i < MessagesPerRepair >> doubts && tick < newest.First; ++i) {
         TicksMessage missing{TicksMessage::NoLead, m_tick, tick, {}};
         for (; tick < newest.First && missing.Ticks.size() < 64; ++tick) missing.Ticks.push_back(TickAt(tick));
         missing.Fit();
         tick = missing.First + int(missing.Ticks.size());
+        if (i == 0) peer.RepairedTo = tick - 1;
         Send(peer.Connection, missing, false);
     }
 }

@@ -29,7 +29,8 @@ struct RelayOptions {
     // message.
     RelayPeer::Accept Accept = {};
     // At a tick the peers' states differ, or one has his from another alone: whoever can simulates the history up to
-    // there and calls Judged. False: he can't. Then most voices decide, and between equals nobody's state changes.
+    // there and calls Judged. False: he can't now, and is asked again later. Only without him most voices decide, and
+    // between equals nobody's state changes.
     std::function<bool(int tick)> Judge = {};
 };
 
@@ -50,7 +51,7 @@ class SessionRelay {
     int Connect(std::string user);
     void Receive(int connection, uint8_t code, std::span<const std::byte> message);
     void Advance(int64_t now);              // microseconds since any fixed moment; often, and from the start on
-    void Judged(const JudgedState* answer); // null: nobody can tell
+    void Judged(const JudgedState* answer); // null: nobody can tell now
 
     int Tick() const { return m_tick; } // the last confirmed one
     // The ticks behind the beginning, each as a message of its own.
@@ -106,12 +107,12 @@ class SessionRelay {
                          const std::function<bool(const Peer&)>& mayGive = {});
     void Abandon(const RelayTransfers::Transfer& transfer);          // tries the next source
     void Give(Peer& target, const std::vector<std::byte>& snapshot); // the host's
-    void SendGiven();                                                // pieces of those
+    void GiveBeginning(Peer& peer);
+    void SendGiven(); // pieces of those
 
     struct Dispute {
         int Tick;
         RelayVotes::Values Values;
-        size_t Voters; // who could have had a say
     };
     void Settle(const Dispute& dispute, uint64_t right, const std::vector<std::byte>* snapshot);
 

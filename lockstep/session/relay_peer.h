@@ -37,6 +37,7 @@ class RelayPeer {
     uint8_t Epoch = 0;
     int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
     int64_t Heard = 0, Repaired = 0;
+    int RepairedTo = 0, RepairsInVain = 0; // the tick up to which he should have all by now; how often it was sent
     bool IsPresent = true;
     bool IsOnTime = false;
     int64_t Distrusted = 0; // nobody waits for it until then

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <set>
 
@@ -97,6 +98,9 @@ class RelayTrust : public testing::Test {
               if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
               if (code == SessionMessage::Wanted) Wanted.push_back({connection, DecodeMessage<WantedMessage>(message)});
               if (code == SessionMessage::Ticks && Confirmed.First == 2) GetsAll.insert(connection);
+              if (code == SessionMessage::Mismatch) Wrong.insert(connection);
+              if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
+              Messages += code == SessionMessage::Ticks;
           }) {}
     template <class M>
     void Say(int connection, M message) {
@@ -113,6 +117,7 @@ class RelayTrust : public testing::Test {
             Asked.push_back(user);
             return input.Data[0] != std::byte(66);
         };
+        options.Judge = [this](int) { return ++Disputes, HasTime; };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
@@ -123,7 +128,12 @@ class RelayTrust : public testing::Test {
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
     std::vector<std::pair<int, WantedMessage>> Wanted;
-    std::set<int> GetsAll;             // connections that are sent the ticks from the first one on
+    std::set<int> GetsAll; // connections that are sent the ticks from the first one on
+    std::set<int> Wrong;   // those that were told so
+    std::vector<SnapshotMessage> Pieces;
+    int Messages = 0;                  // with ticks
+    int Disputes = 0;                  // that the host was asked about,
+    bool HasTime = false;              // who can't always answer
     std::pair<uint32_t, int32_t> Sent; // of a snapshot: its transfer, and bytes
 };
 
@@ -249,6 +259,63 @@ TEST_F(RelayTrust, WhoComesBackAllTheTimeKeepsNobodyBusy) {
     }
     EXPECT_GE(Wanted.size(), 3u);
     EXPECT_LE(Wanted.size(), 8u) << "snapshots that ann has to make";
+}
+
+// What is disputed only the host decides, however long that takes him: else two liars give an honest one their state.
+TEST_F(RelayTrust, TwoWhoSayTheSameDecideNothing) {
+    const int ann = Join("ann"), eve = Join("eve"), mal = Join("mal");
+    auto play = [&](int seconds) {
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
+            for (int each : {ann, eve, mal}) {
+                Say(each, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+                if (Relay.Tick() % 30 == 0) Say(each, ChecksumMessage{Relay.Tick(), each == ann ? 1u : 666u});
+            }
+    };
+    play(12);
+    EXPECT_EQ(Disputes, 3) << "he is asked again, but not all the time";
+    HasTime = true;
+    play(6);
+    Relay.Judged(nullptr);
+    EXPECT_TRUE(Wrong.empty() && Wanted.empty());
+    play(12);
+    const JudgedState state{1, std::vector<std::byte>(9)};
+    Relay.Judged(&state);
+    EXPECT_TRUE(Wrong.contains(eve) && !Wrong.contains(ann));
+    EXPECT_TRUE(Wanted.empty());
+}
+
+// Who says that he has the newest tick but none before could get a hundred times what he sends.
+TEST_F(RelayTrust, WhoAcknowledgesNothingGetsLittle) {
+    const int eve = Join("eve");
+    int acknowledged = 1;
+    auto play = [&](int seconds) {
+        Messages = 0;
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
+            Say(eve, InputMessage{0, acknowledged, Relay.Tick(), Relay.Tick() + 1, {}});
+        return Messages - 30 * seconds;
+    };
+    play(60);
+    EXPECT_LT(play(10), 40) << "messages besides each tick's own";
+    acknowledged = 65; // the first of them has come at last
+    EXPECT_GT(play(1), 40) << "and all others follow";
+}
+
+TEST_F(RelayTrust, WhoJoinsAllTheTimeGetsFewStates) {
+    int eve = Join("eve");
+    auto play = [&](int seconds, bool joins) {
+        Pieces.clear();
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
+            if (joins) eve = Join("eve");
+            Say(eve, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+        }
+        return std::ranges::count(Pieces, 0, &SnapshotMessage::Offset);
+    };
+    play(10, false);
+    Relay.BeginAt({Relay.Tick() - 10, std::vector<std::byte>(100'000)});
+    EXPECT_LE(play(12, true), 5);
+    play(4, false);
+    ASSERT_FALSE(Pieces.empty());
+    EXPECT_EQ(Pieces.back().Offset + int(Pieces.back().Data.size()), 100'000) << "at last he has one";
 }
 
 // Each tick waits a moment for whoever was in time before. Who sends for every second one only would make all stutter.

@@ -50,14 +50,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
                    },
-               .Judge =
-                   [this](int tick) {
-                       return AskReferee(tick, [this](const Referee::Verdict* verdict) {
-                           if (!verdict) return m_relay.Judged(nullptr);
-                           const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
-                           m_relay.Judged(&state);
-                       });
-                   }},
+               .Judge = MakeJudge()},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
                   auto member = m_members.find(user);
@@ -92,6 +85,18 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
         m_members[seat.User].Met = suits[size_t(seat.Team % 2)];
         m_invited.push_back(seat.User);
     }
+}
+
+// Nothing without a referee.
+std::function<bool(int)> MatchRoom::MakeJudge() {
+    if (!m_services.Referee.IsThere()) return {};
+    return [this](int tick) {
+        return AskReferee(tick, [this](const Referee::Verdict* verdict) {
+            if (!verdict) return m_relay.Judged(nullptr);
+            const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
+            m_relay.Judged(&state);
+        });
+    };
 }
 
 MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }

@@ -80,6 +80,7 @@ class MatchRoom {
     bool IsProvable(int32_t tick) const;
     bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
 
+    std::function<bool(int)> MakeJudge(); // for the relay
     bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
     void AskForResult();
     void ShortenHistory();
