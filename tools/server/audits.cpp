@@ -9,7 +9,8 @@
 
 namespace tools {
 
-static constexpr size_t MostWaiting = 32;          // a battle has up to a megabyte
+static constexpr size_t MostBytes = 256'000'000;   // that wait: a battle has up to some megabytes,
+static constexpr size_t AccountSize = 20'000;      // and an account no more than this
 static constexpr int64_t LongestWait = 20'000'000; // microseconds
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
@@ -25,10 +26,13 @@ static void PutBack(Account& account, Account before) {
     account = std::move(before);
 }
 
-void Audits::Add(Payment payment) {
+bool Audits::Add(Payment payment) {
+    size_t bytes = payment.Battle.size();
+    for (const Payment& each : m_waiting) bytes += each.Battle.size() + AccountSize;
+    if (bytes > MostBytes) return false;
     payment.Number = ++m_last;
     m_waiting.push_back(std::move(payment));
-    if (m_waiting.size() > MostWaiting) m_waiting.erase(std::ranges::min_element(m_waiting, {}, &Payment::Value));
+    return true;
 }
 
 void Audits::Advance(Services& services) {
@@ -38,7 +42,8 @@ void Audits::Advance(Services& services) {
     m_asked = ServerClock::Steady();
     const auto most = std::ranges::max_element(m_waiting, {}, &Payment::Value);
     const auto payment = std::make_shared<Payment>(std::move(*most));
-    m_waiting.erase(most);
+    if (most != m_waiting.end() - 1) *most = std::move(m_waiting.back());
+    m_waiting.pop_back();
     auto tell = [this, &services, payment](const Referee::Verdict* verdict) {
         m_isAsking = false;
         if (!verdict && payment->Value > 0) { // he may have been too slow: again, but behind the others

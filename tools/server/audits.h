@@ -13,7 +13,8 @@ struct Services;
 // Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it, but no more
 // than such a battle can bring. Afterwards the referee looks whether it was true, first where it brought most. If it
 // wasn't, the account is again as it was before that battle, and gets what the battle has really brought, whether he
-// has lied or his game has lost its way. A battle that can't be simulated proves nothing.
+// has lied or his game has lost its way. A battle that can't be simulated proves nothing. When too many wait for that,
+// nobody is paid by his word.
 class Audits {
   public:
     struct Payment {
@@ -27,7 +28,7 @@ class Audits {
         Block Battle;       // up to there, as the referee reads it
         int64_t Number = 0; // they are looked at in no order
     };
-    void Add(Payment payment);
+    bool Add(Payment payment);        // false: nobody will look
     void Advance(Services& services); // often
     struct {
         int True = 0, Untrue = 0, Unknown = 0;

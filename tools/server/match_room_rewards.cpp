@@ -20,6 +20,19 @@ constexpr int32_t MuchGold = 150;                   // the best of many get it
 constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
 
+// Whoever has taken part gets as much, however it went.
+Results LeastOf(const Results& results, int32_t user) {
+    Results least = results;
+    client::BattlePlayerResult& own = least.at(user);
+    const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
+    client::BattlePlayerResult last;
+    last.Id = own.Id, last.TeamId = own.TeamId, last.AvatarId = own.AvatarId;
+    last.TotalHarmVal = hasTakenPart;
+    last.SelfRank = last.TeamRank = std::max(3, int32_t(results.size()));
+    own = last;
+    return least;
+}
+
 } // namespace
 
 void MatchRoom::Owe(int32_t user, Member& member) {
@@ -80,7 +93,11 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
         if (other.Result) reports.emplace_back(id, *other.Result);
     Results results = AgreeOnResults(reports);
     Bound(m_mode, results, user, m_relay.Tick());
-    Pay(user, member, std::move(results), !member.Result || member.Result->IsEnd);
+    // That is looked into all the same: at the tick that his game tells of, or at one of which the server still knows.
+    int32_t tick = m_relay.Tick();
+    for (const int32_t told : {member.OwedTick, member.Result ? member.Result->Tick : 0})
+        if (IsProvable(told)) tick = told;
+    Pay(user, member, std::move(results), !member.Result || member.Result->IsEnd, tick);
 }
 
 // What his own game said of a tick, and at most some others', is looked into later.
@@ -93,16 +110,18 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
     std::optional<Account> before;
-    if (toldAt > 0 && m_services.Referee.IsThere()) before = *account;
+    if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
-    BotStrength::Follow(*account, member.Met, m_mode.HasSides(), member.Settlement->Stars);
     // Of many who say the same one is enough, but they may know each other: whoever gets much is always looked into.
-    if (before &&
-        (member.Settlement->Gold >= MuchGold || m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1)) {
+    if (before && (member.Settlement->Gold >= MuchGold || m_claims.IsDisputed(user, toldAt) ||
+                   m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1)) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
-        m_services.Audits.Add(
-            {user, &m_mode, end, std::move(results), value, std::move(*before), toldAt, HistoryTo(toldAt)});
+        if (!m_services.Audits.Add({user, &m_mode, end, results, value, *before, toldAt, HistoryTo(toldAt)})) {
+            *account = std::move(*before);
+            member.Settlement = Settle(m_services, m_mode, *account, LeastOf(results, user));
+        }
     }
+    BotStrength::Follow(*account, member.Met, m_mode.HasSides(), member.Settlement->Stars);
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
     if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
