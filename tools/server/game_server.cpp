@@ -26,6 +26,7 @@ int64_t Services::Note() { return Kept ? Kept->Note() : 0; }
 bool Services::IsKept(int64_t change) const { return !Kept || Kept->IsKept(change); }
 void Services::Forget(int32_t user) {
     Tickets->Leave(user);
+    Tickets->Played(user);
     Teams->Forget(user);
     Matches->Drop(user);
     Accounts.Remove(user);

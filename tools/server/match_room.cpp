@@ -161,7 +161,8 @@ void MatchRoom::OnClosed(int32_t user) {
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
     if (member.Number < 0) return; // overtakes the room's own packets
-    if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
+    if (packet.EventCode == uint8_t(SessionMessage::Join) && !std::exchange(member.Plays, true))
+        m_services.Tickets->Played(user);
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 
@@ -172,7 +173,9 @@ void MatchRoom::Begin() {
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {
         auto member = m_members.find(player.Id);
-        if (member == m_members.end() || member->second.Came) continue;
+        if (member == m_members.end()) continue;
+        if (!member->second.Plays) m_services.Tickets->Missed(player.Id);
+        if (member->second.Came) continue;
         m_members.erase(member);
         MakeBot(player);
         isMissing = true;
@@ -230,6 +233,7 @@ void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
     member.Left = true;
     if (m_packet.State == MatchRoomState::Matching) {
+        if (!member.Plays) m_services.Tickets->Missed(user);
         member.Number = -1;
         MakeBot(*Player(user));
         return Change();

@@ -86,13 +86,15 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Created = m_services.Clock.Now();
     ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(players.size()));
     ticket.Number = ++m_last;
-    m_queues[{ticket.Queue, ticket.Version}][ticket.Number] = &ticket;
+    ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
+                        std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
+    m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
 }
 void Matchmaking::TakeOut(const Ticket& ticket) {
     ticket.Told->Waits = false;
-    auto queue = m_queues.find({ticket.Queue, ticket.Version});
+    auto queue = m_queues.find(KeyOf(ticket));
     if (queue == m_queues.end() || queue->second.erase(ticket.Number) == 0) return;
     if (queue->second.empty()) m_queues.erase(queue);
     for (const MatchPlayer& player : ticket.Players) m_waitsOn.erase(player.Id);
@@ -170,14 +172,14 @@ void Matchmaking::ForgetOld() {
 void Matchmaking::Advance() {
     ForgetOld();
     const int64_t steady = ServerClock::Steady();
-    const bool isFirst = m_next.first.empty();
+    const bool isFirst = std::get<0>(m_next).empty();
     if (isFirst && steady - m_formed < FormPause) return;
     if (isFirst) m_formed = steady;
     auto next = m_queues.lower_bound(m_next);
     for (int looked = 0; looked < QueuesAtOnce && next != m_queues.end(); ++looked) {
         const auto key = next->first; // a queue ends with its last ticket
         for (int i = 0; i < BattlesAtOnce && next != m_queues.end() && next->first == key; ++i) {
-            if (!Form(*m_services.Tables.ModeOf(key.first), next->second)) break;
+            if (!Form(*m_services.Tables.ModeOf(std::get<0>(key)), next->second)) break;
             next = m_queues.lower_bound(key);
         }
         next = m_queues.upper_bound(key);

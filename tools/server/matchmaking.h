@@ -3,7 +3,9 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "client/net/packets/service_records.h"
@@ -35,6 +37,10 @@ class Matchmaking {
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
     void Leave(int32_t user);                           // he is taken off the ticket that he waits on
     bool IsWaiting(int32_t user) const { return m_waitsOn.contains(user); }
+    // Whoever was dealt into a battle and didn't come would be missing in the next one, too: until he has played again
+    // he is dealt only among his like.
+    void Missed(int32_t user) { m_absent.insert(user); }
+    void Played(int32_t user) { m_absent.erase(user); }
     void FillNow();
     void Advance();
 
@@ -44,6 +50,7 @@ class Matchmaking {
         std::string Queue;
         int32_t Version = 0;
         bool IsComplete = false; // waits for nobody else
+        bool IsDoubtful = false; // one of them didn't come to his last battle
         int64_t Created = 0, Ended = 0;
         client::MatchTicketState State = client::MatchTicketState::Matching;
         std::shared_ptr<WaitingTicket> Told; // meanwhile
@@ -54,8 +61,9 @@ class Matchmaking {
     const std::map<std::string, Ticket>& All() const { return m_tickets; }
 
   private:
-    using Queue = std::map<int64_t, Ticket*>;         // by number
-    using QueueKey = std::pair<std::string, int32_t>; // name and version
+    using Queue = std::map<int64_t, Ticket*>;                // by number
+    using QueueKey = std::tuple<std::string, int32_t, bool>; // name, version, and whether they are doubtful
+    static QueueKey KeyOf(const Ticket& ticket) { return {ticket.Queue, ticket.Version, ticket.IsDoubtful}; }
     Ticket* Find(int32_t user, const std::string& id);
     Ticket* FindOwn(int32_t user, const std::string& id); // that he may decide about
     void End(Ticket& ticket, client::MatchTicketState state);
@@ -68,6 +76,7 @@ class Matchmaking {
     std::map<std::string, Ticket> m_tickets;
     std::map<QueueKey, Queue> m_queues;                 // those that wait
     std::unordered_map<int64_t, std::string> m_waitsOn; // each user's ticket
+    std::unordered_set<int32_t> m_absent;               // from their last battles
     QueueKey m_next;                                    // the queue that is looked at next; empty: the first
     std::string m_looked;                               // the ticket that was looked at last
     int64_t m_last = 0, m_formed = 0;                   // the last number; microseconds
