@@ -7,6 +7,8 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 
@@ -142,6 +144,52 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
     }
 }
 
+// The referee may be busy for long, and the liar tell of a tick that proves nothing: he is paid, and yet looked into.
+TEST(StrangersAndABusyReferee, ALieIsTakenBackLater) {
+    const std::string folder = testing::TempDir() + "busy_referee" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    std::ofstream(folder + "/referee") << "#!/bin/sh\nwhile [ ! -e " << folder << "/free ]; do sleep 0.1; done\nexec "
+                                       << (own.parent_path() / "referee").string() << "\n";
+    std::filesystem::permissions(folder + "/referee", std::filesystem::perms::owner_all);
+    tools::GameServer server({.Referee = folder + "/referee", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
+    server.Start();
+    Stranger evil(server);
+    ASSERT_TRUE(Stranger::Enter({&evil}));
+    ASSERT_TRUE(evil.Until(
+        [&] {
+            evil.SayTick({TickInputFlags::Repeatable, {}, {}});
+            return evil.Tick > 330;
+        },
+        20'000));
+    evil.Send(MatchPacketType::SyncResult, Lie(evil, 1));
+    evil.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    ASSERT_TRUE(evil.Until([&] { return !evil.Rewards.empty(); }, 20'000)) << "nobody waits for ever";
+    EXPECT_GT(evil.Rewards[0].Gold, 0);
+    std::ofstream(folder + "/free") << "now";
+    EXPECT_TRUE(evil.Until([&] { return server.State().find("\"Untrue\": 1") != std::string::npos; }, 60'000));
+    std::filesystem::remove_all(folder);
+}
+
+// Whoever searches and never comes spoils one battle, and no more until he has played.
+TEST_F(Strangers, WhoDidntComeMeetsOnlyHisLike) {
+    Stranger ann(Server), eve(Server);
+    auto search = [&](bool eveComes) {
+        for (Stranger* each : {&ann, &eve}) each->Search(4990);
+        for (Stranger* each : {&ann, &eve}) {
+            each->Until([] { return false; }, 50); // the last words of the battle before
+            each->Room = {}, each->Slot = -1, each->Tick = 1;
+        }
+        EXPECT_TRUE(ann.Follow() && eve.Until([&] { return eve.IsFound(); }) && (!eveComes || eve.Follow()));
+        EXPECT_TRUE(ann.Until([&] { return ann.Room.State == MatchRoomState::Playing; }));
+        return std::ranges::count(ann.Room.Players, eve.Id, &MatchPlayerPacket::Id) > 0;
+    };
+    EXPECT_FALSE(search(false)) << "a bot has her place";
+    EXPECT_FALSE(search(true));
+    EXPECT_NE(eve.Room.RoomId, ann.Room.RoomId);
+    EXPECT_TRUE(search(true)) << "she has played meanwhile";
+}
+
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.
 class StrangersInLongBattles : public Strangers {
   protected:
@@ -165,7 +213,8 @@ TEST_F(StrangersInLongBattles, AStateTakesThePlaceOfOldTicks) {
     bob.Say(ChecksumMessage{tick, 2});
     ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 30'000));
 
-    bob.Join(); // his program has begun anew, and ann gives nothing
+    live([] { return false; }, 3000); // nobody gets two at once
+    bob.Join();                       // his program has begun anew, and ann gives nothing
     bob.Pieces.clear();
     EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 30'000));
 }
@@ -242,6 +291,25 @@ TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
     honest.Until([] { return false; }, 1000);
     EXPECT_GT(honest.Received, 3000u);
     EXPECT_LT(honest.Received, 20'000u) << "60 messages were sent";
+}
+
+// What ten say to all others goes out once for each of these.
+TEST_F(Strangers, TheWorldsChatFitsTheWires) {
+    std::vector<std::unique_ptr<Stranger>> all;
+    for (int i = 0; i < 150; ++i) {
+        all.push_back(std::make_unique<Stranger>(Server));
+        ASSERT_TRUE(all.back()->Connect(Stranger::Teams));
+    }
+    for (auto& each : all) each->Received = 0;
+    const std::string words(1000, 'a');
+    for (int i = 0; i < 20; ++i)
+        all[size_t(i % 10)]->Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, words});
+    size_t received = 0;
+    for (int turn = 0; turn < 5; ++turn)
+        for (auto& each : all) each->Until([] { return false; }, 1);
+    for (auto& each : all) received += each->Received;
+    EXPECT_GT(received, 600'000u);
+    EXPECT_LT(received, 1'800'000u) << "all would be three million bytes";
 }
 
 // With as many accounts as there are places somebody still leaves some to the others.

@@ -12,8 +12,9 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
-constexpr int FromStrangers = 5; // messages a second to one player from all who are no friends of his
-constexpr int WorldChat = 20;    // messages a second for everybody: nobody reads more
+constexpr int FromStrangers = 5;          // messages a second to one player from all who are no friends of his
+constexpr int WorldChat = 20;             // messages a second for everybody: nobody reads more
+constexpr int64_t WorldBytes = 1'000'000; // a second, to all together
 constexpr int64_t LookPause = 100'000;
 constexpr double GuessCosts = 1000; // of what an address may ask: ten at once, and then one in a while
 constexpr int TellsPerSecond = 4;   // of a room
@@ -237,6 +238,16 @@ bool TeamRooms::TakesFromStrangers(int32_t user) {
     return ++m_fromStrangers[user] <= FromStrangers;
 }
 
+// The more are here, the fewer and shorter messages to all of them get through.
+bool TeamRooms::MayTellAll(size_t bytes) {
+    constexpr int64_t Second = 1'000'000;
+    constexpr size_t Wrapping = 50; // bytes
+    const int64_t now = ServerClock::Steady(), takes = int64_t(Count() * (bytes + Wrapping)) * Second / WorldBytes;
+    if (m_toldAll > now && m_toldAll + takes > now + Second) return false;
+    m_toldAll = std::max(m_toldAll, now) + takes;
+    return true;
+}
+
 ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
@@ -262,7 +273,8 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         return ChatRetCode::Success;
     }
     if (request.Channel != ChatMsgChannel::PublicWorld) throw common::DataError("no such channel");
-    if (!m_services.Options.NoLimits && !m_worldChat.Take(ServerClock::Steady() / 1000, WorldChat))
+    if (!m_services.Options.NoLimits &&
+        (!m_worldChat.Take(ServerClock::Steady() / 1000, WorldChat) || !MayTellAll(request.Content.size())))
         return ChatRetCode(TooFast);
     SendAll(LobbyPacketType::ChatMsg, message);
     m_history.push_back({request.Channel, user, 0, request.Content, ServerClock::Unix()});

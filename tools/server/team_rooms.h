@@ -50,6 +50,7 @@ class TeamRooms final : public UserPort {
     client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
     bool TakesFromStrangers(int32_t user);
+    bool MayTellAll(size_t bytes);
     client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
 
     bool IsInMatch(const client::LobbyRoomPacket& room) const;
@@ -70,6 +71,7 @@ class TeamRooms final : public UserPort {
     int64_t m_looked = 0;                          // microseconds
     Allowances m_guesses;
     RateLimit m_worldChat;
+    int64_t m_toldAll = 0;                            // microseconds; until then its share of the wires is used up
     std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
     int64_t m_second = 0;
     std::deque<client::ChatMessage> m_history;
