@@ -48,6 +48,15 @@ class TeamTest : public LobbyClient {
         host.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "{}", BaseConfig::Version()});
         return host;
     }
+    void Enter(Friend& host, int32_t room) { // from a team of his own, which he leaves for the host's
+        Choose(2);
+        Press("Slot1");
+        EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
+        Team().JoinRoom(room);
+        EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
+            << Log;
+    }
+    bool IsAlone() { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); }
     static bool IsSearching() { return LoadController::Instance().matchView->Owner().IsActive(); }
     void Change(Friend& who, LobbyPlayerState state, int32_t hero) {
         who.Ask(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{state, hero, hero * 100 + 1, "{}"});
@@ -314,26 +323,25 @@ TEST_F(TeamTest, WhoWantsNobodyIsAskedNoMore) {
 TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
-    Choose(2);
-    auto enter = [&] {
-        Press("Slot1"); // a team of his own, which he leaves for the other
-        EXPECT_TRUE(Await([&] { return Team().IsInRoom() && Team().RoomData().Id != room; })) << Log;
-        Team().JoinRoom(room);
-        EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
-            << Log;
-    };
-    auto isAlone = [&] { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); };
-    enter();
+    Enter(host, room);
     Server.Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
-    EXPECT_TRUE(Await(isAlone)) << Log;
+    EXPECT_TRUE(Await([&] { return IsAlone(); })) << Log;
     EXPECT_TRUE(Until([] { return Team().IsInRoom(); }, 10'000)) << "he comes back by himself" << Log;
     Server.Admin(R"([{"Act": "skip", "Ms": 61000}, {"Act": "drop", "Where": "team", "User": )" +
                  std::to_string(GameData::UserId()) + R"(}, {"Act": "skip", "Ms": 61000}])");
     EXPECT_TRUE(Await([] { return Reads(Says("Team_PlaceGone")); })) << Log;
-    EXPECT_TRUE(Await([&] { return isAlone() && IsFree("Play"); })) << Log;
-    enter();
+    EXPECT_TRUE(Await([&] { return IsAlone() && IsFree("Play"); })) << Log;
+}
+
+TEST_F(TeamTest, WhoIsSentAwayStaysAway) {
+    int32_t room = 0;
+    Friend& host = MeetHost(room);
+    Enter(host, room);
     host.Ask(LobbyPacketType::OpKickOut, KickOutReqPacket{GameData::UserId()});
-    EXPECT_TRUE(Await(isAlone)) << Log;
+    EXPECT_TRUE(Await([&] { return IsAlone(); })) << Log;
+    Team().JoinRoom(room);
+    EXPECT_TRUE(Await([] { return Reads(Says("Join room failed")); })) << Log;
+    EXPECT_TRUE(IsAlone());
 }
 
 TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
