@@ -183,13 +183,14 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     ann.Order("invite Who fights with me?");
     cleo.Order("press Join");
     ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();
+    ann.Order("kick Cleo");
+    ASSERT_TRUE(sees(cleo, "nobody") && sees(ben, "Ben")) << crowd.LastWords();
+    ann.Order("invite Who fights with me?"); // else she can't come back
+    cleo.Order("press Join");
+    ASSERT_TRUE(sees(ben, "Cleo")) << crowd.LastWords();
 
     ann.Order("leave");
     ASSERT_TRUE(sees(ann, "nobody") && sees(cleo, "Cleo") && hostIs(ben)) << crowd.LastWords();
-    ann.Order("join " + code);
-    ASSERT_TRUE(sees(ben, "Ann")) << crowd.LastWords();
-    ben.Order("kick Ann");
-    ASSERT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
     ann.Order("join " + code);
     ASSERT_TRUE(sees(ben, "-Ann")) << crowd.LastWords();
 
