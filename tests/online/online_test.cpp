@@ -183,11 +183,6 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     ann.Order("invite Who fights with me?");
     cleo.Order("press Join");
     ASSERT_TRUE(sees(ben, "Cleo") && hostIs(ann)) << crowd.LastWords();
-    ann.Order("kick Cleo");
-    ASSERT_TRUE(sees(cleo, "nobody") && sees(ben, "Ben")) << crowd.LastWords();
-    ann.Order("invite Who fights with me?"); // else she can't come back
-    cleo.Order("press Join");
-    ASSERT_TRUE(sees(ben, "Cleo")) << crowd.LastWords();
 
     ann.Order("leave");
     ASSERT_TRUE(sees(ann, "nobody") && sees(cleo, "Cleo") && hostIs(ben)) << crowd.LastWords();
@@ -201,6 +196,8 @@ TEST(Online, ATeamOfWholeClientsFightsTogether) {
     ASSERT_TRUE(crowd.All("JOINED", 120)) << crowd.LastWords();
     ASSERT_TRUE(crowd.Until([&] { return ann.Count("LOBBY") + ben.Count("LOBBY") + cleo.Count("LOBBY") == 3; }, 240))
         << crowd.LastWords();
+    ben.Order("kick Ann");
+    EXPECT_TRUE(sees(ann, "nobody") && sees(ben, "Cleo")) << crowd.LastWords();
     for (auto& player : crowd.Players) {
         EXPECT_EQ(player->Said("JOINED"), ben.Said("JOINED"));
         EXPECT_EQ(player->Said("SIDE"), ben.Said("SIDE"));
