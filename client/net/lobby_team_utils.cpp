@@ -209,16 +209,15 @@ void LobbyTeamUtils::SendJoinRoom(int32_t roomId) {
 void LobbyTeamUtils::OnJoinRoomOp(Lobby::JoinRoomRetCode code) {
     using Code = Lobby::JoinRoomRetCode;
     LoggerManager::UInfo(common::Format("OnJoinRoomOp: {0}", code));
+    m_lostRoom = 0, m_isAway = false; // before the lobby hears of it, or Play would stay locked
     SetMoving(false);
     if (code == Code::Success) {
-        m_lostRoom = 0, m_isAway = false;
         // A host whose game was closed while he looked for a match looks for none any more.
         if (IsMatching2() && IsHostByUserId(0) && !MatchManager::Instance().IsMatching())
             UpdateRoomData(int32_t(LobbyRoomState::Waiting), SetRoomCustomData(common::ToJson(SharedSearch{}), false));
         return Tell(OnJoinRoomCallback, true, "Successfully");
     }
     LoggerManager::UError(common::Format("Join room failed: {0}", code));
-    m_lostRoom = 0, m_isAway = false; // if he was on his way back, he reads why he isn't let in
     static const std::map<Code, const char*> texts = {
         {Code::PlayerNotFound, "Player data not found"}, {Code::RoomNotFound, "The room has been disbanded"},
         {Code::RoomIsFull, "The room is full"},          {Code::AlreadyInRoom, "Already in the room"},

@@ -360,6 +360,16 @@ TEST_F(TeamTest, NobodyLeavesHisTeamForOneThatPlays) {
     EXPECT_TRUE(IsFree("Play"));
 }
 
+TEST_F(TeamTest, WhoIsBackInHisTeamCanPressPlay) {
+    int32_t room = 0;
+    MeetHost(room);
+    Team().JoinRoom(room);
+    ASSERT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << Log;
+    Server.Admin(R"({"Act": "cut", "Where": "team", "User": )" + std::to_string(GameData::UserId()) + "}");
+    ASSERT_TRUE(Await([&] { return !Team().IsInRoom() && !IsFree("Play"); })) << Log;
+    EXPECT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << "nobody else does anything" << Log;
+}
+
 TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
