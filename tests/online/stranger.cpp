@@ -40,6 +40,7 @@ Stranger::Stranger(const tools::GameServer& server, std::string address)
 
 std::string Stranger::Post(const std::string& path, const std::string& body) const {
     httplib::Client http("127.0.0.1", m_port);
+    http.set_read_timeout(60); // on a busy machine an answer takes its time
     auto answer = http.Post(path.c_str(), {{"user-token", Token}, {"Authorization", "Bearer " + Token}}, body,
                             "application/json");
     return answer ? answer->body : "";

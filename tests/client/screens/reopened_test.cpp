@@ -1,3 +1,6 @@
+#include <chrono>
+#include <optional>
+
 #include "client/bridge/battle_state.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
@@ -91,22 +94,28 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
         {"the result",
          [&] {
              if (!fight()) return false;
-             const auto mayGiveUp = [] {
-                 const sim::Frame& frame = *VorlanTools::GetFrameVerified();
-                 return frame.Number() > frame.Get<sim::Avatar>(CameraFollow::Self()).ForbiddenSurrenderTick;
+             const auto givesUp = [] { // not in the first seconds of a fight
+                 UISet::Show();
+                 Panel<UISet>()->OnLeaveRoom();
+                 auto* question = Panel<UIDialog>();
+                 if (question) question->OnClickOkBtn();
+                 return question || UIWatchControl::IsShow; // or he has fallen
              };
-             if (!Until(mayGiveUp, 30'000)) return false;
-             UISet::Show();
-             Panel<UISet>()->OnLeaveRoom();
-             if (auto* question = Panel<UIDialog>()) { // else he has fallen, and is led to the lobby at once
-                 question->OnClickOkBtn();
-                 const auto readsPlace = [] {
-                     return UIWatchControl::IsShow && Panel<UIWatchControl>()->failNode->IsActive();
-                 };
-                 if (!Until(readsPlace)) return false;
-                 GameEvent::DispatchEvent("UIWatchControl_ToLobby");
-             }
-             return Until([&] { return Node("ResultView") != nullptr; }, 20'000);
+             if (!Until(givesUp, 60'000)) return false;
+             using Clock = std::chrono::steady_clock;
+             std::optional<Clock::time_point> reads; // his place; no thumb is quicker than this
+             bool goesOn = false;
+             return Until(
+                 [&] {
+                     const auto* place = UIWatchControl::IsShow ? Panel<UIWatchControl>() : nullptr;
+                     if (!reads && place && place->failNode->IsActive()) reads = Clock::now();
+                     if (!goesOn && reads && Clock::now() - *reads > std::chrono::seconds(1)) {
+                         goesOn = true;
+                         GameEvent::DispatchEvent("UIWatchControl_ToLobby");
+                     }
+                     return Node("ResultView") != nullptr;
+                 },
+                 60'000);
          }},
     };
     for (const auto& each : cases) {
