@@ -9,8 +9,8 @@
 #include "common/lasting.h"
 #include "common/ordered_map.h"
 #include "engine/reflect/class_info.h"
-#include "sim/model/enums.h"
 #include "sim/model/env_info.h"
+#include "sim/model/perception.h"
 
 // What the followed player can't see because something stands in the way: a map of distances around him. Sits beside a
 // player's entity view; only the followed one's works, and only while the darkness is switched on.

@@ -7,7 +7,7 @@
 #include "engine/scene/component.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
-#include "sim/model/enums.h"
+#include "sim/model/input.h"
 
 // Between the controls and the simulation: controls say what each local player does, each tick asks for it.
 //     LocalInput::SetMoveAxis(slot, x, y);

@@ -2,7 +2,7 @@
 #include "client/framework/singleton.h"
 #include "common/lasting.h"
 #include "engine/app/device.h"
-#include "sim/model/enums.h"
+#include "sim/model/event_values.h"
 
 // Lets the phone shake: by patterns, or plainly for a time. What happens to the player's own character is felt by
 // itself.

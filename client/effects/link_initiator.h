@@ -4,7 +4,7 @@
 #include "client/bridge/entity_view_base.h"
 #include "engine/reflect/class_info.h"
 #include "engine/render/particles.h"
-#include "sim/model/enums.h"
+#include "sim/model/event_values.h"
 
 // What stretches between two points.
 namespace client {

@@ -7,7 +7,7 @@
 #include "engine/reflect/color.h"
 #include "engine/ui/pointer.h"
 #include "lockstep/frame/handles.h"
-#include "sim/model/enums.h"
+#include "sim/model/prop_type.h"
 
 // What the own player carries. A tap tells about a thing; pulled out to the left it is thrown away, as it is by the
 // button below its description. Of several the player chooses how many.

@@ -17,6 +17,7 @@
 #include "engine/scene/time.h"
 #include "engine/ui/group.h"
 #include "engine/ui/image.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/frame.h"
 
 namespace client {

@@ -7,7 +7,7 @@
 #include "engine/scene/object.h"
 #include "lockstep/math/vector.h"
 #include "sim/actors/prop_utils.h"
-#include "sim/model/enums.h"
+#include "sim/model/prop_type.h"
 
 // Short hints, one at a time: from the battle's graphs, from other panels ("GuideTip" with the hint's id), and from
 // what it sees itself around the own hero. An id of 0 switches a hint off. Why a press does nothing is said at once.

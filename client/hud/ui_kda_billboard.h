@@ -7,7 +7,7 @@
 #include "client/widgets/marks.h"
 #include "engine/reflect/color.h"
 #include "lockstep/frame/handles.h"
-#include "sim/model/enums.h"
+#include "sim/model/harm_source.h"
 
 // The kill feed: who has taken out whom, two at a time; the others wait.
 namespace engine {

@@ -7,7 +7,7 @@
 #include "engine/reflect/color.h"
 #include "engine/scene/object.h"
 #include "lockstep/frame/handles.h"
-#include "sim/model/enums.h"
+#include "sim/model/obstacle.h"
 
 // What all pictures of an aim on the ground share. A shape is placed by the manager below the node that looks where the
 // player aims; then it finds out what stops it and whom the action would hit.

@@ -4,7 +4,7 @@
 #include "common/lasting.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
-#include "sim/model/enums.h"
+#include "sim/model/input.h"
 
 // The layer of all controls of the battle: which of them show now, hits counted for the player, and commands that came
 // too early and are sent again.

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/harm_source.h"
 
 namespace sim {
 class Frame;

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/tables/table.h"
-#include "sim/model/enums.h"
+#include "sim/model/prop_type.h"
 
 namespace client {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "common/record.h"
-#include "sim/model/enums.h"
+#include "sim/model/bot_type.h"
 
 // Players and robots of offline battles, as challenges and scenes write them.
 namespace client {

@@ -16,7 +16,7 @@
 #include "engine/scene/time.h"
 #include "sim/combat/combat_utils.h"
 #include "sim/model/avatar.h"
-#include "sim/model/enums.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/frame.h"
 
 namespace client {

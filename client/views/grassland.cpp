@@ -17,6 +17,7 @@
 #include "engine/render/command_buffer.h"
 #include "engine/scene/time.h"
 #include "sim/match/interaction_system.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/grassland.h"
 #include "sim/tables/prototype_config.h"

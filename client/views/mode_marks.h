@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/scene/object.h"
-#include "sim/model/enums.h"
+#include "sim/model/game_model.h"
 
 // What shows only in some modes or some scenes. Named in both lists, or in none, it shows.
 namespace client {

@@ -7,7 +7,8 @@
 #include "client/effects/visibility.h"
 #include "engine/reflect/class_info.h"
 #include "lockstep/frame/handles.h"
-#include "sim/tables/enums.h"
+#include "sim/model/combat_state.h"
+#include "sim/tables/weapon_type.h"
 
 // On a hero's battle model: tells its animator what he does, from the battle's frame and events. The controller, which
 // the kind of weapon in his hand chooses, makes movements of that (content/Animations/Hero.json).

@@ -1,6 +1,6 @@
 #pragma once
 #include "client/views/model_views.h"
-#include "sim/model/enums.h"
+#include "sim/model/model_container.h"
 
 // What somebody has thrown, and models that the simulation chooses.
 namespace sim {

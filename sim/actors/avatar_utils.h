@@ -2,8 +2,8 @@
 #include <span>
 #include <vector>
 
+#include "sim/model/bot_type.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // The avatars: the characters of players and bots. They follow the player list while the match gathers its players.
 // Simulation thread only, but for the look-ups on a ThreadFrameView.

@@ -1,6 +1,6 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/forbidden.h"
 
 // Bans on kinds of actions and on buffs, counted: an action comes back when every source has lifted its ban. All, and
 // the buff id 0 when lifting, mean every kind. An entity without the component can't be banned: false.

@@ -3,8 +3,8 @@
 #include <string_view>
 #include <vector>
 
+#include "sim/model/bot_type.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 namespace sim {
 

@@ -1,6 +1,6 @@
 #pragma once
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // What a character that thinks for itself remembers of fights: whom it is after and how much it still cares.
 namespace sim {

@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "sim/model/forbidden.h"
 
 namespace sim {
 

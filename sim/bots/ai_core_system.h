@@ -6,7 +6,7 @@
 #include "sim/match/ai_log.h"
 #include "sim/model/ai_data.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/game_model.h"
 
 // Drives every character that the planner controls, each on one tick in three.
 namespace sim {

@@ -1,6 +1,6 @@
 #pragma once
+#include "sim/model/compare.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // Buffs: timed effects that a source gives a holder; the buff's own state graph does the work. Removing only marks
 // them; they go, with their graphs, when the system runs next.

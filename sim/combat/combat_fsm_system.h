@@ -1,6 +1,6 @@
 #pragma once
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // The machine that says what a character does in combat. Once per tick: the checks of every state, what forces a state,
 // then one handler (combat_fsm_states.h).

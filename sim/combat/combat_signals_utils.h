@@ -1,6 +1,6 @@
 #pragma once
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // Tells the state graphs of those involved what happened in combat.
 namespace sim {

@@ -4,8 +4,9 @@
 #include <string_view>
 #include <vector>
 
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/harm_source.h"
 
 // Small things that combat, interactables and graphs share. Harm and recovery stand in headers of their own, lists
 // written as text in sim/tables/arguments.h.

@@ -1,7 +1,7 @@
 #pragma once
 #include "sim/model/core.h"
 #include "sim/model/harm.h"
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
 
 // Every loss and gain of health, armour and reply health in a battle goes this way: made at the giver, changed by the
 // modifiers of both sides, taken by the receiver. Modifiers: filter_utils.h.

@@ -1,6 +1,6 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/filter.h"
 
 // The modifiers that an entity holds, each as often as it was added. What they change of avatar, weapons and tactical
 // prop is worked out at once; the others count whenever their quantity is used.

@@ -1,6 +1,6 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
 
 // What held modifiers do. An id that its table lacks is an error. To add and remove them: filter_system.h.
 namespace sim {

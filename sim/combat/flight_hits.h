@@ -2,8 +2,9 @@
 #include <vector>
 
 #include "lockstep/physics/physics.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/obstacle.h"
 
 // What a projectile meets in one tick, nearest first: the hits of several lines as one list, each entity once.
 namespace sim {

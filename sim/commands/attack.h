@@ -1,5 +1,6 @@
 #pragma once
 #include "sim/commands/cached_command.h"
+#include "sim/model/forbidden.h"
 
 namespace sim {
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "lockstep/frame/command.h"
 #include "lockstep/frame/pack_record.h"
+#include "sim/model/forbidden.h"
 #include "sim/model/frame.h"
 
 // What the commands of players stand on. Each is a file of this room, which tells its number, its fields, when it

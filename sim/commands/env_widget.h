@@ -1,6 +1,7 @@
 #pragma once
 #include "sim/commands/command.h"
 #include "sim/match/frame_extensions.h"
+#include "sim/model/perception.h"
 
 namespace sim {
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "sim/commands/command.h"
+#include "sim/model/perception.h"
 
 namespace sim {
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "sim/commands/raycast.h"
+#include "sim/model/physics_query.h"
 
 namespace sim {
 

@@ -1,4 +1,5 @@
 #include "sim/graphs/events_plain.h"
+#include "sim/model/ai_agent.h"
 #include "sim/model/bullet.h"
 #include "sim/model/frame.h"
 #include "sim/model/weapon.h"

@@ -1,5 +1,5 @@
 #include "sim/graphs/events_plain.h"
-#include "sim/model/enums.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/harm.h"
 
 // Harm dealt and taken, death, rescue and healing.

@@ -1,7 +1,7 @@
 #include "sim/graphs/events_plain.h"
-#include "sim/model/enums.h"
 #include "sim/model/frame.h"
 #include "sim/model/frame_events.h"
+#include "sim/model/game_status.h"
 #include "sim/model/state_dev.h"
 #include "sim/tables/challenge_config.h"
 

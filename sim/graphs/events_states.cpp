@@ -1,7 +1,7 @@
 #include <charconv>
 
 #include "sim/graphs/events_plain.h"
-#include "sim/model/enums.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/frame.h"
 #include "sim/model/movable.h"
 

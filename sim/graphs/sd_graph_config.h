@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
 // The state graphs, and the numbers by which graphs name variables, events and tutorial steps: positions in the lists

@@ -1,9 +1,12 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "common/enum_names.h"
 #include "sim/tables/table.h"
 
 // Modifiers of state-graph variables, applied when a graph writes or reads one.
 namespace sim {
+
+enum class SdVarType : int32_t { Set, Get };
+ENUM_NAMES(SdVarType, Set, Get)
 
 struct SdVarFilter {
     int32_t Id = 0;

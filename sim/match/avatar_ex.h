@@ -1,6 +1,10 @@
 #pragma once
+#include "common/enum_names.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/enum_flags.h"
+#include "sim/model/goap_agent.h"
+#include "sim/model/perception.h"
 
 namespace lockstep {
 class CommandBase;

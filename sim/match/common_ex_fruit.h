@@ -1,6 +1,5 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // Fruit of the versus mode: what it is worth, who carries it, and where it grows. A fruit without a price is a
 // KeyNotFoundError.

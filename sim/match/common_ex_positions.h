@@ -1,6 +1,5 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
 
 // Places to go to.
 namespace sim::CommonEx {

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/perception.h"
 
 // Which props lie near, from the records of what a character perceives. A record that is missing or due is asked for
 // anew and answers in a later tick. Safe to call from the slice that updates the entity: only its own records are

@@ -1,6 +1,8 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/enum_flags.h"
+#include "sim/model/perception.h"
 
 // Who is near, from the records of what a character perceives. A record that is missing or due is asked for anew and
 // answers in a later tick. Safe to call from the slice that updates the entity: only its own records are written.

@@ -3,8 +3,9 @@
 #include <span>
 #include <vector>
 
+#include "common/enum_names.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/perception.h"
 
 // What entities perceive: reads the physics step's answers into their records, and the records for whoever asks.
 namespace sim {

@@ -1,6 +1,6 @@
 #pragma once
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/prop_type.h"
 
 // What bots ask about backpacks.
 namespace sim {

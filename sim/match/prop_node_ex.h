@@ -4,7 +4,7 @@
 
 #include "lockstep/frame/collections.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/perception.h"
 #include "sim/model/prop.h"
 
 // What bots ask about piles of props and loot boxes. A mask names kinds of props. An empty node (NodeId 0) means none.

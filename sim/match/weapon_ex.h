@@ -1,6 +1,8 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/enum_flags.h"
+#include "sim/tables/weapon_type.h"
 
 // What bots ask about weapons.
 namespace sim {

@@ -1,8 +1,10 @@
 #pragma once
 #include <string>
 
+#include "common/enum_names.h"
 #include "sim/model/ai_values.h"
-#include "sim/model/enums.h"
+#include "sim/model/bot_type.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/input.h"
 #include "sim/model/links.h"
 #include "sim/model/record.h"
@@ -11,6 +13,23 @@ namespace lockstep {
 class CommandBase;
 }
 namespace sim {
+
+enum class AICommandType : uint8_t {
+    None,
+    Attack,
+    Spell,
+    PickProp,
+    ReplenishBlood,
+    Reload,
+    Switch,
+    GameEvent,
+    TacticalPropUse
+};
+ENUM_NAMES(AICommandType, None, Attack, Spell, PickProp, ReplenishBlood, Reload, Switch, GameEvent, TacticalPropUse)
+enum class AIEvent : uint8_t { None = 0, PreAttack = 1, Attack = 2, Spell = 4, RemoveEntity = 128 };
+ENUM_NAMES(AIEvent, None, PreAttack, Attack, Spell, RemoveEntity)
+enum class GameEventType : uint8_t { CancelPeculiarState = 1 };
+ENUM_NAMES(GameEventType, CancelPeculiarState)
 
 // What the bot AI keeps on a character or NPC. All of it rolls back, so bots do the same on every peer.
 

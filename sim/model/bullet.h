@@ -1,9 +1,12 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/harm.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ProjectileRemoveType : int32_t { OutOfRange, Hit };
+ENUM_NAMES(ProjectileRemoveType, OutOfRange, Hit)
 
 // A straight projectile.
 struct Bullet {

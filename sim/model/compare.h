@@ -1,7 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 
 namespace sim {
+
+// How state graphs and buffs compare: equal, less, greater, less or equal, greater or equal, not equal.
+enum class SdBranchOp : int32_t { E, LT, GT, LTE, GTE, NOE };
+ENUM_NAMES(SdBranchOp, E, LT, GT, LTE, GTE, NOE)
 
 template <class T>
 bool Compare(T a, SdBranchOp op, T b) {

@@ -1,7 +1,11 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class FilterType : int32_t { Harm, Recover, Avatar, Weapon, SdVar, Tac, PickCost };
+ENUM_NAMES(FilterType, Harm, Recover, Avatar, Weapon, SdVar, Tac, PickCost)
 
 // The active modifiers of an entity: how often each filter id is held. An entry goes when its count reaches 0.
 struct FilterContainer {

@@ -1,7 +1,25 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ForbiddenType : int32_t {
+    All,
+    Move,
+    Rotate,
+    Aim,
+    Attack,
+    ReloadBullet,
+    SwitchWeapon,
+    ActiveSkills,
+    PassiveSkills,
+    ReplenishBlood,
+    UseTacticalProp,
+    Pick,
+};
+ENUM_NAMES(ForbiddenType, All, Move, Rotate, Aim, Attack, ReloadBullet, SwitchWeapon, ActiveSkills, PassiveSkills,
+           ReplenishBlood, UseTacticalProp, Pick)
 
 // How many bans hold on each kind of action. Above 0: banned.
 struct Forbidden {

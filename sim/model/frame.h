@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "sim/model/component_list.h"
-#include "sim/model/enums.h"
+#include "sim/model/game_status.h"
 #include "sim/model/globals.h"
 #include "sim/model/input.h"
 #include "sim/model/runtime_player.h"

@@ -5,8 +5,11 @@
 #include "lockstep/frame/event.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/vector.h"
-#include "sim/model/enums.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/event_macros.h"
+#include "sim/model/event_values.h"
+#include "sim/model/harm_source.h"
+#include "sim/model/prop_type.h"
 
 namespace lockstep {
 class FrameCore;

@@ -1,11 +1,53 @@
 #pragma once
 #include <vector>
 
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
+#include "sim/model/enum_flags.h"
 #include "sim/model/links.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class EWorldState : uint32_t {
+    None = 0,
+    Idle = 1u << 0,
+    DefeatTarget = 1u << 1,
+    InAttackRange = 1u << 2,
+    InPickRange = 1u << 3,
+    InSafeRange = 1u << 4,
+    InHealth = 1u << 5,
+    InSpellRange = 1u << 6,
+    CastSpell = 1u << 7,
+    CollectDone = 1u << 8,
+    InSafeArea = 1u << 9,
+    RandomMoveDone = 1u << 10,
+    ReloadDone = 1u << 11,
+    SwitchDone = 1u << 12,
+    AimDone = 1u << 13,
+    UseTacticalProp = 1u << 14,
+    AmbushDone = 1u << 15,
+    State16 = 1u << 16,
+    State17 = 1u << 17,
+    State18 = 1u << 18,
+    State19 = 1u << 19,
+    State20 = 1u << 20,
+    State21 = 1u << 21,
+    State22 = 1u << 22,
+    State23 = 1u << 23,
+    State24 = 1u << 24,
+    State25 = 1u << 25,
+    State26 = 1u << 26,
+    State27 = 1u << 27,
+    State28 = 1u << 28,
+    State29 = 1u << 29,
+    Patrol = 1u << 30,
+    Death = 1u << 31,
+};
+ENUM_NAMES(EWorldState, None, Idle, DefeatTarget, InAttackRange, InPickRange, InSafeRange, InHealth, InSpellRange,
+           CastSpell, CollectDone, InSafeArea, RandomMoveDone, ReloadDone, SwitchDone, AimDone, UseTacticalProp,
+           AmbushDone, State16, State17, State18, State19, State20, State21, State22, State23, State24, State25,
+           State26, State27, State28, State29, Patrol, Death)
+SIM_FLAGS(EWorldState)
 
 class AISettingsAsset;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "sim/model/harm_source.h"
 #include "sim/model/record.h"
 
 namespace sim {

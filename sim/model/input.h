@@ -2,10 +2,14 @@
 #include <span>
 #include <vector>
 
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+// What the attack control is used for.
+enum class InputType : int32_t { Invalid, Attack, Prop, Ability };
+ENUM_NAMES(InputType, Invalid, Attack, Prop, Ability)
 
 // Digital buttons of the input. The game has none.
 enum class InputButtons : int32_t {};

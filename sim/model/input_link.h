@@ -1,5 +1,6 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "sim/model/bot_type.h"
+#include "sim/model/input.h"
 #include "sim/model/record.h"
 
 namespace sim {

@@ -1,5 +1,4 @@
 #pragma once
-#include "sim/model/enums.h"
 #include "sim/model/harm.h"
 #include "sim/model/record.h"
 

@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ModelType : int32_t { TacticalProp, Ability, Bullet };
+ENUM_NAMES(ModelType, TacticalProp, Ability, Bullet)
 
 // Which model the view shows.
 struct ModelContainer {

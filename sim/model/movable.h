@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ControlType : int32_t { None, Repel, ForcedMove };
+ENUM_NAMES(ControlType, None, Repel, ForcedMove)
 
 // How a character or NPC moves.
 struct Movable {

@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class SpellStatus : uint8_t { Pause, Notice, Running, Effect, Finish };
+ENUM_NAMES(SpellStatus, Pause, Notice, Running, Effect, Finish)
 
 // The spells of an elite NPC that are under way.
 struct SpellParam {

@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ObstacleType : int32_t { Default, Damageable, Role, Wall, Npc };
+ENUM_NAMES(ObstacleType, Default, Damageable, Role, Wall, Npc)
 
 // Team and kind of what stands in the way but is no character.
 struct Obstacle {

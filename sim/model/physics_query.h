@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class OverlapType : uint8_t { Sphere, Box };
+ENUM_NAMES(OverlapType, Sphere, Box)
 
 // What an entity asks the physics step. Keys name a question: the same one has the same key in every tick.
 struct EnvEntityQuery {

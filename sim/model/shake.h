@@ -1,8 +1,11 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "common/enum_names.h"
 #include "sim/model/record.h"
 
 namespace sim {
+
+enum class ShakeType : uint8_t { Random, TopBottom, LeftRight };
+ENUM_NAMES(ShakeType, Random, TopBottom, LeftRight)
 
 // How a camera shakes.
 struct ShakeInfo {

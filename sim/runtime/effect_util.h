@@ -2,7 +2,7 @@
 #include <span>
 
 #include "sim/model/core.h"
-#include "sim/model/enums.h"
+#include "sim/model/event_values.h"
 
 // Effects for the view, raised through the event buffer.
 namespace sim::EffectUtil {

@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/model/enums.h"
+#include "sim/model/combat_state.h"
 #include "sim/tables/table.h"
 
 // Abilities of avatars.

@@ -2,8 +2,8 @@
 #include <span>
 
 #include "sim/tables/arguments.h"
-#include "sim/tables/enums.h"
 #include "sim/tables/table.h"
+#include "sim/tables/weapon_type.h"
 
 // The characters that players choose from, and what all avatars share.
 namespace sim {

@@ -1,7 +1,7 @@
 #pragma once
-#include "sim/tables/enums.h"
 #include "sim/tables/level_grants.h"
 #include "sim/tables/table.h"
+#include "sim/tables/weapon_type.h"
 
 // What each level adds to an avatar. An avatar has all its records up to its level, and their values add up.
 namespace sim {

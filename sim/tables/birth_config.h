@@ -1,9 +1,13 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "common/enum_names.h"
+#include "sim/model/game_model.h"
 #include "sim/tables/table.h"
 
 // A scene's mode, the lengths of its phases and the places where avatars start.
 namespace sim {
+
+enum class RebirthType : int32_t { None, Random, Fixed, SafeRandom, Initial };
+ENUM_NAMES(RebirthType, None, Random, Fixed, SafeRandom, Initial)
 
 struct BirthGroupData {
     int32_t Id = 0;

@@ -1,9 +1,13 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "common/enum_names.h"
 #include "sim/tables/table.h"
 
 // Buffs that abilities, props and state graphs put on entities.
 namespace sim {
+
+// What becomes of a buff that comes again from the same source.
+enum class BuffReplaceType : uint8_t { Refresh, Parallel, Superposition, Forbidden };
+ENUM_NAMES(BuffReplaceType, Refresh, Parallel, Superposition, Forbidden)
 
 struct BuffData {
     int32_t Id = 0;

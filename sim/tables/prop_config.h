@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "sim/model/prop_type.h"
 #include "sim/tables/table.h"
 
 // Everything that lies on the map and goes into a backpack, and how it is picked up.

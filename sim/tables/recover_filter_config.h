@@ -1,5 +1,5 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
 #include "sim/tables/table.h"
 
 // Modifiers of recoveries, applied when they are made and when they are received.

@@ -1,6 +1,7 @@
 #pragma once
-#include "sim/tables/enums.h"
+#include "common/enum_names.h"
 #include "sim/tables/table.h"
+#include "sim/tables/weapon_type.h"
 
 // Props that are thrown, drunk or aimed, and the models that a player can be disguised as.
 namespace sim {

@@ -1,7 +1,10 @@
 #pragma once
+#include "common/enum_names.h"
 #include "sim/model/core.h"
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
+#include "sim/model/shake.h"
 #include "sim/tables/table.h"
+#include "sim/tables/weapon_type.h"
 
 // Weapons. A weapon's id is its kind * 10 + its level, and is its prop id too. Creating bullets and aiming them stands
 // in weapon_shots.h.

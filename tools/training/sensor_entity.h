@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "sim/model/combat_state.h"
 #include "sim/tables/weapon_config.h"
 #include "tools/training/body.h"
 

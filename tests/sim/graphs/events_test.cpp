@@ -5,6 +5,7 @@
 #include "sim/model/avatar_state.h"
 #include "sim/model/buff.h"
 #include "sim/model/bullet.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/delete_flyer.h"
 #include "sim/model/harm.h"
 #include "sim/model/missile.h"

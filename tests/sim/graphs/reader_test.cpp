@@ -4,7 +4,7 @@
 #include "common/errors.h"
 #include "common/json.h"
 #include "sim/graphs/sd_graph.h"
-#include "sim/model/enums.h"
+#include "sim/model/compare.h"
 #include "sim/model/frame.h"
 #include "sim/model/state_dev.h"
 #include "tests/content_folder.h"

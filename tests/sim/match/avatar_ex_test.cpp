@@ -13,9 +13,12 @@
 #include "sim/match/frame_extensions.h"
 #include "sim/match/knapsack_ex.h"
 #include "sim/match/weapon_ex.h"
+#include "sim/model/combat_state.h"
 #include "sim/model/env_info.h"
-#include "sim/tables/enums.h"
+#include "sim/model/harm_source.h"
+#include "sim/model/perception.h"
 #include "sim/tables/weapon_config.h"
+#include "sim/tables/weapon_type.h"
 #include "tests/sim/battle_fixture.h"
 #include "tests/sim/box_map.h"
 

@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+
+#include "common/enum_names.h"
+#include "sim/model/enum_flags.h"
+
+// What a character is doing in combat, alone and in sets.
+namespace sim {
+
+enum class CombatState : int32_t {
+    Any = -1, // any of them; never a state
+    Idle,
+    Aim,
+    Attack,
+    Reload,
+    Throwing,
+    Switch,
+    ReplenishBlood,
+    Pick,
+    Spell,
+    Fall, // downed, waits for rescue
+    Death,
+    PreSpell, // aims the ability
+    Ghost,
+};
+ENUM_NAMES(CombatState, Any, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
+           PreSpell, Ghost)
+// Sets of combat states: bit n stands for state n.
+enum class ICombatState : int32_t {
+    None = 0,
+    Idle = 1 << 0,
+    Aim = 1 << 1,
+    Attack = 1 << 2,
+    Reload = 1 << 3,
+    Throwing = 1 << 4,
+    Switch = 1 << 5,
+    ReplenishBlood = 1 << 6,
+    Pick = 1 << 7,
+    Spell = 1 << 8,
+    Fall = 1 << 9,
+    Death = 1 << 10,
+    PreSpell = 1 << 11,
+    Ghost = 1 << 12,
+};
+ENUM_NAMES(ICombatState, None, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
+           PreSpell, Ghost)
+SIM_FLAGS(ICombatState)
+inline bool InState(ICombatState states, CombatState state) { // Any is in none
+    return state >= CombatState::Idle && state <= CombatState::Ghost && HasFlag(states, ICombatState(1 << int(state)));
+}
+enum class SwitchWeaponType : int32_t { In, Out };
+ENUM_NAMES(SwitchWeaponType, In, Out)
+enum class ReplenishBloodState : int32_t { Start, Success, End };
+ENUM_NAMES(ReplenishBloodState, Start, Success, End)
+
+} // namespace sim

@@ -1,0 +1,19 @@
+#pragma once
+#include <cstdint>
+
+#include "common/enum_names.h"
+
+namespace sim {
+
+// Where the match stands. It follows from the ticks at which phases began and is stored nowhere.
+enum class GameStatus : int32_t {
+    UnInit = 0,
+    Matching = 100,
+    Waiting = 200,
+    BanInteracting = 500,
+    Gaming = 600,
+    End = 700
+};
+ENUM_NAMES(GameStatus, UnInit, Matching, Waiting, BanInteracting, Gaming, End)
+
+} // namespace sim
