@@ -14,7 +14,7 @@ void AnimationSteps::Add(Animated& each) { All.push_back(&each); }
 void AnimationSteps::Remove(Animated& each) { std::ranges::replace(All, &each, nullptr); }
 
 static void Step(float seconds, float unscaled) {
-    StepTweens(seconds, unscaled);
+    StepTweens(seconds);
     for (size_t i = 0, count = All.size(); i < count; ++i)
         if (All[i]) All[i]->Advance(seconds, unscaled);
     std::erase(All, nullptr);

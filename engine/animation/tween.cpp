@@ -33,7 +33,7 @@ struct Tween::State : std::enable_shared_from_this<Tween::State> {
 
     float Length = 0, Wait = 0, Time = 0;
     int Rounds = 1, Round = 0;
-    bool IsPingPong = false, IsUnscaled = false, IsReversed = false;
+    bool IsPingPong = false, IsReversed = false;
     bool IsMember = false, IsPaused = false, HasBegun = false, IsStarted = false, IsComplete = false, IsEnded = false,
          IsEnding = false;
     bool HasTarget = false, IsBound = false;
@@ -118,7 +118,7 @@ void Tween::State::Rewind() {
     Time = 0;
 }
 
-void StepTweens(float seconds, float unscaledSeconds) {
+void StepTweens(float seconds) {
     for (size_t i = 0, count = All.size(); i < count; ++i) { // what a callback starts begins in the next frame
         std::shared_ptr<Tween::State> tween = All[i];
         if (tween->IsMember || tween->IsEnded || tween->IsPaused) continue;
@@ -126,7 +126,7 @@ void StepTweens(float seconds, float unscaledSeconds) {
             tween->IsEnded = true;
             continue;
         }
-        Guarded("A tween", [&] { tween->Seek(tween->Time + (tween->IsUnscaled ? unscaledSeconds : seconds)); });
+        Guarded("A tween", [&] { tween->Seek(tween->Time + seconds); });
         if (tween->IsComplete) tween->End(false);
     }
     std::erase_if(All, [](const auto& tween) { return tween->IsMember || tween->IsEnded; });
@@ -222,13 +222,7 @@ Tween TweenPosition(Object& target, glm::vec3 to, float seconds) {
 Tween TweenScale(Object& target, glm::vec3 to, float seconds) {
     return TweenNamed(target, "Scale", vec4(to, 0), seconds);
 }
-Tween TweenSize(Object& target, glm::vec2 to, float seconds) {
-    return TweenNamed(target, "Size", vec4(to, 0, 0), seconds);
-}
 Tween TweenAlpha(Object& target, float to, float seconds) { return TweenNamed(target, "Alpha", vec4(to), seconds); }
-Tween TweenFill(Object& target, float to, float seconds) {
-    return TweenNamed(target, "Image.fillAmount", vec4(to), seconds);
-}
 Tween TweenColor(Object& target, Color to, float seconds) {
     return TweenNamed(target, "Color", vec4(to.R, to.G, to.B, to.A) / 255.f, seconds);
 }
@@ -354,10 +348,6 @@ Tween& Tween::Delay(float seconds) {
 }
 Tween& Tween::From() {
     It().IsReversed = true;
-    return *this;
-}
-Tween& Tween::Unscaled(bool isUnscaled) {
-    It().IsUnscaled = isUnscaled;
     return *this;
 }
 Tween& Tween::EndWith(const Referable& owner) {

@@ -23,9 +23,8 @@ class Tween {
     Tween& Ease(const Curve& curve);                  // its value at progress 0 to 1
     Tween& Loops(int count, bool isPingPong = false); // -1: for ever
     Tween& Delay(float seconds);
-    Tween& From();                           // runs from the given value to the one that is there
-    Tween& Unscaled(bool isUnscaled = true); // goes on at its pace while the game stands still or runs slowly
-    Tween& EndWith(const Referable& owner);  // ends, without callbacks, when that is destroyed
+    Tween& From();                          // runs from the given value to the one that is there
+    Tween& EndWith(const Referable& owner); // ends, without callbacks, when that is destroyed
     Tween& OnStart(std::function<void()> call);
     Tween& OnUpdate(std::function<void(float elapsed)> call); // 0 to 1, over all loops
     Tween& OnComplete(std::function<void()> call);            // not after Kill
@@ -61,10 +60,8 @@ Tween TweenPosition(Object& target, glm::vec3 to, float seconds); // within its 
 Tween TweenWorldPosition(Object& target, glm::vec3 to, float seconds);
 Tween TweenScale(Object& target, glm::vec3 to, float seconds);
 Tween TweenAngles(Object& target, glm::vec3 toDegrees, float seconds); // the shorter way round
-Tween TweenSize(Object& target, glm::vec2 to, float seconds);          // of the interface's objects
 Tween TweenAlpha(Object& target, float to, float seconds);             // of its group, else of its picture or text
 Tween TweenColor(Object& target, Color to, float seconds);
-Tween TweenFill(Object& target, float to, float seconds);
 // Any value by its name: see AnimatedValue. "Position.x": the others stay free.
 Tween TweenNamed(Object& target, std::string_view value, glm::vec4 to, float seconds);
 // A number of one's own.
@@ -72,7 +69,7 @@ Tween TweenValue(float from, float to, float seconds, std::function<void(float)>
 Tween TweenValue(std::function<float()> get, float to, float seconds, std::function<void(float)> set);
 Tween TweenValue(std::function<glm::vec2()> get, glm::vec2 to, float seconds, std::function<void(glm::vec2)> set);
 
-void KillTweens(const Referable& target);              // all that run on it, and those that end with it
-void StepTweens(float seconds, float unscaledSeconds); // for the frame
+void KillTweens(const Referable& target); // all that run on it, and those that end with it
+void StepTweens(float seconds);           // for the frame
 
 } // namespace engine

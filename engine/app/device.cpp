@@ -82,22 +82,6 @@ float Device::Battery() {
     return isThere && percent >= 0 ? float(percent) / 100 : -1;
 }
 
-Orientation Device::GetOrientation() {
-    if (!HasWindow()) return Orientation::Unknown;
-    switch (SDL_GetDisplayOrientation(0)) {
-    case SDL_ORIENTATION_PORTRAIT:
-        return Orientation::Portrait;
-    case SDL_ORIENTATION_PORTRAIT_FLIPPED:
-        return Orientation::UpsideDown;
-    case SDL_ORIENTATION_LANDSCAPE:
-        return Orientation::LandscapeLeft;
-    case SDL_ORIENTATION_LANDSCAPE_FLIPPED:
-        return Orientation::LandscapeRight;
-    default:
-        return Orientation::Unknown;
-    }
-}
-
 std::string Device::Language() {
     SDL_Locale* locales = SDL_GetPreferredLocales();
     std::string language = "en";

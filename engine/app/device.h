@@ -12,8 +12,6 @@ namespace engine {
 
 enum class Platform : uint8_t { Linux, Windows, Mac, Android, IOS };
 ENUM_NAMES(Platform, Linux, Windows, Mac, Android, IOS)
-enum class Orientation : uint8_t { Unknown, Portrait, UpsideDown, LandscapeLeft, LandscapeRight };
-ENUM_NAMES(Orientation, Unknown, Portrait, UpsideDown, LandscapeLeft, LandscapeRight)
 enum class Haptic : uint8_t { // patterns that every device knows in its own way
     Selection,
     Success,
@@ -39,10 +37,9 @@ void SetDataFolder(std::string folder);
 const std::string& PackageFolder(); // what came with the program; read only
 std::string UniqueId();             // the same in every run; says nothing about the device itself
 int MemoryMegabytes();
-float Battery();              // 0 to 1; below 0: unknown, or none
-Orientation GetOrientation(); // of the screen
-std::string Language();       // "en", "pt-BR"
-bool IsOnline();              // some network leads outwards; whether a server answers is another question
+float Battery();        // 0 to 1; below 0: unknown, or none
+std::string Language(); // "en", "pt-BR"
+bool IsOnline();        // some network leads outwards; whether a server answers is another question
 
 std::string Clipboard();
 void SetClipboard(std::string_view text);

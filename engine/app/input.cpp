@@ -13,12 +13,11 @@ namespace {
 
 struct State {
     std::bitset<SDL_NUM_SCANCODES> Held, Pressed, Released;
-    std::bitset<8> Buttons, ButtonsPressed;
+    std::bitset<8> Buttons;
     glm::vec2 Mouse{0.5f};
     float Wheel = 0;
     std::vector<Press> Presses;
-    std::vector<Press> Down; // the last known place of each finger that is down
-    std::string Typed;
+    std::vector<Press> Down;     // the last known place of each finger that is down
     std::optional<bool> ByTouch; // nothing: he has used nothing yet
 };
 auto& Now = common::PerGame<State>();
@@ -39,7 +38,6 @@ void TakeButton(const SDL_MouseButtonEvent& event, glm::vec2 size) {
     bool down = event.state == SDL_PRESSED;
     Now.Mouse = glm::vec2(event.x, event.y) / size;
     Now.Buttons[size_t(button)] = down;
-    if (down) Now.ButtonsPressed[size_t(button)] = true;
     if (button == 0) Note({MouseFinger, down ? PressPhase::Began : PressPhase::Ended, Now.Mouse});
 }
 
@@ -50,10 +48,8 @@ bool Input::WasPressed(Key key) { return Now.Pressed[size_t(key)]; }
 bool Input::WasReleased(Key key) { return Now.Released[size_t(key)]; }
 glm::vec2 Input::Mouse() { return Now.Mouse; }
 bool Input::IsMouseHeld(int button) { return Now.Buttons[size_t(button)]; }
-bool Input::WasMousePressed(int button) { return Now.ButtonsPressed[size_t(button)]; }
 float Input::Wheel() { return Now.Wheel; }
 std::span<Press> Input::Presses() { return Now.Presses; }
-const std::string& Input::Typed() { return Now.Typed; }
 bool Input::IsByTouch() { return Now.ByTouch.value_or(Device::IsMobile()); }
 bool Input::PlayBy(bool touch) {
     const bool isOther = touch != IsByTouch();
@@ -65,10 +61,8 @@ bool Input::PlayBy(bool touch) {
 void Input::BeginFrame() {
     Now.Pressed.reset();
     Now.Released.reset();
-    Now.ButtonsPressed.reset();
     Now.Wheel = 0;
     Now.Presses.clear();
-    Now.Typed.clear();
 }
 
 void Input::Take(const SDL_Event& event, glm::vec2 size) {
@@ -83,9 +77,6 @@ void Input::Take(const SDL_Event& event, glm::vec2 size) {
         Now.Held[key] = down;
         break;
     }
-    case SDL_TEXTINPUT:
-        Now.Typed += event.text.text;
-        break;
     case SDL_MOUSEMOTION:
         if (event.motion.which == SDL_TOUCH_MOUSEID) break;
         Now.Mouse = glm::vec2(event.motion.x, event.motion.y) / size;

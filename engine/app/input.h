@@ -1,7 +1,6 @@
 #pragma once
 #include <glm/vec2.hpp>
 #include <span>
-#include <string>
 
 #include "common/event.h"
 
@@ -93,10 +92,8 @@ bool WasPressed(Key key); // in this frame
 bool WasReleased(Key key);
 glm::vec2 Mouse();            // 0 to 1 of the window, y down
 bool IsMouseHeld(int button); // 0: left, 1: right, 2: middle
-bool WasMousePressed(int button);
-float Wheel();              // turned in this frame
-std::span<Press> Presses(); // what happened to each in this frame, in order
-const std::string& Typed(); // in this frame, as UTF-8
+float Wheel();                // turned in this frame
+std::span<Press> Presses();   // what happened to each in this frame, in order
 
 // Whether he plays with his fingers on the glass, or by keys and mouse: what he used last tells, and the device as long
 // as he used nothing. Whatever is different for the two asks here.

@@ -158,12 +158,6 @@ std::string Catalogs::AddressOf(const AssetLocation& location) {
 
 const std::vector<std::shared_ptr<const LocationMap>>& Catalogs::Maps() { return The().Maps; }
 
-LocationList Catalogs::Locate(std::string_view key) {
-    for (const auto& map : The().Maps)
-        if (map->Contains(key)) return (*map)[key];
-    return {};
-}
-
 std::shared_ptr<const LocationMap> Catalogs::ReadCatalog(std::string text, std::string_view file) {
     JsonDocument document = JsonDocument::Parse(std::move(text), file);
     auto map = std::make_shared<LocationMap>();

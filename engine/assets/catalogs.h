@@ -51,7 +51,6 @@ common::Task<std::optional<std::vector<std::string>>> CheckForUpdates();
 common::Task<bool> Update(std::vector<std::string> catalogs); // false: one couldn't be had, and the old ones hold
 
 const std::vector<std::shared_ptr<const LocationMap>>& Maps();
-LocationList Locate(std::string_view key); // in the first map that knows it; else none
 std::shared_ptr<const LocationMap> ReadCatalog(std::string text, std::string_view file); // DataError for a wrong one
 
 // Where a location is really loaded from. Without a transform: its resolved internal id.

@@ -188,12 +188,6 @@ void ModelLibrary::Check(const JsonValue& model) const {
     }
 }
 
-std::vector<std::string> ModelLibrary::Names() const {
-    std::vector<std::string> names;
-    for (const JsonValue& model : m_file.Root()) names.emplace_back(model.Name());
-    return names;
-}
-
 MeshData ModelLibrary::BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const {
     try {
         return Build(name, vars, palette);

@@ -31,7 +31,6 @@ class ModelLibrary {
     // A box that fills its place for what can't be built.
     MeshData BuildOrBox(std::string_view name, const Vars& vars, const Palette& palette) const;
     bool Has(std::string_view name) const { return m_file.Root().Find(name) != nullptr; }
-    std::vector<std::string> Names() const;
 
   private:
     void Check(const common::JsonValue& model) const;

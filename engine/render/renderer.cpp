@@ -49,7 +49,6 @@ void Renderer::OnDisable() { // the last one takes its place
 const Material& Renderer::StandardMaterial() const { return MaterialOf(Look::Plain); }
 const Material& Renderer::SharedMaterial(size_t index) const {
     if (index < m_own.size() && m_own[index]) return *m_own[index];
-    if (m_shared) return *m_shared;
     if (index < materials.size()) return const_cast<Renderer*>(this)->OwnMaterial(index);
     return StandardMaterial();
 }
@@ -68,19 +67,6 @@ Material& Renderer::OwnMaterial(size_t index) {
             m_own[index] = std::make_unique<Material>(SharedMaterial(index));
     }
     return *m_own[index];
-}
-std::vector<Material*> Renderer::OwnMaterials() {
-    std::vector<Material*> all;
-    for (size_t i = 0; i < std::max<size_t>({1, m_own.size(), materials.size()}); ++i) all.push_back(&OwnMaterial(i));
-    return all;
-}
-void Renderer::SetMaterial(const Material& material, size_t index) {
-    if (m_own.size() <= index) m_own.resize(index + 1);
-    m_own[index] = std::make_unique<Material>(material);
-}
-void Renderer::SetSharedMaterial(const Material& material) {
-    m_own.clear();
-    m_shared = &material;
 }
 
 void Renderer::SetVisible(bool isVisible) {
@@ -122,9 +108,6 @@ void ModelRenderer::Collect(DrawList& list) {
     if (shown) AddModel(list, Owner().World(), -1);
 }
 
-void CharacterModel::Pose(float phase, float speed, bool armed, float recoil) {
-    Pose(WalkPose(phase, speed, armed, recoil));
-}
 void CharacterModel::Pose(const JointPose& joints) {
     constexpr glm::vec4 LeftGlove(-.12f, .8f, .5f, 1);
     Joints = joints;

@@ -33,10 +33,7 @@ struct Renderer : Component {
     static std::function<std::shared_ptr<const Material>(const std::string& file)> ReadMaterial; // null: no such file
     // Its own copy, made when it is first asked for; the same ever after.
     Material& OwnMaterial(size_t index = 0);
-    std::vector<Material*> OwnMaterials();
     const Material& SharedMaterial(size_t index = 0) const;
-    void SetMaterial(const Material& material, size_t index = 0); // a copy of it
-    void SetSharedMaterial(const Material& material);             // the caller keeps it alive
 
     bool HasPropertyBlock() const { return !m_block.IsEmpty(); }
     const PropertyBlock& GetPropertyBlock() const { return m_block; }
@@ -58,7 +55,6 @@ struct Renderer : Component {
     friend class Pipeline;
     void SetVisible(bool isVisible);
     std::vector<std::unique_ptr<Material>> m_own;
-    const Material* m_shared = nullptr;
     PropertyBlock m_block;
     int m_seenFrame = 0;
     size_t m_place = 0; // in Live
@@ -97,8 +93,7 @@ struct ModelRenderer : Renderer {
 // A figure whose parts follow joints rigidly. Its hands move the objects that stand for them; the right one carries.
 struct CharacterModel : ModelRenderer {
     Ref<Object> hand, leftHand;
-    JointPose Joints = RestPose();                                 // within the model; animation writes it
-    void Pose(float phase, float speed, bool armed, float recoil); // a walk computed from the way
+    JointPose Joints = RestPose(); // within the model; animation writes it
     void Pose(const JointPose& joints);
     void Collect(DrawList& list) override;
 };

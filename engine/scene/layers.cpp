@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string>
 
 #include "common/content.h"
 #include "common/errors.h"
@@ -32,15 +33,6 @@ static const Names& All() {
 int Number(std::string_view name) {
     auto it = std::find(All().begin(), All().end(), name);
     return it == All().end() || name.empty() ? -1 : int(it - All().begin());
-}
-
-const std::string& Name(int number) { return All()[number & 31]; }
-
-uint32_t Mask(std::initializer_list<std::string_view> names) {
-    uint32_t mask = 0;
-    for (std::string_view name : names)
-        if (int number = Number(name); number >= 0) mask |= Mask(number);
-    return mask;
 }
 
 } // namespace engine::Layers

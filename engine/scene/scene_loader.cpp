@@ -50,10 +50,9 @@ bool Scene::IsKnown(std::string_view name) {
     }
 }
 
-void Scene::Load(std::string_view name) { SceneLoader::Begin(name, LoadMode::Single, true, nullptr); }
-void Scene::Load(const Object& root) { SceneLoader::Begin(root.Name, LoadMode::Single, true, &root); }
+void Scene::Load(std::string_view name) { SceneLoader::Begin(name, LoadMode::Single, true); }
 std::shared_ptr<SceneLoad> Scene::LoadAsync(std::string_view name, LoadMode mode) {
-    return SceneLoader::Begin(name, mode, false, nullptr);
+    return SceneLoader::Begin(name, mode, false);
 }
 
 void Scene::Unload(std::string_view name) {
@@ -67,18 +66,18 @@ void Scene::Unload(std::string_view name) {
     if (before != ActiveName()) Raise(ActiveChanged, before, ActiveName());
 }
 
-std::shared_ptr<SceneLoad> SceneLoader::Begin(std::string_view name, LoadMode mode, bool atOnce, const Object* root) {
+std::shared_ptr<SceneLoad> SceneLoader::Begin(std::string_view name, LoadMode mode, bool atOnce) {
     auto load = std::make_shared<SceneLoad>();
     load->Name = name;
     load->m_mode = mode;
-    if (!root && !Scene::IsKnown(name)) {
+    if (!Scene::IsKnown(name)) {
         common::SimLog::Error("There is no scene {0}", name);
         load->m_done = load->m_failed = true;
         return load;
     }
-    SceneLoader& loader = Loading.emplace_back(load, root);
+    SceneLoader& loader = Loading.emplace_back(load);
     loader.m_atOnce = atOnce;
-    if (!root) loader.m_files.push_back(FileOf(name));
+    loader.m_files.push_back(FileOf(name));
     return load;
 }
 
@@ -127,7 +126,7 @@ void SceneLoader::Read() {
 }
 
 void SceneLoader::Activate() {
-    const Object& root = m_root ? *m_root : Template(m_files[0]);
+    const Object& root = Template(m_files[0]);
     std::string before = Scene::ActiveName();
     std::vector<OpenScene> gone;
     if (m_load->m_mode == LoadMode::Single) gone.swap(Open);

@@ -10,9 +10,8 @@ struct SceneLoader {
     static void Step();
     static void Quit(); // what is still loading doesn't come any more
 
-    explicit SceneLoader(std::shared_ptr<SceneLoad> load, const Object* root = nullptr)
-        : m_load(std::move(load)), m_root(root) {}
-    static std::shared_ptr<SceneLoad> Begin(std::string_view name, LoadMode mode, bool atOnce, const Object* root);
+    explicit SceneLoader(std::shared_ptr<SceneLoad> load) : m_load(std::move(load)) {}
+    static std::shared_ptr<SceneLoad> Begin(std::string_view name, LoadMode mode, bool atOnce);
 
   private:
     bool Advance(); // true: it is done
@@ -20,7 +19,6 @@ struct SceneLoader {
     void Activate();
 
     std::shared_ptr<SceneLoad> m_load;
-    const Object* m_root;
     bool m_atOnce = false;
     // The templates that the scene is made of: first their files are found, then they are built, the innermost first.
     std::vector<std::string> m_files;

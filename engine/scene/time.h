@@ -13,6 +13,5 @@ float Scale();         // the game's pace: 1 as usual, 0 stands still
 void SetScale(float scale);
 float FixedDelta(); // between two fixed steps
 void SetFixedDelta(float seconds);
-int FixedSteps(); // how many there were
 
 } // namespace engine::Time

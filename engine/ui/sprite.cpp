@@ -178,11 +178,4 @@ void Sprites::Add(std::string_view name, TexturePtr picture, vec4 uv) {
     sprite.Uv = uv;
 }
 
-std::vector<std::string_view> Sprites::Names() {
-    LoadLook();
-    std::vector<std::string_view> names;
-    for (auto& [name, sprite] : Known().All) names.push_back(name);
-    return names;
-}
-
 } // namespace engine

@@ -38,7 +38,6 @@ const Sprite* Find(std::string_view name); // null: none of that name
 const Sprite& Get(std::string_view name);
 // Replaces one of that name. The picture's colours have their alpha in them, as cameras draw them.
 void Add(std::string_view name, TexturePtr picture, vec4 uv = {0, 0, 1, 1});
-std::vector<std::string_view> Names();
 // How a name that is a file ("UI/Maps/Harbour.png") becomes a picture at its first use; the assets' room says it.
 extern const Sprite* (*ReadFile)(std::string_view name);
 } // namespace Sprites

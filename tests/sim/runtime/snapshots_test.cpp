@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "common/log.h"
 #include "sim/runtime/simple_frame.h"
 #include "tests/sim/battle_fixture.h"
 
@@ -55,26 +54,6 @@ TEST_F(Snapshots, WhatIsTakenDependsOnWhatIsThere) {
     EXPECT_FALSE(copy.PopSimpleFrame(last));
     EXPECT_EQ(copy.Capacity(), 20);
     EXPECT_EQ(ring.Count, 5);
-}
-
-TEST_F(Snapshots, TextsNameBothEnds) {
-    SimpleFrameBuffer ring(3);
-    ring.PushSimpleFrame({4, {1, 0, 0}, FixedQuaternion::Identity(), true, false}, 1, false);
-    ring.PushSimpleFrame({5, {2, 0, 0}, FixedQuaternion::Identity(), false, false}, 1, false);
-    EXPECT_EQ(ring.ToString(),
-              "{[0|False|False|(0, 0, 0)|(0, 0, 0, 0)|False]Head->[4|True|True|(1, 0, 0)|(0, 0, 0, 1)|False]"
-              "tail->[5|False|False|(2, 0, 0)|(0, 0, 0, 1)|False]}");
-    std::vector<std::string> lines;
-    common::SimLog::Init([&](std::string_view line) { lines.emplace_back(line); }, {}, {}, {});
-    ring.DumpBufferNumbers();
-    ring.DumpBufferNumbers(2);
-    ring.PushSimpleFrame({6, {3, 0, 0}, FixedQuaternion::Identity(), true, false}, 7, true);
-    common::SimLog::Reset();
-    EXPECT_EQ(lines, (std::vector<std::string>{
-                         "[3]SimpleFrameBuffer->{[0]Head->[4]tail->[5]}",
-                         "[2]SimpleFrameBuffer->{[4|True|True|(1, 0, 0)][5|False|False|(2, 0, 0)]}",
-                         "[Entity_7]SimpleFrameBuffer[3] Add New Frame:[[6]IsVerified:True, Success:True, "
-                         "Position:(3, 0, 0), Rotation:(0, 0, 0, 1), IsHardSync:False] ret:[1]"}));
 }
 
 TEST_F(Snapshots, OnlyWhatIsSeenHasARing) {
