@@ -5,7 +5,7 @@
 
 namespace client {
 
-// A panel that is made when it is first asked for, from T::Path under the layer T::Layer, and lives as long as the
+// A panel that is made when it is first shown, from T::Path under the layer T::Layer, and lives as long as the
 // battle:
 //     class UIBigMap : public engine::Component, public BattlePanel<UIBigMap> {
 //         static constexpr const char *Path = "Assets/Packages/Prefabs/UI/Battle/BigMap.prefab", *Layer = "UIGame45";
@@ -15,14 +15,7 @@ namespace client {
 template <class T>
 class BattlePanel {
   public:
-    static T* Find() { return s_made.Panel.Get(); } // null: nobody has asked for it
-    static T* Instance() {                          // null: there is no such template
-        if (s_made.Panel) return s_made.Panel.Get();
-        engine::Object* made = ObjectTools::AddUIGameObject(PathOf(), T::Layer);
-        s_made.Root = made;
-        s_made.Panel = made ? made->GetBelow<T>(engine::Which::All) : nullptr;
-        return s_made.Panel.Get();
-    }
+    static T* Find() { return s_made.Panel.Get(); } // null: it was never shown
     static void Show() { Show(true); }
     static void Hide() { Show(false); }
     static void Remove() {
@@ -38,9 +31,14 @@ class BattlePanel {
         else
             return T::Path;
     }
+    static void Make() {
+        engine::Object* made = ObjectTools::AddUIGameObject(PathOf(), T::Layer); // null: there is no such template
+        s_made.Root = made;
+        s_made.Panel = made ? made->GetBelow<T>(engine::Which::All) : nullptr;
+    }
     static void Show(bool isShown) {
-        T* panel = isShown ? Instance() : Find();
-        if (panel && panel->Owner().IsActive() != isShown) panel->Owner().SetActive(isShown);
+        if (isShown && !Find()) Make();
+        if (T* panel = Find(); panel && panel->Owner().IsActive() != isShown) panel->Owner().SetActive(isShown);
     }
     struct Made { // the next battle shows nothing of this one
         engine::Ref<engine::Object> Root;
