@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// The two that reach into objects and components while these are being made.
+// Reaches into objects and components while they are being made.
 struct Factory {
     static Component& Add(Object& owner, const ClassInfo& type) {
         if (!type.Create)
