@@ -8,6 +8,7 @@
 #include "lockstep/session/network.h"
 #include "lockstep/session/runner.h"
 #include "sim/actors/player_data.h"
+#include "sim/combat/input_system.h"
 #include "sim/commands/all.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
@@ -75,7 +76,7 @@ void SendSpellCommand(FixedVector2 direction) {
 }
 
 void SendTacCommand(FixedVector2 direction) {
-    if (direction.Length().Raw <= 64) { // let go without a drag
+    if (!sim::InputSystem::IsGiven(direction)) { // let go without a drag
         sim::Frame* frame = VorlanTools::GetFrameVerified();
         const EntityHandle thrower = CameraFollow::Followed();
         if (!frame || !frame->Exists(thrower)) return;

@@ -28,7 +28,7 @@ int WalkAhead::TicksPolled(int verifiedTick) { return std::max(LocalInput::Input
 
 namespace {
 
-constexpr FixedNum Least = FixedNum::FromRaw(65), Hard = 1000;
+constexpr FixedNum Least = sim::AvatarControllerUtils::MoveThreshold, Hard = 1000;
 
 // The hero as he will be: goes on from the last tick that all agree on, one tick at a time.
 struct HeroAhead {

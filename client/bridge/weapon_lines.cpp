@@ -99,7 +99,7 @@ std::vector<EntityHandle> WeaponLines::AimTargets() {
     if (!frame || frame->GameStatus() == sim::GameStatus::End || !LocalInput::GetAttackIsDown(slot)) return {};
     const EntityHandle shooter = CameraFollow::Followed();
     const auto* fsm = frame->TryGet<sim::CombatFsm>(shooter);
-    if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return {};
+    if (!fsm || !IsShooting(fsm->State)) return {};
     const Shots shots(*frame, shooter);
     if (!shots.Data || shots.Data->AttackType == sim::AttackType::Other) return {};
 

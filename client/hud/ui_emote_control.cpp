@@ -22,8 +22,6 @@
 
 namespace client {
 
-using sim::CombatState;
-
 COMPONENT(UIEmoteItem, engine::Component, bg1Node, bg2Node, lockNode, iconImg, startAngle, endAngle)
 COMPONENT(UIEmoteControl, engine::Component, emoteItems, joystick, backNode, thumbNode, cancelNode, progressImg,
           canvasGroup, limitTime, canvasAlpha)
@@ -119,8 +117,7 @@ void UIEmoteControl::Wait() {
 void UIEmoteControl::OnLateFrame() {
     if (VorlanTools::GetFrameVerified()) {
         const RoomData* data = RoomData::GetData(CameraFollow::Followed());
-        const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
-                                     data->State == CombatState::Throwing);
+        const bool isBusy = data && IsFighting(data->State);
         const bool isCovered = UIMap::IsOpen(); // by the whole map
         const bool isHidden = isCovered || RoomData::IsSelfDead();
         Marks::FadeTo(canvasGroup, isHidden ? 0 : isBusy ? canvasAlpha : 1);

@@ -173,7 +173,7 @@ bool UIGuideTipView::CheckFallen(const Scene& scene) const { // whom a friend he
 }
 bool UIGuideTipView::CheckPoison(const Scene& scene) const {
     const lockstep::EntityHandle entity = scene.Frame.Global()->PoisonCircleEntity;
-    const auto* circle = scene.Frame.Exists(entity) ? scene.Frame.TryGet<sim::PoisonCircle>(entity) : nullptr;
+    const auto* circle = scene.Frame.TryGet<sim::PoisonCircle>(entity);
     const auto* pose = circle ? scene.Frame.TryGet<lockstep::Pose3D>(entity) : nullptr;
     if (!pose) return false;
     const float distance = Distance(scene.Self, {ToFloat(pose->Position.X), ToFloat(pose->Position.Z)});

@@ -32,14 +32,13 @@ using lockstep::EntityHandle, lockstep::FixedNum, lockstep::FixedVector2;
 using sim::CombatState;
 
 static bool IsArmed(CombatState state) { return state >= CombatState::Idle && state <= CombatState::Reload; }
-static bool IsLong(FixedVector2 way) { return way.Length() > sim::InputSystem::PositiveThreshold; }
 
 // Zero: the player doesn't aim.
 FixedVector2 UIMainPlayerInfo::AimDirection(sim::Frame& frame, EntityHandle entity) const {
     const UIAttackControl* control = UIAttackControl::Instance.Get();
     if (!control || !control->IsDown()) return {};
     const FixedVector2 way = ToSim(Marks::Unit(control->IndicatorDirection()));
-    if (way.Length() >= sim::InputSystem::PositiveThreshold) return way;
+    if (sim::InputSystem::IsGiven(way)) return way;
     const sim::WeaponData& weapon = sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(frame, entity).WeaponId);
     return weapon.OptType == sim::WeaponOptType::Single ? sim::TransformUtils::Forward(frame, entity) : way;
 }
@@ -79,7 +78,7 @@ UIMainPlayerInfo::BulletMark UIMainPlayerInfo::ChooseBulletMark(sim::Frame& fram
     if (!fsm || !data || data->AttackType != sim::AttackType::Bullet ||
         !sim::WeaponUtils::CanReloadBullet(frame, m_entity))
         return {};
-    if (IsArmed(fsm->State) && IsLong(AimDirection(frame, m_entity))) return {true, true, 0};
+    if (IsArmed(fsm->State) && sim::InputSystem::IsGiven(AimDirection(frame, m_entity))) return {true, true, 0};
 
     const float share = fsm->InBattle ? showReloadTipRatioWithBattle : showReloadTipRatioWithOutBattle;
     const bool isOut = fsm->State == CombatState::Fall || fsm->State == CombatState::Death;
@@ -99,7 +98,7 @@ bool UIMainPlayerInfo::UpdateBullet() {
     const auto* fsm = frame->TryGet<sim::CombatFsm>(entity);
     if (!fsm) return false;
     const FixedVector2 aim = IsArmed(fsm->State) ? AimDirection(*frame, entity) : FixedVector2();
-    if (!IsLong(aim)) {
+    if (!sim::InputSystem::IsGiven(aim)) {
         RestBullet();
         return true;
     }

@@ -101,10 +101,8 @@ void UIMiniMap::UpdateSafeLine(sim::Frame& frame) {
 }
 
 void UIMiniMap::UpdateFading() {
-    using sim::CombatState;
     const RoomData* data = RoomData::GetData(CameraFollow::Followed());
-    const bool isFighting = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
-                                     data->State == CombatState::Throwing);
+    const bool isFighting = data && IsFighting(data->State);
     if (isFighting == m_isTm) return;
     m_isTm = isFighting;
     for (const Ref<engine::Group>& group : canvasGroups) Marks::FadeTo(group, m_isTm ? canvasAlpha : 1);

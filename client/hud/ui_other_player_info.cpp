@@ -165,7 +165,7 @@ void UIOtherPlayerInfo::UpdateTeam(int32_t flag) {
 bool UIOtherPlayerInfo::IsAssisted(sim::Frame& frame) const {
     const lockstep::EntityHandle followed = CameraFollow::Followed();
     const auto* fsm = frame.TryGet<sim::CombatFsm>(followed);
-    if (!fsm || (fsm->State != CombatState::Aim && fsm->State != CombatState::Attack)) return false;
+    if (!fsm || !IsShooting(fsm->State)) return false;
     const auto* hands = frame.TryGet<sim::WeaponContainer>(followed);
     if (hands && hands->AssistTarget == m_entity) return true;
     return UIAttackControl::Instance && UIAttackControl::Instance->LastAutoAimTarget() == m_entity;

@@ -161,7 +161,7 @@ void UIPickPropControl::OnLateFrame() {
     UpdateProps(*frame, player);
     if (TotalCount() < 1) return ShowList(false, false);
     const CombatState state = RoomData::GetData(player)->State;
-    Layout(state == CombatState::Aim || state == CombatState::Attack || state == CombatState::Throwing);
+    Layout(IsFighting(state));
     ShowList(BattleNewbieData::IsShowShowPick(), BattleNewbieData::IsShowShowPickTip());
 }
 void UIPickPropControl::OnUpdateView(sim::Frame&) {

@@ -104,8 +104,8 @@ void UIWeaponItem::ShowBullets(sim::Frame& frame) {
     if (m_maxBulletNum <= 0) return;
     // A clip at rest shows what it will hold after its next step of refilling.
     const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entity);
-    const bool isAtRest = fsm && fsm->State != CombatState::Aim && fsm->State != CombatState::Attack &&
-                          fsm->State != CombatState::Reload && m_bulletNum != m_maxBulletNum;
+    const bool isAtRest =
+        fsm && !IsShooting(fsm->State) && fsm->State != CombatState::Reload && m_bulletNum != m_maxBulletNum;
     const float bullets =
         isAtRest ? lockstep::ToFloat(sim::WeaponUtils::GetNextReplenishBulletValue(m_weapon)) : float(m_bulletNum);
     m_bulletTargetFillAmount = bullets / float(m_maxBulletNum);

@@ -63,7 +63,7 @@ bool Stops(sim::Frame& frame, const HitRecord3D& hit, const Penetration& through
 }
 
 bool MayBeTold(sim::Frame& frame, EntityHandle entity) {
-    const auto* obstacle = frame.Exists(entity) ? frame.TryGet<sim::Obstacle>(entity) : nullptr;
+    const auto* obstacle = frame.TryGet<sim::Obstacle>(entity);
     if (!obstacle || (obstacle->type != ObstacleType::Role && obstacle->type != ObstacleType::Npc)) return false;
     const RoomData* data = RoomData::GetData(entity); // a ring under somebody hidden would give him away
     return !data || !data->IsHidden();

@@ -47,7 +47,7 @@ void BattleIndicator::ShowSelf(sim::Frame& frame) {
 }
 
 void BattleIndicator::ShowTeammate(sim::Frame& frame) {
-    const auto* fsm = frame.Exists(Entity()) ? frame.TryGet<sim::CombatFsm>(Entity()) : nullptr;
+    const auto* fsm = frame.TryGet<sim::CombatFsm>(Entity());
     if (!teammate || !fsm) return;
     const EntityHandle mate =
         fsm->State == sim::CombatState::Fall

@@ -74,8 +74,7 @@ void PlayerIndicator::UpdateWeapon(sim::Frame& frame) {
     const auto* hands = frame.TryGet<sim::WeaponContainer>(m_entityRef);
     const auto* fsm = frame.TryGet<sim::CombatFsm>(m_entityRef);
     if (!hands || !fsm || sim::WeaponUtils::Weapon(*hands).IsNull() || !m_AngleIndicatorObj) return;
-    const bool aims =
-        (fsm->State == CombatState::Aim || fsm->State == CombatState::Attack) && !IsThrowing(frame, m_entityRef);
+    const bool aims = IsShooting(fsm->State) && !IsThrowing(frame, m_entityRef);
     UpdateWeaponAttackOffsetAngle(*hands, sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(*hands).WeaponId),
                                   sim::WeaponConfig::GetRange(frame, m_entityRef), true, !aims);
     if (m_AngleIndicatorObj->IsActive()) m_AngleIndicator->Cast(frame);

@@ -56,7 +56,7 @@ void AttackJoystick::OnEnable() {
 void AttackJoystick::ShowCancel(bool isShown) {
     sim::Frame* frame = isShown ? VorlanTools::GetFrameVerified() : nullptr;
     const lockstep::EntityHandle own = CameraFollow::Self();
-    const auto* hands = frame && frame->Exists(own) ? frame->TryGet<sim::WeaponContainer>(own) : nullptr;
+    const auto* hands = frame ? frame->TryGet<sim::WeaponContainer>(own) : nullptr;
     const int weapon = hands ? sim::WeaponUtils::Weapon(*hands).WeaponId : 0;
     SetShown(cancelTran, weapon != 0 && sim::WeaponConfig::GetData(weapon).OptType != sim::WeaponOptType::Continuation);
 }

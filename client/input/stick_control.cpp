@@ -72,7 +72,7 @@ bool StickControl::IsTraining(sim::Frame& frame) const {
     return agent && agent->AIType == sim::AvatarAIType::Training;
 }
 int StickControl::Slot(sim::Frame& frame) const {
-    const auto* link = frame.Exists(Entity) ? frame.TryGet<sim::InputLink>(Entity) : nullptr;
+    const auto* link = frame.TryGet<sim::InputLink>(Entity);
     return link ? link->Player.Index() : -1;
 }
 

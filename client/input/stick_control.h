@@ -3,6 +3,7 @@
 #include "client/input/joystick.h"
 #include "lockstep/frame/handles.h"
 #include "lockstep/math/fixed.h"
+#include "sim/combat/input_system.h"
 
 // What the controls with a stick share: the base and thumb that go with the finger, and whose character they drive.
 namespace engine {
@@ -46,7 +47,7 @@ sim::AimResult CheckAim(sim::Frame& frame, lockstep::EntityHandle entity, int co
                         lockstep::FixedNum range, bool isThrow);
 
 void SetAlpha(const Ref<engine::Group>& group, float alpha);
-glm::vec2 Normalized(glm::vec2 v);       // zero when it is too short to point anywhere
-constexpr float DeadZone = 65.f / 65536; // the simulation's
+glm::vec2 Normalized(glm::vec2 v); // zero when it is too short to point anywhere
+constexpr float DeadZone = float(sim::InputSystem::PositiveThreshold.Raw) / 65536; // a shorter push counts as none
 
 } // namespace client

@@ -198,7 +198,7 @@ void UIAbilityControl::UpdateCooldown(sim::Frame& frame, const sim::AbilityConta
 void UIAbilityControl::OnUpdateView(sim::Frame&) {
     sim::Frame* frame = OwnHero::FrameOfButtons();
     const lockstep::EntityHandle entity = CameraFollow::Followed();
-    const auto* ability = frame && frame->Exists(entity) ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
+    const auto* ability = frame ? frame->TryGet<sim::AbilityContainer>(entity) : nullptr;
     // A guessed death would take the stick out of the hand.
     const auto* fsm = ability ? VorlanTools::GetFrameVerified()->TryGet<sim::CombatFsm>(entity) : nullptr;
     const bool isShown = fsm && ability->Id != 0 && fsm->State != CombatState::Death;
@@ -215,8 +215,7 @@ void UIAbilityControl::OnUpdateView(sim::Frame&) {
         if (iconImg) iconImg->sprite = (isLocked ? look.disableSprite : look.sprite).Path;
     }
     const RoomData* data = RoomData::GetData(entity);
-    const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
-                                 data->State == CombatState::Throwing);
+    const bool isBusy = data && IsFighting(data->State);
     SetAlpha(canvasGroup, isBusy ? canvasAlpha : 1);
 }
 

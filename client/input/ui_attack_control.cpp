@@ -30,7 +30,7 @@ COMPONENT(UIAttackControl, WeaponButtons, cancelNode, back2Node, an, singleDownI
           singleCorrectAngle)
 
 static const sim::WeaponData* InHand(sim::Frame& frame, lockstep::EntityHandle entity) { // null: no weapon
-    const auto* hands = frame.Exists(entity) ? frame.TryGet<sim::WeaponContainer>(entity) : nullptr;
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
     if (!hands || sim::WeaponUtils::Weapon(*hands).IsNull()) return nullptr;
     return &sim::WeaponConfig::GetData(sim::WeaponUtils::Weapon(*hands).WeaponId);
 }
@@ -97,7 +97,7 @@ void UIAttackControl::OnTouchBegin(vec2 at, vec2 axis) {
 
 void UIAttackControl::OnTouchMove(vec2 thumb, vec2 axis, bool isCancel) {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
-    if (!frame || !frame->Exists(Entity) || !frame->Has<sim::CombatFsm>(Entity) || !IsAlive(*frame)) return;
+    if (!frame || !frame->Has<sim::CombatFsm>(Entity) || !IsAlive(*frame)) return;
     axis = m_dragAssist.Turn(*frame, Entity, InHand(*frame, Entity), *joystick, axis);
     if (!joystick->limitDrag) PlaceThumb(thumb);
     m_joystickAxis = Normalized(axis);
@@ -157,7 +157,7 @@ void UIAttackControl::ShowCancel(bool isOn) {
 void UIAttackControl::SingleAttack(sim::Frame& frame) {
     if (!frame.Exists(Entity) || !IsSingle(frame)) return;
     lockstep::FixedVector2 direction = GetAxis();
-    if (direction.Length().Raw < 65) direction = ToSim(Normalized(NearFoes::GetNearestInCamera(true, 0)));
+    if (!sim::InputSystem::IsGiven(direction)) direction = ToSim(Normalized(NearFoes::GetNearestInCamera(true, 0)));
     if (IsTraining(frame)) {
         LocalInput::SetInputType(Slot(frame), sim::InputType::Attack);
         LocalInput::SetInputSingle(Slot(frame), ToScene(direction).x, ToScene(direction).y);
@@ -170,7 +170,9 @@ lockstep::FixedVector2 UIAttackControl::GetAxis() const {
     return frame && joystick && joystick->IsDown() && IsAlive(*frame) ? ToSim(m_joystickAxis)
                                                                       : lockstep::FixedVector2();
 }
-static bool AimRests() { return UIAttackControl::Instance && UIAttackControl::Instance->GetAxis().Length().Raw <= 64; }
+static bool AimRests() {
+    return UIAttackControl::Instance && !sim::InputSystem::IsGiven(UIAttackControl::Instance->GetAxis());
+}
 [[maybe_unused]] static const bool s_aimRests = (CameraFollow::AimRests = &AimRests, true);
 vec2 UIAttackControl::IndicatorDirection() const {
     sim::Frame* frame = VorlanTools::GetFrameVerified();

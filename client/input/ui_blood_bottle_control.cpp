@@ -71,14 +71,14 @@ void UIBloodBottleControl::OnUpdateView(sim::Frame& frame) {
         bloodBottleProgressImg->fillAmount = wait;
     }
     const RoomData* data = RoomData::GetData(entity);
-    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
+    const bool isAiming = data && IsShooting(data->State);
     SetAlpha(canvasGroup, !fsm ? 0 : isAiming || wait > 0 ? 0.3f : 1); // who watches others has no bottle, nor its key
 }
 
 std::optional<Refusal> UIBloodBottleControl::Refuses() const {
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
     const lockstep::EntityHandle own = CameraFollow::Self();
-    const auto* health = frame && frame->Exists(own) ? frame->TryGet<sim::Damageable>(own) : nullptr;
+    const auto* health = frame ? frame->TryGet<sim::Damageable>(own) : nullptr;
     if (!health || !bottleNode || !bottleNode->IsActive()) return {};
     if (m_bloodBottleVal <= 0) return Refusal::NoBrew;
     if (health->Health + health->ReplyHealth >= health->MaxHealth + health->MaxReplyHealth) return Refusal::NoWound;

@@ -115,8 +115,7 @@ void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
         if (weapon2GaNode) engine::SetLocalPosition(*weapon2GaNode, {apart, 0});
     }
     const RoomData* data = RoomData::GetData(entity);
-    const bool isBusy = data && (data->State == CombatState::Aim || data->State == CombatState::Attack ||
-                                 data->State == CombatState::Throwing);
+    const bool isBusy = data && IsFighting(data->State);
     if (isBusy != m_isTm) {
         m_isTm = isBusy;
         for (const Ref<engine::Group>& group : canvasGroups) SetAlpha(group, isBusy ? canvasAlpha : 1);
@@ -127,7 +126,7 @@ void UIEquipmentControl::OnUpdateView(sim::Frame& frame) {
 void UIEquipmentControl::OnClickOutPeculiarBtn() {
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     const EntityHandle own = CameraFollow::Self();
-    const auto* params = frame && frame->Exists(own) ? frame->TryGet<sim::ParamContainer>(own) : nullptr;
+    const auto* params = frame ? frame->TryGet<sim::ParamContainer>(own) : nullptr;
     if (!params) return;
     const int key = params->PeculiarEventKey;
     LocalCommand::SendGameEventCommand(key == -1 ? "OutPeculiarState" : sim::SdGraphConfig::GetVarKey(key), false);

@@ -33,7 +33,7 @@ COMPONENT(UIPropControl, AimedStick, valNode, defaultIconImg, progressImg, numTe
 const sim::TacticalPropData& UIPropControl::Data() const { return sim::TacticalPropConfig::GetData(propId); }
 float UIPropControl::Reach() const { // of this hero: what he wears may let him throw farther
     const sim::Frame* frame = VorlanTools::GetFrameVerified();
-    const auto* bag = frame && frame->Exists(Entity) ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
+    const auto* bag = frame ? frame->TryGet<sim::Knapsack>(Entity) : nullptr;
     return bag && propId > 0 ? ToFloat(bag->ThrowDistance) : 0;
 }
 vec2 UIPropControl::Aimed(vec2 axis) const { return Data().Directional ? Normalized(axis) : axis; }
@@ -60,7 +60,7 @@ void UIPropControl::OnEnable() {
 // --- The stick
 
 vec2 UIPropControl::CheckCondition(sim::Frame& frame, lockstep::EntityHandle entity, vec2 aim) {
-    const auto* bag = frame.Exists(entity) ? frame.TryGet<sim::Knapsack>(entity) : nullptr;
+    const auto* bag = frame.TryGet<sim::Knapsack>(entity);
     if (!bag) return aim;
     const sim::AimResult result = CheckAim(frame, entity, Data().ConditionId, aim, bag->ThrowDistance, Data().IsThrow);
     m_canUse = result.CanUse;
@@ -83,7 +83,7 @@ void UIPropControl::ShowCancel(bool isOn) {
     joystick->limitDrag = false;
     sim::Frame* frame = isOn ? VorlanTools::GetFrameVerified() : nullptr;
     const lockstep::EntityHandle own = CameraFollow::Self();
-    const auto* bag = frame && frame->Exists(own) ? frame->TryGet<sim::Knapsack>(own) : nullptr;
+    const auto* bag = frame ? frame->TryGet<sim::Knapsack>(own) : nullptr;
     const bool isThrown = bag && bag->ThrowDistance != 0;
     joystick->limitDrag = bag && !isThrown; // a plain button
     const bool isByThumb = !joystick->IsHeldFromAfar();
@@ -174,7 +174,7 @@ void UIPropControl::UpdateProp(sim::Frame& frame, lockstep::EntityHandle entity)
     isUsable = isUsable && CameraFollow::IsFollowSelf();
     if (joystick->IsEnabled() != isUsable) joystick->SetEnabled(isUsable);
     const RoomData* data = RoomData::GetData(entity);
-    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
+    const bool isAiming = data && IsShooting(data->State);
     const bool isEmpty = propId == 0 || bag->TacVal < need;
     SetAlpha(canvasGroup, isEmpty || isAiming ? canvasAlpha : 1);
     SetShown(valNode, !isEmpty);

@@ -44,15 +44,14 @@ void WeaponButtons::OnDestroy() {
 
 void WeaponButtons::UpdateButtons(sim::Frame& frame) {
     const RoomData* data = frame.Exists(Entity) ? RoomData::GetData(Entity) : nullptr;
-    const bool isAiming = data && (data->State == CombatState::Aim || data->State == CombatState::Attack);
-    Dim(isAiming || (data && data->State == CombatState::Throwing));
-    const auto* hands = frame.Exists(Entity) ? frame.TryGet<sim::WeaponContainer>(Entity) : nullptr;
+    Dim(data && IsFighting(data->State));
+    const auto* hands = frame.TryGet<sim::WeaponContainer>(Entity);
     if (!hands) {
         m_switchWeaponId = 0;
         return;
     }
     CheckWeapon(frame, *hands);
-    UpdateReload(isAiming);
+    UpdateReload(data && IsShooting(data->State));
     SetShown(switchBtn, m_canSwitch);
     if (m_canSwitch) UpdateSwitchIcon(frame, Entity);
 }
@@ -87,8 +86,7 @@ void WeaponButtons::UpdateReload(bool isAiming) {
     SetShown(tipReloadNode, needsTip);
     if (needsTip) SetShown(textTipReloadNode, CameraFollow::OpenNewbieTip());
     SetShown(reloadBlackImg, !m_canReload);
-    m_offersReload = m_canReload && !isAiming;
-    SetAlpha(canvasGroup, m_offersReload ? 1 : 0.3f);
+    SetAlpha(canvasGroup, m_canReload && !isAiming ? 1 : 0.3f); // whether it offers to reload
 }
 
 void WeaponButtons::UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity) {

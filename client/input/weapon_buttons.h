@@ -28,7 +28,6 @@ class WeaponButtons : public StickControl {
     float canvasAlpha = 0.7f;
     float switchTime = 1; // seconds between two switches
 
-    bool OffersReload() const { return m_offersReload; } // its button isn't grey
     bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
     void OnClickReloadBullet();
     void OnSwitchWeapon();
@@ -46,8 +45,7 @@ class WeaponButtons : public StickControl {
     void UpdateReload(bool isAiming);
     void UpdateSwitchIcon(sim::Frame& frame, lockstep::EntityHandle entity);
 
-    bool m_hasClip = false, m_canReload = false, m_offersReload = false, m_needsBullets = false, m_canSwitch = false,
-         m_isDimmed = false;
+    bool m_hasClip = false, m_canReload = false, m_needsBullets = false, m_canSwitch = false, m_isDimmed = false;
     int m_switchWeaponId = 0; // shown
     int64_t m_lastSwitchTime = 0;
 };

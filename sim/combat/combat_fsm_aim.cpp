@@ -16,7 +16,7 @@ bool CheckAim(Frame& frame, const CombatCharacter& c) {
     if (!c.Link->Player.IsValid() || c.Link->Type != InputType::Attack) return false;
     const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
     return weapon.BulletNum >= weapon.ConsumeBulletNum && frame.Number() - c.Weapon->LastAimTick > 1 &&
-           c.Avatar->Act.Length() > InputSystem::PositiveThreshold &&
+           InputSystem::IsGiven(c.Avatar->Act) &&
            WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single &&
            !FrameExtensions::InBanInteracting(frame) &&
            !ForbiddenSystem::CheckForbiddenAction(frame, c.Entity, ForbiddenType::Aim);
@@ -45,7 +45,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     if (FixedNum(frame.Number() - c.Weapon->LastAttackTick) >= weapon.AttackInterval) ++c.Weapon->AimTime;
     if (CombatFsmIdle::Follow(frame, c, {FollowUp::Attack}, next)) return next;
 
-    if (c.Avatar->Act.Length() >= InputSystem::PositiveThreshold) {
+    if (InputSystem::IsGiven(c.Avatar->Act)) {
         if (WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single)
             c.Weapon->LastAimDirection = c.Avatar->Act;
         return CombatState::Aim;

@@ -27,7 +27,6 @@ using EntityCommandBufferSystem::PushEvent;
 constexpr int32_t ManifestTicks = 30; // an attacker can be seen for this long
 
 bool IsSingle(const WeaponData& data) { return data.OptType == WeaponOptType::Single; }
-bool IsGiven(FixedVector2 direction) { return direction.Length() > InputSystem::PositiveThreshold; }
 
 void FinishSwing(Frame& frame, WeaponContainer& weapon) {
     weapon.LastAttackDirection = weapon.WeaponDirection;
@@ -99,7 +98,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
     const WeaponData& data = WeaponConfig::GetData(weapon.WeaponId);
     if (ForbiddenSystem::CheckForbiddenAction(frame, c.Entity, ForbiddenType::Attack))
         return CombatFsmIdle::CheckAndInIdle(frame, c);
-    auto released = [&] { return c.Avatar->Act.Length() < InputSystem::PositiveThreshold; };
+    auto released = [&] { return !InputSystem::IsGiven(c.Avatar->Act); };
     if (container.PreheatTime < weapon.PreheatTime) {
         if (data.InterruptPreheatTime && !IsSingle(data) && released()) return CombatFsmIdle::CheckAndInIdle(frame, c);
         return CombatState::Attack;
@@ -134,7 +133,7 @@ int32_t GetPostRock(const std::vector<int32_t>& harmTicks) {
 }
 
 void Attack(Frame& frame, const CombatCharacter& c, const WeaponData& weaponData, bool isAttackFirstTick) {
-    if (!IsSingle(weaponData) && IsGiven(c.Avatar->Act)) c.Weapon->WeaponDirection = c.Avatar->Act;
+    if (!IsSingle(weaponData) && InputSystem::IsGiven(c.Avatar->Act)) c.Weapon->WeaponDirection = c.Avatar->Act;
     FixedNum range = WeaponConfig::GetRange(frame, c.Entity), angle = WeaponConfig::GetAngle(frame, c.Entity);
     WeaponInst weapon = WeaponUtils::Weapon(*c.Weapon); // graphs may change the slot during the attack
     int32_t need = WeaponConfig::GetNeedBulletCount(weapon);
@@ -177,7 +176,7 @@ bool CreateBullet(Frame& frame, EntityHandle entity, const WeaponData& weaponDat
     FixedVector2 direction = container.WeaponDirection;
     if (const Pose3D* target = frame.TryGet<Pose3D>(container.AssistTarget))
         direction = (target->Position - start).XZ().Normalized();
-    if (direction.Length() < InputSystem::PositiveThreshold) direction = TransformUtils::Forward(frame, entity);
+    if (!InputSystem::IsGiven(direction)) direction = TransformUtils::Forward(frame, entity);
     TransformUtils::Rotation(frame, entity, direction);
     container.WeaponDirection = container.LastAttackDirection = direction;
 
@@ -219,7 +218,7 @@ bool OtherAttack(Frame& frame, EntityHandle entity, const WeaponData& weaponData
     FixedNum offset = RandomOf(frame, entity).Next(-spread, spread);
     FixedVector3 start = LaunchPoint(frame, entity, weaponData, weaponInst);
     FixedVector2 direction = container.WeaponDirection;
-    if (direction.Length() < InputSystem::PositiveThreshold) direction = TransformUtils::Forward(frame, entity);
+    if (!InputSystem::IsGiven(direction)) direction = TransformUtils::Forward(frame, entity);
     container.WeaponDirection = container.LastAttackDirection = direction;
     SdOnOtherAttackEvent::ExecuteEvent(frame, entity, range, angle, weaponInst.BulletWidth,
                                        CombatUtils::GetDirection(offset, direction), harm, start, weaponInst.RepelForce,

@@ -74,7 +74,7 @@ CombatState Deal(Frame& frame, const CombatCharacter& c) {
         ReplenishBloodEnd(frame, c.Entity);
         return ComBatFsmSwitch::ChangeToSwitch(frame, c);
     }
-    if (c.Avatar->Act.Length() > InputSystem::PositiveThreshold ||
+    if (InputSystem::IsGiven(c.Avatar->Act) ||
         ForbiddenSystem::CheckForbiddenAction(frame, c.Entity, ForbiddenType::ReplenishBlood))
         return EndAndInIdle(frame, c);
     ++c.Fsm->Duration;

@@ -32,8 +32,6 @@ struct Filter {
     sim::AvatarTacticalProp* AvatarTacticalProp;
 };
 
-bool IsGiven(FixedVector2 direction) { return direction.Length() > PositiveThreshold; }
-
 // Towards a target for as long as it exists, else along the direction.
 FixedVector2 Scripted(Frame& frame, const Filter& c, EntityHandle target, FixedVector2 direction) {
     const Pose3D* pose = frame.TryGet<Pose3D>(target);
@@ -58,8 +56,7 @@ FixedVector2 Facing(Frame& frame, const Filter& c, FixedVector2 act, bool isSing
         return weapon.LastAimDirection;
 
     const bool aims = IsGiven(act);
-    if (c.Fsm->State == CombatState::Attack)
-        return isSingle || act.Length() < PositiveThreshold ? weapon.WeaponDirection : act;
+    if (c.Fsm->State == CombatState::Attack) return isSingle || !IsGiven(act) ? weapon.WeaponDirection : act;
     if (aims && (c.Fsm->State == CombatState::Aim || FacesAim(frame, c))) return act;
     // After a throw the character looks where it threw for a moment.
     bool threw = now - c.AvatarTacticalProp->LastUseTick2 < TacticalPropConfig::GetShieldTime();
@@ -98,7 +95,7 @@ class System : public MainThreadFilterSystem<Filter> {
         const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
         const bool isSingle = WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
         // Attacking without aiming goes where the character goes or looks.
-        if (!isSingle && link.Type == InputType::Attack && act.Length() < PositiveThreshold)
+        if (!isSingle && link.Type == InputType::Attack && !IsGiven(act))
             act = IsGiven(move) ? move : c.Trans->Forward().XZ();
         c.Avatar->Act = act;
         if (c.Fsm->State == CombatState::Throwing || IsGiven(act)) WeaponUtils::ResetWeaponDirection(*c.Weapon);

@@ -66,7 +66,7 @@ bool IsValidTarget(Frame& frame, EntityHandle target, const Zone& zone, const st
 void UpdateAssist(Frame& frame, EntityHandle entity, FixedVector2 dir) {
     WeaponContainer& container = frame.Get<WeaponContainer>(entity);
     CombatState state = frame.Get<CombatFsm>(entity).State;
-    if ((state != CombatState::Aim && state != CombatState::Attack) || Weapon(container).AssistWidth <= 0) {
+    if (!IsShooting(state) || Weapon(container).AssistWidth <= 0) {
         container.AssistTarget = {};
         return;
     }

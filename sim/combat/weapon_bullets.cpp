@@ -47,7 +47,7 @@ void ReplenishBullet(Frame& frame, EntityHandle entity) {
         CombatState state = fsm->State;
         if (state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost) return;
         if (container->ReloadTime > 1) return;
-        free = state != CombatState::Aim && state != CombatState::Attack && state != CombatState::Reload;
+        free = !IsShooting(state) && state != CombatState::Reload;
     }
     for (int32_t index : {1, 2, 0})
         if (free || container->CurIndex != index) ReplenishBulletItem(frame, entity, *container, index);

@@ -72,7 +72,7 @@ bool CheckAttackCommand(Frame& frame, EntityHandle entity) {
     const CommandAttack* command = CommandAttack::Check(frame, entity);
     if (!command) return false;
     FixedVector2 direction = command->Direction;
-    if (direction.Length() < InputSystem::PositiveThreshold) direction = TransformUtils::Forward(frame, entity);
+    if (!InputSystem::IsGiven(direction)) direction = TransformUtils::Forward(frame, entity);
     avatar->Act = container->WeaponDirection = direction;
     container->IsClickAttack = true;
     TransformUtils::Rotation(frame, entity, direction);

@@ -25,6 +25,9 @@ enum class CombatState : int32_t {
 };
 ENUM_NAMES(CombatState, Any, Idle, Aim, Attack, Reload, Throwing, Switch, ReplenishBlood, Pick, Spell, Fall, Death,
            PreSpell, Ghost)
+constexpr bool IsShooting(CombatState state) { return state == CombatState::Aim || state == CombatState::Attack; }
+constexpr bool IsFighting(CombatState state) { return IsShooting(state) || state == CombatState::Throwing; }
+
 // Sets of combat states: bit n stands for state n.
 enum class ICombatState : int32_t {
     None = 0,

@@ -130,8 +130,8 @@ struct SdChangeRotation : SdAction {
         ProfilerScope scope("SdChangeRotation Execute");
         EntityHandle target = Target.OrIfNone(context.Entity);
         FixedVector2 direction = Direction.Value();
-        direction = direction.Length() >= InputSystem::PositiveThreshold ? direction.Normalized()
-                                                                         : TransformUtils::Forward(context.F, target);
+        direction =
+            InputSystem::IsGiven(direction) ? direction.Normalized() : TransformUtils::Forward(context.F, target);
         TransformUtils::Rotation(context.F, target, direction);
     }
 };

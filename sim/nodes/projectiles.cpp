@@ -1,5 +1,6 @@
 #include "sim/combat/bullet_main_system.h"
 #include "sim/combat/combat_utils.h"
+#include "sim/combat/input_system.h"
 #include "sim/combat/missile_main_system.h"
 #include "sim/combat/turret_main_system.h"
 #include "sim/combat/weapon_shots.h"
@@ -52,7 +53,7 @@ struct SdCreateMissile : SdAction {
         ProfilerScope scope("SdCreateMissile Execute");
         EntityHandle source = Source.Or(context.Entity);
         FixedVector2 direction = Direction.Value();
-        bool isGiven = direction.Length() > FixedNum::FromRaw(64);
+        bool isGiven = InputSystem::IsGiven(direction);
 
         MissileRequest request;
         request.Initiator = source;
