@@ -8,6 +8,7 @@
 #include "client/framework/time_utils.h"
 #include "client/net/match_manager.h"
 #include "client/net/match_utils.h"
+#include "client/net/match_way.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
@@ -39,6 +40,7 @@ void LobbyTeamUtils::OnStart() {
     on("Lobby_KickOut", [](Self& self, const Args& a) { self.OnKickOut(a.at(0).As<Lobby::KickOutReason>()); });
     on("Lobby_RoomUpdated",
        [](Self& self, const Args& a) { self.OnRoomUpdated(*a.at(0).As<std::shared_ptr<LobbyRoomPacket>>()); });
+    on("OnMatchStep", [](Self& self, const Args&) { self.TellWhereHeIs(); });
     on("Lobby_PlayerUpdated", [](Self& self, const Args&) { self.OnPlayerUpdated(); });
     on("Lobby_ChatMsg", [](Self&, const Args& a) {
         auto message = a.at(0).As<std::shared_ptr<ChatMessage>>();
@@ -302,6 +304,16 @@ void LobbyTeamUtils::OnRoomUpdated(const LobbyRoomPacket& room) {
     Host().TellScripts("On_Lobby_Team_Update_Data", {});
     HearCall(room);
     m_match.Follow(room, data);
+    TellWhereHeIs();
+}
+
+// What he has said of himself can have got lost with his connection; nobody begins a match with somebody who plays.
+void LobbyTeamUtils::TellWhereHeIs() {
+    if (!IsInRoom() || RoomData().State == LobbyRoomState::Matching) return;
+    const bool isToldToPlay = IsPlayerGameing(GetPlayerById(0).State);
+    const bool plays = MatchWay::Step() >= MatchStep::Entering && MatchWay::Step() <= MatchStep::ComingBack;
+    if (isToldToPlay ? MatchWay::IsFree() : plays)
+        UpdatePlayer(int32_t(plays ? LobbyPlayerState::Playing : LobbyPlayerState::Waiting), 0, 0);
 }
 
 // Who is in no team any more doesn't wait for its match.

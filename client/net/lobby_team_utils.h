@@ -93,6 +93,7 @@ class LobbyTeamUtils : public Framework::UGlobalSingleton<LobbyTeamUtils> {
     void OnRoomUpdated(const LobbyRoomPacket& room);
     void EndSearch();
     void OnPlayerUpdated();
+    void TellWhereHeIs();
     void OnCreateRoomOp(RoomCreateRetCode code, int32_t roomId);
     void OnJoinRoomOp(Lobby::JoinRoomRetCode code);
     void OnLeaveRoomOp(Lobby::LeaveRoomRetCode code);

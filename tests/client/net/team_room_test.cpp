@@ -251,6 +251,18 @@ TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
     EXPECT_FALSE(Hears("Account_Login_Elsewhere", 800)) << "he would have to sign in again";
 }
 
+// That a battle is over gets lost with the connection: his friends would wait for him for ever.
+TEST_F(TeamRoom, WhoCameBackFromABattleUnheardPlaysNoMore) {
+    Create();
+    Team.UpdatePlayer(int32_t(LobbyPlayerState::Playing), 0, 0);
+    const auto isSeenToPlay = [&] { return LobbyTeamUtils::IsPlayerGameing(Team.GetPlayerById(0).State); };
+    ASSERT_TRUE(Await(isSeenToPlay));
+    Server->Admin(R"({"Act": "drop", "Where": "team", "User": )" + std::to_string(Me.PlayerId) + "}");
+    ASSERT_TRUE(Tells("-Disconnected"));
+    Team.Connect();
+    EXPECT_TRUE(Await([&] { return Team.IsInRoom() && !isSeenToPlay(); }));
+}
+
 TEST_F(TeamRoom, AClosedGameWaitsForNoAnswer) {
     Team.SendMessage(ChatContent::Create(ChatContentType::Text, "hello"), -1, 0);
     EXPECT_EQ(NetworkUtils::RequestCounter, 1);
