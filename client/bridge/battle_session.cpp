@@ -66,9 +66,10 @@ std::unique_ptr<FrameCore> MakeFrame(FrameSharedContext& context) {
 } // namespace
 
 void UseBattleRules(SessionStartParameters& parameters) {
-    parameters.SessionConfig.PredictionAge = 1;    // sticks do nothing in a guess: each verified tick tells more
+    parameters.SessionConfig.PredictionAge = 1;    // nobody moves in a guess: each verified tick tells more
     parameters.SessionConfig.HearsGuesses = false; // what has flared up or sounded can't be taken back
     parameters.FirstAnswer = FirstAnswerOfView;
+    parameters.Foresight = ForesightOfView;
     parameters.MakeContext = &MakeContext;
     parameters.MakeFrame = &MakeFrame;
 }

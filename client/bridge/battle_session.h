@@ -12,5 +12,7 @@ void UseBattleRules(lockstep::SessionStartParameters& parameters);
 
 // What the view hears of guesses. Whoever has no view, as a server, leaves it empty.
 inline uint64_t (*FirstAnswerOfView)(const lockstep::SimEventBase&) = nullptr;
+// What it tells them of the player's trigger.
+inline void (*ForesightOfView)(lockstep::FrameCore&, const lockstep::TickInputs&) = nullptr;
 
 } // namespace client

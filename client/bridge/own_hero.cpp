@@ -3,12 +3,13 @@
 #include "client/bridge/battle_session.h"
 #include "client/bridge/camera_follow.h"
 #include "client/bridge/vorlan_tools.h"
-#include "sim/combat/weapon_utils.h"
+#include "sim/combat/input_system.h"
+#include "sim/match/avatar_ex.h"
 #include "sim/model/combat_fsm.h"
 #include "sim/model/events.h"
 #include "sim/model/frame.h"
-#include "sim/model/weapon.h"
-#include "sim/tables/weapon_config.h"
+#include "sim/model/input.h"
+#include "sim/model/input_link.h"
 
 namespace client::OwnHero {
 
@@ -24,17 +25,6 @@ namespace {
 bool IsDown(CombatState state) {
     return state == CombatState::Fall || state == CombatState::Death || state == CombatState::Ghost;
 }
-// Such a gun goes by the stick, of which guesses know nothing: it would fire on when he has let go.
-bool FiresWhileHeld(sim::Frame& frame, EntityHandle entity) {
-    const auto* hands = frame.TryGet<sim::WeaponContainer>(entity);
-    const int32_t gun = hands ? sim::WeaponUtils::Weapon(*hands).WeaponId : 0;
-    return gun != 0 && sim::WeaponConfig::GetData(gun).OptType == sim::WeaponOptType::Continuation;
-}
-bool ComesByStick(CombatState state) {
-    return state == CombatState::Idle || state == CombatState::Aim || state == CombatState::Attack ||
-           state == CombatState::Reload;
-}
-
 } // namespace
 
 sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
@@ -42,8 +32,7 @@ sim::Frame& FrameOfHands(sim::Frame& verified, EntityHandle entity) {
     if (!ahead || ahead == &verified || !ahead->Exists(entity)) return verified;
     const auto *now = verified.TryGet<sim::CombatFsm>(entity), *soon = ahead->TryGet<sim::CombatFsm>(entity);
     if (!now || !soon || IsDown(now->State) || IsDown(soon->State)) return verified;
-    const bool isFiring = now->State == CombatState::Aim || now->State == CombatState::Attack;
-    return isFiring && ComesByStick(soon->State) && FiresWhileHeld(verified, entity) ? verified : *ahead;
+    return *ahead;
 }
 
 uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
@@ -74,6 +63,18 @@ uint64_t FirstAnswer(const lockstep::SimEventBase& event) {
         return 0;
     }
 }
-[[maybe_unused]] static const bool s_isKnown = (FirstAnswerOfView = &FirstAnswer, true);
+
+void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next) {
+    auto& frame = static_cast<sim::Frame&>(guess);
+    const EntityHandle self = CameraFollow::Self();
+    const auto* link = frame.TryGet<sim::InputLink>(self);
+    if (!link || !link->Player.IsValid() || link->TargetAttackTick > 0 || !frame.Has<sim::CombatFsm>(self)) return;
+    const int slot = link->Player.Index();
+    if (sim::AvatarEx::GetPLayerInput(frame, self, link) != frame.GetPlayerInput(slot)) return; // a bot plays for him
+    const sim::Input input = sim::Input::FromByteArray(next.Players[size_t(slot)].Input);
+    sim::InputSystem::Aim(frame, self, input.Type, input.ADirection);
+}
+
+[[maybe_unused]] static const bool s_isKnown = (FirstAnswerOfView = &FirstAnswer, ForesightOfView = &Foresee, true);
 
 } // namespace client::OwnHero

@@ -4,8 +4,10 @@
 #include "lockstep/frame/handles.h"
 
 namespace lockstep {
+class FrameCore;
 class SimEventBase;
-}
+struct TickInputs;
+} // namespace lockstep
 namespace sim {
 class Frame;
 }
@@ -20,5 +22,8 @@ sim::Frame* FrameOfButtons();
 sim::Frame& FrameOfHands(sim::Frame& verified, lockstep::EntityHandle entity);
 // What an event of a predicted tick says of the own hero alone: see lockstep::FirstAnswer.
 uint64_t FirstAnswer(const lockstep::SimEventBase& event);
+
+// A guess takes no sticks, so nobody runs ahead in it. But the own trigger it has to know: guns fire while it is held.
+void Foresee(lockstep::FrameCore& guess, const lockstep::TickInputs& next);
 
 } // namespace client::OwnHero

@@ -4,12 +4,18 @@
 #include <vector>
 
 #include "lockstep/frame/event.h"
+#include "lockstep/frame/input.h"
 
 namespace lockstep {
+
+class FrameCore;
 
 // What an event of a predicted tick tells the view at once; events that say the same thing are one. 0: nothing, it
 // waits for its verified tick.
 using FirstAnswer = std::function<uint64_t(const SimEventBase&)>;
+
+// Tells a guess what its rules don't take from a player's inputs, before each of its ticks.
+using Foresight = std::function<void(FrameCore& guess, const TickInputs& next)>;
 
 // The first answers that the view has heard and that aren't verified yet. Each is heard once: also when its tick is
 // predicted many times, when it comes true some ticks earlier or later, or when the command behind it came too late and

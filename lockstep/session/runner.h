@@ -54,6 +54,7 @@ struct SessionStartParameters {
     std::function<std::unique_ptr<FrameSharedContext>(const SessionStartParameters&)> MakeContext;
     SimGame::FrameFactory MakeFrame;
     lockstep::FirstAnswer FirstAnswer; // none: what isn't heard from all guesses waits
+    lockstep::Foresight Foresight;
 };
 
 class SessionRunner : public std::enable_shared_from_this<SessionRunner> {

@@ -98,7 +98,9 @@ void SimGame::Predict() {
         m_guesses.Begin();
     }
     for (int tick = m_predicted->Number() + 1; tick <= last && !m_stopped; ++tick) {
-        m_predicted->Simulate(m_session->Predict(tick), true);
+        const TickInputs& inputs = m_session->Predict(tick);
+        if (m_foresight) m_foresight(*m_predicted, inputs);
+        m_predicted->Simulate(inputs, true);
         DeliverEvents();
     }
     m_guesses.End();

@@ -42,6 +42,7 @@ class SimGame {
 
     // The runner's side.
     void SetFirstAnswer(FirstAnswer answer) { m_firstAnswer = std::move(answer); }
+    void SetForesight(Foresight foresight) { m_foresight = std::move(foresight); }
     void SetSession(std::unique_ptr<LockstepSession> session) { m_session = std::move(session); }
     void Update(int64_t microseconds);
     void Stop() { m_stopped = true; } // no further tick, also from inside one
@@ -82,6 +83,7 @@ class SimGame {
     int m_predictedFrom = 0;    // the verified tick that the prediction was copied from
     int m_mostTicks = FewTicks;
     FirstAnswer m_firstAnswer; // none: no guess is heard but where all are
+    Foresight m_foresight;     // none: the rules alone make a guess
     HeardGuesses m_guesses;
     int m_firstKeyTick = 0;
     std::deque<std::vector<EventKey>> m_keys; // delivered events of ticks not verified yet, from m_firstKeyTick on

@@ -63,6 +63,13 @@ FixedVector2 Facing(Frame& frame, const Filter& c, FixedVector2 act, bool isSing
     return IsGiven(c.Movable->Move) && !threw ? c.Movable->Move : TransformUtils::Forward(frame, c.Entity);
 }
 
+bool IsSingle(const WeaponInst& weapon) {
+    return WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
+}
+bool CanNothing(Frame& frame, const CombatFsm& fsm) {
+    return FrameExtensions::InEnd(frame) || fsm.State == CombatState::Death;
+}
+
 class System : public MainThreadFilterSystem<Filter> {
   public:
     System() : MainThreadFilterSystem<Filter>("InputSystem") {}
@@ -74,7 +81,7 @@ class System : public MainThreadFilterSystem<Filter> {
         if (!input) return;
 
         FixedVector2 move = input->MDirection.Normalized(), act = input->ADirection;
-        link.Type = input->Type;
+        InputType type = input->Type;
         if (link.TargetMoveTick >= 1) {
             --link.TargetMoveTick;
             move = Scripted(frame, c, link.MoveTarget, link.TargetMoveDirection);
@@ -82,22 +89,14 @@ class System : public MainThreadFilterSystem<Filter> {
         if (link.TargetAttackTick >= 1) {
             --link.TargetAttackTick;
             act = Scripted(frame, c, link.AttackTarget, link.TargetAttackDirection);
-            link.Type = act == FixedVector2() ? InputType::Invalid : InputType::Attack;
+            type = act == FixedVector2() ? InputType::Invalid : InputType::Attack;
         }
-        if (FrameExtensions::InEnd(frame) || c.Fsm->State == CombatState::Death) act = move = {};
-        if (link.Type == InputType::Invalid || c.Fsm->State == CombatState::Fall) act = {};
+        if (CanNothing(frame, *c.Fsm)) move = {};
         c.Movable->Move = move;
-        if (FrameExtensions::InBanInteracting(frame)) {
-            link.Type = InputType::Invalid;
-            act = {};
-        }
+        act = Aim(frame, c.Entity, type, act);
 
         const WeaponInst& weapon = WeaponUtils::Weapon(*c.Weapon);
-        const bool isSingle = WeaponConfig::GetData(weapon.WeaponId).OptType == WeaponOptType::Single;
-        // Attacking without aiming goes where the character goes or looks.
-        if (!isSingle && link.Type == InputType::Attack && !IsGiven(act))
-            act = IsGiven(move) ? move : c.Trans->Forward().XZ();
-        c.Avatar->Act = act;
+        const bool isSingle = IsSingle(weapon);
         if (c.Fsm->State == CombatState::Throwing || IsGiven(act)) WeaponUtils::ResetWeaponDirection(*c.Weapon);
 
         FixedVector2 facing = Facing(frame, c, act, isSingle).Normalized();
@@ -110,6 +109,23 @@ class System : public MainThreadFilterSystem<Filter> {
 };
 
 } // namespace
+
+FixedVector2 Aim(Frame& frame, EntityHandle entity, InputType type, FixedVector2 direction) {
+    const CombatFsm& fsm = frame.Get<CombatFsm>(entity);
+    if (CanNothing(frame, fsm) || type == InputType::Invalid || fsm.State == CombatState::Fall) direction = {};
+    if (FrameExtensions::InBanInteracting(frame)) {
+        type = InputType::Invalid;
+        direction = {};
+    }
+    // Attacking without aiming goes where the character goes or looks.
+    if (type == InputType::Attack && !IsGiven(direction) &&
+        !IsSingle(WeaponUtils::Weapon(frame.Get<WeaponContainer>(entity)))) {
+        const FixedVector2 move = frame.Get<Movable>(entity).Move;
+        direction = IsGiven(move) ? move : frame.Get<Pose3D>(entity).Forward().XZ();
+    }
+    frame.Get<InputLink>(entity).Type = type;
+    return frame.Get<Avatar>(entity).Act = direction;
+}
 
 std::unique_ptr<lockstep::SystemBase> Create() { return std::make_unique<System>(); }
 

@@ -10,6 +10,7 @@
 #include "client/setup/offline_battle_scene.h"
 #include "common/content.h"
 #include "engine/app/application.h"
+#include "engine/app/input.h"
 #include "engine/render/renderer.h"
 #include "lockstep/session/dispatcher.h"
 #include "sim/actors/knapsack_utils.h"
@@ -20,6 +21,7 @@
 #include "sim/model/tactical_prop.h"
 #include "tests/content_folder.h"
 #include "tests/relay/room.h"
+#include "tools/pictures/fingers.h"
 
 namespace client {
 
@@ -114,6 +116,32 @@ TEST_F(OnlineViews, TheOwnHeroAnswersAtOnceAndOnce) {
             play(90);
             EXPECT_EQ(heard, 1);
         }
+    lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
+}
+
+// So does a gun that fires while it is held, however short the tap; and it stops when the finger lifts.
+TEST_F(OnlineViews, AHeldGunAnswersAtOnceAndOnce) {
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    int heard = 0, bullets = 0, waited = 0;
+    const auto count = [self](int& all) { return [&all, self](auto& event) { all += event.Entity == self; }; };
+    lockstep::SimEventDispatcher::Subscribe<sim::EventOnAttack>(&heard, count(heard));
+    lockstep::SimEventDispatcher::Subscribe<sim::EventConsumeBullet>(&heard, count(bullets));
+    engine::Input::PlayBy(true);
+    for (const int held : {1, 2, 3, 20, 60}) { // frames
+        SCOPED_TRACE(held);
+        for (int i = 0; i < 120; ++i) app.Frame(1 / 60.);
+        heard = bullets = waited = 0;
+        tools::Touch(SDL_FINGERDOWN, 1, {1136, 580});
+        for (int i = 0; i < held + 60; ++i) {
+            if (i == held) tools::Touch(SDL_FINGERUP, 1, {1136, 580});
+            app.Frame(1 / 60.);
+            waited += heard == 0;
+        }
+        EXPECT_LE(waited, 10); // InputDelay and PreheatTime; the server takes longer
+        EXPECT_GE(heard, 1);
+        EXPECT_EQ(heard, bullets);
+    }
+    engine::Input::PlayBy(false);
     lockstep::SimEventDispatcher::UnsubscribeAll(&heard);
 }
 
