@@ -26,6 +26,8 @@ constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs, once 
 constexpr size_t AlwaysFree = 256;    // places
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
+constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
+constexpr int Buffer = 4'000'000;     // bytes of what comes between two turns of a port that listens
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
@@ -81,6 +83,11 @@ bool HasTooManyWaiting(const ENetPeer& peer) {
            });
 }
 
+bool IsReadable(const ENetHost& host) {
+    pollfd socket{host.socket, POLLIN, 0};
+    return poll(&socket, 1, 0) > 0;
+}
+
 size_t FreePlaces(const ENetHost& host) {
     return size_t(std::count_if(host.peers, host.peers + host.peerCount,
                                 [](const ENetPeer& peer) { return peer.state == ENET_PEER_STATE_DISCONNECTED; }));
@@ -126,6 +133,7 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
         m_host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
     }
     if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
+    if (m_options.Listens) enet_socket_set_option(m_host->socket, ENET_SOCKOPT_RCVBUF, Buffer);
     m_host->maximumPacketSize = MaxReliable;
     m_host->maximumWaitingData = MaxWaitingBytes;
     ENetAddress bound{};
@@ -428,6 +436,24 @@ void UdpEndpoint::CountTraffic() {
     }
 }
 
+// The library stops after some hundred datagrams, and at each one that is empty or too long, as if there were no more:
+// whoever sends such would silence all others.
+void UdpEndpoint::Read() {
+    const uint32_t begun = enet_time_get();
+    ENetEvent event;
+    for (int events = 0; events < MostEvents;) {
+        errno = 0;
+        const int served = enet_host_service(m_host, &event, 0);
+        if (served > 0) {
+            Take(event);
+            ++events;
+            continue;
+        }
+        if (served < 0 && errno != 0 && errno != EAGAIN) FailOpening(std::strerror(errno));
+        if (!IsReadable(*m_host) || enet_time_get() - begun >= ReadTime) return;
+    }
+}
+
 void UdpEndpoint::Turn() {
     std::vector<Order> orders;
     {
@@ -435,10 +461,7 @@ void UdpEndpoint::Turn() {
         orders.swap(m_orders);
     }
     for (Order& order : orders) Apply(order);
-    ENetEvent event;
-    int served = 0;
-    for (int i = 0; i < MostEvents && (served = enet_host_service(m_host, &event, 0)) > 0; ++i) Take(event);
-    if (served < 0) FailOpening(std::strerror(errno));
+    Read();
     if (enet_time_get() - m_looked >= LookPause) LookAtAll();
     CountTraffic();
 }

@@ -113,6 +113,7 @@ class UdpEndpoint {
     void Raise(UdpEvent event);
     void Run();
     void Turn();
+    void Read();
     void Take(const _ENetEvent& event);
     void FailOpening(const char* text);
     void LookAtAll();

@@ -243,6 +243,23 @@ TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
     enet_host_destroy(host);
 }
 
+TEST_P(Udp, WhatMeansNothingHidesNobody) {
+    const int out = Join("x");
+    ServerPort.Answer(Server.Last().Peer, UdpReason::None);
+    ASSERT_TRUE(Sees(Client, "C"));
+    UdpSocket stranger("127.0.0.1");
+    std::string letters = "K";
+    for (size_t size : {0, 1, 5000}) {
+        for (int i = 0; i < 30; ++i) stranger.Send("127.0.0.1", ServerPort.Port(), Bytes(size));
+        const int64_t before = ClientPort.Traffic().PacketsOut;
+        ClientPort.Send(out, ToBytes("honest"), UdpDelivery::ReliableOrdered);
+        ASSERT_TRUE(Await([&] { return ClientPort.Traffic().PacketsOut > before; }));
+        letters += 'R';
+        const int turns = GetParam() ? 5000 : 10;
+        EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == letters; }, turns)) << size << " bytes";
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
 
