@@ -35,7 +35,8 @@ constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
 constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep, and the others have given it up
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
-constexpr size_t MaxUntaken = 5000; // datagrams for somebody
+// What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
+constexpr size_t HandedOver = 32; // commands
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -73,14 +74,12 @@ bool IsLonger(const ENetList& list, size_t size) {
     for (; each != &list.sentinel && size > 0; --size) each = each->next;
     return each != &list.sentinel;
 }
-// Small messages take memory, too, and the library counts only what stands in them; and not at all what somebody is
-// sent and takes slowly.
+// Small messages take memory, too, and the library counts only what stands in them.
 bool HasTooManyWaiting(const ENetPeer& peer) {
-    return IsLonger(peer.outgoingCommands, MaxUntaken) ||
-           std::any_of(peer.channels, peer.channels + peer.channelCount, [](const ENetChannel& channel) {
-               return IsLonger(channel.incomingReliableCommands, MaxWaitingMessages) ||
-                      IsLonger(channel.incomingUnreliableCommands, MaxWaitingMessages);
-           });
+    return std::any_of(peer.channels, peer.channels + peer.channelCount, [](const ENetChannel& channel) {
+        return IsLonger(channel.incomingReliableCommands, MaxWaitingMessages) ||
+               IsLonger(channel.incomingUnreliableCommands, MaxWaitingMessages);
+    });
 }
 
 bool IsReadable(const ENetHost& host) {
@@ -253,10 +252,28 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
     enet_packet_destroy(packet);
 }
 
+void UdpEndpoint::SendInTurn(Peer& peer, Order& order) {
+    if (order.Delivery == UdpDelivery::Unreliable ||
+        (peer.Untaken.empty() && !IsLonger(peer.Enet->outgoingCommands, HandedOver)))
+        return SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
+    peer.UntakenBytes += order.Data.size() + sizeof order.Data;
+    peer.Untaken.push_back(std::move(order.Data));
+}
+void UdpEndpoint::HandOver(Peer& peer) {
+    while (!peer.Untaken.empty() && !IsLonger(peer.Enet->outgoingCommands, HandedOver)) {
+        const Bytes& next = peer.Untaken.front();
+        SendNow(peer.Enet, next.data(), next.size(), UdpDelivery::ReliableOrdered);
+        peer.UntakenBytes -= next.size() + sizeof next;
+        peer.Untaken.pop_front();
+        if (peer.Untaken.empty() && peer.State == Peer::Phase::Closing) Close(peer, peer.Reason);
+    }
+}
+
 void UdpEndpoint::Close(Peer& peer, UdpReason reason) {
     peer.State = Peer::Phase::Closing;
+    peer.Reason = reason;
     peer.Since = enet_time_get();
-    enet_peer_disconnect_later(peer.Enet, uint32_t(reason));
+    if (peer.Untaken.empty()) enet_peer_disconnect_later(peer.Enet, uint32_t(reason));
 }
 void UdpEndpoint::End(int number, UdpReason reason) {
     auto found = m_peers.find(number);
@@ -294,7 +311,7 @@ void UdpEndpoint::Apply(Order& order) {
         peer.State = Peer::Phase::Open;
         return SendNow(peer.Enet, "\1", 1, UdpDelivery::ReliableOrdered);
     case Order::Kind::Send:
-        if (peer.State == Peer::Phase::Open) SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
+        if (peer.State == Peer::Phase::Open) SendInTurn(peer, order);
         return;
     case Order::Kind::Disconnect:
         if (peer.State == Peer::Phase::Closing) return;
@@ -406,8 +423,11 @@ void UdpEndpoint::LookAtAll() {
     std::vector<int> gone; // closed before they stood: the library has no event for these
     for (auto& [number, peer] : m_peers) {
         Look(number, peer);
+        HandOver(peer);
         // Each of them is looked at once in a while: it may take a moment.
-        if ((uint32_t(number) + m_looked / LookPause) % 32 == 0 && !peer.IsOut && HasTooManyWaiting(*peer.Enet)) {
+        const bool isLookedAt = (uint32_t(number) + m_looked / LookPause) % 32 == 0;
+        if (!peer.IsOut &&
+            (peer.UntakenBytes > m_options.MostUntaken || (isLookedAt && HasTooManyWaiting(*peer.Enet)))) {
             gone.push_back(number);
             continue;
         }

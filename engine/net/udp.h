@@ -62,7 +62,8 @@ class UdpEndpoint {
         int Port = 0;                    // 0: any
         bool Listens = false;
         size_t Peers = 8;
-        bool HasThread = true; // without one the caller serves it, some hundred times a second
+        size_t MostUntaken = 5'000'000; // bytes that may wait for a caller who takes them slowly
+        bool HasThread = true;          // without one the caller serves it, some hundred times a second
     };
     UdpEndpoint() : UdpEndpoint(Options{}) {}
     explicit UdpEndpoint(Options options); // InvalidOperationError: the port is taken
@@ -107,6 +108,9 @@ class UdpEndpoint {
         enum class Phase : uint8_t { Opening, AwaitsAnswer, Open, Closing } State = Phase::Opening;
         std::string Key = {};
         uint32_t Since = 0, Measured = 0;
+        std::deque<Bytes> Untaken = {}; // reliable messages that wait until he has taken those before
+        size_t UntakenBytes = 0;
+        UdpReason Reason = UdpReason::None; // of the end that follows them
     };
     void Push(Order order);
     void Release();
@@ -124,6 +128,8 @@ class UdpEndpoint {
     void OnConnect(_ENetPeer* enet);
     void MakeRoom();
     void OnReceive(int number, Bytes data, UdpDelivery delivery);
+    void SendInTurn(Peer& peer, Order& order);
+    void HandOver(Peer& peer);
     void Close(Peer& peer, UdpReason reason);
     void End(int number, UdpReason reason);
     void Fail(int number, std::string text);

@@ -306,6 +306,7 @@ void TeamRooms::Forget(int32_t user) {
 void TeamRooms::Advance() {
     if (ServerClock::Steady() - m_looked < LookPause) return;
     m_looked = ServerClock::Steady();
+    const auto together = Gather(); // many teams may have news
     const int64_t now = m_services.Clock.Now();
     std::erase_if(m_unentered,
                   [&](int32_t id) { return now - m_rooms.at(id).Created > FirstJoin && m_rooms.erase(id) > 0; });
@@ -347,22 +348,22 @@ void TeamRooms::ChooseHost(Room& room) {
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {
     room.HasNews = true;
-    TellNews(room, asks);
+    if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdateRoom, room.Packet);
 }
 void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);
-    TellNews(room, asks);
+    if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
 }
-void TeamRooms::TellNews(Room& room, int32_t asks) {
-    if (!room.HasNews && room.Changed.empty()) return;
-    const bool all = room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond);
+bool TeamRooms::TellNews(Room& room) {
+    if (!room.HasNews && room.Changed.empty()) return true;
+    if (!room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond)) return false;
     for (const LobbyPlayerPacket& player : room.Packet.Players) {
-        if (!all && player.Id != asks) continue;
         if (room.HasNews) Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
         for (const LobbyPlayerPacket& other : room.Packet.Players)
             if (room.Changed.contains(other.Id)) Send(player.Id, LobbyPacketType::UpdatePlayer, other);
     }
-    if (all) room.HasNews = false, room.Changed.clear();
+    room.HasNews = false, room.Changed.clear();
+    return true;
 }
 
 TeamRooms::Room* TeamRooms::Of(int32_t user) {

@@ -13,7 +13,7 @@ namespace tools {
 // Rooms of friends who queue for a match together, and the chat of the lobby.
 class TeamRooms final : public UserPort {
   public:
-    TeamRooms(Services& services, int port) : UserPort(services, "team", port) {}
+    TeamRooms(Services& services, int port) : UserPort(services, "team", port, 400'000) {}
 
     void Advance();
     const client::LobbyRoomPacket* Find(int32_t id) const;
@@ -59,11 +59,11 @@ class TeamRooms final : public UserPort {
     void Remove(Room& room, int32_t user, int32_t asks = 0);
     // The one who has been here longest, unless the host is here. A search that nobody goes on with ends.
     void ChooseHost(Room& room);
-    // Whoever has asked for it knows at once: his answer follows. The others may have to wait for a moment, else one
-    // who changes his mind all the time would fill their wires.
+    // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a
+    // moment, or one who changes his mind all the time would fill their wires.
     void TellRoom(Room& room, int32_t asks = 0);
     void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
-    void TellNews(Room& room, int32_t asks = 0);
+    bool TellNews(Room& room); // false: later
 
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member

@@ -19,13 +19,14 @@ static constexpr int OpenedPerSecond = 5; // of a user: others are told of each
 static constexpr size_t Refused = 16;     // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
-UserPort::UserPort(Services& services, std::string name, int port)
+UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken)
     : m_services(services),
       m_name(std::move(name)),
       m_endpoint({.Address = services.Options.Address,
                   .Port = port,
                   .Listens = true,
                   .Peers = size_t(services.Options.People) + Refused,
+                  .MostUntaken = mostUntaken,
                   .HasThread = false}) {}
 
 void UserPort::Serve() {

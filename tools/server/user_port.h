@@ -33,7 +33,8 @@ class RateLimit {
 // connection at a time. What the switches ask for happens here, so the rooms needn't know of it.
 class UserPort {
   public:
-    UserPort(Services& services, std::string name, int port);
+    // Whoever takes his mail so slowly that more bytes than these wait for him is sent away.
+    UserPort(Services& services, std::string name, int port, size_t mostUntaken);
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }

@@ -260,6 +260,35 @@ TEST_P(Udp, WhatMeansNothingHidesNobody) {
     }
 }
 
+TEST_P(Udp, WhatSomebodyTakesSlowlyWaitsForHim) {
+    Join("x");
+    const int in = Server.Last().Peer;
+    ServerPort.Answer(in, UdpReason::None);
+    for (int i = 0; i < 1000; ++i) ServerPort.Send(in, Bytes(1000, std::byte(i)), UdpDelivery::ReliableOrdered);
+    ServerPort.Disconnect(in);
+    ASSERT_TRUE(Sees(Client, "C" + std::string(1000, 'R') + "D"));
+    for (size_t i = 0; i < 1000; ++i) ASSERT_EQ(Client.Events[i + 1].Data[0], std::byte(i));
+
+    ENetHost* idle = enet_host_create(nullptr, 1, 2, 0, 0);
+    const ENetAddress to{htonl(INADDR_LOOPBACK), uint16_t(ServerPort.Port())};
+    ENetPeer* peer = enet_host_connect(idle, &to, 2, 0);
+    ASSERT_TRUE(Await([&] {
+        ENetEvent event;
+        while (enet_host_service(idle, &event, 0) > 0)
+            if (event.type == ENET_EVENT_TYPE_CONNECT)
+                enet_peer_send(peer, 0, enet_packet_create("y", 1, ENET_PACKET_FLAG_RELIABLE));
+        return Server.Poll(), Server.Letters == "KDK";
+    }));
+    const int slow = Server.Last().Peer;
+    ServerPort.Answer(slow, UdpReason::None);
+    for (int i = 0; i < 60; ++i) ServerPort.Send(slow, Bytes(60'000), UdpDelivery::ReliableOrdered);
+    for (int i = 0; i < 50; ++i) Await([&] { return Server.Poll(), true; });
+    EXPECT_EQ(Server.Letters, "KDK");
+    for (int i = 0; i < 60; ++i) ServerPort.Send(slow, Bytes(60'000), UdpDelivery::ReliableOrdered);
+    EXPECT_TRUE(Await([&] { return Server.Poll(), Server.Letters == "KDKD"; })) << "and not for ever";
+    enet_host_destroy(idle);
+}
+
 INSTANTIATE_TEST_SUITE_P(, Udp, testing::Bool(),
                          [](const auto& info) { return info.param ? "WithAThread" : "Served"; });
 
