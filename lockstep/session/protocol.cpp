@@ -227,9 +227,36 @@ std::vector<std::byte> TicksMessage::WithLead(std::span<const std::byte> sealed,
     return SealMessage(std::move(other));
 }
 
-void TicksMessage::Fit() {
-    for (size_t bytes; Ticks.size() > 1 && (bytes = EncodeMessage(*this).size()) > MaxDatagram;)
-        Ticks.resize(std::clamp(Ticks.size() * MaxDatagram / bytes, size_t(1), Ticks.size() - 1));
+std::vector<std::byte> TicksMessage::Joined(std::span<const std::vector<std::byte>> ticks, int* count) {
+    BitPacker joined, next;
+    std::vector<PlayerTickInput> before;
+    int32_t newest = 0;
+    *count = 0;
+    for (const std::vector<std::byte>& alone : ticks) {
+        TicksMessage message = DecodeMessage<TicksMessage>(alone);
+        std::vector<PlayerTickInput>& players = message.Ticks.at(0);
+        if (*count == 0) {
+            uint8_t size = uint8_t(players.size());
+            joined.Serialize(message.Lead), joined.Serialize(message.Newest), joined.Serialize(message.First);
+            joined.Serialize(size);
+            before.resize(players.size());
+        }
+        next.Clear();
+        bool more = true;
+        next.Serialize(more);
+        for (size_t i = 0; i < players.size(); ++i) SerializeTick(next, players[i], before[i]);
+        const size_t bits = joined.BitsUsed() + next.BitsUsed() + 1;
+        if (*count > 0 && (bits + 7) / 8 + sizeof(uint32_t) > MaxDatagram) break;
+        Append(joined, next);
+        before = std::move(players);
+        newest = message.First;
+        ++*count;
+    }
+    bool end = false;
+    joined.Serialize(end);
+    std::vector<std::byte> message = joined.Take();
+    std::memcpy(&message[1], &newest, sizeof newest); // behind the lead
+    return SealMessage(std::move(message));
 }
 
 void WantedMessage::Serialize(BitPacker& s) {

@@ -129,8 +129,9 @@ struct TicksMessage {
     void Serialize(BitPacker& s);
     // The same message with another lead, without writing all ticks anew.
     static std::vector<std::byte> WithLead(std::span<const std::byte> sealed, int8_t lead);
-    // Drops the last ticks until the message is no longer than a datagram; one tick always stays.
-    void Fit();
+    // Ticks that are a message each, one after the other: as many of them together as a datagram takes, and at least
+    // one.
+    static std::vector<std::byte> Joined(std::span<const std::vector<std::byte>> ticks, int* count);
 };
 
 // Messages of the newest ticks. Each tick is written once, in however many of them it goes out.

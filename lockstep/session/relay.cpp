@@ -9,6 +9,7 @@ namespace {
 constexpr int Redundancy = TicksWriter::Kept; // ticks in each message
 constexpr int64_t RepairPause = 100'000;      // microseconds
 constexpr int MessagesPerRepair = 16;
+constexpr int TicksPerRepair = 64;        // in one of them
 constexpr int RepairsAtOnce = 4;          // before an answer must have come
 constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
@@ -277,7 +278,7 @@ void SessionRelay::Confirm() {
 
     m_tick = tick;
     m_due += TickTime();
-    m_newest.clear();
+    m_newest.clear(), m_recent.clear();
     for (size_t i = 0; i < m_peers.size(); ++i) {
         m_peers[i]->Confirmed(tick, stoodIn[i], m_ticks.Last());
         Counts.StoodIn += stoodIn[i];
@@ -290,11 +291,35 @@ void SessionRelay::BeginAt(Beginning later) {
     const auto end = m_history.begin() + (later.Tick - m_begins.Tick);
     for (auto tick = m_history.begin(); tick != end; ++tick) m_historySize -= tick->size() + sizeof *tick;
     m_history.erase(m_history.begin(), end);
+    m_old.erase(m_old.begin(), m_old.upper_bound(later.Tick));
     m_begins = std::move(later);
 }
 
-SessionRelay::TickPlayers SessionRelay::TickAt(int tick) const {
-    return DecodeMessage<TicksMessage>(m_history[size_t(tick - m_begins.Tick - 1)]).Ticks[0];
+const SessionRelay::Written* SessionRelay::Write(std::map<int, Written>& to, int first, int next) {
+    if (m_options.HasTime && !m_options.HasTime(next - first)) return nullptr;
+    int count = 0;
+    const auto ticks = std::span(m_history).subspan(size_t(first - m_begins.Tick - 1), size_t(next - first));
+    std::vector<std::byte> message = TicksMessage::Joined(ticks, &count);
+    return &(to[first] = {first + count, std::move(message)});
+}
+
+// What has been for a while is written once for all who ever miss it, and may begin some ticks before; the last ticks
+// for those who miss them now.
+const SessionRelay::Written* SessionRelay::OldAt(int tick, int end) {
+    if (end - tick < TicksPerRepair) {
+        auto recent = m_recent.find(tick);
+        return recent != m_recent.end() ? &recent->second : Write(m_recent, tick, end);
+    }
+    const int begin = tick - tick % TicksPerRepair;
+    int first = std::max(begin, m_begins.Tick + 1);
+    for (auto old = m_old.lower_bound(begin); old != m_old.end() && old->first <= tick; ++old) {
+        if (old->second.Next > tick) return &old->second;
+        first = old->second.Next;
+    }
+    const Written* written = nullptr;
+    do written = Write(m_old, first, begin + TicksPerRepair);
+    while (written && (first = written->Next) <= tick);
+    return written;
 }
 
 const SessionRelay::Newest& SessionRelay::NewestFrom(int wanted) {
@@ -312,22 +337,28 @@ void SessionRelay::SendTicks(Peer& peer) {
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 
     // A bad network loses some, or answers late. Who goes on acknowledging nothing gets ever less, but always what he
-    // needs next.
+    // needs next; and who takes them slowly, as slow devices do, no more than twice of what he has taken since.
     if (peer.Acknowledged >= peer.RepairedTo) peer.RepairsInVain = 0;
     const int doubts = std::clamp(peer.RepairsInVain - RepairsAtOnce, 0, 4);
     const int64_t pause = RepairPause << std::min(doubts, 2);
     if (peer.NewestReceived <= peer.Acknowledged || peer.AwaitsSnapshot || m_now - peer.Repaired < pause) return;
-    peer.Repaired = m_now;
-    if (NeedsBeginning(peer)) return GiveBeginning(peer); // nobody else had one for him
+    if (NeedsBeginning(peer)) { // nobody else had one for him
+        peer.Repaired = m_now;
+        return GiveBeginning(peer);
+    }
     int tick = std::max(2, peer.Acknowledged + 1);
-    ++peer.RepairsInVain;
-    for (int i = 0; i < MessagesPerRepair >> doubts && tick < newest.First; ++i) {
-        TicksMessage missing{TicksMessage::NoLead, m_tick, tick, {}};
-        for (; tick < newest.First && missing.Ticks.size() < 64; ++tick) missing.Ticks.push_back(TickAt(tick));
-        missing.Fit();
-        tick = missing.First + int(missing.Ticks.size());
-        if (i == 0) peer.RepairedTo = tick - 1;
-        Send(peer.Connection, missing, false);
+    const int taken = peer.Acknowledged - peer.RepairedFrom;
+    const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
+    for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(m_now); ++i) {
+        const Written* missing = OldAt(tick, newest.First);
+        if (!missing) return;
+        m_send(peer.Connection, TicksMessage::Code, missing->Message, missing->Message.size() > MaxDatagram);
+        peer.HasHadOld(missing->Next - tick, m_tick, m_now);
+        tick = missing->Next;
+        if (i > 0) continue;
+        peer.Repaired = m_now;
+        peer.RepairedFrom = peer.Acknowledged, peer.RepairedTo = tick - 1;
+        ++peer.RepairsInVain;
     }
 }
 

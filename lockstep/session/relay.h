@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -32,6 +33,9 @@ struct RelayOptions {
     // there and calls Judged. False: he can't now, and is asked again later. Only without him most voices decide, and
     // between equals nobody's state changes.
     std::function<bool(int tick)> Judge = {};
+    // Asked before so many old ticks are put together for somebody who misses them: a host with many relays has time
+    // for only so much of that. False: he gets them a moment later.
+    std::function<bool(int ticks)> HasTime = {};
 };
 
 // What a simulation of the history says of a tick.
@@ -97,7 +101,12 @@ class SessionRelay {
     void SendTicks(Peer& peer);
     int ClockTick() const;
     int64_t TickTime() const { return 1'000'000 / m_setup->UpdateRate; }
-    TickPlayers TickAt(int tick) const;
+    struct Written { // a message of old ticks
+        int Next;    // behind its last one
+        std::vector<std::byte> Message;
+    };
+    const Written* Write(std::map<int, Written>& to, int first, int next);
+    const Written* OldAt(int tick, int end);      // null: not now
     bool NeedsBeginning(const Peer& peer) const { // the ticks that he needs are forgotten
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
@@ -126,7 +135,8 @@ class SessionRelay {
     Beginning m_begins;
     std::vector<std::vector<std::byte>> m_history; // from the tick behind it on
     size_t m_historySize = 0;
-    std::vector<Newest> m_newest; // since the last tick
+    std::vector<Newest> m_newest;           // since the last tick
+    std::map<int, Written> m_old, m_recent; // by the first tick; the latter since the last one
     TicksWriter m_ticks;
     TickPlayers m_spare; // memory for the next tick
     RelayTransfers m_transfers;

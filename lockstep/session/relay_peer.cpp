@@ -4,8 +4,9 @@
 
 namespace lockstep {
 
-static constexpr int64_t SnapshotPause = 20'000'000; // microseconds
-static constexpr int SnapshotsAtOnce = 4;
+static constexpr int64_t Pause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
+static constexpr int AtOnce = 4;
+static constexpr int ShortBattle = 3600; // ticks; a bad network loses no fewer of a shorter one
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
@@ -70,8 +71,12 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     }
 }
 
+void RelayPeer::HasHadOld(int ticks, int all, int64_t now) {
+    m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * ticks / std::max(all, ShortBattle);
+}
+
 bool RelayPeer::TakesSnapshot(int64_t now) {
-    const int64_t next = std::max(m_asked, now - SnapshotsAtOnce * SnapshotPause) + SnapshotPause;
+    const int64_t next = std::max(m_asked, now - AtOnce * Pause) + Pause;
     if (next > now) return false;
     m_asked = next;
     return true;

@@ -38,9 +38,14 @@ class RelayPeer {
     int Acknowledged = 0, NewestReceived = 0, NewestInput = 0;
     int64_t Heard = 0, Repaired = 0;
     int RepairedTo = 0, RepairsInVain = 0; // the tick up to which he should have all by now; how often it was sent
+    int RepairedFrom = 0;                  // what he had acknowledged then
     bool IsPresent = true;
     bool IsOnTime = false;
     int64_t Distrusted = 0; // nobody waits for it until then
+
+    // Who begins anew gets the whole battle a few times at once, then once for each pause.
+    bool MayHaveOld(int64_t now) const { return m_repeated <= now; }
+    void HasHadOld(int ticks, int all, int64_t now);
 
     // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
     bool TakesSnapshot(int64_t now);
@@ -64,7 +69,8 @@ class RelayPeer {
 
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
-    int64_t m_asked = INT64_MIN / 2;                    // others have given it all snapshots until then
+    int64_t m_asked = INT64_MIN / 2;                    // others have given it all snapshots until then,
+    int64_t m_repeated = INT64_MIN / 2;                 // and the relay all old ticks
     size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring
 };
 

@@ -76,6 +76,31 @@ TEST(SessionProtocol, TicksThatAreWrittenOnceMakeTheSameMessages) {
     EXPECT_GT(shortened, 0);
 }
 
+TEST(SessionProtocol, OldTicksAreJoinedAsTheyWere) {
+    std::mt19937 random(7);
+    std::vector<std::vector<PlayerTickInput>> all;
+    std::vector<std::vector<std::byte>> alone;
+    for (int tick = 2; tick < 300; ++tick) {
+        all.push_back(RandomTick(random, all.empty() ? std::vector<PlayerTickInput>(9) : all.back()));
+        TicksMessage message{TicksMessage::NoLead, tick, tick, {all.back()}};
+        alone.push_back(EncodeMessage(message));
+    }
+    int joined = 0;
+    for (size_t first = 0, count = 0; first < all.size(); first += count) {
+        const std::vector<std::byte> message = TicksMessage::Joined(std::span(alone).subspan(first), &joined);
+        count = size_t(joined);
+        ASSERT_GT(count, 0u);
+        TicksMessage expected{TicksMessage::NoLead, int(first + count) + 1, int(first) + 2, {}};
+        expected.Ticks.assign(all.begin() + int64_t(first), all.begin() + int64_t(first + count));
+        ASSERT_EQ(message, EncodeMessage(expected));
+        EXPECT_TRUE(message.size() <= MaxDatagram || count == 1);
+        if (first + count == all.size()) break;
+        expected.Ticks.push_back(all[first + count]);
+        ++expected.Newest;
+        EXPECT_GT(EncodeMessage(expected).size(), MaxDatagram) << "another one would fit";
+    }
+}
+
 // 22 players who all move: the usual message of a full battle stays within a datagram.
 TEST(SessionProtocol, AFullBattleFitsADatagram) {
     std::mt19937 random(3);
@@ -101,6 +126,8 @@ class RelayTrust : public testing::Test {
               if (code == SessionMessage::Mismatch) Wrong.insert(connection);
               if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
               Messages += code == SessionMessage::Ticks;
+              if (code == SessionMessage::Ticks && Confirmed.First <= Whole + 1)
+                  Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
           }) {}
     template <class M>
     void Say(int connection, M message) {
@@ -118,6 +145,7 @@ class RelayTrust : public testing::Test {
             return input.Data[0] != std::byte(66);
         };
         options.Judge = [this](int) { return ++Disputes, HasTime; };
+        options.HasTime = [this](int) { return ++Repairs % 2 == 0; };
         return options;
     }
     static PlayerTickInput Data(TickInputFlags flags) { return {flags, {}, std::vector<std::byte>(5, std::byte(9))}; }
@@ -132,8 +160,10 @@ class RelayTrust : public testing::Test {
     std::set<int> Wrong;   // those that were told so
     std::vector<SnapshotMessage> Pieces;
     int Messages = 0;                  // with ticks
+    int Whole = 1;                     // all ticks up to here have come to the only peer
     int Disputes = 0;                  // that the host was asked about,
     bool HasTime = false;              // who can't always answer
+    int Repairs = 0;                   // that the host had time for, or hadn't
     std::pair<uint32_t, int32_t> Sent; // of a snapshot: its transfer, and bytes
 };
 
@@ -287,17 +317,57 @@ TEST_F(RelayTrust, TwoWhoSayTheSameDecideNothing) {
 // Who says that he has the newest tick but none before could get a hundred times what he sends.
 TEST_F(RelayTrust, WhoAcknowledgesNothingGetsLittle) {
     const int eve = Join("eve");
-    int acknowledged = 1;
+    bool takes = false;
     auto play = [&](int seconds) {
         Messages = 0;
         for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
-            Say(eve, InputMessage{0, acknowledged, Relay.Tick(), Relay.Tick() + 1, {}});
+            Say(eve, InputMessage{0, takes ? Whole : 1, Relay.Tick(), Relay.Tick() + 1, {}});
         return Messages - 30 * seconds;
     };
     play(60);
     EXPECT_LT(play(10), 40) << "messages besides each tick's own";
-    acknowledged = 65; // the first of them has come at last
-    EXPECT_GT(play(1), 40) << "and all others follow";
+    takes = true; // the first of them has come at last
+    play(2);
+    EXPECT_EQ(Whole, Relay.Tick()) << "and all others follow";
+}
+
+// Whoever is alone in his battle gets all of its ticks when his game begins anew. So does who only says that it has.
+TEST_F(RelayTrust, WhoBeginsAnewAllTheTimeGetsLittle) {
+    int eve = Join("eve"), has = 1;
+    uint8_t epoch = 0;
+    auto play = [&](int seconds, const std::function<void()>& each) {
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
+            each();
+            Say(eve, InputMessage{epoch, has, Relay.Tick(), Relay.Tick() + 1, {}});
+        }
+    };
+    play(60, [&] { has = Relay.Tick(); });
+    for (const bool joins : {true, false}) {
+        Messages = 0;
+        play(60, [&] {
+            if ((has += 30) < Relay.Tick() - 1000) return;
+            has = 1;
+            joins ? void(eve = Join("eve")) : void(++epoch);
+        });
+        EXPECT_LT(Messages, 60 * 30 + 600);
+    }
+}
+
+TEST_F(RelayTrust, ASlowDeviceThatBeginsAnewGetsAllInTime) {
+    int ann = Join("ann"), seen = 1, most = 0;
+    for (; Now < 300'000'000; Relay.Advance(Now += 33'334))
+        Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+    ann = Join("ann");
+    Whole = 1;
+    for (int waited = 0; seen < Relay.Tick() - 10; Relay.Advance(Now += 33'334)) {
+        Whole = std::min(Whole, seen + 1023); // more doesn't fit
+        waited = Whole > seen ? 0 : waited + 1;
+        most = std::max(most, waited);
+        ASSERT_LT(waited, 100) << seen;
+        seen = std::min(seen + 10, Whole);
+        Say(ann, InputMessage{0, Whole, Relay.Tick(), Relay.Tick() + 1, {}});
+    }
+    EXPECT_LE(most, 5) << "ticks that it had nothing to do";
 }
 
 TEST_F(RelayTrust, WhoJoinsAllTheTimeGetsFewStates) {

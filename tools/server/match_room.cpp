@@ -50,7 +50,8 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
                    },
-               .Judge = MakeJudge()},
+               .Judge = MakeJudge(),
+               .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {
                   int32_t user = m_users[size_t(number)];
                   auto member = m_members.find(user);

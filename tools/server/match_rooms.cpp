@@ -15,6 +15,8 @@ constexpr int MaxErrors = 100; // end a room
 // The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
 // than the messages in it.
 constexpr int64_t TurnTime = MatchRoom::TickTime / 3 + 1;
+constexpr int OldTicks = 4000; // that all rooms may put together in a turn: a few ms
+constexpr size_t NextFirst = 61;
 
 } // namespace
 
@@ -57,7 +59,10 @@ MatchRoom* MatchRooms::Entered(int32_t user) {
 void MatchRooms::Advance() {
     const auto together = Gather();               // a tick goes out to many
     const int64_t steady = ServerClock::Steady(); // reading it for each room would cost as much as much else
-    for (auto& room : m_rooms) {
+    m_oldTicks = 0;
+    const size_t first = size_t(steady / MatchRoom::TickTime) * NextFirst; // another one each time
+    for (size_t i = 0; i < m_rooms.size(); ++i) {
+        const auto& room = m_rooms[(first + i) % m_rooms.size()];
         try {
             room->Advance(steady);
         } catch (const std::exception& error) { // it has been dropped, and the others go on
@@ -77,6 +82,12 @@ void MatchRooms::Advance() {
         Close(*room);
         return true;
     });
+}
+
+bool MatchRooms::HasTimeFor(int oldTicks) {
+    if (m_oldTicks >= OldTicks) return false;
+    m_oldTicks += oldTicks;
+    return true;
 }
 
 int64_t MatchRooms::Pause() const {

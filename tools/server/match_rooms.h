@@ -23,6 +23,7 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
+    bool HasTimeFor(int oldTicks); // that a room wants to put together now
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
   private:
@@ -36,6 +37,7 @@ class MatchRooms final : public UserPort {
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
     std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last
     std::map<int32_t, MatchRoom*> m_entered;                        // where each connection has joined
+    int m_oldTicks = 0;                                             // put together in this turn
 };
 
 } // namespace tools
