@@ -48,7 +48,8 @@ void UISet::Hide() {
 
 void UISet::OnAwake() {
     s_instance = this;
-    GameEvent::RegEvent("OnServerNodeUpdate", this, [this](const GameEvent::Args&) { UpdateRegion(); });
+    for (const char* change : {"OnServerNodeUpdate", "Change-Language-Event"})
+        GameEvent::RegEvent(change, this, [this](const GameEvent::Args&) { UpdateRegion(); });
     GameEvent::RegEvent("Feedback_UpdateFirst_Event", this, [this](const GameEvent::Args&) { UpdateMarks(); });
     const auto bind = [](OfButton& button, bool isOn, void (*set)(bool)) {
         button.SetValue(isOn);

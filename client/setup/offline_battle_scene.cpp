@@ -15,6 +15,7 @@
 #include "client/setup/screen_hooks.h"
 #include "client/setup/start_up.h"
 #include "client/tables/avatar_asset_config.h"
+#include "client/tables/base_config.h"
 #include "client/tables/game_mode_asset_config.h"
 #include "common/errors.h"
 #include "common/lasting.h"
@@ -32,6 +33,7 @@ static bool IsTaken(const std::map<int32_t, std::string>& names, const std::stri
 
 OfflineBattleScene::OfflineBattleScene(const OfflineBattleOptions& options) {
     engine::Application& app = *engine::Application::Current();
+    BaseConfig::InitConfig(); // the language
     StartUp::ConnectNetHost();
     ConnectScreens();
     UIManager::Instance().DestroyRootDefaultBackground();

@@ -150,6 +150,8 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     Tap(tests::FindText("Español")->Owner());
     Tap(*Any("Apply"));
     EXPECT_TRUE(Until([&] { return Reads("Vibración"); }));
+    for (const Object* level : {Node("Me")->Find("Level"), Node("Season")->Find("Count")}) // below the settings
+        EXPECT_EQ(level->Get<engine::Text>()->text.find("Nivel "), 0);
     BaseConfig::SetLanguageKey(language);
 
     UISet::Hide();
