@@ -3,14 +3,18 @@
 #include "sim/model/avatar.h"
 #include "sim/model/effect.h"
 #include "sim/model/frame_events.h"
+#include "sim/model/squad_flag.h"
 #include "sim/runtime/common_utils.h"
 #include "sim/runtime/effect_util.h"
 
 namespace sim {
 
 void CommandMsg::Check(Frame& frame, EntityHandle entity) {
+    constexpr int32_t Pause = 60; // ticks. The wheel waits longer; only an altered game is faster
     const CommandMsg* command = Get(frame, entity);
-    if (!command) return;
+    SquadFlag* squad = frame.TryGet<SquadFlag>(entity);
+    if (!command || (squad && squad->MsgNumber > 0 && frame.Number() - squad->MsgNumber < Pause)) return;
+    if (squad) squad->MsgNumber = frame.Number();
     if (command->Type != 1) {
         frame.Events.OnMsg(entity, command->Type, command->Value, command->Msg);
         return;

@@ -8,6 +8,7 @@ struct SquadFlag {
     int32_t Flag = 0;       // team
     int32_t HelpNumber = 0; // tick
     int32_t Index = 0;      // place in the team
+    int32_t MsgNumber = 0;  // to everybody, too
     int32_t ResNumber = 0;
     int32_t WarnNumber = 0;
     Bool32 showMark;
@@ -15,8 +16,8 @@ struct SquadFlag {
     FixedVector2 ResPoint;
     FixedVector2 WarnPoint;
     FixedVector3 MarkPoint;
-    RECORD(SquadFlag, 983, Flag, HelpNumber, Index, ResNumber, WarnNumber, showMark, HelpPoint, ResPoint, WarnPoint,
-           MarkPoint)
+    RECORD(SquadFlag, 983, Flag, HelpNumber, Index, MsgNumber, ResNumber, WarnNumber, showMark, HelpPoint, ResPoint,
+           WarnPoint, MarkPoint)
 };
 
 } // namespace sim

@@ -140,6 +140,18 @@ TEST_F(CommandChecks, CuesCoolDownByKind) {
     cue(3); // there is no such kind
 }
 
+// Everybody sees and hears it, so an altered game may not say something with every tick.
+TEST_F(CommandChecks, NobodySaysSomethingAllTheTime) {
+    const SquadFlag& squad = B.Frame.Get<SquadFlag>(Me);
+    std::set<int32_t> heard;
+    for (int i = 0; i < 125; ++i) {
+        B.Send<CommandMsg>(0).Value = 3;
+        Tick([&](Frame& frame) { CommandMsg::Check(frame, Me); });
+        heard.insert(squad.MsgNumber);
+    }
+    EXPECT_EQ(heard.size(), 3u);
+}
+
 TEST_F(CommandChecks, SurrenderAndRebirth) {
     PoisonCircleSystem::InitPoisonCircle(B.Frame); // who surrenders dies of it
     B.Frame.Get<Avatar>(Me).ForbiddenSurrenderTick = B.Frame.Number() + 2;
