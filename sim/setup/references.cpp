@@ -67,7 +67,7 @@ class Checker {
         try {
             look();
         } catch (const common::Error&) {
-            Fail(field, "there is no " + std::string(what) + " " + TextOf(id));
+            Fail(field, TableReferences::Missing(what, TextOf(id)));
         }
     }
 
@@ -291,6 +291,9 @@ void CheckSpawns(FrameCore& f) {
     for (const NpcSpawnData& data : spawns->NpcSpawDatas) {
         for (const RandomWeight& npc : data.IdWeights) // below 0: nobody comes
             if (npc.Value >= 0) spawns.ExistsBy(npc.Value, "NPC", npc.Value, [&] { NpcConfig::GetNpcData(npc.Value); });
+        for (const auto* weights : {&data.CountWeights, &data.IdWeights})
+            if (std::ranges::none_of(*weights, [](const RandomWeight& each) { return each.Weight > 0; }))
+                spawns.Doubt(*weights, "no Weight is above 0, so nobody comes");
         for (const RandomWeight& path : data.SpawnWeights) // below 0: without a path
             if (path.Value >= 0) spawns.Exists(path.Value, "way path", path.Value, &WayPointConfig::GetWayPointPath);
     }
@@ -302,6 +305,11 @@ void CheckSpawns(FrameCore& f) {
 }
 
 } // namespace
+
+std::string TableReferences::Missing(std::string_view what, const std::string& id) {
+    // A graph may well have its file, and yet not be listed.
+    return common::Format("there is no {0} {1}{2}", what, id, what == "state graph" ? " in SdGraphConfig" : "");
+}
 
 void TableReferences::CheckInvariant(FrameCore& f) {
     CheckTemplates(f);

@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <string>
+#include <string_view>
 #include <vector>
 
 namespace lockstep {
@@ -10,6 +12,8 @@ class FrameCore;
 // checks them all. DataError names the place. Not checked: names that may well lead nowhere, where the look-up has an
 // answer for that.
 namespace sim::TableReferences {
+
+std::string Missing(std::string_view what, const std::string& id); // "there is no prop 77"
 
 void CheckInvariant(lockstep::FrameCore& f);
 void CheckGraphs(lockstep::FrameCore& f);    // their nodes; a part of CheckInvariant

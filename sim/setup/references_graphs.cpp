@@ -184,7 +184,7 @@ class Checker {
         try {
             look();
         } catch (const common::Error&) {
-            Fail(node, field, "there is no " + std::string(what) + " " + id);
+            Fail(node, field, TableReferences::Missing(what, id));
         }
     }
 

@@ -1,11 +1,13 @@
 #include "tools/battle/narrator.h"
 
 #include <cstdio>
+#include <map>
 #include <set>
 
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/tables/avatar_config.h"
+#include "sim/tables/npc_config.h"
 
 namespace tools {
 
@@ -34,13 +36,22 @@ void Narrator::Tick() {
     }
     const PoisonCircle* circle = frame.TryGet<PoisonCircle>(frame.Global()->PoisonCircleEntity);
     Say(common::Format("{0} players in {1} teams alive, circle {2}", alive, int(teams.size()),
-                       circle ? circle->CurrRadius.ToInt() : 0));
+                       circle ? circle->CurrRadius.ToInt() : 0) +
+        Monsters());
 }
 
 void Narrator::Say(const std::string& line) {
     const int seconds = m_battle.Frame().Number() / m_battle.Frame().UpdateRate();
     std::printf("%2d:%02d  %s\n", seconds / 60, seconds % 60, line.c_str());
     std::fflush(stdout);
+}
+
+std::string Narrator::Monsters() {
+    std::map<std::string, int> counts;
+    for (auto [entity, npc] : m_battle.Frame().All<Npc>()) ++counts[Name(entity)];
+    std::string text;
+    for (const auto& [name, count] : counts) text += common::Format(", {0} x {1}", count, name);
+    return text;
 }
 
 std::string Narrator::Name(EntityHandle entity) {
@@ -50,7 +61,8 @@ std::string Narrator::Name(EntityHandle entity) {
         return common::Format("{0} ({1})", AvatarConfig::GetAvatarData(avatar->AvatarId).Name, link ? link->UserId : 0);
     }
     if (frame.Has<PoisonCircle>(entity)) return "The circle";
-    return frame.Has<Npc>(entity) ? "A monster" : "Something";
+    const NpcData* monster = NpcConfig::TryGetNpcData(frame, entity);
+    return monster ? monster->Name : "Something";
 }
 
 } // namespace tools

@@ -15,6 +15,7 @@ class Narrator {
 
   private:
     void Say(const std::string& line);
+    std::string Monsters(); // how many of each kind are there
     std::string Name(lockstep::EntityHandle entity);
 
     LocalBattle& m_battle;

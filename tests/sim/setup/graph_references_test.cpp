@@ -36,7 +36,7 @@ TEST(GraphReferences, NodesNameWhatExists) {
         {R"("Class": "SdAddBuff", "BuffId": 99)", "BuffId: there is no buff 99"},
         {R"("Class": "SdAddBuff")", "BuffId: a buff is needed"},
         {R"("Class": "SdAddGraph")", ""},
-        {R"("Class": "SdAddGraph", "GraphID": 7)", "GraphID: there is no state graph 7"},
+        {R"("Class": "SdAddGraph", "GraphID": 7)", "GraphID: there is no state graph 7 in SdGraphConfig"},
         {R"("Class": "SdAddFilter", "Type": "Harm", "id": 99)", "id: there is no modifier 99"},
         {R"("Class": "SdCreateNpc", "WayPathId": 3)", "WayPathId: there is no way path 3"},
         {R"("Class": "SdCreateSpellObj", "SpellId": 18)", ""},

@@ -209,7 +209,8 @@ TEST(TablesLoad, NamesThatLeadNowhereAreRefusedWithTheirPlace) {
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[0].PropIds = "3001,5o"; },
          "AvatarConfig.json:9: Avatars[0].PropIds: \"5o\" is not a number"},
         {[](AssetRegistry& a) { Invariant<AvatarConfig>(a).Avatars[1].GraphId = "1,12"; },
-         "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12"}, // a field that the file leaves out
+         "AvatarConfig.json:11: Avatars[1].GraphId: there is no state graph 12 in SdGraphConfig"}, // a field that the
+                                                                                                   // file leaves out
         {[](AssetRegistry& a) { Invariant<AvatarLevelConfig>(a).Levels[2].HarmFilterIds = "99"; },
          "AvatarLevelConfig.json:7: Levels[2].HarmFilterIds: there is no modifier 99"},
         {[](AssetRegistry& a) { Invariant<BuffConfig>(a).Buffs[2].Id = 1; },
