@@ -1,7 +1,12 @@
+#include <map>
+
 #include "client/hud/knapsack_control.h"
 #include "client/hud/ui_map.h"
+#include "client/input/desk_key.h"
 #include "client/screens/ui_set.h"
 #include "client/tables/game_mode_asset_config.h"
+#include "engine/scene/scene.h"
+#include "engine/ui/layout.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
@@ -18,6 +23,16 @@ struct EveryMode : HudTest {
                 if (auto* body = frame->TryGet<sim::Damageable>(CameraFollow::Self())) body->InvincibleTime = 2;
             app.Frame(1 / 30.);
         }
+    }
+    static std::string SharedKeys() { // what one key would press at once
+        std::map<std::string, std::string> controls;
+        std::string shared;
+        for (const auto* key : engine::Scene::Find("MainUINode")->AllBelow<DeskKey>()) {
+            if (!key->IsLive() || !engine::ShowsInScene(key->Owner())) continue;
+            const auto [first, isNew] = controls.emplace(key->key, key->Owner().Path());
+            if (!isNew) shared += key->key + ": " + first->second + ", " + key->Owner().Path() + "\n";
+        }
+        return shared;
     }
     void Look(const char* when) {
         Play(0.7f); // what opens has opened
@@ -61,9 +76,11 @@ TEST_F(EveryMode, AFingerReachesEveryButton) {
         }
         ASSERT_EQ(VorlanTools::GetFrame()->GameStatus(), sim::GameStatus::Gaming);
         Play(5);
+        ASSERT_TRUE(engine::Scene::Find("InputNode")) << "a battle without controls; why stands above";
         Look("at its start");
         PutThingsInReach(*VorlanTools::GetFrame());
         Look("beside things to take");
+        EXPECT_EQ(SharedKeys(), "");
         KnapsackControl::Open();
         Look("with the backpack");
         UIMap::Show();
