@@ -43,9 +43,9 @@ void UINewbieControl::ShowTips() {
     using namespace BattleNewbieData;
     const bool lives = !RoomData::IsSelfDead();
     SetShown(moveTipNode, lives && IsShowMoveTip());
-    SetShown(reloadTipNode, lives && IsShowReloadTip());
-    SetShown(attackTipNode, lives && IsShowAttackTip());
     const UIAttackControl* attack = UIAttackControl::Instance.Get();
+    SetShown(reloadTipNode, lives && IsShowReloadTip() && attack && attack->CanReload());
+    SetShown(attackTipNode, lives && IsShowAttackTip());
     const bool hasOther = attack && attack->switchBtn && attack->switchBtn->IsActive(); // weapon
     SetShown(switchTipNode, lives && IsShowSwitchTip() && hasOther);
     SetShown(abilityTipNode, lives && IsShowAbilityTip());

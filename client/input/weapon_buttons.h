@@ -28,6 +28,7 @@ class WeaponButtons : public StickControl {
     float canvasAlpha = 0.7f;
     float switchTime = 1; // seconds between two switches
 
+    bool CanReload() const { return m_canReload; }       // the gun in hand isn't full, and the bag isn't empty
     bool NeedsBullets() const { return m_needsBullets; } // the clip is empty, and so is the bag
     void OnClickReloadBullet();
     void OnSwitchWeapon();

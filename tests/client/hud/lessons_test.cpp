@@ -195,38 +195,54 @@ TEST_F(HudLessonsTest, TheFirstWoundTeachesToDrink) {
     EXPECT_FALSE(box.Owner().IsActive()); // once is enough
 }
 
-// After a fight, and only if he can do it.
-TEST_F(HudLessonsTest, WhoHasFiredMuchIsShownHowToReload) {
-    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-    sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle self = CameraFollow::Self();
-    constexpr int32_t Pistol = 12001;
-    sim::WeaponUtils::AddWeapon(frame, self, Pistol, 0, -1, false, 1);
-    GameEvent::DispatchEvent("HideUILoadGame");
-    lessons->OnMaskClick();
-    lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Reload"), true);
-    frame.SetChallengeState(3);
-    const engine::Object& hand = *lessons->reloadTipNode;
-    const struct {
-        int32_t Left, Spare;
-        bool IsShown;
-    } cases[] = {{1, 0, false}, {1, 900, true}}; // a third fight would be the last
-    for (const auto& each : cases) {
+// After a fight, and only if he can do it and doesn't already.
+struct HudReloadLessonTest : HudLessonsTest {
+    void SetUp() override {
+        HudLessonsTest::SetUp();
+        while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
+        self = CameraFollow::Self();
+        sim::Frame& frame = *VorlanTools::GetFrameVerified();
+        constexpr int32_t Pistol = 12001;
+        sim::WeaponUtils::AddWeapon(frame, self, Pistol, 0, -1, false, 1);
+        GameEvent::DispatchEvent("HideUILoadGame");
+        lessons->OnMaskClick();
+        lessons->OnNewbieEvent(sim::SdGraphConfig::GetNewbieKey("Reload"), true);
+        frame.SetChallengeState(3);
+    }
+    void Fight(int32_t left, int32_t spare) { // a third one would be the last
+        sim::SdKillEvent::ExecuteEvent(*VorlanTools::GetFrameVerified(), self, self);
+        Keep(left, spare, 30);
+    }
+    void Keep(int32_t left, int32_t spare, int ticks) {
+        sim::Frame& frame = *VorlanTools::GetFrameVerified();
         auto& hands = frame.Get<sim::WeaponContainer>(self);
         hands.CurIndex = 1;
-        sim::WeaponInst& gun = *sim::WeaponUtils::Slot(hands, hands.CurIndex);
-        sim::SdKillEvent::ExecuteEvent(frame, self, self);
-        for (int i = 0; i < 30; ++i) {
-            gun.BulletNum = each.Left;
-            frame.Get<sim::Knapsack>(self).BulletBagVal = each.Spare; // the yard gives more
+        for (int i = 0; i < ticks; ++i) {
+            sim::WeaponUtils::Slot(hands, hands.CurIndex)->BulletNum = left;
+            frame.Get<sim::Knapsack>(self).BulletBagVal = spare; // the yard gives more
             app.Frame(0.04);
         }
-        EXPECT_EQ(hand.IsActive(), each.IsShown) << each.Left << " " << each.Spare;
     }
-    EXPECT_EQ(BattleNewbieData::DefaultTxtId, 8);
+    bool IsTold() const { return BattleNewbieData::DefaultTxtId == 8; }
+    bool IsShown() const { return lessons->reloadTipNode->IsActive(); }
+    lockstep::EntityHandle self;
+};
+TEST_F(HudReloadLessonTest, WhoHasFiredMuchIsShownHowToReload) {
+    Fight(1, 0);
+    EXPECT_FALSE(IsTold() || IsShown());
+    Fight(1, 900);
+    EXPECT_TRUE(IsTold() && IsShown());
+    Keep(sim::WeaponUtils::Weapon(*VorlanTools::GetFrameVerified(), self).ClipSize, 900, 3); // another gun
+    EXPECT_FALSE(IsShown());
+    Keep(1, 900, 3);
+    EXPECT_TRUE(IsShown());
     LocalCommand::SendReloadCommand();
     for (int i = 0; i < 5; ++i) app.Frame(0.1);
-    EXPECT_FALSE(hand.IsActive());
+    EXPECT_FALSE(IsShown());
+}
+TEST_F(HudReloadLessonTest, WhoReloadsNeedsNoWordsAboutIt) {
+    Fight(0, 900); // an empty gun does it by itself
+    EXPECT_FALSE(IsTold() || IsShown());
 }
 
 } // namespace client
