@@ -213,10 +213,7 @@ class DesktopApp : public AppServices {
         Post("/analytics", body.End().End().Text(), Host().Token());
     }
 
-    Task<std::string> GetPushToken() override {
-        throw RequestFailedError("This device gets no push messages.");
-        co_return "";
-    }
+    Task<std::string> GetPushToken() override { co_return ""; }
 
   private:
     static Task<> SendLastCrash() {

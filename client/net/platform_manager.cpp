@@ -100,7 +100,7 @@ static Task<> AskForPushToken() {
         &PlatformManager::PushToken);
     try {
         PlatformManager::PushToken = co_await app.GetPushToken();
-        Log::Info("The push token was obtained.");
+        if (!PlatformManager::PushToken.empty()) Log::Info("The push token was obtained.");
     } catch (const std::exception& error) {
         Log::Error("Getting the push token failed: {0}", error.what());
     }
@@ -137,8 +137,9 @@ static std::vector<AnalyticsParameter> ObjectToParameterArray(const char* platfo
         } else if (each.GetKind() == Kind::Number) {
             parameters.push_back({name, each.AsDouble()});
         } else {
-            Log::Warn("An analytics parameter of this type isn't supported: {0} - {1}", eventName, name);
-            bool isBool = each.GetKind() == Kind::Bool;
+            const bool isBool = each.GetKind() == Kind::Bool; // nothing of it is lost
+            const std::string problem = "An analytics parameter of this type isn't supported: {0} - {1}";
+            isBool ? Log::Info(problem, eventName, name) : Log::Warn(problem, eventName, name);
             parameters.push_back(
                 {name, isBool ? std::string(each.AsBool() ? "True" : "False") : common::ToCompactText(each)});
         }

@@ -70,7 +70,7 @@ struct AppServices { // analytics, crash reports, push messages
     virtual void CreateApp() = 0;
     virtual void ReportUncaughtErrors(bool areFatal) = 0;
     virtual void LogEvent(const std::string& name, const std::vector<AnalyticsParameter>& parameters) = 0;
-    virtual common::Task<std::string> GetPushToken() = 0;
+    virtual common::Task<std::string> GetPushToken() = 0; // empty: this device gets no push messages
 };
 
 enum class GameSignInStatus : uint8_t { Success, InternalError, Canceled };
