@@ -321,6 +321,34 @@ static std::string LoadStreamingTextAsset(const std::string& path) {
     return HTTPManager::LoadStreamingTextAsset(path.find("://") == path.npos ? FileOf(path) : path);
 }
 
+static WebRequest SendGet(const std::string& url, const ScriptValue& headers, const ScriptValue& form) {
+    return HTTPManager::SendGet(url, FormOf(headers), FormOf(form));
+}
+static WebRequest SendPost(const std::string& url, const ScriptValue& headers, const ScriptValue& form) {
+    return HTTPManager::SendPost(url, FormOf(headers), FormOf(form));
+}
+static void SendFor(WebRequest& request, HTTPManager::HTTPResult cb) { Start(Send(request, std::move(cb))); }
+
+using BundleRequest = HTTPManager::BundleRequest;
+using engine::AssetBundle;
+static void GetAssetBundle(HTTPManager& manager, const std::string& url,
+                           HTTPManager::HTTPSucceed<engine::AssetBundle> succeed, HTTPManager::HTTPFailed failed) {
+    manager.GetAssetBundle(url, std::move(succeed), std::move(failed));
+}
+static void FetchFor(BundleRequest& request, HTTPManager::HTTPSucceed<engine::AssetBundle> succeed,
+                     HTTPManager::HTTPFailed failed) {
+    HTTPManager::Instance().GetAssetBundle(request, std::move(succeed), std::move(failed));
+}
+static engine::Object* Make(engine::AssetBundle& bundle, const std::string& name, engine::Object* parent) {
+    const auto* original = bundle.Find<engine::Object>(name);
+    return original ? &engine::Instantiate(*original, parent) : nullptr;
+}
+
+SCRIPT_TYPE(WebRequest)
+    .Properties(SCRIPT_MEMBERS(WebRequest, Url, Method, Body, Timeout)) // no file: theirs come by DownloadFile
+    .Function("Send", &SendFor);
+SCRIPT_TYPE(BundleRequest).Properties(SCRIPT_MEMBERS(WebRequest, Url, Timeout)).Function("Send", &FetchFor);
+SCRIPT_TYPE(AssetBundle).Functions(SCRIPT_MEMBERS(engine::AssetBundle, Names)).Function("Make", &Make);
 SCRIPT_TYPE(WebReply)
     .Properties(SCRIPT_MEMBERS(WebReply, Status, Body, ErrorText, IsSuccess))
     .Function(
@@ -330,7 +358,10 @@ SCRIPT_TYPE(HTTPManager)
     .Property(
         "HEADERS", +[] { return HTTPManager::HEADERS; },
         +[](const ScriptValue& headers) { HTTPManager::HEADERS = FormOf(headers); })
-    .Functions(SCRIPT_MEMBERS(HTTPManager, TouchFile, UploadFile, ErrorOf))
+    .Functions(SCRIPT_MEMBERS(HTTPManager, TouchFile, UploadFile, ErrorOf, CreateAssetBundleCache))
+    .Function("SendGet", &SendGet)
+    .Function("SendPost", &SendPost)
+    .Function("GetAssetBundle", &GetAssetBundle)
     .Function("SendHttpRequest", &SendHttpRequest)
     .Function("Get", &Get)
     .Function("Post", &Post)

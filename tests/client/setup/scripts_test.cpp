@@ -131,13 +131,25 @@ TEST_F(ScriptsTest, StoreAskAndCount) {
             function(reply) heard[1] = reply.Status .. tostring(reply.IsSuccess) end))");
     EXPECT_EQ(HTTPManager::HEADERS.Count(), 1);
     HTTPManager::HEADERS = {};
-    std::string answer;
-    for (int i = 0; i < 500 && answer.empty(); ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        engine::Scene::Step(0.01f);
-        answer = Heard();
-    }
-    EXPECT_EQ(answer, "0false");
+    const auto answer = [this] {
+        std::string heard;
+        for (int i = 0; i < 500 && heard.empty(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            engine::Scene::Step(0.01f);
+            heard = Heard();
+        }
+        return heard;
+    };
+    EXPECT_EQ(answer(), "0false");
+    EXPECT_EQ(Run(R"(local request = HTTPManager.SendGet("http://127.0.0.1:1/?", { Accept = "text/plain" }, { a = "1" })
+        request:Send(function(reply) heard[1] = "sent " .. reply.Status end)
+        return request.Url .. HTTPManager.SendPost("x", nil, { b = "2" }).Body)")
+                  .As<std::string>(),
+              "http://127.0.0.1:1/?a=1&b=2&");
+    EXPECT_EQ(answer(), "sent 0");
+    Run(R"(HTTPManager.CreateAssetBundleCache("http://127.0.0.1:1/hats", 7, "00ff"):Send(nil,
+            function(code, text) heard[1] = "no bundle " .. code end))");
+    EXPECT_EQ(answer(), "no bundle 0");
     EXPECT_THROW(Run(R"(HTTPManager.Instance:DownloadFile("http://127.0.0.1:1/", "../out", nil))"),
                  engine::ScriptError);
 }
