@@ -20,6 +20,7 @@
 #include "client/views/building_view.h"
 #include "client/widgets/ui_dialog_controller.h"
 #include "engine/app/application.h"
+#include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/match/frame_extensions.h"
@@ -46,6 +47,7 @@ constexpr Mode Modes[] = {{"alone", "Harbour", 1, false, false},
                           {"fruit", "Orchard", 4, true, true},
                           {"yard", "Yard", 0, false, false}};
 constexpr int Widths[] = {1600, 1280, 960}; // at a height of 720; the widest first, as the window can only shrink
+constexpr int Desk = 1280;                  // played by keys and mouse, the others by touch
 
 struct Player {
     engine::Application& App;
@@ -71,7 +73,10 @@ struct Player {
             App.Frame(1 / 30.);
         }
     }
-    void Resize(int width) { SDL_SetWindowSize(SDL_GetWindowFromID(1), width, 720); }
+    void Resize(int width) {
+        SDL_SetWindowSize(SDL_GetWindowFromID(1), width, 720);
+        engine::Input::PlayBy(width != Desk);
+    }
     void Save(const char* name) {
         ++Pictures;
         if (!Moment.empty() && Moment != name) return;
@@ -267,6 +272,7 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
         if (!which.empty() && which.substr(0, dash) != mode.Name) continue;
         {
             Player player{app, folder, moment, mode};
+            player.Resize(Widths[0]);
             TakeStart(player);
             TakeControls(player);
             TakeLoot(player);
