@@ -458,6 +458,8 @@ TEST_F(Prizes, ABattleTellsWhatItPaidFor) {
     const int32_t usual = Settle(All, mode, Who, results).Gold;
     EXPECT_GT(usual * 20, 1500) << "the next hero";
     own.KillNum = 0;
+    EXPECT_GT(Settle(All, mode, Who, results).Gold, 0) << "one of his first battles";
+    Who.PassExp = 1000;
     EXPECT_EQ(Settle(All, mode, Who, results).Gold, 0) << "he has only stood by";
     EXPECT_EQ(std::ranges::count(Me.Won, "Idle", &Prize::Why), 1) << "and is told so";
     own.SelfRank = 21, own.TotalHarmVal = 20, own.SurviveTime = 5 * 30;

@@ -53,10 +53,13 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
     if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
+    // Nobody is paid for standing by, and is told so. In his first battles everybody gets something: he may have tried.
+    constexpr int32_t FirstBattles = 200; // each brings 20 or more
     const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
-    if (hasTakenPart) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime); // nobody is paid for standing by
-    if ((packet.Gold > 0 || !hasTakenPart) && !services.Tables.MoneyList.empty())  // he is told why he gets none
-        profile.Won.push_back({hasTakenPart ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
+    const bool isPaid = hasTakenPart || account.PassExp < FirstBattles;
+    if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
+    if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
+        profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
     const int32_t experience = 20 + score / 5;
     packet.CrateExp = packet.Stars;

@@ -223,9 +223,13 @@ TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
     BattleMatchData::LastModeData = GameModeAssetConfig::GetModeData(1);
     BattleResultData::SettlementPacket = {};
     BattleResultData::SettlementPacket.PassExp = 20;
+    const auto fight = [&](bool hits) {
+        Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": )" + std::to_string(hits) + R"(, "Ms": 60000, "User": )" +
+                     me + "}");
+    };
+    for (int i = 0; i < 10; ++i) fight(true); // in his first ones everybody is paid
     for (const bool hasFought : {true, false}) {
-        Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": )" + std::to_string(hasFought) +
-                     R"(, "Ms": 60000, "User": )" + me + "}");
+        fight(hasFought);
         auto options = std::make_shared<LobbyOptions>();
         options->view = "Result";
         Manager::Scene().LoadScene("Lobby", common::Value(options));
