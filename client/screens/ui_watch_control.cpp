@@ -38,9 +38,9 @@ using common::Format, engine::Object, engine::Ref;
 
 COMPONENT(UIWatchChampionItem, engine::Component, nameText, head)
 COMPONENT(UIWatchControl, engine::Component, btnNode, defeatedNode, failNode, failWatchNode, championNode, winNode,
-          watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championItems,
-          nextNodes, crewNodes, outNodes, buttonsNode, buttonsAtEnd, delayShowFailTime, delayWatchTeamTime,
-          delayWatchChampionTime, delayBackLobbyTime, OnWatchClick, OnLobbyClick)
+          watchNameText, lobbyBaseTexts, lobbyTexts, defeatNameText, failRankText, rankText, rank2Text, championsTitle,
+          championItems, nextNodes, crewNodes, outNodes, buttonsNode, buttonsAtEnd, delayShowFailTime,
+          delayWatchTeamTime, delayWatchChampionTime, delayBackLobbyTime, OnWatchClick, OnLobbyClick)
 
 static auto& s_dict = common::PerBattle<std::map<int32_t, Constants::PlayerValues>>(); // the players' profiles
 
@@ -114,6 +114,7 @@ void UIWatchControl::FailStep() {
     SetShown(failWatchNode, false);
     failRankText->text = Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> /{1}", BattleResultData::TeamRank,
                                 BattleResultData::TotalTeamCount);
+    if (BattleResultData::IsEnd) After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
 }
 void UIWatchControl::WatchStep() {
     SetShown(defeatedNode, false);
@@ -156,15 +157,14 @@ void UIWatchControl::UpdateEndNodes() {
     const int32_t rank = BattleResultData::TeamRank;
     if (rank == 1) return SetShown(winNode, true);
     if (rank == 2) return After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
-    if (CameraFollow::IsWatchOther) return ChampionStep();
-    if (failNode->IsActive()) return; // his place is told already
+    if (CameraFollow::IsWatchOther || failNode->IsActive()) return ChampionStep(); // he knows his place
     const bool isTold = defeatedNode->IsActive();
     SetShown(defeatedNode, true);
     After(isTold ? 0.01f : delayShowFailTime, &UIWatchControl::FailStep);
 }
 
 void UIWatchControl::ChampionStep() {
-    SetShown(defeatedNode, false);
+    for (const auto& node : {defeatedNode, failNode}) SetShown(node, false);
     SetShown(championNode, true);
     UpdateChampions();
     CameraFollow::IsWatchOther = true;
@@ -175,6 +175,7 @@ void UIWatchControl::UpdateChampions() {
     rankText->text = Format("{0}", BattleResultData::TeamRank);
     rank2Text->text = Format("/{0}", BattleResultData::TotalTeamCount);
     const std::vector<BattlePlayerResult> winners = BattleResultData::GetNo1();
+    championsTitle->SetTextKey(winners.size() == 1 ? "Watch_Champion" : "Watch_Champions");
     const bool hasPeople = std::ranges::any_of(winners, [](const BattlePlayerResult& winner) { return !winner.Art; });
     if (hasPeople && !BattleMatchData::IsLocal())
         for (const auto& item : championItems) SetShown(item, false);
@@ -271,7 +272,10 @@ common::Task<> UIWatchControl::UpdateHead(sim::Frame* frame) {
 }
 
 UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
-    if (const auto found = s_dict.find(userId); found != s_dict.end()) {
+    const auto& players = BattleResultData::GameResult.Players;
+    const auto player = std::ranges::find(players, userId, &BattlePlayerResult::Id);
+    const bool isRobot = player != players.end() && player->Art;
+    if (const auto found = s_dict.find(userId); found != s_dict.end() && !isRobot) {
         auto read = [&](const char* key) {
             const common::Value* value = found->second.TryGet(key);
             const std::string text = value ? ToText(*value) : "";
@@ -283,8 +287,9 @@ UIWatchControl::HeadInfo UIWatchControl::GetHeadInfo(int32_t userId) {
     }
     const auto found = BattleResultData::HeadShotDict.find(userId);
     if (found == BattleResultData::HeadShotDict.end()) return {};
-    const bool isOwn = userId == GameData::UserId(); // among robots, who have any face, he has his hero's
-    return {isOwn ? BattleResultData::SelfResult.AvatarId * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
+    // Robots have chosen no portrait: one sees who has fought. So it is with whoever plays among them.
+    const bool isHero = player != players.end() && (isRobot || userId == GameData::UserId());
+    return {isHero ? player->AvatarId * 100 : ItemConfig::GetHeadIconItemId(found->second.IconId),
             ItemConfig::GetHeadFrameItemId(found->second.FrameId)};
 }
 

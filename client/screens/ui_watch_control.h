@@ -50,7 +50,7 @@ class UIWatchControl : public engine::Component, public BattlePanel<UIWatchContr
     std::vector<engine::Ref<engine::Object>> crewNodes, outNodes;
     engine::Ref<engine::Object> buttonsNode; // above the weapons of whom one watches; at the end, below the winner
     float buttonsAtEnd = 56;
-    engine::Ref<DuvText> watchNameText, defeatNameText;
+    engine::Ref<DuvText> watchNameText, defeatNameText, championsTitle;
     std::vector<engine::Ref<DuvText>> lobbyBaseTexts, lobbyTexts;
     engine::Ref<engine::Text> failRankText, rankText, rank2Text;
     std::vector<engine::Ref<UIWatchChampionItem>> championItems;
