@@ -6,6 +6,7 @@
 #include "client/framework/game_data.h"
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
+#include "engine/app/input.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
@@ -16,6 +17,7 @@ namespace tools {
 int TakeReadmePicture(const std::string& folder) {
     DrawInto(folder);
     engine::Application app({.Title = "Battle"});
+    engine::Input::PlayBy(true); // as on a phone
     client::GameData::BattleOpenNewbieTip = client::GameData::BattleOpenPoisonTip = false;
     client::OfflineBattleScene battle({.Map = "Harbour", .Players = 12, .Seed = 5, .Steered = false});
     app.DrawsPixels = false;
@@ -36,9 +38,9 @@ int TakeReadmePicture(const std::string& folder) {
             frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
     }
     app.DrawsPixels = true;
-    for (int i = 0; i < 12; ++i) {
+    for (int i = 0; i < 40; ++i) {
         app.Frame(1 / 30.);
-        if (i > 1) Save(app, std::filesystem::path(folder) / ("battle-" + std::to_string(i) + ".png"));
+        if (i % 4 == 3) Save(app, std::filesystem::path(folder) / ("battle-" + std::to_string(i) + ".png"));
     }
     return 0;
 }
