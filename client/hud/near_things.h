@@ -1,7 +1,7 @@
 #pragma once
 #include <glm/vec2.hpp>
 
-#include "sim/model/enums.h"
+#include "sim/model/prop_type.h"
 
 namespace sim {
 class Frame;
