@@ -4,8 +4,10 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <cstring>
 
 #include "client/bridge/battle_session.h"
 #include "client/net/player_results.h"
@@ -21,10 +23,10 @@ using namespace lockstep;
 
 constexpr rlim_t MostSeconds = 30; // of a processor
 
-// In: the map's name, the runtime config, a snapshot to go on from or nothing, the ticks after it. Out: the checksum,
-// the frame, the result.
+// In: the map's name, the runtime config, a snapshot to go on from or nothing, the numbers of the ticks whose results
+// are wanted, the ticks. Out: the checksum, the frame, these results.
 tools::Block Judge(const std::vector<tools::Block>& battle) {
-    if (battle.size() < 3) throw common::DataError("no battle");
+    if (battle.size() < 4) throw common::DataError("no battle");
     SessionStartParameters parameters;
     parameters.MapName.assign(reinterpret_cast<const char*>(battle[0].data()), battle[0].size());
     parameters.RuntimeConfig = battle[1];
@@ -37,11 +39,24 @@ tools::Block Judge(const std::vector<tools::Block>& battle) {
         frame.Deserialize(battle[2]);
         frame.OnResync();
     }
-    const uint64_t checksum = Replay(frame, std::span(battle).subspan(3));
+    std::vector<int32_t> wanted(battle[3].size() / sizeof(int32_t));
+    std::memcpy(wanted.data(), battle[3].data(), wanted.size() * sizeof(int32_t));
+    uint64_t checksum = 0;
+    tools::Block results;
+    auto ticks = std::span(battle).subspan(4);
+    for (const int32_t tick : wanted) {
+        const size_t count = std::min(ticks.size(), size_t(std::max(0, tick - frame.Number())));
+        const uint64_t last = Replay(frame, ticks.first(count));
+        if (last != 0) checksum = last; // else none of them has one
+        ticks = ticks.subspan(count);
+        client::BattleResult result = client::BattleResultOf(frame);
+        result.Tick = frame.Number();
+        tools::AddBlock(results, tools::BytesOf(common::ToJson(result)));
+    }
     tools::Block answer;
     tools::AddBlock(answer, std::as_bytes(std::span(&checksum, 1)));
     tools::AddBlock(answer, frame.Serialize());
-    tools::AddBlock(answer, tools::BytesOf(common::ToJson(client::BattleResultOf(frame))));
+    answer.insert(answer.end(), results.begin(), results.end());
     return answer;
 }
 

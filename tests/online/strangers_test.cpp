@@ -144,6 +144,25 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
     }
 }
 
+// Nor do those who all say the same of a battle of their own: they know each other.
+TEST_F(Strangers, LiarsWhoAgreeKeepNothing) {
+    Stranger ann(Server), ben(Server), eve(Server);
+    const std::vector<Stranger*> all{&ann, &ben, &eve};
+    ASSERT_TRUE(Stranger::Enter(all));
+    auto live = [&](const std::function<bool()>& test) {
+        return ann.Until([&] {
+            for (Stranger* each : all) each->Serve(), each->SayTick({TickInputFlags::Repeatable, {}, {}});
+            return test();
+        });
+    };
+    ASSERT_TRUE(live([&] { return ann.Tick > 200; }));
+    const client::BattleResult lie = Lie(ann, ann.Tick - 30);
+    for (Stranger* each : all) each->Send(MatchPacketType::SyncResult, lie);
+    for (Stranger* each : all) each->Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+    EXPECT_TRUE(live([&] { return std::ranges::none_of(all, [](Stranger* each) { return each->Rewards.empty(); }); }));
+    EXPECT_TRUE(live([&] { return Server.State().find("\"Untrue\": 3") != std::string::npos; }));
+}
+
 // The referee may be busy for long, and the liar tell of a tick that proves nothing: he is paid, and yet looked into.
 TEST(StrangersAndABusyReferee, ALieIsTakenBackLater) {
     const std::string folder = testing::TempDir() + "busy_referee" + std::to_string(getpid());

@@ -1,9 +1,9 @@
 #include "tools/server/audits.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "common/log.h"
+#include "tools/server/match_room.h"
 #include "tools/server/services.h"
 #include "tools/server/settlement.h"
 
@@ -12,6 +12,7 @@ namespace tools {
 static constexpr size_t MostBytes = 256'000'000;   // that wait: a battle has up to some megabytes,
 static constexpr size_t AccountSize = 20'000;      // and an account no more than this
 static constexpr int64_t LongestWait = 20'000'000; // microseconds
+static constexpr int64_t Patience = 60'000'000;
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
 static void PutBack(Account& account, Account before) {
@@ -26,52 +27,87 @@ static void PutBack(Account& account, Account before) {
     account = std::move(before);
 }
 
-bool Audits::Add(Payment payment) {
-    size_t bytes = payment.Battle.size();
-    for (const Payment& each : m_waiting) bytes += each.Battle.size() + AccountSize;
+bool Audits::Add(MatchRoom& room, Payment payment) {
+    size_t bytes = 0;
+    for (const auto& [each, payments] : m_waiting)
+        bytes += payments.size() * AccountSize + (each->HasEnded() ? each->Relay().HistorySize() : 0);
     if (bytes > MostBytes) return false;
     payment.Number = ++m_last;
-    m_waiting.push_back(std::move(payment));
+    payment.Since = ServerClock::Steady();
+    m_waiting[&room].push_back(std::move(payment));
     return true;
+}
+
+std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
+    std::set<int32_t> ticks;
+    if (auto found = m_waiting.find(&room); found != m_waiting.end())
+        for (const Payment& payment : found->second) ticks.insert(payment.Tick);
+    return ticks;
+}
+
+void Audits::Forget(const MatchRoom& room) {
+    if (auto found = m_waiting.find(&room); found != m_waiting.end()) m_waiting.erase(found);
+    if (m_looksAt == &room) m_looksAt = nullptr;
 }
 
 void Audits::Advance(Services& services) {
     // Whoever keeps the referee busy all the time with disputes doesn't get out of it either.
-    const bool isTime = services.Referee.IsIdle() || ServerClock::Steady() - m_asked > LongestWait;
-    if (m_waiting.empty() || m_isAsking || !isTime) return;
-    m_asked = ServerClock::Steady();
-    const auto most = std::ranges::max_element(m_waiting, {}, &Payment::Value);
-    const auto payment = std::make_shared<Payment>(std::move(*most));
-    if (most != m_waiting.end() - 1) *most = std::move(m_waiting.back());
-    m_waiting.pop_back();
-    auto tell = [this, &services, payment](const Referee::Verdict* verdict) {
-        m_isAsking = false;
-        if (!verdict && payment->Value > 0) { // he may have been too slow: again, but behind the others
-            payment->Value /= 8;
-            return m_waiting.push_back(std::move(*payment));
-        }
-        Judge(services, *payment, verdict);
-    };
-    m_isAsking = services.Referee.Ask({this, payment->Tick, [payment] { return payment->Battle; }, tell});
-    if (!m_isAsking) m_waiting.push_back(std::move(*payment));
+    const int64_t now = ServerClock::Steady();
+    if (m_waiting.empty() || m_looksAt || (!services.Referee.IsIdle() && now - m_asked <= LongestWait)) return;
+    MatchRoom* next = nullptr;
+    int32_t most = -1;
+    for (const auto& [room, payments] : m_waiting) {
+        // As long as the battle goes on there will soon be more to look at.
+        if (room->IsFought() && now - payments.front().Since < Patience) continue;
+        const int32_t value = std::ranges::max_element(payments, {}, &Payment::Value)->Value;
+        if (value > most) next = room, most = value;
+    }
+    if (!next) return;
+    m_asked = now;
+    const bool isAsked = next->LookInto([this, next, last = m_last](const Referee::Verdict*) {
+        m_looksAt = nullptr;
+        auto found = m_waiting.find(next);
+        if (found == m_waiting.end()) return;
+        // Whatever he hasn't said waits behind the others: he may have been too slow.
+        auto isUnsaid = [last](const Payment& each) { return each.Number <= last; };
+        Counts.Unknown +=
+            int(std::erase_if(found->second, [&](const Payment& each) { return isUnsaid(each) && each.Value == 0; }));
+        for (Payment& payment : found->second)
+            if (isUnsaid(payment)) payment.Value /= 8;
+        if (found->second.empty()) m_waiting.erase(found);
+    });
+    if (isAsked) m_looksAt = next;
 }
 
-void Audits::Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict) {
-    if (!verdict) return void(++Counts.Unknown);
+void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict) {
+    auto found = m_waiting.find(&room);
+    if (found == m_waiting.end()) return;
+    std::vector<Payment> others, judged;
+    for (Payment& payment : found->second) {
+        const bool isKnown = std::ranges::count(verdict.Results, payment.Tick, &client::BattleResult::Tick) > 0;
+        (isKnown ? judged : others).push_back(std::move(payment));
+    }
+    found->second = std::move(others);
+    for (const Payment& payment : judged)
+        Judge(services, payment, *std::ranges::find(verdict.Results, payment.Tick, &client::BattleResult::Tick));
+    std::erase_if(m_waiting, [](const auto& entry) { return entry.second.empty(); });
+}
+
+void Audits::Judge(Services& services, const Payment& payment, const client::BattleResult& result) {
     Account* account = services.Accounts.Find(payment.User);
     if (!account) return;
-    Results truth = ByPlayer(verdict->Result);
+    Results truth = ByPlayer(result);
     Ending end = payment.End;
-    end.IsOver = verdict->Result.IsEnd;
+    end.IsOver = result.IsEnd;
     Place(*payment.Mode, truth, payment.User, end);
     if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     PutBack(*account, payment.Before);
     Settle(services, *payment.Mode, *account, truth);
-    std::erase_if(m_waiting, [&](const Payment& each) { // those rewards have gone with it
-        return each.User == payment.User && each.Number > payment.Number;
-    });
+    for (auto& [room, payments] : m_waiting) // those rewards have gone with it
+        std::erase_if(payments,
+                      [&](const Payment& each) { return each.User == payment.User && each.Number > payment.Number; });
 }
 
 } // namespace tools

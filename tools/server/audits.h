@@ -1,5 +1,7 @@
 #pragma once
 #include <cstdint>
+#include <map>
+#include <set>
 #include <vector>
 
 #include "tools/server/accounts.h"
@@ -9,12 +11,13 @@
 namespace tools {
 
 struct Services;
+class MatchRoom;
 
 // Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it, but no more
-// than such a battle can bring. Afterwards the referee looks whether it was true, first where it brought most. If it
-// wasn't, the account is again as it was before that battle, and gets what the battle has really brought, whether he
-// has lied or his game has lost its way. A battle that can't be simulated proves nothing. When too many wait for that,
-// nobody is paid by his word.
+// than such a battle can bring. Afterwards the referee looks whether it was true: he simulates a battle once for all
+// who were paid for it, first where somebody got most. If it wasn't, the account is again as it was before that battle,
+// and gets what the battle has really brought, whether he has lied or his game has lost its way. A battle that can't be
+// simulated proves nothing. When too many wait for that, nobody is paid by his word.
 class Audits {
   public:
     struct Payment {
@@ -23,23 +26,27 @@ class Audits {
         Ending End;
         Results Told;
         int32_t Value = 0;
-        Account Before; // his
-        int32_t Tick = 0;
-        Block Battle;       // up to there, as the referee reads it
+        Account Before;     // his
+        int32_t Tick = 0;   // of the battle, that he told of
         int64_t Number = 0; // they are looked at in no order
+        int64_t Since = 0;
     };
-    bool Add(Payment payment);        // false: nobody will look
+    bool Add(MatchRoom& room, Payment payment); // false: nobody will look
+    // Those that somebody was paid for. As long as there are any the battle's room is needed.
+    std::set<int32_t> Ticks(const MatchRoom& room) const;
+    void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
+    void Forget(const MatchRoom& room);
     void Advance(Services& services); // often
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
 
   private:
-    void Judge(Services& services, const Payment& payment, const Referee::Verdict* verdict);
+    void Judge(Services& services, const Payment& payment, const client::BattleResult& truth);
 
-    std::vector<Payment> m_waiting;
-    int64_t m_last = 0, m_asked = 0; // number; microseconds
-    bool m_isAsking = false;
+    std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
+    int64_t m_last = 0, m_asked = 0;      // number; microseconds
+    const MatchRoom* m_looksAt = nullptr; // null: at none
 };
 
 } // namespace tools

@@ -100,7 +100,10 @@ std::function<bool(int)> MatchRoom::MakeJudge() {
     };
 }
 
-MatchRoom::~MatchRoom() { m_services.Referee.Forget(this); }
+MatchRoom::~MatchRoom() {
+    m_services.Referee.Forget(this);
+    m_services.Audits.Forget(*this);
+}
 
 MatchPlayerPacket* MatchRoom::Player(int32_t user) {
     auto found = std::ranges::find(m_packet.Players, user, &MatchPlayerPacket::Id);
@@ -113,7 +116,12 @@ bool MatchRoom::HasPlace(int32_t user) const {
 int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
-bool MatchRoom::IsOver() const {
+bool MatchRoom::IsFought() const {
+    return std::ranges::any_of(m_members,
+                               [](const auto& entry) { return entry.second.Number >= 0 && !entry.second.Left; });
+}
+bool MatchRoom::IsOver() const { return HasEnded() && m_services.Audits.Ticks(*this).empty(); }
+bool MatchRoom::HasEnded() const {
     if (Present() > 0 || std::ranges::any_of(m_members, [](const auto& entry) { return entry.second.OwedSince != 0; }))
         return false;
     return std::ranges::all_of(m_members, [](const auto& entry) { return entry.second.Left; }) ||
@@ -212,7 +220,7 @@ void MatchRoom::CheckEnd() {
         ++(member.Result && member.Result->IsEnd ? ended : others);
     }
     if (ended == 0) return;
-    const bool isTrue = m_verdict && m_verdict->Result.IsEnd, isKnowable = m_services.Referee.IsThere();
+    const bool isTrue = m_verdict && m_verdict->Result().IsEnd, isKnowable = m_services.Referee.IsThere();
     if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish();
     const int64_t now = m_services.Clock.Now();
     if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
@@ -264,6 +272,7 @@ void MatchRoom::TryLeave(int32_t user, Member& member, bool isLastTry) {
 }
 
 void MatchRoom::Advance(int64_t steady) {
+    if (!IsRunning() && HasEnded()) return; // only what it has brought is still looked into
     m_relay.Advance(steady - m_begun);
     const int64_t now = m_services.Clock.At(steady);
     const ServerOptions& options = m_services.Options;
@@ -282,7 +291,7 @@ void MatchRoom::Advance(int64_t steady) {
         if (member.AsksSince != 0 && now - member.AsksSince > options.LeaveWait) TryLeave(user, member, true);
         if (member.OwedSince != 0) TryPay(user, member);
     }
-    if (IsRunning() && IsOver()) Finish();
+    if (IsRunning() && HasEnded()) Finish();
 }
 
 } // namespace tools

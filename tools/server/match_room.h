@@ -30,8 +30,12 @@ class MatchRoom {
     const lockstep::SessionRelay& Relay() const { return m_relay; }
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool HasPlace(int32_t user) const; // he is or may come back in
+    bool IsFought() const;             // somebody is in and hasn't left
+    bool HasEnded() const;             // nobody is or comes in any more
     bool IsOver() const;               // nobody needs the room any more
     void Advance(int64_t steady);      // to this moment
+    // The referee simulates what people were paid for. False: not now.
+    bool LookInto(std::function<void(const Referee::Verdict*)> tell);
 
     bool Join(int32_t user);
     void Tell(); // the room to all who are in
@@ -81,10 +85,11 @@ class MatchRoom {
     bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
 
     std::function<bool(int)> MakeJudge(); // for the relay
-    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell);
+    // Also about all that people were paid for up to there, or only about what lies on the way.
+    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell, bool isForAll = false);
     void AskForResult();
     void ShortenHistory();
-    Block HistoryTo(int32_t tick) const; // as the referee reads it
+    std::function<Block()> HistoryTo(int32_t tick, bool isForAll); // as the referee reads it
 
     Services& m_services;
     MatchRooms& m_port;
@@ -96,12 +101,13 @@ class MatchRoom {
     std::vector<int32_t> m_users; // by the relay's number
     lockstep::SessionRelay m_relay;
     Claims m_claims;
-    std::optional<Referee::Verdict> m_verdict;    // the last one, of the newest tick that he was asked about
-    bool m_isAsking = false, m_isUnknown = false; // for a result; and he couldn't say
-    int m_shortened = -60 * TickRate;             // the tick at which that was tried last
-    int64_t m_doubted = 0;                        // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun, m_told = 0;                  // microseconds
-    bool m_isUntold = false;                      // who is here has changed
+    std::optional<Referee::Verdict> m_verdict;       // the last one, of the newest tick that he was asked about
+    std::map<int32_t, client::BattleResult> m_known; // all that he has said of late, by the tick
+    bool m_isAsking = false, m_isUnknown = false;    // for a result; and he couldn't say
+    int m_shortened = -60 * TickRate;                // the tick at which that was tried last
+    int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
+    int64_t m_begun, m_told = 0;                     // microseconds
+    bool m_isUntold = false;                         // who is here has changed
     int64_t m_opened, m_empty;
     int32_t m_bots = 0;
     std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <span>
 
 #include "common/json_record.h"
 #include "tools/server/bot_strength.h"
@@ -16,9 +17,10 @@ namespace {
 constexpr int64_t OthersTell = 1500;                // ms that a reward waits for what others say,
 constexpr int64_t RefereeTells = 10'000;            // and what the referee does: games show the lobby after 15 s
 constexpr int32_t PrizeValue = 100;                 // in coins, of anything
-constexpr int32_t MuchGold = 150;                   // the best of many get it
 constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
+constexpr size_t PartSize = 1'000'000; // bytes that are copied for the referee at each turn
+constexpr size_t MostKnown = 16;       // results
 
 // Whoever has taken part gets as much, however it went.
 Results LeastOf(const Results& results, int32_t user) {
@@ -77,14 +79,16 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     if (m_services.Referee.IsThere() && m_relay.Tick() < 2) return Pay(user, member, {}, false); // nobody has fought
     if (IsBelieved(user, member)) {
         const BattleResult& told = *member.Result;
+        if (auto known = m_known.find(told.Tick); known != m_known.end())
+            return Pay(user, member, ByPlayer(known->second), known->second.IsEnd);
         Results results = ByPlayer(told);
         Bound(m_mode, results, user, told.Tick);
         if (!IsWaitedFor(user, told.Tick)) return Pay(user, member, std::move(results), told.IsEnd, told.Tick);
         if (waited < OthersTell) return;
     }
     if (m_verdict && m_verdict->Tick >= member.OwedTick) {
-        const bool isOver = m_verdict->Result.IsEnd && (!member.Result || member.Result->IsEnd);
-        return Pay(user, member, ByPlayer(m_verdict->Result), isOver);
+        const bool isOver = m_verdict->Result().IsEnd && (!member.Result || member.Result->IsEnd);
+        return Pay(user, member, ByPlayer(m_verdict->Result()), isOver);
     }
     const bool isKnowable = m_services.Referee.IsThere() && m_relay.Tick() > 1 && !m_isUnknown;
     if (isKnowable && waited < RefereeTells) return AskForResult();
@@ -100,7 +104,7 @@ void MatchRoom::TryPay(int32_t user, Member& member) {
     Pay(user, member, std::move(results), !member.Result || member.Result->IsEnd, tick);
 }
 
-// What his own game said of a tick, and at most some others', is looked into later.
+// What his own game said of a tick is looked into later, though others say the same: they may know each other.
 void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, int32_t toldAt) {
     member.OwedSince = 0;
     Account* account = m_services.Accounts.Find(user);
@@ -112,11 +116,9 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
-    // Of many who say the same one is enough, but they may know each other: whoever gets much is always looked into.
-    if (before && (member.Settlement->Gold >= MuchGold || m_claims.IsDisputed(user, toldAt) ||
-                   m_services.Draw(1, std::max(1, m_claims.Tellers(toldAt))) == 1)) {
+    if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
-        if (!m_services.Audits.Add({user, &m_mode, end, results, value, *before, toldAt, HistoryTo(toldAt)})) {
+        if (!m_services.Audits.Add(*this, {user, &m_mode, end, results, value, *before, toldAt})) {
             *account = std::move(*before);
             member.Settlement = Settle(m_services, m_mode, *account, LeastOf(results, user));
         }
@@ -127,13 +129,23 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
 }
 
-bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell) {
+bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell, bool isForAll) {
     if (tick < 2) return false; // nothing has happened
     auto keep = [this, tell = std::move(tell)](const Referee::Verdict* verdict) {
-        if (verdict && (!m_verdict || m_verdict->Tick < verdict->Tick)) m_verdict = *verdict;
+        if (verdict) {
+            if (!m_verdict || m_verdict->Tick < verdict->Tick) m_verdict = *verdict;
+            for (const BattleResult& result : verdict->Results) m_known[result.Tick] = result;
+            while (m_known.size() > MostKnown) m_known.erase(m_known.begin());
+            m_services.Audits.Judge(m_services, *this, *verdict);
+        }
         tell(verdict);
     };
-    return m_services.Referee.Ask({this, tick, [this, tick] { return HistoryTo(tick); }, std::move(keep)});
+    return m_services.Referee.Ask({this, tick, HistoryTo(tick, isForAll), std::move(keep)});
+}
+
+bool MatchRoom::LookInto(std::function<void(const Referee::Verdict*)> tell) {
+    const std::set<int32_t> ticks = m_services.Audits.Ticks(*this);
+    return !ticks.empty() && AskReferee(*ticks.rbegin(), std::move(tell), true);
 }
 
 void MatchRoom::AskForResult() {
@@ -154,23 +166,36 @@ void MatchRoom::ShortenHistory() {
     const bool isDue = Present() == 0 ? now > m_shortened : isLong && now >= m_shortened + ShortenPause;
     if (!isDue || last < m_relay.Begins().Tick + TickRate || !m_services.Referee.IsIdle()) return;
     m_shortened = now;
-    AskReferee(last, [this](const Referee::Verdict* verdict) {
-        if (verdict) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
-    });
+    auto tell = [this](const Referee::Verdict* verdict) {
+        const std::set<int32_t> unproved = m_services.Audits.Ticks(*this); // some may have come meanwhile
+        const bool isNeeded = verdict && !unproved.empty() && *unproved.begin() <= verdict->Tick;
+        if (verdict && !isNeeded) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
+    };
+    AskReferee(last, tell, true);
 }
 
-Block MatchRoom::HistoryTo(int32_t tick) const {
-    const auto& begins = m_relay.Begins();
-    if (tick <= begins.Tick) return {};                                   // nobody can tell any more
-    const bool goesOn = m_verdict && m_verdict->Tick < LastChecked(tick); // from what he has found before
-    const int32_t from = goesOn ? m_verdict->Tick : begins.Tick;
-    Block battle;
-    AddBlock(battle, BytesOf(m_mode.MapName));
-    AddBlock(battle, SetupOf(m_mode, m_packet.Seed));
-    AddBlock(battle, goesOn ? m_verdict->Snapshot : begins.Snapshot);
-    for (int32_t each = from + 1; each <= tick; ++each)
-        AddBlock(battle, m_relay.History()[size_t(each - begins.Tick - 1)]);
-    return battle;
+std::function<Block()> MatchRoom::HistoryTo(int32_t tick, bool isForAll) {
+    return [this, tick, isForAll, next = 0]() mutable {
+        const auto& begins = m_relay.Begins();
+        Block part;
+        if (tick <= begins.Tick) return part; // nobody can tell any more
+        if (next == 0) {
+            std::set<int32_t> wanted = m_services.Audits.Ticks(*this);
+            wanted.erase(wanted.lower_bound(tick), wanted.end()), wanted.insert(tick);
+            // He goes on from what he has found before.
+            const int32_t first = isForAll ? std::min(*wanted.begin(), LastChecked(tick)) : LastChecked(tick);
+            const bool goesOn = m_verdict && m_verdict->Tick < first;
+            next = (goesOn ? m_verdict->Tick : begins.Tick) + 1;
+            const std::vector<int32_t> ticks(wanted.lower_bound(next), wanted.end());
+            AddBlock(part, BytesOf(m_mode.MapName));
+            AddBlock(part, SetupOf(m_mode, m_packet.Seed));
+            AddBlock(part, goesOn ? m_verdict->Snapshot : begins.Snapshot);
+            AddBlock(part, std::as_bytes(std::span(ticks)));
+        }
+        for (; next <= tick && part.size() < PartSize; ++next)
+            AddBlock(part, m_relay.History()[size_t(next - begins.Tick - 1)]);
+        return part;
+    };
 }
 
 } // namespace tools

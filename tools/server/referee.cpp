@@ -42,7 +42,7 @@ bool Referee::Ask(Question question) {
 }
 
 void Referee::Forget(const void* asks) {
-    if (m_process != 0 && m_questions.front().Asks == asks) Stop();
+    if (!m_questions.empty() && m_questions.front().Asks == asks) Stop();
     std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
 }
 
@@ -60,16 +60,21 @@ void Referee::Advance() {
 }
 
 void Referee::Begin() {
-    m_begun = ServerClock::Steady();
-    const Block battle = m_questions.front().Battle();
-    const int question = memfd_create("battle", MFD_CLOEXEC);
-    m_answer = memfd_create("verdict", MFD_CLOEXEC);
-    bool isGiven =
-        question >= 0 && m_answer >= 0 && write(question, battle.data(), battle.size()) == ssize_t(battle.size());
+    if (m_question < 0) {
+        m_begun = ServerClock::Steady();
+        m_question = memfd_create("battle", MFD_CLOEXEC);
+        m_answer = memfd_create("verdict", MFD_CLOEXEC);
+    }
+    bool isGiven = m_question >= 0 && m_answer >= 0;
+    const Block part = isGiven ? m_questions.front().Battle() : Block();
+    if (!part.empty()) {
+        if (write(m_question, part.data(), part.size()) == ssize_t(part.size())) return; // the next one next time
+        isGiven = false;
+    }
     if (isGiven) {
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, question, STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&files, m_question, STDIN_FILENO);
         posix_spawn_file_actions_adddup2(&files, m_answer, STDOUT_FILENO);
         const std::string content = "CONTENT_DIR=" + common::ContentFolder();
         const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
@@ -77,7 +82,7 @@ void Referee::Begin() {
                               const_cast<char**>(variables)) == 0;
         posix_spawn_file_actions_destroy(&files);
     }
-    if (question >= 0) close(question);
+    if (m_question >= 0) close(std::exchange(m_question, -1));
     if (isGiven) return;
     m_process = 0;
     End(false);
@@ -89,13 +94,14 @@ void Referee::End(bool isAnswered) {
     Verdict verdict;
     try {
         const std::vector<Block> blocks = isAnswered ? ReadBlocks(m_answer) : std::vector<Block>();
-        isAnswered = blocks.size() == 3 && blocks[0].size() == sizeof verdict.Checksum;
+        isAnswered = blocks.size() >= 3 && blocks[0].size() == sizeof verdict.Checksum;
         if (isAnswered) {
             verdict.Tick = question.Tick;
             std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
             verdict.Snapshot = blocks[1];
-            verdict.Result = common::FromJson<client::BattleResult>(
-                std::string(reinterpret_cast<const char*>(blocks[2].data()), blocks[2].size()));
+            for (size_t i = 2; i < blocks.size(); ++i)
+                verdict.Results.push_back(common::FromJson<client::BattleResult>(
+                    std::string(reinterpret_cast<const char*>(blocks[i].data()), blocks[i].size())));
         }
     } catch (const common::Error& error) {
         common::SimLog::Exception(error);
@@ -106,10 +112,12 @@ void Referee::End(bool isAnswered) {
 }
 
 void Referee::Stop() {
-    if (m_process == 0) return;
-    kill(m_process, SIGKILL);
-    waitpid(std::exchange(m_process, 0), nullptr, 0);
-    if (m_answer >= 0) close(std::exchange(m_answer, -1));
+    if (m_process != 0) {
+        kill(m_process, SIGKILL);
+        waitpid(std::exchange(m_process, 0), nullptr, 0);
+    }
+    for (int* file : {&m_question, &m_answer})
+        if (*file >= 0) close(std::exchange(*file, -1));
 }
 
 } // namespace tools

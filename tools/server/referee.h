@@ -18,12 +18,15 @@ class Referee {
         int Tick = 0;
         uint64_t Checksum = 0;
         Block Snapshot;
-        client::BattleResult Result;
+        std::vector<client::BattleResult> Results; // of all ticks that were asked about; the last one's is this one's
+        const client::BattleResult& Result() const { return Results.back(); }
     };
     struct Question {
         const void* Asks = nullptr; // for Forget
         int Tick = 0;
-        std::function<Block()> Battle;            // as the program reads it; asked when its turn comes
+        // As the program reads it, when its turn comes: part after part, and nothing at the end. All at once would hold
+        // up the battles.
+        std::function<Block()> Battle;
         std::function<void(const Verdict*)> Tell; // null: he can't say
     };
 
@@ -43,7 +46,7 @@ class Referee {
 
     std::string m_program;            // empty: none
     std::deque<Question> m_questions; // the first one is being looked at when there is a process
-    int m_process = 0, m_answer = -1;
+    int m_process = 0, m_question = -1, m_answer = -1;
     int64_t m_begun = 0;
 };
 
