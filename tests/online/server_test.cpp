@@ -137,6 +137,24 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     EXPECT_FALSE(CanBe(report(-1, 5)) || CanBe(report(1000, 1)));
 }
 
+// Who loses early has fought, as has who loses his connection. Who runs away from one battle into the next has not.
+TEST(Settlement, RunningAwayIsNoFight) {
+    GameMode life, bounty;
+    life.ModuleType = "Season", bounty.ModuleType = "Reward";
+    auto hasFought = [](const GameMode& mode, int32_t rank, Ending end) {
+        Results results;
+        results[1].SelfRank = results[1].TeamRank = rank;
+        Place(mode, results, 1, end);
+        return results.contains(1);
+    };
+    const Ending runs{.IsGone = true, .HasLeft = true, .IsEarly = true};
+    EXPECT_FALSE(hasFought(life, 0, runs) || hasFought(bounty, 5, runs));
+    EXPECT_TRUE(hasFought(life, 20, runs)) << "he has fallen";
+    EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
+    EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
+    EXPECT_TRUE(hasFought(bounty, 5, {.IsGone = true, .HasLeft = true, .IsOver = true, .IsEarly = true}));
+}
+
 TEST(Settlement, FillsChestsAndTasks) {
     common::SetContentFolder(TestContentFolder);
     Services services({}, ServerTables::Load());
@@ -253,6 +271,22 @@ TEST_F(Prizes, DeedsCountForTasksAndAchievements) {
     EXPECT_EQ(progress(2), 0);
     EXPECT_EQ(progress(11), 1);
     EXPECT_EQ(progress(31), 0);
+}
+
+TEST_F(Prizes, ManyShortBattlesBringNoMoreExperienceThanOneOfTheirLength) {
+    Results results;
+    results[Me.UserId].SelfRank = results[Me.UserId].TeamRank = 99;
+    const GameMode& mode = *All.Tables.ModeOf("battle_royale_single");
+    auto experience = [&](int64_t pause) {
+        All.Clock.Skipped += pause;
+        return Settle(All, mode, Who, results).PassExp;
+    };
+    const int32_t whole = experience(0);
+    EXPECT_GE(whole, 20);
+    EXPECT_EQ(experience(60'000), whole);
+    int32_t sum = 0;
+    for (int i = 0; i < 10; ++i) sum += experience(6000) - (whole - 20);
+    EXPECT_LE(sum, 20);
 }
 
 TEST_F(Prizes, LevelsOfTheSeasonBringTheirPrizes) {

@@ -119,6 +119,7 @@ struct Account {
     std::vector<GivenAnswer> Answers;      // the last ones
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
+    int64_t PaidAt = INT32_MIN;            // the same, for a battle
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, BotStrength,
            SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };

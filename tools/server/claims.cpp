@@ -89,6 +89,8 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
+    const bool isOut = mode.IsForOneLife() && own.TeamRank + own.SelfRank != 0;
+    if (end.HasLeft && end.IsEarly && !end.IsOver && !isOut) return void(results.erase(found));
     // Who gave up gets the last place; unless the server has ended the battle.
     if (end.IsGone && own.TeamRank + own.SelfRank == 0) own.TeamRank = std::max(3, int32_t(results.size()));
     // Whoever leaves his side before the end has lost, however it stands.

@@ -178,6 +178,7 @@ void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
 void MatchRoom::Begin() {
     if (m_packet.State != MatchRoomState::Matching) return;
     m_packet.State = MatchRoomState::Playing;
+    m_playsFrom = m_relay.Tick();
     m_check.IsPlaying = true;
     bool isMissing = false;
     for (MatchPlayerPacket& player : m_packet.Players) {

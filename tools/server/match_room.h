@@ -104,6 +104,7 @@ class MatchRoom {
     std::optional<Referee::Verdict> m_verdict;       // the last one, of the newest tick that he was asked about
     std::map<int32_t, client::BattleResult> m_known; // all that he has said of late, by the tick
     bool m_isAsking = false, m_isUnknown = false;    // for a result; and he couldn't say
+    int32_t m_playsFrom = 0;                         // a tick
     int m_shortened = -60 * TickRate;                // the tick at which that was tried last
     int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
     int64_t m_begun, m_told = 0;                     // microseconds

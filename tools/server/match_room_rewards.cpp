@@ -19,8 +19,9 @@ constexpr int64_t RefereeTells = 10'000;            // and what the referee does
 constexpr int32_t PrizeValue = 100;                 // in coins, of anything
 constexpr int KeptTicks = 10 * MatchRoom::TickRate; // that players may still need, or disagree about
 constexpr int ShortenPause = 60 * MatchRoom::TickRate;
-constexpr size_t PartSize = 1'000'000; // bytes that are copied for the referee at each turn
-constexpr size_t MostKnown = 16;       // results
+constexpr int Early = 30 * MatchRoom::TickRate; // half of it passes before anybody can fight
+constexpr size_t PartSize = 1'000'000;          // bytes that are copied for the referee at each turn
+constexpr size_t MostKnown = 16;                // results
 
 // Whoever has taken part gets as much, however it went.
 Results LeastOf(const Results& results, int32_t user) {
@@ -109,7 +110,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     member.OwedSince = 0;
     Account* account = m_services.Accounts.Find(user);
     if (!account) return;
-    const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver};
+    const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
+                     member.OwedTick - m_playsFrom < Early};
     Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);

@@ -61,7 +61,9 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
     const size_t chests = profile.Chests.size();
-    const int32_t experience = 20 + score / 5;
+    // So much in a minute at most: whoever finds a way out of battles as soon as they have begun climbs no faster.
+    const int64_t now = services.Clock.Now(), since = now - std::exchange(account.PaidAt, now);
+    const int32_t experience = int32_t(std::clamp<int64_t>(since / 3000, 0, 20)) + score / 5;
     packet.CrateExp = packet.Stars;
 
     FillChest(services.Tables, profile, packet.CrateExp);

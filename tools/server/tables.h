@@ -22,8 +22,9 @@ struct GameMode {
     std::string ModuleType;
     RECORD(GameMode, 0, Id, IsLock, QueueName, MapName, PlayerCount, TeamSize, RoomSize, ModuleType)
 
-    bool HasSides() const { return ModuleType == "Fruit"; } // two teams, for points
-    int People() const;                                     // in a battle, bots among them
+    bool HasSides() const { return ModuleType == "Fruit"; }      // two teams, for points
+    bool IsForOneLife() const { return ModuleType == "Season"; } // who has died is out
+    int People() const;                                          // in a battle, bots among them
 };
 
 struct TaskRow {
