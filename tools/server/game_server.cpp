@@ -104,6 +104,7 @@ void GameServer::Start() {
         auto tell = [&http = *m_parts->Http](int64_t change) { http.OnKept(change); };
         m_parts->Kept = std::make_unique<AccountFile>(accounts, m_parts->Shared.Accounts, tell);
         m_parts->Shared.Kept = m_parts->Kept.get();
+        m_parts->Shared.Rankings.Read(m_parts->Shared.Accounts);
     }
     m_parts->Http->Start();
     m_parts->Loop = std::thread([this] { m_parts->Run(); });

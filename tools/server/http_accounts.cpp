@@ -352,26 +352,14 @@ void HttpService::AddSquads() {
 }
 
 void HttpService::AddRankings() {
-    struct Best { // of a day, as they stood a moment ago: looking at everybody takes long
-        int64_t Day = 0, Until = 0;
-        std::vector<Ranked> List;
-    };
-    auto known = std::make_shared<std::map<std::string, Best>>();
-    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&, known](Call& call) {
+    On("GET", Client + "lobby/ranking/(\\w{1,20})", Access::Backend, [&](Call& call) {
         BeginDay(m_services, *call.Who);
-        if (std::ranges::count(m_services.Tables.MatchQueues, call.Match(1), &QueueRow::RankKey) == 0)
-            return Ok(std::vector<Ranked>());
-        auto& [day, until, best] = (*known)[call.Match(1)];
-        if (day == call.Who->TaskDay && ServerClock::Steady() < until) return Ok(best);
-        day = call.Who->TaskDay, until = ServerClock::Steady() + 1'000'000;
-        best.clear();
-        for (const auto& [id, account] : m_services.Accounts.All()) {
-            auto score = account->Scores.find(call.Match(1));
-            if (account->TaskDay == call.Who->TaskDay && score != account->Scores.end())
-                best.push_back({id, account->Data.UserName, account->Data.PictureItemId(), score->second});
+        std::vector<Ranked> best;
+        for (const Account* account : m_services.Rankings.Best(m_services.Accounts, call.Match(1), call.Who->TaskDay)) {
+            const Profile& profile = account->Data;
+            best.push_back(
+                {profile.UserId, profile.UserName, profile.PictureItemId(), account->Scores.at(call.Match(1))});
         }
-        std::ranges::sort(best, std::greater(), &Ranked::Score);
-        if (best.size() > 20) best.resize(20);
         return Ok(best);
     });
 }

@@ -9,6 +9,7 @@
 #include "tools/server/errands.h"
 #include "tools/server/faults.h"
 #include "tools/server/options.h"
+#include "tools/server/rankings.h"
 #include "tools/server/referee.h"
 #include "tools/server/server_lock.h"
 #include "tools/server/tables.h"
@@ -35,6 +36,7 @@ struct Services {
     AccountFile* Kept = nullptr; // null: the accounts end with the server
     tools::Referee Referee{Options.Referee};
     tools::Audits Audits;
+    tools::Rankings Rankings;
     std::shared_ptr<TeamRooms> Teams;
     std::shared_ptr<Matchmaking> Tickets;
     std::shared_ptr<MatchRooms> Matches;

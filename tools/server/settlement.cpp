@@ -52,7 +52,11 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
-    if (queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
+    if (queue != services.Tables.MatchQueues.end()) {
+        int32_t& ofDay = account.Scores[queue->RankKey];
+        const int32_t before = std::exchange(ofDay, ofDay + score);
+        services.Rankings.Change(account, queue->RankKey, before);
+    }
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something: he may have tried.
     constexpr int32_t FirstBattles = 200; // each brings 20 or more
     const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
