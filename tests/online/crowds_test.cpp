@@ -176,10 +176,14 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     All.Clock.Skipped += 3 * 3'600'000;
     pass();
     EXPECT_NE(All.Accounts.Find(guest), nullptr) << "there is room for who only slept";
-    All.Accounts.Spare = 0;
+    All.Accounts.Spare = 3;
     pass();
     EXPECT_EQ(All.Accounts.Find(guest), nullptr);
     for (int32_t kept : {player, friendly, searching, named}) EXPECT_NE(All.Accounts.Find(kept), nullptr) << kept;
+    All.Clock.Skipped += 8 * 24 * 3'600'000;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends are soon found: that is no battle";
+    EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 
 } // namespace

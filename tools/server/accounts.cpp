@@ -14,7 +14,8 @@ namespace {
 
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
-constexpr int64_t GuestLife = 2 * Hour;         // of who has never played
+constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
+constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
@@ -129,6 +130,9 @@ Accounts::SignedIn Accounts::Enter(Account& account, bool isNew) {
     return in;
 }
 
+bool Accounts::IsKnown(const std::string& sessionToken) {
+    return m_sessions.Find(HashOf(sessionToken), m_clock.Now()) != nullptr;
+}
 Accounts::SignedIn Accounts::Resume(const std::string& sessionToken) {
     const std::string hash = HashOf(sessionToken);
     Token* found = m_sessions.Find(hash, m_clock.Now());
@@ -328,19 +332,24 @@ void Accounts::Remove(int32_t user) {
     Touch(user);
 }
 
-static bool HasNeverPlayed(const Account& account) {
+// All else can be had by his own word.
+static bool HasFought(const Account& account) { return account.PassExp > 0 || !account.Data.Heroes.empty(); }
+static bool HasLookedAround(const Account& account) {
     const Profile& data = account.Data;
-    return account.IsGuest && account.PassExp == 0 && data.Heroes.empty() && data.Guide.empty() &&
-           data.Challenges.empty() && data.Friends.empty() && data.SquadId == 0 && data.Items.empty();
+    return !data.Guide.empty() || !data.Challenges.empty() || !data.Friends.empty() || data.SquadId != 0 ||
+           !data.Items.empty();
 }
 std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     std::vector<int32_t> users;
     if (m_accounts.size() <= Spare) return users;
-    const int64_t before = ServerClock::Unix() + m_clock.Skipped - GuestLife;
+    const int64_t now = ServerClock::Unix() + m_clock.Skipped;
+    const bool areTooMany = m_accounts.size() > 2 * Spare;
     auto next = m_accounts.upper_bound(m_looked);
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
-        if (HasNeverPlayed(*next->second) && next->second->OfflineSince < before) users.push_back(next->first);
+        const Account& account = *next->second;
+        const int64_t life = HasLookedAround(account) && !areTooMany ? VisitorLife : GuestLife;
+        if (account.IsGuest && !HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;
     return users;

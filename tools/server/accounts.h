@@ -134,6 +134,7 @@ class Accounts {
         std::string AccessToken, SessionToken, Problem;
         bool IsNew = false;
     };
+    bool IsKnown(const std::string& sessionToken);
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
@@ -164,9 +165,10 @@ class Accounts {
     void PartFriends(Account& who, int32_t other);
     static void Meet(Account& who, int32_t other); // in a battle
     void Remove(int32_t user);
-    // Guests who have never played and went long ago, once there are more accounts than do no harm: whoever only slept
-    // finds his again. Each call looks at so many accounts, one after the other.
-    size_t Spare = 200'000;
+    // Guests who have never fought and went long ago, once there are more accounts than do no harm: whoever only slept
+    // finds his again. When there are twice as many they go sooner. Each call looks at so many accounts, one after the
+    // other.
+    size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);

@@ -74,6 +74,10 @@ std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& r
     return Ok(client::TicketGetResponse{id, client::MatchTicketState::Matching, {}, 0, *count, {}});
 }
 
+bool HttpService::MayCome(const HttpRequest& request) {
+    return IsOwnMachine(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+}
+
 HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                                      std::optional<FaultRule>& rule) {
     std::unique_lock lock(m_services.Lock);

@@ -52,7 +52,8 @@ class HttpService {
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
-    void Sleep(int64_t ms) const; // shorter when the server ends
+    bool MayCome(const HttpRequest& request); // and be given an account
+    void Sleep(int64_t ms) const;             // shorter when the server ends
     void AddSignIn();
     void AddAccounts();
     void AddProfiles();
@@ -71,6 +72,7 @@ class HttpService {
     int m_port = 0;
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
     Allowances m_allowances;
+    Allowances m_newcomers{200, 0.05}; // people who have never been here
     int64_t m_second = 0;
     HttpDoor m_door; // ends first
 };

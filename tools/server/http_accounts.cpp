@@ -137,6 +137,7 @@ struct Empty {
 };
 
 const std::string Client = "/v1/client/";
+constexpr const char* TooManyNew = "Too many new players come from here just now. Please try again later.";
 constexpr int64_t ShortestChallenge = 30'000; // ms
 constexpr int32_t FirstGuideStep = 100;       // the others follow, in their table's order
 
@@ -178,8 +179,11 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
 
 void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
-    On("POST", "/auth/anonymous", Access::Anybody,
-       [&](Call& call) { return Answered(accounts.Resume(call.Body<SessionRequest>().SessionToken)); });
+    On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
+        const std::string token = call.Body<SessionRequest>().SessionToken;
+        if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
+        return Answered(accounts.Resume(token));
+    });
     On("POST", "/auth/password", Access::Anybody, Pace::Slow, [&](Call& call) {
         auto request = call.Body<PasswordRequest>();
         if (request.Password.size() < 6 || request.Password.size() > 64)
@@ -189,6 +193,7 @@ void HttpService::AddSignIn() {
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
+        if (!request.IsLogin && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
         return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address));
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
