@@ -14,6 +14,8 @@ namespace {
 
 constexpr const char* Help = R"(server [OPTION...]
   --address ADDRESS    whom it answers: 127.0.0.1 only this machine, 0.0.0.0 everybody (127.0.0.1)
+  --behind-proxy       HTTP comes from this machine alone, through a program that speaks TLS with the players and adds
+                       to X-Forwarded-For where they are; without it their passwords can be read on the way
   --port N             of HTTP; the next three are for UDP: echo, team rooms, match rooms (8100; 0: any free ones)
   --cdn FOLDER         releases that the game updates itself from
   --accounts FILE      keeps names, passwords and what players have won for the next start
@@ -22,7 +24,7 @@ constexpr const char* Help = R"(server [OPTION...]
   --node ADDRESS:MS    one more place that answers the echo, so many ms slower; may be repeated
   --platform-sign-in   takes any name for a platform's player
   --no-bots            only people play
-  --tests              players may start a battle by hand
+  --tests              players may start a battle by hand, and this machine may ask as much as it likes
   --content FOLDER     instead of the source tree's
   --until-input-ends   ends when its standard input does: with the program that started it
 )";
@@ -38,6 +40,7 @@ int Run(int count, char** texts) {
     line.Text("--accounts", &options.Accounts).Text("--admin-key", &options.AdminKey);
     line.Flag("--platform-sign-in", &options.PlatformSignIn).Flag("--no-bots", &options.NoBots);
     line.Number("--people", &options.People, 1, tools::ServerOptions::MostPeople);
+    line.Flag("--behind-proxy", &options.IsBehindProxy);
     line.Flag("--tests", &options.Tests).Flag("--until-input-ends", &followsInput);
     line.Value("--content", &common::SetContentFolder);
     line.Value("--node", [&options](const std::string& node) {
@@ -47,9 +50,13 @@ int Run(int count, char** texts) {
         options.Nodes.push_back({node.substr(0, colon), delay});
     });
     for (const std::string& word : line.Read(count, texts)) tools::CommandLine::FailUnknown(word);
+    options.IsFreeHere = options.Tests;
     mallopt(M_TRIM_THRESHOLD, 64 << 20); // the memory for many messages is needed again in a moment
     tools::GameServer server(options);
     server.Start();
+    if (options.Address != "127.0.0.1" && !options.IsBehindProxy)
+        std::fprintf(stderr,
+                     "Passwords can be read on their way to this server; --behind-proxy is for others' players.\n");
     std::printf("%s\n", server.BaseUrl().c_str());
     std::fflush(stdout);
     for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ends = 1; });

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <httplib.h>
 
 #include <set>
 
@@ -8,6 +9,7 @@
 #include "sim/model/runtime_player.h"
 #include "tests/content_folder.h"
 #include "tools/server/deeds.h"
+#include "tools/server/game_server.h"
 #include "tools/server/matchmaking.h"
 #include "tools/server/prizes.h"
 #include "tools/server/session_check.h"
@@ -65,6 +67,26 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
     services.Clock.Skipped += 30'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
+}
+
+// All requests come from the proxy's address. What somebody says of his own doesn't count.
+TEST(SignIn, AProxyTellsWhoAsks) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
+        const std::string name = R"(,"username":"Ann","password":")" + password + "\"}";
+        auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}},
+                                (isLogin ? R"({"isLogin":true)" : R"({"isLogin":false)") + name, "application/json");
+        return answer && answer->status == 200;
+    };
+    EXPECT_TRUE(signIn(false, "rightone", "1.1.1.1"));
+    for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
+        EXPECT_FALSE(signIn(true, "wrongone", from));
+    EXPECT_FALSE(signIn(true, "rightone", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "rightone", "2.2.2.2, 1.1.1.1"));
+    auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
+    EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {

@@ -22,8 +22,6 @@ static std::string Reason(const common::DataError& error) {
     return reason;
 }
 
-static bool IsOwnMachine(const std::string& address) { return address == "127.0.0.1"; }
-
 HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services),
       m_door(
@@ -44,7 +42,8 @@ HttpService::HttpService(Services& services, Admin& admin)
 HttpService::~HttpService() { Stop(); }
 
 bool HttpService::Bind(int port) {
-    if (!m_door.Bind(m_services.Options.Address, port)) return false;
+    const ServerOptions& options = m_services.Options;
+    if (!m_door.Bind(options.IsBehindProxy ? "127.0.0.1" : options.Address, port, options.IsBehindProxy)) return false;
     m_port = m_door.Port();
     return true;
 }
@@ -75,7 +74,7 @@ std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& r
 }
 
 bool HttpService::MayCome(const HttpRequest& request) {
-    return IsOwnMachine(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
+    return m_services.Options.IsFree(request.Address) || m_newcomers.Take(request.Address, 1, ServerClock::Steady());
 }
 
 HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
@@ -96,7 +95,8 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     const double cost = !who && request.Path.starts_with("/auth/") ? SignInCosts : 1;
     if ((who && ++m_lastCalls[user] > CallsPerSecond) ||
-        (!IsOwnMachine(request.Address) && !m_allowances.Take(request.Address, cost, ServerClock::Steady())))
+        (!m_services.Options.IsFree(request.Address) &&
+         !m_allowances.Take(request.Address, cost, ServerClock::Steady())))
         return Fail(429, "Not so fast, please.", 429);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);

@@ -5,6 +5,7 @@
 #include <microhttpd.h>
 #include <netdb.h>
 #include <poll.h>
+#include <strings.h>
 #include <sys/eventfd.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -39,6 +40,26 @@ constexpr size_t AtOnce = 100; // connections that come in a turn
 std::string ValueOf(MHD_Connection* connection, MHD_ValueKind kind, const char* name) {
     const char* value = MHD_lookup_connection_value(connection, kind, name);
     return value ? value : "";
+}
+
+// Whose a request is, as the proxy says: last, behind whatever the caller himself has said of it.
+std::string ForwardedFor(MHD_Connection* connection) {
+    std::string told;
+    auto take = [](void* last, MHD_ValueKind, const char* name, const char* value) {
+        if (value && strcasecmp(name, "X-Forwarded-For") == 0) *static_cast<std::string*>(last) = value;
+        return MHD_YES;
+    };
+    MHD_get_connection_values(connection, MHD_HEADER_KIND, take, &told);
+    told.erase(0, told.rfind(',') + 1);
+    told.erase(0, std::min(told.size(), told.find_first_not_of(' ')));
+    if (told.starts_with("::ffff:")) told.erase(0, 7);
+    in6_addr address{};
+    if (inet_pton(AF_INET, told.c_str(), &address) == 1) return told;
+    if (inet_pton(AF_INET6, told.c_str(), &address) != 1) return "127.0.0.1"; // it hasn't come through the proxy
+    std::fill(address.s6_addr + 8, address.s6_addr + 16, uint8_t(0));         // who has one of these has them all
+    char text[INET6_ADDRSTRLEN] = {};
+    inet_ntop(AF_INET6, &address, text, sizeof text);
+    return text;
 }
 
 using Response = std::shared_ptr<MHD_Response>;
@@ -94,6 +115,7 @@ struct HttpDoor::Caller {
         Ready = ResponseOf(Answer);
     }
     int Socket = -1;
+    std::string From;  // the address; behind a proxy it is nobody's
     int64_t Until = 0; // then he is sent away
     HttpRequest Request;
     HttpAnswer Answer;
@@ -118,7 +140,7 @@ struct HttpDoor::Library {
             MHD_get_connection_info(connection, MHD_CONNECTION_INFO_CLIENT_ADDRESS)->client_addr);
         char address[INET_ADDRSTRLEN] = {};
         inet_ntop(AF_INET, &from->sin_addr, address, sizeof address);
-        added->Request.Address = address, added->Request.Connection = connection;
+        added->From = added->Request.Address = address, added->Request.Connection = connection;
         static_cast<HttpDoor*>(door)->Come(*added);
     }
     static MHD_Result Access(void* door, MHD_Connection* connection, const char* path, const char* method, const char*,
@@ -126,6 +148,7 @@ struct HttpDoor::Library {
         Caller& caller = *CallerOf(connection);
         const bool isHead = std::exchange(*known, &caller) == nullptr;
         if (isHead) caller.Request.Method = method, caller.Request.Path = path;
+        if (isHead && static_cast<HttpDoor*>(door)->m_isBehindProxy) caller.Request.Address = ForwardedFor(connection);
         return static_cast<HttpDoor*>(door)->Take(caller, {data, std::exchange(*size, 0)}, isHead) ? MHD_YES : MHD_NO;
     }
     static void Complete(void* door, MHD_Connection* connection, void**, MHD_RequestTerminationCode) {
@@ -147,7 +170,8 @@ HttpDoor::~HttpDoor() {
     close(m_bell);
 }
 
-bool HttpDoor::Bind(const std::string& address, int port) {
+bool HttpDoor::Bind(const std::string& address, int port, bool isBehindProxy) {
+    m_isBehindProxy = isBehindProxy;
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     files.rlim_cur = files.rlim_max;
@@ -275,16 +299,17 @@ void HttpDoor::SendAway(Caller& caller) {
 }
 void HttpDoor::Come(Caller& caller) {
     Give(caller, IdleTime);
-    std::vector<Caller*>* others = &m_callers[caller.Request.Address];
+    std::vector<Caller*>* others = &m_callers[caller.From];
     others->push_back(&caller);
-    if (others->size() <= MostOfAnAddress && m_order.size() <= m_most) return;
-    if (others->size() <= MostOfAnAddress) // where most come from, one goes for him
+    const size_t most = m_isBehindProxy ? m_most : MostOfAnAddress;
+    if (others->size() <= most && m_order.size() <= m_most) return;
+    if (others->size() <= most) // where most come from, one goes for him
         others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
     SendAway(**std::ranges::min_element(*others, {}, &Caller::Until));
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});
-    auto from = m_callers.find(caller.Request.Address);
+    auto from = m_callers.find(caller.From);
     std::erase(from->second, &caller);
     if (from->second.empty()) m_callers.erase(from);
 }
@@ -317,7 +342,8 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
     caller.Held = caller.Answer.Body.size();
     if (caller.Held > MaxBody) {
         size_t held = 0;
-        for (const Caller* each : m_callers[caller.Request.Address]) held += each->Held;
+        for (const Caller* each : m_callers[caller.From])
+            if (each->Request.Address == caller.Request.Address) held += each->Held;
         if (held > caller.Held && held > MostHeld) return false;
     }
     Give(caller, caller.Answer.File.empty() ? AnswerTime : FileTime);

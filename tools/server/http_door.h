@@ -47,7 +47,8 @@ class HttpDoor {
     using Handler = std::function<HttpAnswer(const HttpRequest&)>;              // may take its time; it throws nothing
     HttpDoor(size_t threads, Quick quick, Handler handler);
     ~HttpDoor();
-    bool Bind(const std::string& address, int port); // 0: any; false: it is taken
+    // 0: any port; false: it is taken. Behind a proxy all come from this machine, and it tells whose a request is.
+    bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
     void Start();
     void OnKept(int64_t change); // all up to this one are on the disk
@@ -72,6 +73,7 @@ class HttpDoor {
     const int m_socket; // on which they come
     const int m_bell;   // wakes the one thread when another has an answer, or all have ended
     MHD_Daemon* m_daemon = nullptr;
+    bool m_isBehindProxy = false;
     size_t m_most = 0;                                               // connections
     std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
     std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends

@@ -35,7 +35,9 @@ LobbyUserState StateOf(Services& services, int32_t user) {
 
 void HttpService::AddLobby() {
     On("GET", "/lobby/server/info/get", Access::Anybody, [&](Call& call) {
-        std::string base = "http://" + call.Address() + ":" + std::to_string(m_port);
+        const std::string base = m_services.Options.IsBehindProxy
+                                     ? "https://" + call.Request.Header("Host")
+                                     : "http://" + call.Address() + ":" + std::to_string(m_port);
         return Ok(ServerInfo{base, base, call.Address() + ":" + std::to_string(m_services.Teams->Port())});
     });
     On("POST", "/room/check", Access::Player, [&](Call& call) {

@@ -8,6 +8,8 @@ namespace tools {
 // Times are in ms, so that tests need not wait.
 struct ServerOptions {
     std::string Address = "127.0.0.1";
+    // HTTP comes through a program on this machine that speaks TLS with the players. It says whose a request is.
+    bool IsBehindProxy = false;
     int Port = 0;              // of HTTP; the UDP ports follow: echo, team rooms, match rooms. 0: any four free ones
     std::string AdminKey = {}; // empty: no switches over HTTP
     std::string Cdn = {};      // the folder behind /cdn; empty: nothing is updated
@@ -22,6 +24,8 @@ struct ServerOptions {
     bool PlatformSignIn = false;  // a platform's code is then simply a name
     bool Tests = false;           // players may start a battle by hand
     bool NoLimits = false;        // anybody may send any number of packets, good or bad
+    bool IsFreeHere = true;       // this machine may ask as much as it likes over HTTP, as tests do
+    bool IsFree(const std::string& address) const { return IsFreeHere && address == "127.0.0.1"; }
 
     static constexpr int MostPeople = 3500; // that a port takes
     int People = 2400;                      // who can be connected at the same time: 109 rooms of 22, a core's worth

@@ -385,7 +385,7 @@ const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
 bool TeamRooms::MayAskFor(int32_t id, int32_t user, const std::string& address) {
     const LobbyRoomPacket* room = Find(id);
     const bool isOpen = room && (room->Recruiting || room->HostId == user || room == RoomOf(user));
-    if (isOpen || m_services.Options.NoLimits || address == "127.0.0.1") return true;
+    if (isOpen || m_services.Options.NoLimits || m_services.Options.IsFree(address)) return true;
     const int64_t now = ServerClock::Steady();
     if (!m_guesses.Take(address, GuessCosts, now)) return false;
     if (room) m_guesses.Take(address, -GuessCosts, now); // he knew it
