@@ -25,7 +25,7 @@ static std::string Reason(const common::DataError& error) {
 HttpService::HttpService(Services& services, Admin& admin)
     : m_services(services),
       m_door(
-          64, [this](const HttpRequest& request) { return TellWaiting(request); },
+          64, [this](const HttpRequest& request) { return AnswerAtOnce(request); },
           [this](const HttpRequest& request) { return Serve(request); }) {
     AddSignIn();
     AddAccounts();
@@ -58,8 +58,17 @@ void HttpService::Sleep(int64_t ms) const {
 
 void HttpService::On(const std::string& method, const std::string& pattern, Access access, Pace pace, Handler handler) {
     std::optional<std::regex> parts;
-    if (pattern.find('(') != pattern.npos) parts = pattern;
-    m_routes.push_back({method, pattern, std::move(parts), access, pace, std::move(handler)});
+    const size_t plain = pattern.find('(');
+    if (plain != pattern.npos) parts = pattern;
+    m_routes.push_back({method, pattern.substr(0, plain), std::move(parts), access, pace, std::move(handler)});
+}
+
+std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& request) {
+    if (auto answer = TellWaiting(request)) return answer;
+    const double cost = request.Path.starts_with("/auth/") && request.Path != "/auth/name" ? SignInCosts : 1;
+    if (m_services.Options.IsFree(request.Address) || m_allowances.Take(request.Address, cost, ServerClock::Steady()))
+        return {};
+    return Fail(429, "Not so fast, please.", 429);
 }
 
 std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& request) {
@@ -93,11 +102,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (second != m_second) m_second = second, m_lastCalls.clear();
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
-    const double cost = !who && request.Path.starts_with("/auth/") ? SignInCosts : 1;
-    if ((who && ++m_lastCalls[user] > CallsPerSecond) ||
-        (!m_services.Options.IsFree(request.Address) &&
-         !m_allowances.Take(request.Address, cost, ServerClock::Steady())))
-        return Fail(429, "Not so fast, please.", 429);
+    if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};
@@ -113,8 +118,9 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
     std::smatch parts;
     const std::string method = request.Method == "HEAD" ? "GET" : request.Method;
     const auto route = std::ranges::find_if(m_routes, [&](const Route& each) {
-        return each.Method == method &&
-               (each.Pattern ? std::regex_match(request.Path, parts, *each.Pattern) : each.Path == request.Path);
+        return each.Method == method && (each.Pattern ? request.Path.starts_with(each.Path) &&
+                                                            std::regex_match(request.Path, parts, *each.Pattern)
+                                                      : each.Path == request.Path);
     });
     if (route == m_routes.end()) return Fail(404, "The server can't answer this.", 404);
     std::optional<FaultRule> rule;

@@ -40,13 +40,15 @@ class HttpService {
         On(method, pattern, access, Pace::Quick, std::move(handler));
     }
     struct Route {
-        std::string Method, Path;
+        std::string Method, Path;          // or how it begins
         std::optional<std::regex> Pattern; // of a path with parts that differ
         Access Who;
         Pace How;
         Handler Run;
     };
     Answer Serve(const HttpRequest& request);
+    // By the connections' own thread: it counts what an address asks, whether there is an answer or not.
+    std::optional<Answer> AnswerAtOnce(const HttpRequest& request);
     // Who waits for a battle, and asks whether there is one; nothing: he has to ask the long way.
     std::optional<Answer> TellWaiting(const HttpRequest& request);
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
@@ -71,8 +73,8 @@ class HttpService {
     std::atomic<bool> m_ends = false;
     int m_port = 0;
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
-    Allowances m_allowances;
-    Allowances m_newcomers{200, 0.05}; // people who have never been here
+    Allowances m_allowances;                      // for the connections' thread alone
+    Allowances m_newcomers{200, 0.05};            // people who have never been here
     int64_t m_second = 0;
     HttpDoor m_door; // ends first
 };
