@@ -194,6 +194,7 @@ TEST(StrangersAndABusyReferee, ALieIsTakenBackLater) {
 TEST_F(Strangers, WhoDidntComeMeetsOnlyHisLike) {
     Stranger ann(Server), eve(Server);
     auto search = [&](bool eveComes) {
+        Server.Admin(R"({"Act": "end"})");
         for (Stranger* each : {&ann, &eve}) each->Search(4990);
         for (Stranger* each : {&ann, &eve}) {
             each->Until([] { return false; }, 50); // the last words of the battle before
@@ -207,6 +208,8 @@ TEST_F(Strangers, WhoDidntComeMeetsOnlyHisLike) {
     EXPECT_FALSE(search(true));
     EXPECT_NE(eve.Room.RoomId, ann.Room.RoomId);
     EXPECT_TRUE(search(true)) << "she has played meanwhile";
+    eve.Search(4990);
+    EXPECT_FALSE(search(true)) << "she has run away from the last one";
 }
 
 // The server has forgotten the battle's first ticks: it still knows who is wrong, and what a latecomer needs.

@@ -4,6 +4,7 @@
 
 #include "common/log.h"
 #include "tools/server/match_room.h"
+#include "tools/server/matchmaking.h"
 #include "tools/server/services.h"
 #include "tools/server/settlement.h"
 
@@ -99,6 +100,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     Results truth = ByPlayer(result);
     Ending end = payment.End;
     end.IsOver = result.IsEnd;
+    const bool hasFoughtOn = HasFoughtOn(*payment.Mode, truth, payment.User, end);
+    hasFoughtOn ? services.Tickets->Played(payment.User) : services.Tickets->Missed(payment.User);
     Place(*payment.Mode, truth, payment.User, end);
     if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
     ++Counts.Untrue;

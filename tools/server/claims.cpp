@@ -85,12 +85,18 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
         if (*rank != 0) *rank = std::max(*rank, best);
 }
 
+bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
+    auto own = results.find(user);
+    if (own == results.end()) return false;
+    const bool isOut = mode.IsForOneLife() && own->second.TeamRank + own->second.SelfRank != 0;
+    return !end.HasLeft || end.IsOver || isOut;
+}
+
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
-    const bool isOut = mode.IsForOneLife() && own.TeamRank + own.SelfRank != 0;
-    if (end.HasLeft && end.IsEarly && !end.IsOver && !isOut) return void(results.erase(found));
+    if (end.IsEarly && !HasFoughtOn(mode, results, user, end)) return void(results.erase(found));
     // Who gave up gets the last place; unless the server has ended the battle.
     if (end.IsGone && own.TeamRank + own.SelfRank == 0) own.TeamRank = std::max(3, int32_t(results.size()));
     // Whoever leaves his side before the end has lost, however it stands.

@@ -21,7 +21,9 @@ struct Ending {
     bool IsOver = false;  // the battle, when he went
     bool IsEarly = false; // it had only just begun
 };
-// His place; who runs away at once while he could fight on has none, and no part in the battle.
+// As long as he could: to his death, to the end, or until his connection was lost.
+bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
+// His place; who runs away at once has none, and no part in the battle.
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end);
 
 // What the players' games say about a battle. They all report the same ticks of it, and all say the same of one, unless

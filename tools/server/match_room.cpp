@@ -170,8 +170,7 @@ void MatchRoom::OnClosed(int32_t user) {
 void MatchRoom::OnSession(int32_t user, const GameEventPacket& packet) {
     Member& member = m_members[user];
     if (member.Number < 0) return; // overtakes the room's own packets
-    if (packet.EventCode == uint8_t(SessionMessage::Join) && !std::exchange(member.Plays, true))
-        m_services.Tickets->Played(user);
+    if (packet.EventCode == uint8_t(SessionMessage::Join)) member.Plays = true;
     m_relay.Receive(member.Number, packet.EventCode, packet.Data);
 }
 
@@ -196,8 +195,10 @@ void MatchRoom::Begin() {
 void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
-    for (auto& [user, member] : m_members)
+    for (auto& [user, member] : m_members) {
         if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
+        if (member.Number >= 0 && member.Plays && !member.Left) m_services.Tickets->Played(user);
+    }
     Tell();
 }
 
@@ -248,6 +249,7 @@ void MatchRoom::GiveUp(int32_t user) {
         MakeBot(*Player(user));
         return Change();
     }
+    m_services.Tickets->Missed(user); // unless he had fallen: then that is known soon
     Owe(user, member);
     Player(user)->IsLeft = true;
     Tell();

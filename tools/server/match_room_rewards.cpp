@@ -112,6 +112,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
                      member.OwedTick - m_playsFrom < Early};
+    if (!HasFoughtOn(m_mode, results, user, end) && member.Plays && end.HasLeft) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);

@@ -37,8 +37,8 @@ class Matchmaking {
     bool Complete(int32_t user, const std::string& id); // no more waiting: bots take the missing places
     void Leave(int32_t user);                           // he is taken off the ticket that he waits on
     bool IsWaiting(int32_t user) const { return m_waitsOn.contains(user); }
-    // Whoever was dealt into a battle and didn't come would be missing in the next one, too: until he has played again
-    // he is dealt only among his like.
+    // Whoever was dealt into a battle and didn't come, or ran away from it and left an idle body, would do so in the
+    // next one, too: until he has fought as long as he could he is dealt only among his like.
     void Missed(int32_t user) { m_absent.insert(user); }
     void Played(int32_t user) { m_absent.erase(user); }
     void FillNow();
