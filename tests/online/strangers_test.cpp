@@ -402,6 +402,23 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
 }
 
 // What can be read on the way opens neither the account nor, once he has signed out, anything else.
+TEST_F(Strangers, ASquadIsItsLeaders) {
+    Stranger ann(Server), eve(Server);
+    auto act = [&](const Stranger& who, const std::string& what) {
+        Server.Admin(what + R"(, "User": )" + std::to_string(who.Id) + "}");
+    };
+    auto join = [&] { return eve.Post("/v1/client/squad/join", R"({"id": 1})"); };
+    act(ann, R"({"Act": "give", "Items": [1, 5000])");
+    ann.Post("/v1/client/squad/found", R"({"name": "Gulls", "icon": 1})");
+    EXPECT_NE(join().find("whoever has fought"), std::string::npos);
+    act(eve, R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000)");
+    EXPECT_EQ(join().find("quad has"), std::string::npos);
+    const std::string her = R"({"userId": )" + std::to_string(eve.Id) + "}";
+    EXPECT_NE(eve.Post("/v1/client/squad/remove", her).find("Only its leader"), std::string::npos);
+    EXPECT_EQ(ann.Post("/v1/client/squad/remove", her).find("Only its leader"), std::string::npos);
+    EXPECT_NE(join().find("has sent you away"), std::string::npos);
+}
+
 TEST_F(Strangers, KeysOpenOneDoorEachUntilTheSignOut) {
     Stranger ann(Server);
     ASSERT_TRUE(ann.Connect(Stranger::Teams));

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <memory>
+#include <set>
 
 #include "tools/server/deeds.h"
 #include "tools/server/http_call.h"
@@ -346,8 +348,24 @@ void HttpService::AddSquads() {
             return Fail(400, problem);
         return Ok(call.Who->Data);
     });
-    On("POST", Client + "squad/join", Access::Backend, [&](Call& call) {
-        if (!accounts.JoinSquad(*call.Who, call.Body<SquadRequest>().Id)) return Fail(400, "This squad is full.");
+    auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
+    On("POST", Client + "squad/join", Access::Backend, [&, sentAway](Call& call) {
+        const int32_t id = call.Body<SquadRequest>().Id;
+        if (call.Who->PassExp == 0) return Fail(400, "Squads take whoever has fought a battle.");
+        if (sentAway->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
+        if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
+        return Ok(call.Who->Data);
+    });
+    On("POST", Client + "squad/remove", Access::Backend, [&, sentAway](Call& call) {
+        const int32_t id = call.Who->Data.SquadId, user = call.Body<FriendRequest>().UserId;
+        auto squad = accounts.Squads().find(id);
+        Account* member = accounts.Find(user);
+        if (squad == accounts.Squads().end() || squad->second.Leader != call.User() || user == call.User() || !member ||
+            member->Data.SquadId != id)
+            return Fail(400, "Only its leader sends others away.");
+        accounts.LeaveSquad(*member), accounts.Touch(user);
+        if (sentAway->size() >= 100'000) sentAway->clear();
+        sentAway->insert({id, user});
         return Ok(call.Who->Data);
     });
     On("POST", Client + "squad/leave", Access::Backend, [&](Call& call) {
