@@ -66,7 +66,7 @@ int main() {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     const rlimit limit{MostSeconds, MostSeconds};
     setrlimit(RLIMIT_CPU, &limit);
-    (void)!nice(19); // battles come first
+    (void)!nice(10); // battles come first
     common::SimLog::Init({}, {}, {}, {});
     try {
         const tools::Block answer = Judge(tools::ReadBlocks(STDIN_FILENO));

@@ -19,7 +19,8 @@
 namespace tools {
 
 static constexpr size_t MostQuestions = 16;
-static constexpr int64_t Longest = 30'000'000; // microseconds
+// Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
+static constexpr int64_t Longest = 300'000'000;
 
 // Beside the program that runs, or where its folder lies.
 static std::string FindProgram() {
