@@ -13,7 +13,7 @@ namespace tests {
 using namespace lockstep;
 using namespace client;
 
-Rascal::Rascal(const tools::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {
+Rascal::Rascal(tools::GameServer& server, uint32_t seed) : InBattle(server), Elsewhere(server), m_random(seed) {
     m_factories.Add(std::make_unique<SimDebugCommand>());
     m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
     sim::CommandFactorySetup::AddCommandFactoriesUser(m_factories);

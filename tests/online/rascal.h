@@ -11,7 +11,7 @@ namespace tests {
 // whenever the server has had enough of him.
 class Rascal {
   public:
-    Rascal(const tools::GameServer& server, uint32_t seed);
+    Rascal(tools::GameServer& server, uint32_t seed);
     void Act();
 
     Stranger InBattle, Elsewhere; // he has two accounts

@@ -31,8 +31,8 @@ std::string Field(const std::string& json, const std::string& name) { // a text 
 }
 } // namespace
 
-Stranger::Stranger(const tools::GameServer& server, std::string address)
-    : m_port(server.Port()), m_endpoint({.Address = std::move(address)}) {
+Stranger::Stranger(tools::GameServer& server, std::string address)
+    : m_server(server), m_port(server.Port()), m_endpoint({.Address = std::move(address)}) {
     const auto user = common::FromJson<SignedIn>(Post("/auth/anonymous", "{}"));
     Id = user.PlayerId, Token = user.AccessToken, Session = user.SessionToken;
     Key = Field(Post("/v1/client/account/login", "{}"), "connectionKey");
@@ -139,7 +139,7 @@ bool Stranger::Enter(const std::vector<Stranger*>& people, const std::string& qu
     static int s_version = 5000; // nobody else looks with it
     ++s_version;
     for (Stranger* each : people) each->Search(s_version, queue);
-    for (Stranger* each : people) each->Post("/match/ticket/" + each->m_ticket + "/complete", "");
+    people.front()->m_server.Admin(R"({"Act": "fill"})"); // none is too late for the others
     for (Stranger* each : people)
         if (!each->Follow(map)) return false;
     return std::ranges::all_of(people, [](Stranger* each) {

@@ -13,7 +13,7 @@ namespace tests {
 // Somebody on the network without the game, who sends what he likes.
 class Stranger {
   public:
-    explicit Stranger(const tools::GameServer& server, std::string address = "0.0.0.0"); // a new guest
+    explicit Stranger(tools::GameServer& server, std::string address = "0.0.0.0"); // a new guest
     std::string Post(const std::string& path, const std::string& body) const;
 
     enum Service { Teams = 2, Matches = 3 }; // by their ports
@@ -65,6 +65,7 @@ class Stranger {
     void Take(const engine::Bytes& data);
     void TakeSession(const client::GameEventPacket& packet);
 
+    tools::GameServer& m_server;
     int m_port; // of HTTP
     Service m_service = Matches;
     int m_newest = 0; // connection; the server closes those before it

@@ -30,8 +30,9 @@ using namespace client;
 
 class Strangers : public testing::Test {
   protected:
+    // On a busy machine the others come late: no battle is made or begins before the test says so, or all are there.
     explicit Strangers(int history = tools::ServerOptions().History)
-        : Server({.BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500, .History = history}) {
+        : Server({.BotsFrom = 300'000, .FillAfter = 600'000, .StartAfter = 600'000, .History = history}) {
         Server.Start();
     }
     static bool HasWholeSnapshot(const Stranger& who) {
@@ -130,9 +131,12 @@ TEST_F(Strangers, ALoneLiarKeepsNothing) {
             }));
         } else { // he only comes, and begins no battle
             evil.Search(4999);
+            Server.Admin(R"({"Act": "fill"})");
             ASSERT_TRUE(evil.Until([&] { return evil.IsFound(); }));
             ASSERT_TRUE(evil.Connect(Stranger::Matches));
             evil.Send(MatchPacketType::JoinRoom, Match::JoinRoomReqPacket());
+            ASSERT_TRUE(evil.Until([&] { return evil.Room.Seed != 0; }));
+            Server.Admin(R"({"Act": "start"})");
             ASSERT_TRUE(evil.Until([&] { return evil.Room.State == MatchRoomState::Playing; }));
         }
         evil.Send(MatchPacketType::SyncResult, Lie(evil, fights ? evil.Tick - 30 : 1));
@@ -196,11 +200,13 @@ TEST_F(Strangers, WhoDidntComeMeetsOnlyHisLike) {
     auto search = [&](bool eveComes) {
         Server.Admin(R"({"Act": "end"})");
         for (Stranger* each : {&ann, &eve}) each->Search(4990);
+        Server.Admin(R"({"Act": "fill"})");
         for (Stranger* each : {&ann, &eve}) {
             each->Until([] { return false; }, 50); // the last words of the battle before
             each->Room = {}, each->Slot = -1, each->Tick = 1;
         }
         EXPECT_TRUE(ann.Follow() && eve.Until([&] { return eve.IsFound(); }) && (!eveComes || eve.Follow()));
+        Server.Admin(R"({"Act": "start"})");
         EXPECT_TRUE(ann.Until([&] { return ann.Room.State == MatchRoomState::Playing; }));
         return std::ranges::count(ann.Room.Players, eve.Id, &MatchPlayerPacket::Id) > 0;
     };
@@ -513,6 +519,7 @@ void StrangersSendAnything::Battle(double seconds, uint32_t seed) {
         }
         if (passed() > asked) {
             ++asked;
+            Server.Admin(R"({"Act": "fill"})"); // where the rascals search, too
             EXPECT_NE(honest.Post("/match/room/check", "{}").find("ServerPort"), std::string::npos);
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
