@@ -341,6 +341,23 @@ TEST_F(Strangers, TheWorldsChatFitsTheWires) {
 }
 
 // With as many accounts as there are places somebody still leaves some to the others.
+TEST(StrangersInASmallServer, LeavePlacesToOthersThoughTheyFight) {
+    tools::GameServer server({.People = 9, .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
+    server.Start();
+    std::vector<std::unique_ptr<Stranger>> crowd;
+    for (int i = 0; i < 4; ++i) {
+        crowd.push_back(std::make_unique<Stranger>(server, "127.0.0.2"));
+        EXPECT_EQ(Stranger::Enter({crowd.back().get()}), i < 3) << "each has a battle of his own";
+    }
+    for (const char* address : {"127.0.0.3", "127.0.0.4"})
+        for (int i = 0; i < 3; ++i) {
+            crowd.push_back(std::make_unique<Stranger>(server, address));
+            EXPECT_TRUE(Stranger::Enter({crowd.back().get()}));
+        }
+    Stranger honest(server, "127.0.0.5");
+    EXPECT_TRUE(Stranger::Enter({&honest})) << "all places are taken, by a few";
+}
+
 TEST(StrangersInASmallServer, LeavePlacesToOthers) {
     tools::GameServer server({.People = 9});
     server.Start();

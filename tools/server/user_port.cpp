@@ -72,18 +72,19 @@ bool UserPort::IsCrowded(uint32_t address) const {
     return address != htonl(INADDR_LOOPBACK) && CrowdAt(address) >= std::max(1, m_services.Options.People / 3);
 }
 // When all places are taken, the one who has been silent for longest goes, of the address with most. Who comes from
-// such a crowd himself takes nobody's place, else they would push each other out for ever.
+// such a crowd himself takes nobody's place, else they would push each other out for ever. Who is expected may stay,
+// unless his address has a good part of all places.
 bool UserPort::MakeRoom(int32_t user, uint32_t address) {
-    const bool isExpected = IsExpected(user);
-    if (!isExpected && IsCrowded(address)) return false;
+    if (IsCrowded(address)) return false;
     if (m_callers.size() < size_t(m_services.Options.People)) return true;
-    const int fewest = isExpected ? 1 : CrowdAt(address) + 2;
+    const int more = CrowdAt(address) + 2, fewest = IsExpected(user) ? 1 : more;
+    const int many = std::max(more, m_services.Options.People / 10);
     if (std::ranges::none_of(m_crowds, [fewest](const auto& crowd) { return crowd.second >= fewest; })) return false;
     int32_t idle = 0;
     std::pair<int, int64_t> most(fewest, INT64_MIN);
     for (const auto& [other, caller] : m_callers) {
         const std::pair his(CrowdAt(caller.Address), -caller.Heard);
-        if (his > most && !IsExpected(other)) idle = other, most = his;
+        if (his > most && (his.first >= many || !IsExpected(other))) idle = other, most = his;
     }
     if (idle != 0) Drop(idle);
     return idle != 0;
