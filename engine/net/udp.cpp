@@ -36,7 +36,9 @@ constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep,
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
-constexpr size_t HandedOver = 32; // commands
+constexpr size_t HandedOver = 32;            // commands
+constexpr size_t MostTogether = 300'000'000; // bytes for all; then each may have only a
+constexpr size_t FewerThen = 20;             // twentieth of the usual
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -420,14 +422,16 @@ void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
     if (m_options.Listens) MakeRoomForUnproved(*m_host);
+    size_t untaken = 0;
+    for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
+    const size_t mostUntaken = m_options.MostUntaken / (untaken > MostTogether ? FewerThen : 1);
     std::vector<int> gone; // closed before they stood: the library has no event for these
     for (auto& [number, peer] : m_peers) {
         Look(number, peer);
         HandOver(peer);
         // Each of them is looked at once in a while: it may take a moment.
         const bool isLookedAt = (uint32_t(number) + m_looked / LookPause) % 32 == 0;
-        if (!peer.IsOut &&
-            (peer.UntakenBytes > m_options.MostUntaken || (isLookedAt && HasTooManyWaiting(*peer.Enet)))) {
+        if (!peer.IsOut && (peer.UntakenBytes > mostUntaken || (isLookedAt && HasTooManyWaiting(*peer.Enet)))) {
             gone.push_back(number);
             continue;
         }

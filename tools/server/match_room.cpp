@@ -18,7 +18,8 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
-constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time
+constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
+constexpr int64_t TellByte = 5;         // and more when they are long
 
 } // namespace
 
@@ -129,10 +130,13 @@ bool MatchRoom::HasEnded() const {
 }
 
 void MatchRoom::Tell() {
-    m_isUntold = false, m_told = ServerClock::Steady();
+    m_isUntold = false;
     m_check.Sent(m_packet);
-    for (auto& [user, member] : m_members)
-        if (member.Number >= 0) m_port.Send(user, MatchPacketType::SyncRoom, m_packet);
+    std::vector<int32_t> present;
+    for (const auto& [user, member] : m_members)
+        if (member.Number >= 0) present.push_back(user);
+    const size_t bytes = m_port.SendEach(present, MatchPacketType::SyncRoom, m_packet);
+    m_nextTell = ServerClock::Steady() + std::max(TellPause, TellByte * int64_t(bytes));
 }
 void MatchRoom::Welcome(int32_t user) {
     m_check.Sent(m_packet);
@@ -287,7 +291,7 @@ void MatchRoom::Advance(int64_t steady) {
         const int64_t patience = std::ranges::any_of(m_members, plays) ? options.StartAfter / 3 : options.StartAfter;
         if (now - m_opened > patience || std::ranges::none_of(m_members, isAwaited)) Begin();
     }
-    if (m_isUntold && steady - m_told >= TellPause) Tell();
+    if (m_isUntold && steady >= m_nextTell) Tell();
     if (now - m_opened > options.Longest) Finish();
     if (IsRunning()) ShortenHistory();
     for (auto& [user, member] : m_members) {

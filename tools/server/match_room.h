@@ -107,7 +107,7 @@ class MatchRoom {
     int32_t m_playsFrom = 0;                         // a tick
     int m_shortened = -60 * TickRate;                // the tick at which that was tried last
     int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
-    int64_t m_begun, m_told = 0;                     // microseconds
+    int64_t m_begun, m_nextTell = 0;                 // microseconds
     bool m_isUntold = false;                         // who is here has changed
     int64_t m_opened, m_empty;
     int32_t m_bots = 0;

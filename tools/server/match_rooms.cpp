@@ -1,6 +1,7 @@
 #include "tools/server/match_rooms.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "common/log.h"
 #include "tools/server/limits.h"
@@ -120,7 +121,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     };
     switch (MatchPacketType(type)) {
     case MatchPacketType::JoinRoom: {
-        room = RoomOf(user);
+        const MatchRoom* before = std::exchange(room, RoomOf(user));
         auto code = Match::JoinRoomRetCode::Success;
         if (!room || !room->Join(user)) { // he has left it, or there is none any more
             auto knows = [user](const auto& each) {
@@ -134,7 +135,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
         }
         m_entered[user] = room;
         Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
-        return room->Welcome(user);
+        return room == before ? void() : room->Welcome(user); // he may say it as often as he likes
     }
     case MatchPacketType::GameEvent: {
         auto packet = read(GameEventPacket());

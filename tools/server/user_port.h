@@ -51,13 +51,19 @@ class UserPort {
     void SendWon(int32_t user, T type, const P& packet) {
         SendOnceKept(user, Encode(type, packet));
     }
+    // The same to many; returns how many bytes that took.
+    template <class T, class P>
+    size_t SendEach(const std::vector<int32_t>& users, T type, const P& packet) {
+        const Bytes message = Encode(type, packet);
+        for (int32_t user : users) SendNews(user, message, UdpDelivery::ReliableOrdered);
+        return users.size() * message.size();
+    }
     // To everybody who is here.
     template <class T, class P>
     void SendAll(T type, const P& packet) {
-        const Bytes message = Encode(type, packet);
         std::vector<int32_t> users;
         for (const auto& [user, caller] : m_callers) users.push_back(user);
-        for (int32_t user : users) SendNews(user, message, UdpDelivery::ReliableOrdered);
+        SendEach(users, type, packet);
     }
     // To a request of the same type, at once or later.
     template <class T, class P>
