@@ -14,6 +14,7 @@ static const struct OwnFolders {
     pid_t Owner = getpid();
 
     OwnFolders() {
+        std::filesystem::remove_all(Path); // of a program with the same number that was ended
         std::filesystem::create_directories(Path);
         if (!getenv("TEST_TMPDIR")) {
             const std::filesystem::path data = Path / "data" / "battle";

@@ -7,6 +7,8 @@
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/application.h"
 #include "engine/app/input.h"
+#include "engine/scene/object.h"
+#include "engine/scene/scene.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
 #include "tools/pictures/pictures.h"
@@ -37,6 +39,7 @@ int TakeReadmePicture(const std::string& folder) {
         frame.Get<lockstep::Pose3D>(entity).Position =
             frame.Get<lockstep::Pose3D>(own).Position + lockstep::FixedVector3(x, 0, z);
     }
+    engine::Scene::Find("GuidePanel")->Parent()->SetActive(false); // words for beginners
     app.DrawsPixels = true;
     for (int i = 0; i < 40; ++i) {
         app.Frame(1 / 30.);

@@ -68,7 +68,7 @@ TEST_F(Matchmaking, LeadsIntoARoomAndOutWithASettlement) {
     const SettlePlayerPacket& settlement = BattleResultData::SettlementPacket;
     EXPECT_EQ(settlement.UserId, Me.PlayerId);
     EXPECT_EQ(settlement.Stars + settlement.Score + settlement.Gold, 0) << "nobody wins within a tick";
-    EXPECT_EQ(settlement.MissionChangeData.size(), 1u); // a battle
+    EXPECT_TRUE(settlement.MissionChangeData.empty()) << "nor fights a battle";
     EXPECT_EQ(Heard.find("NetworkError"), std::string::npos);
     EXPECT_FALSE(Wait(MatchUtils::CheckRoomAsync()));
 }

@@ -224,6 +224,7 @@ TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
     BattleResultData::SettlementPacket = {};
     BattleResultData::SettlementPacket.PassExp = 20;
     const auto fight = [&](bool hits) {
+        Server.Admin(R"({"Act": "skip", "Ms": 60000})");
         Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": )" + std::to_string(hits) + R"(, "Ms": 60000, "User": )" +
                      me + "}");
     };
