@@ -10,13 +10,11 @@
 #include "client/framework/game_data.h"
 #include "client/framework/res_manager.h"
 #include "client/hud/map_picture.h"
-#include "client/hud/near_things.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/tables/fruit_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "engine/ui/image.h"
 #include "engine/ui/rectangle.h"
-#include "sim/combat/weapon_utils.h"
 #include "sim/match/common_ex_fruit.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/components.h"
@@ -50,18 +48,7 @@ void UISignalControl::PointAt(UIBoxItem& sign, bool isNew, vec2 ground, float di
     sign.ShowDistance(isOutside ? distance : 0);
 }
 
-// --- Loot boxes, and guns that lie nearer
-
-static bool IsInPoison(sim::Frame& frame, lockstep::FixedVector2 at) {
-    const sim::PoisonCircle* circle = MapPicture::CircleOf(frame);
-    const auto* pose = frame.TryGet<lockstep::Pose3D>(frame.Global()->PoisonCircleEntity);
-    return circle && pose && lockstep::Distance(at, pose->Position.XZ()) > circle->CurrRadius;
-}
-static bool HasFoundGun(sim::Frame& frame, EntityHandle entity) {
-    for (const int slot : {1, 2})
-        if (sim::WeaponUtils::Weapon(frame, entity, slot).WeaponId != 0) return true;
-    return false;
-}
+// --- Loot boxes
 
 void UISignalControl::UpdateBox(sim::Frame& frame) {
     using sim::GameStatus;
@@ -71,19 +58,10 @@ void UISignalControl::UpdateBox(sim::Frame& frame) {
     const EntityHandle followed = CameraFollow::Followed();
     const GameStatus status = frame.GameStatus();
     const RoomData* data = RoomData::GetData(followed);
-    const bool isLed = CameraFollow::OpenNewbieTip() && frame.Exists(followed) && CanAct(data) &&
-                       (status == GameStatus::BanInteracting || status == GameStatus::Gaming);
-    const bool wantsGun = isLed && !HasFoundGun(frame, followed); // however late it is: he may have come back without
-    if (isLed && (wantsGun || frame.Number() - frame.Global()->GameBanInteractTick < maxGameTick))
+    if (CameraFollow::OpenNewbieTip() && frame.Exists(followed) && CanAct(data) &&
+        frame.Number() - frame.Global()->GameBanInteractTick < maxGameTick &&
+        (status == GameStatus::BanInteracting || status == GameStatus::Gaming))
         found = FindBox(frame, GroundOf(*data), distance);
-
-    float toGun = distance;
-    const sim::PropNode* gun = wantsGun ? NearestThing(frame, GroundOf(*data), sim::PropType::Weapon, toGun) : nullptr;
-    if (gun && IsInPoison(frame, gun->Vector2)) gun = nullptr;
-    if (gun) found = 0; // it needn't be opened first
-    const bool isGunShown = gun && toGun >= boxMinDistance, isNewGun = isGunShown && !weaponItem->Owner().IsActive();
-    SetShown(weaponItem, isGunShown);
-    if (isGunShown) PointAt(*weaponItem, isNewGun, ToScene(gun->Vector2), toGun);
 
     const bool isPointedAt = found != 0 && distance >= boxMinDistance;
     if (found != 0) BoxShowState = isPointedAt ? 2 : 1;

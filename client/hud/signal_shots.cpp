@@ -30,7 +30,7 @@ using glm::vec2, glm::vec3, lockstep::SimEventDispatcher::Subscribe;
 
 COMPONENT(UISignalControl, Component, showNode, h, gunTran, gunItem, shotTran, shotItem, showNum, footMaxNum, footTran,
           footItem, teamFootTran, teamFootItem, footRadius, footOffset, boxItem, boxMinDistance, boxMaxDistance,
-          maxGameTick, weaponItem, fruitItem, basketItem, poisonItem, lineCenter)
+          maxGameTick, fruitItem, basketItem, poisonItem, lineCenter)
 
 [[maybe_unused]] static const bool s_isKnown =
     Panels::Add(Panels::Signal, &UISignalControl::Show, &UISignalControl::Hide);

@@ -11,7 +11,6 @@
 #include "client/framework/engine_object_extend.h"
 #include "client/framework/game_event.h"
 #include "client/framework/time_utils.h"
-#include "client/hud/near_things.h"
 #include "client/hud/ui_pick_prop_control.h"
 #include "client/input/refusal.h"
 #include "client/net/battle_match_data.h"
@@ -205,8 +204,14 @@ bool UIGuideTipView::CheckHealing(const Scene& scene) const {
     return (!store || store->BloodVolume <= 0) && LiesNear(scene, PropType::BloodBottleVolume, bloodTipDistance);
 }
 bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance) {
-    const vec2 own(ToFloat(scene.Self.Point.X), ToFloat(scene.Self.Point.Z));
-    return NearestThing(scene.Frame, own, type, distance) != nullptr;
+    for (const auto& nodes : sim::FrameExtensions::AllPropNode(scene.Frame))
+        for (auto&& [key, node] : nodes) {
+            if (node.NodeId == 0 || Distance(scene.Self, ToScene(node.Vector2)) > distance) continue;
+            for (const sim::PropInst& prop : scene.Frame.Resolve(node.Props))
+                if (const sim::PropData* data = sim::PropConfig::TryGet(prop.PropId); data && data->PropType == type)
+                    return true;
+        }
+    return false;
 }
 
 // Guns are taken by who stands still. Who has run over two of them and has left them there doesn't know.

@@ -44,7 +44,7 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     float footRadius = 100; // around the own hero, where enemies' steps are shown
     glm::vec2 footOffset{0};
     // signal_goals.cpp, signal_edge.cpp
-    Ref<UIBoxItem> boxItem, weaponItem, fruitItem, basketItem;
+    Ref<UIBoxItem> boxItem, fruitItem, basketItem;
     float boxMinDistance = 0, boxMaxDistance = 45;
     int32_t maxGameTick = 4200; // then nobody needs to be led to a box any more
     Ref<UIPoisonItem> poisonItem;

@@ -9,7 +9,6 @@
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/game_data.h"
-#include "client/hud/near_things.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
 #include "client/setup/offline_battle_scene.h"
@@ -17,7 +16,6 @@
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/rectangle.h"
-#include "sim/combat/weapon_utils.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
@@ -93,31 +91,6 @@ TEST_F(HudTest, SignalsTellOnlyWhatCannotBeSeen) {
     EXPECT_GT(shots, 0);
     EXPECT_GT(guns, 0);
     EXPECT_GT(boxes, 0);
-}
-
-// Who has found no gun yet is led to one that lies nearer than the next crate.
-TEST_F(HudTest, SignsLeadToGunsThatLieAbout) {
-    app.Frame(0);
-    OfflineBattleScene battle({.Players = 2});
-    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) app.Frame(0.1);
-    GameData::BattleOpenNewbieTip = true;
-    sim::Frame& frame = *VorlanTools::GetFrameVerified();
-    const lockstep::EntityHandle self = CameraFollow::Self();
-    auto& place = frame.Get<lockstep::Pose3D>(self).Position;
-    float distance = 1000;
-    const sim::PropNode* gun = NearestThing(frame, ToScene(place.XZ()), sim::PropType::Weapon, distance);
-    ASSERT_TRUE(gun);
-    const UISignalControl& panel = *UISignalControl::Find();
-    const auto look = [&] {
-        for (int i = 0; i < 5; ++i) app.Frame(0.04);
-        return std::pair(panel.weaponItem->Owner().IsActive(), UISignalControl::BoxInstId != 0);
-    };
-    place = lockstep::FromXZ(gun->Vector2) + lockstep::FixedVector3(7, 0, 0);
-    EXPECT_EQ(look(), std::pair(true, false));
-    sim::WeaponUtils::AddWeapon(frame, self, 13001, 0, -1, false, 1);
-    EXPECT_FALSE(look().first);
-    GameData::BattleOpenNewbieTip = false;
-    app.Frame(0);
 }
 
 // One is led to fruit, and whoever carries some to his own basket; both maps show all five places.
