@@ -114,7 +114,6 @@ void UIWatchControl::FailStep() {
     SetShown(failWatchNode, false);
     failRankText->text = Format("#<color=#00DBFF><size=98>{0}<color=#FFFFFF><size=44> /{1}", BattleResultData::TeamRank,
                                 BattleResultData::TotalTeamCount);
-    if (BattleResultData::IsEnd) After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
 }
 void UIWatchControl::WatchStep() {
     SetShown(defeatedNode, false);
@@ -157,14 +156,15 @@ void UIWatchControl::UpdateEndNodes() {
     const int32_t rank = BattleResultData::TeamRank;
     if (rank == 1) return SetShown(winNode, true);
     if (rank == 2) return After(delayWatchChampionTime, &UIWatchControl::ChampionStep);
-    if (CameraFollow::IsWatchOther || failNode->IsActive()) return ChampionStep(); // he knows his place
+    if (CameraFollow::IsWatchOther) return ChampionStep();
+    if (failNode->IsActive()) return; // his place is told already
     const bool isTold = defeatedNode->IsActive();
     SetShown(defeatedNode, true);
     After(isTold ? 0.01f : delayShowFailTime, &UIWatchControl::FailStep);
 }
 
 void UIWatchControl::ChampionStep() {
-    for (const auto& node : {defeatedNode, failNode}) SetShown(node, false);
+    SetShown(defeatedNode, false);
     SetShown(championNode, true);
     UpdateChampions();
     CameraFollow::IsWatchOther = true;

@@ -49,22 +49,6 @@ TEST_F(BattleTest, WhoeverFallsReadsWhatItWas) {
     }
 }
 
-// He may have stayed where he fell.
-TEST_F(ModeTest, WhoIsOutIsToldWhoHasWon) {
-    Begin(1);
-    std::vector<lockstep::EntityHandle> others;
-    for (auto [entity, avatar] : Frame().All<sim::Avatar>())
-        if (entity != self) others.push_back(entity);
-    Defeat(self);
-    Play(100);
-    const UIWatchControl* panel = UIWatchControl::Find();
-    EXPECT_TRUE(panel->failNode->IsActive());
-    for (size_t i = 1; i < others.size(); ++i) Defeat(others[i]);
-    Play(30);
-    EXPECT_TRUE(panel->championNode->IsActive() && !panel->failNode->IsActive());
-    EXPECT_EQ(panel->championItems[0]->nameText->text, RoomData::GetData(others[0])->Name);
-}
-
 // Once he is out, too: its place can still be his.
 TEST_F(ModeTest, WhoIsOutIsLedToWatchHisCrewAndOnlyThenToTheLobby) {
     Begin(2);
