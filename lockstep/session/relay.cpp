@@ -16,6 +16,8 @@ constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's me
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
+// A battle may wait for late inputs for a twentieth of its time, and for a tenth of a second at once.
+constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
 
 template <class M>
@@ -229,15 +231,21 @@ bool SessionRelay::IsWaitedFor(const Peer& peer, int tick) const {
     return peer.IsPresent && peer.IsOnTime && m_now >= peer.Distrusted && !peer.HasInputs(tick);
 }
 
-// One whose inputs come now and then only would hold up everybody each time.
+// One whose inputs come now and then only would hold up everybody each time, and many could take turns: a battle waits
+// for all of them together no more than a small part of its time.
 bool SessionRelay::MayConfirm() {
     if (m_now < m_due) return false;
-    const bool isLate = m_now >= m_due + m_options.InputGrace * 1000;
+    const bool isLate = m_now >= m_due + m_options.InputGrace * 1000, isPatient = m_now >= m_impatient;
     for (const auto& peer : m_peers) {
         if (!IsWaitedFor(*peer, m_tick + 1)) continue;
-        if (!isLate) return false;
-        peer->Distrusted = m_now + m_options.Distrust * 1000;
+        if (!isLate && isPatient) {
+            if (m_waitsSince < 0) m_waitsSince = m_now;
+            return false;
+        }
+        if (isLate) peer->Distrusted = m_now + m_options.Distrust * 1000;
     }
+    if (m_waitsSince >= 0)
+        m_impatient = std::max(m_impatient, m_now - Patience) + (m_now - std::exchange(m_waitsSince, -1)) * WaitCosts;
     return true;
 }
 

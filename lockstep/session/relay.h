@@ -131,7 +131,8 @@ class SessionRelay {
     std::vector<std::string> m_users; // by connection
     std::vector<std::unique_ptr<Peer>> m_peers;
     int64_t m_now = 0, m_due = 0;
-    int m_tick = 1; // the tick on which frames start
+    int64_t m_waitsSince = -1, m_impatient = INT64_MIN / 2; // for a late input; nobody is waited for until then
+    int m_tick = 1;                                         // the tick on which frames start
     Beginning m_begins;
     std::vector<std::vector<std::byte>> m_history; // from the tick behind it on
     size_t m_historySize = 0;

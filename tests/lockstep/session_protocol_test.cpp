@@ -407,5 +407,27 @@ TEST_F(RelayTrust, WhoIsWaitedForInVainIsntForSomeSeconds) {
     EXPECT_LT(late, 10);
 }
 
+// Nor do many who take turns.
+TEST_F(RelayTrust, ManyWhoAreLateInTurnHoldNobodyUpForLong) {
+    std::vector<int> peers;
+    for (auto name : {"ann", "a", "b", "c", "d", "e"}) peers.push_back(Join(name));
+    Relay.Advance(0);
+    const PlayerTickInput nothing{TickInputFlags::None, {}, {}};
+    int64_t waited = 0;
+    for (int64_t last = 0; Now < 30'000'000; Relay.Advance(Now += 5000)) {
+        const int next = Relay.Tick() + 1;
+        for (size_t i = 0; i < peers.size(); ++i) { // each misses one tick in three seconds
+            if (i > 0 && next % 96 == int(i) * 16) continue;
+            Say(peers[i], InputMessage{0, 1, 1, next, {{uint8_t(i), {nothing}}}});
+        }
+        Relay.Advance(Now);
+        if (Relay.Tick() < next) continue;
+        waited += std::max<int64_t>(0, Now - last - 40'000);
+        last = Now;
+    }
+    EXPECT_LT(waited, 1'700'000);
+    EXPECT_GT(waited, 100'000) << "for a moment it waits";
+}
+
 } // namespace
 } // namespace tests
