@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <enet/enet.h>
 #include <enet/time.h>
+#include <linux/filter.h>
 #include <netdb.h>
 #include <poll.h>
 #include <sys/eventfd.h>
@@ -27,7 +28,7 @@ constexpr size_t AlwaysFree = 256;    // places
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
-constexpr int Buffer = 4'000'000;     // bytes of what comes between two turns of a port that listens
+constexpr int Buffer = 1'000'000;     // bytes of what comes between two turns of a port that listens
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
@@ -36,9 +37,9 @@ constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep,
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
-constexpr size_t HandedOver = 32;            // commands
-constexpr size_t MostTogether = 300'000'000; // bytes for all; then each may have only a
-constexpr size_t FewerThen = 20;             // twentieth of the usual
+constexpr size_t HandedOver = 32, UnderWay = 64; // commands
+constexpr size_t MostTogether = 300'000'000;     // bytes for all; then each may have only a
+constexpr size_t FewerThen = 20;                 // twentieth of the usual
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -82,6 +83,20 @@ bool HasTooManyWaiting(const ENetPeer& peer) {
         return IsLonger(channel.incomingReliableCommands, MaxWaitingMessages) ||
                IsLonger(channel.incomingUnreliableCommands, MaxWaitingMessages);
     });
+}
+
+bool IsBusy(const ENetPeer& peer) {
+    return IsLonger(peer.outgoingCommands, HandedOver) || IsLonger(peer.sentReliableCommands, UnderWay);
+}
+
+// What can't be any of the library's datagrams costs a turn each. The system drops it.
+void DropNonsense(int socket) {
+    constexpr uint32_t Head = 8, Least = Head + 4, Most = Head + ENET_PROTOCOL_MAXIMUM_MTU;
+    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0), BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, Least, 0, 1),
+                           BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, Most, 0, 1), BPF_STMT(BPF_RET | BPF_K, 0),
+                           BPF_STMT(BPF_RET | BPF_K, UINT32_MAX)};
+    const sock_fprog filter{uint16_t(std::size(steps)), steps};
+    setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter);
 }
 
 bool IsReadable(const ENetHost& host) {
@@ -134,7 +149,10 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
         m_host = enet_host_create(&own, m_options.Peers + more, 2, 0, 0);
     }
     if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
-    if (m_options.Listens) enet_socket_set_option(m_host->socket, ENET_SOCKOPT_RCVBUF, Buffer);
+    if (m_options.Listens) {
+        enet_socket_set_option(m_host->socket, ENET_SOCKOPT_RCVBUF, Buffer);
+        DropNonsense(m_host->socket);
+    }
     m_host->maximumPacketSize = MaxReliable;
     m_host->maximumWaitingData = MaxWaitingBytes;
     ENetAddress bound{};
@@ -255,14 +273,13 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
 }
 
 void UdpEndpoint::SendInTurn(Peer& peer, Order& order) {
-    if (order.Delivery == UdpDelivery::Unreliable ||
-        (peer.Untaken.empty() && !IsLonger(peer.Enet->outgoingCommands, HandedOver)))
+    if (order.Delivery == UdpDelivery::Unreliable || (peer.Untaken.empty() && !IsBusy(*peer.Enet)))
         return SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
     peer.UntakenBytes += order.Data.size() + sizeof order.Data;
     peer.Untaken.push_back(std::move(order.Data));
 }
 void UdpEndpoint::HandOver(Peer& peer) {
-    while (!peer.Untaken.empty() && !IsLonger(peer.Enet->outgoingCommands, HandedOver)) {
+    while (!peer.Untaken.empty() && !IsBusy(*peer.Enet)) {
         const Bytes& next = peer.Untaken.front();
         SendNow(peer.Enet, next.data(), next.size(), UdpDelivery::ReliableOrdered);
         peer.UntakenBytes -= next.size() + sizeof next;
