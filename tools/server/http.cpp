@@ -129,7 +129,7 @@ HttpService::Answer HttpService::Serve(const HttpRequest& request) {
         try {
             answer = Ask(request, parts, *route, rule);
         } catch (const common::DataError& error) {
-            common::SimLog::Warn("{0} {1}: {2}", request.Method, request.Path, Reason(error));
+            m_complaints.Add("{0} {1}: {2}", request.Method, request.Path, Reason(error));
             answer = Fail(400, "The request can't be read.", 400);
         } catch (const std::exception& error) {
             common::SimLog::Exception(error);

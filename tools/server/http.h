@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "tools/server/complaints.h"
 #include "tools/server/http_door.h"
 #include "tools/server/limits.h"
 #include "tools/server/services.h"
@@ -75,6 +76,7 @@ class HttpService {
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
     Allowances m_allowances;                      // for the connections' thread alone
     Allowances m_newcomers{200, 0.05};            // people who have never been here
+    Complaints m_complaints;
     int64_t m_second = 0;
     HttpDoor m_door; // ends first
 };

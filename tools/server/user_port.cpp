@@ -6,7 +6,6 @@
 
 #include "common/errors.h"
 #include "common/format.h"
-#include "common/log.h"
 
 namespace tools {
 
@@ -159,8 +158,8 @@ void UserPort::Handle(int32_t user, const Bytes& data) {
         OnPacket(user, uint8_t(data[0]), fields);
     } catch (const std::exception& error) { // whatever it is, it is his
         if (m_services.Options.NoLimits) return;
-        common::SimLog::Warn("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
-                             error.what());
+        m_complaints.Add("A {0} packet of type {1} from user {2} is dropped: {3}", m_name, int(data[0]), user,
+                         error.what());
         auto caller = m_callers.find(user);
         if (caller != m_callers.end() && ++caller->second.Bad >= BadPackets) Drop(user);
     }

@@ -9,6 +9,7 @@
 
 #include "client/net/packets/packet.h"
 #include "engine/net/udp.h"
+#include "tools/server/complaints.h"
 #include "tools/server/services.h"
 
 namespace tools {
@@ -139,6 +140,7 @@ class UserPort {
     void Forget(std::map<int32_t, Caller>::iterator caller);
 
     std::string m_name;
+    Complaints m_complaints;
     engine::UdpEndpoint m_endpoint;
     std::map<int32_t, Caller> m_callers;        // by user
     std::unordered_map<int, int32_t> m_users;   // by peer
