@@ -7,6 +7,7 @@
 #include "sim/commands/all.h"
 #include "sim/model/command_setup.h"
 #include "sim/model/runtime_player.h"
+#include "tests/client/net/friend.h"
 #include "tests/content_folder.h"
 #include "tools/server/deeds.h"
 #include "tools/server/game_server.h"
@@ -87,6 +88,31 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     EXPECT_TRUE(signIn(true, "rightone", "2.2.2.2, 1.1.1.1"));
     auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
+}
+
+// Thousands may share an address: who floods the server from there doesn't take it from those who play.
+TEST(SignIn, PlayersAreServedBesideAFlood) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    auto ask = [&](const std::string& token) {
+        auto answer =
+            http.Post("/v1/client/lobby/profile", {{"Authorization", "Bearer " + token}}, "{}", "application/json");
+        return answer ? answer->status : 0;
+    };
+    const auto signIn = [&] {
+        return common::FromJson<tests::SignedIn>(http.Post("/auth/anonymous", "{}", "application/json")->body);
+    };
+    const tests::SignedIn player = signIn(), guest = signIn();
+    server.Admin(R"({"Act": "battle", "Rank": 1, "Kills": 9, "Ms": 90000, "User": )" + std::to_string(player.PlayerId) +
+                 "}");
+    for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
+    while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
+    }
+    while (http.Get("/nothing")->status != 429) {
+    }
+    EXPECT_EQ(ask(player.AccessToken), 200);
+    EXPECT_EQ(ask(guest.AccessToken), 429) << "a guest may be the one who floods";
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {

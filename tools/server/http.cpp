@@ -66,9 +66,33 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
 std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& request) {
     if (auto answer = TellWaiting(request)) return answer;
     const double cost = request.Path.starts_with("/auth/") && request.Path != "/auth/name" ? SignInCosts : 1;
-    if (m_services.Options.IsFree(request.Address) || m_allowances.Take(request.Address, cost, ServerClock::Steady()))
+    if (m_services.Options.IsFree(request.Address) || m_allowances.Take(request.Address, cost, ServerClock::Steady()) ||
+        TakesFromReserve(request))
         return {};
     return Fail(429, "Not so fast, please.", 429);
+}
+
+// A stranger who asks for anything all the time would shut out everybody who shares his address.
+bool HttpService::TakesFromReserve(const HttpRequest& request) {
+    const std::string hash = HashOf(TokenOf(request));
+    {
+        std::lock_guard lock(m_fightersLock);
+        if (!m_fighters.contains(hash)) return false;
+    }
+    return m_reserves.Take(hash, 1, ServerClock::Steady());
+}
+void HttpService::KnowFighter(const HttpRequest& request) {
+    constexpr size_t Most = 100'000; // then all are learnt anew
+    std::string hash = HashOf(TokenOf(request));
+    std::lock_guard lock(m_fightersLock);
+    if (m_fighters.size() >= Most) m_fighters.clear();
+    m_fighters.insert(std::move(hash));
+}
+
+std::string HttpService::TokenOf(const HttpRequest& request) {
+    constexpr std::string_view bearer = "Bearer ";
+    const std::string text = request.Header("Authorization");
+    return text.starts_with(bearer) ? text.substr(bearer.size()) : request.Header("user-token");
 }
 
 std::optional<HttpService::Answer> HttpService::TellWaiting(const HttpRequest& request) {
@@ -103,6 +127,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
+    if (who && who->PassExp > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(request);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};

@@ -3,10 +3,12 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <regex>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "tools/server/complaints.h"
@@ -55,6 +57,9 @@ class HttpService {
     // No rule yet: it takes the one that holds. One that delays the answer: nothing else has been done.
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
+    bool TakesFromReserve(const HttpRequest& request);
+    void KnowFighter(const HttpRequest& request);
+    static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
     void Sleep(int64_t ms) const;             // shorter when the server ends
     void AddSignIn();
@@ -75,7 +80,10 @@ class HttpService {
     int m_port = 0;
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
     Allowances m_allowances;                      // for the connections' thread alone
-    Allowances m_newcomers{200, 0.05};            // people who have never been here
+    Allowances m_reserves{100, 10};               // for players when others of their address have used up all
+    std::mutex m_fightersLock;
+    std::unordered_set<std::string> m_fighters; // who have fought a battle: their tokens' hashes
+    Allowances m_newcomers{200, 0.05};          // people who have never been here
     Complaints m_complaints;
     int64_t m_second = 0;
     HttpDoor m_door; // ends first
