@@ -119,7 +119,8 @@ void HttpService::AddLobby() {
 void HttpService::AddMatchmaking() {
     On("POST", "/match/ticket/create", Access::Player, [&](Call& call) {
         std::string problem;
-        auto id = m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem);
+        auto id =
+            m_services.Tickets->Create(call.User(), call.Body<TicketCreateRequest>(), &problem, call.Request.Address);
         return id ? Ok(TicketCreateResponse{*id}) : Fail(400, problem);
     });
     On("POST", "/match/ticket/([0-9a-f]+)/get", Access::Player, [&](Call& call) {

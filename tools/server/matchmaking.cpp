@@ -19,6 +19,8 @@ static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
+// Tickets of one address for people who have never fought: one person may have any number of them.
+static constexpr int NewAtOnce = 3;
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
     return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
@@ -52,7 +54,7 @@ std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<
 }
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
-                                               std::string* problem) {
+                                               std::string* problem, const std::string& address) {
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
     if (!mode) return *problem = "There is no such queue.", std::nullopt;
     std::set<int64_t> players;
@@ -88,6 +90,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Number = ++m_last;
     ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
                         std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
+    const Account* account = m_services.Accounts.Find(user);
+    if (account && account->PassExp == 0 && address != "127.0.0.1") ticket.Crowd = address;
     m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
@@ -194,10 +198,12 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     struct Group { // who came first comes in; the others wait for the next battle
         int People = 0;
         std::vector<Ticket*> Tickets = {};
+        std::map<std::string, int> Crowds = {};
     } all, impatient;
     auto add = [wanted](Group& to, Ticket* ticket) {
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return;
+        if (!ticket->Crowd.empty() && ++to.Crowds[ticket->Crowd] > NewAtOnce) return;
         to.People += size;
         to.Tickets.push_back(ticket);
     };

@@ -30,7 +30,8 @@ class Matchmaking {
     explicit Matchmaking(Services& services) : m_services(services) {}
 
     // The ticket's id; nothing when the request isn't sound, and Problem says why.
-    std::optional<std::string> Create(int32_t user, const client::TicketCreateRequest& request, std::string* problem);
+    std::optional<std::string> Create(int32_t user, const client::TicketCreateRequest& request, std::string* problem,
+                                      const std::string& address = {});
     std::optional<client::TicketGetResponse> Get(int32_t user, const std::string& id);
     // Of a team only the host may do these.
     bool Delete(int32_t user, const std::string& id);
@@ -56,6 +57,7 @@ class Matchmaking {
         std::shared_ptr<WaitingTicket> Told; // meanwhile
         int32_t Port = 0;
         int64_t Number = 0; // who came first
+        std::string Crowd;  // the address of somebody who has never fought; empty: he has, or it is this machine's own
         bool Has(int64_t user) const;
     };
     const std::map<std::string, Ticket>& All() const { return m_tickets; }

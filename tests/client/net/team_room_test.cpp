@@ -238,7 +238,7 @@ TEST_F(TeamRoom, AnswersEveryFailureOnce) {
     Team.Connect();
     EXPECT_TRUE(Tells("-Disconnected"));
     Team.Connect();
-    EXPECT_TRUE(Tells("+Connected successfully"));
+    EXPECT_TRUE(Tells("+Connected successfully")) << Told;
 }
 
 TEST_F(TeamRoom, OnASlowNetworkTwoTriesAreOneConnection) {
