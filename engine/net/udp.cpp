@@ -29,6 +29,7 @@ constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved 
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
 constexpr int Buffer = 1'000'000;     // bytes of what comes between two turns of a port that listens
+constexpr uint32_t CallsAgain = 1000; // ms; who isn't there is given up later
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
@@ -318,6 +319,22 @@ void UdpEndpoint::Open(Order& order) {
     m_peers[order.Peer] = {enet, true, Peer::Phase::Opening, std::move(key), enet_time_get()};
 }
 
+// Nobody ends a connection that he hasn't answered yet. What was said to the one that had its place before came twice,
+// or answers a call of a moment ago: he is called again.
+void UdpEndpoint::OnDisconnect(ENetPeer* enet, UdpReason reason) {
+    const int number = NumberOf(enet);
+    auto found = m_peers.find(number);
+    const bool isLate = found != m_peers.end() && found->second.IsOut && !found->second.IsAnswered &&
+                        enet_time_get() - found->second.Since < CallsAgain;
+    const ENetAddress to = enet->address;
+    ENetPeer* again = isLate ? enet_host_connect(m_host, &to, 2, 0) : nullptr;
+    if (!again) return End(number, reason);
+    SetNumber(enet, 0);
+    SetTimeout(again);
+    SetNumber(again, number);
+    found->second.Enet = again;
+}
+
 void UdpEndpoint::Apply(Order& order) {
     if (order.What == Order::Kind::Connect) return Open(order);
     auto found = m_peers.find(order.Peer);
@@ -348,8 +365,9 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
     int number = NumberOf(enet);
     SetUp(enet);
     if (number != 0) {
-        const std::string& key = m_peers[number].Key;
-        return SendNow(enet, key.data(), key.size(), UdpDelivery::ReliableOrdered);
+        Peer& peer = m_peers[number];
+        peer.IsAnswered = true;
+        return SendNow(enet, peer.Key.data(), peer.Key.size(), UdpDelivery::ReliableOrdered);
     }
     if (!m_options.Listens) return enet_peer_reset(enet);
     number = ++m_lastPeer;
@@ -411,7 +429,7 @@ void UdpEndpoint::Take(const ENetEvent& event) {
     if (event.type == ENET_EVENT_TYPE_CONNECT) {
         OnConnect(event.peer);
     } else if (event.type == ENET_EVENT_TYPE_DISCONNECT) {
-        End(NumberOf(event.peer), UdpReason(event.data));
+        OnDisconnect(event.peer, UdpReason(event.data));
     } else if (event.type == ENET_EVENT_TYPE_RECEIVE) {
         auto* from = reinterpret_cast<std::byte*>(event.packet->data);
         Bytes data(from, from + event.packet->dataLength);

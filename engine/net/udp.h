@@ -111,6 +111,7 @@ class UdpEndpoint {
         std::deque<Bytes> Untaken = {}; // reliable messages that wait until he has taken those before
         size_t UntakenBytes = 0;
         UdpReason Reason = UdpReason::None; // of the end that follows them
+        bool IsAnswered = false;            // whom we called has heard us
     };
     void Push(Order order);
     void Release();
@@ -126,6 +127,7 @@ class UdpEndpoint {
     void Apply(Order& order);
     void Open(Order& order);
     void OnConnect(_ENetPeer* enet);
+    void OnDisconnect(_ENetPeer* enet, UdpReason reason);
     void MakeRoom();
     void OnReceive(int number, Bytes data, UdpDelivery delivery);
     void SendInTurn(Peer& peer, Order& order);
