@@ -1,12 +1,12 @@
 #include "tools/battle/narrator.h"
 
 #include <cstdio>
-#include <map>
 #include <set>
 
 #include "sim/model/components.h"
 #include "sim/model/events.h"
 #include "sim/tables/avatar_config.h"
+#include "sim/tables/buff_config.h"
 #include "sim/tables/npc_config.h"
 
 namespace tools {
@@ -24,7 +24,9 @@ void Narrator::Tick() {
     if (m_battle.Status() != m_status) {
         m_status = m_battle.Status();
         Say("-- " + std::string(m_status) + " --");
+        if (frame.GameStatus() == GameStatus::End && !m_buffs.empty()) Say("Buffs: " + Listed(m_buffs).substr(2));
     }
+    CountBuffs();
     if (frame.GameStatus() != GameStatus::Gaming || frame.Number() % 300 != 0) return;
     int alive = 0;
     std::set<int32_t> teams;
@@ -49,6 +51,17 @@ void Narrator::Say(const std::string& line) {
 std::string Narrator::Monsters() {
     std::map<std::string, int> counts;
     for (auto [entity, npc] : m_battle.Frame().All<Npc>()) ++counts[Name(entity)];
+    return Listed(counts);
+}
+
+void Narrator::CountBuffs() {
+    Frame& frame = m_battle.Frame();
+    for (auto [entity, container] : frame.All<BuffContainer>())
+        for (auto [id, buff] : frame.Resolve(container->BuffDict))
+            if (buff.RefreshTick == frame.Number()) ++m_buffs[BuffConfig::GetBuffDataById(buff.BuffId).Name];
+}
+
+std::string Narrator::Listed(const std::map<std::string, int>& counts) {
     std::string text;
     for (const auto& [name, count] : counts) text += common::Format(", {0} x {1}", count, name);
     return text;

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -16,10 +17,13 @@ class Narrator {
   private:
     void Say(const std::string& line);
     std::string Monsters(); // how many of each kind are there
+    void CountBuffs();
+    static std::string Listed(const std::map<std::string, int>& counts); // ", 3 x Dock crab, 1 x Marsh hound"
     std::string Name(lockstep::EntityHandle entity);
 
     LocalBattle& m_battle;
     std::string_view m_status;
+    std::map<std::string, int> m_buffs; // how often each was given
 };
 
 } // namespace tools
