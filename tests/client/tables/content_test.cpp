@@ -53,6 +53,7 @@
 #include "client/tables/task_asset_config.h"
 #include "client/tables/team_asset_config.h"
 #include "common/file.h"
+#include "common/json.h"
 #include "common/task.h"
 #include "engine/animation/clip.h"
 #include "engine/app/settings.h"
@@ -304,6 +305,25 @@ TEST_F(GameContent, ShowsAllThatTheSimulationHas) {
 // Tables and templates name effects by number. (Graphs name them, which their loading checks.)
 TEST_F(GameContent, HasEachEffectThatIsRaised) {
     for (const std::string& unknown : tools::FindUnknownEffects({""})) ADD_FAILURE() << unknown;
+}
+
+// What graphs count on a hero shows over him by the names of SdGraphConfig.
+void CheckCounted(const common::JsonValue& value, const std::set<std::string>& known) {
+    if (value.Name() == "UIVarNode" || value.Name() == "UIVarImg")
+        for (const char* field : {"keyName", "colorKeyName"})
+            if (const common::JsonValue* key = value.Find(field); key && !known.contains(std::string(key->AsText())))
+                ADD_FAILURE() << key->Place() << ": SdGraphConfig.VarKeys has no " << key->AsText();
+    if (!value.IsNumber() && !value.IsText())
+        for (const common::JsonValue& each : value) CheckCounted(each, known);
+}
+TEST_F(GameContent, ShowsWhatGraphsCount) {
+    const std::string content = common::ContentFolder();
+    std::set<std::string> known;
+    const auto graphs = common::JsonDocument::Load(content + "/DB/Combat/Invariant/SdGraphConfig.json");
+    for (const common::JsonValue& key : graphs.Root().At("VarKeys")) known.emplace(key.AsText());
+    for (const char* folder : {"/Packages/Prefabs", "/Prefabs", "/UI"})
+        for (const auto& file : std::filesystem::recursive_directory_iterator(content + folder))
+            if (file.path().extension() == ".json") CheckCounted(common::JsonDocument::Load(file.path()).Root(), known);
 }
 
 // The server counts deeds by the keys of their texts.
