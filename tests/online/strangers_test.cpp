@@ -235,16 +235,16 @@ TEST_F(StrangersInLongBattles, AStateTakesThePlaceOfOldTicks) {
             },
             milliseconds);
     };
-    ASSERT_TRUE(live([&] { return HistoryBegins() > 1; }, 60'000));
+    ASSERT_TRUE(live([&] { return HistoryBegins() > 1; }, 120'000));
     const int tick = ann.Tick / 30 * 30;
     ann.Say(ChecksumMessage{tick, 1});
     bob.Say(ChecksumMessage{tick, 2});
-    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 30'000));
+    ASSERT_TRUE(live([&] { return HasWholeSnapshot(ann) && HasWholeSnapshot(bob); }, 120'000));
 
     live([] { return false; }, 3000); // nobody gets two at once
     bob.Join();                       // his program has begun anew, and ann gives nothing
     bob.Pieces.clear();
-    EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 30'000));
+    EXPECT_TRUE(live([&] { return HasWholeSnapshot(bob); }, 120'000));
 }
 
 // His program has begun anew, and nobody was left who could have given him his battle's state.

@@ -172,7 +172,9 @@ TEST_F(LobbyTest, RaisesAHeroForCoinsAndEnergy) {
 
     Server.Admin(R"({"Act": "give", "Items": "1,250,3,15", "User": )" + std::to_string(GameData::UserId()) + "}");
     Manager::Scene().LoadScene("Lobby", {});
-    ASSERT_TRUE(Until([&] { return Node("Upgrade") == nullptr && IsFree("Play"); })) << Log;
+    ASSERT_TRUE(Until([&] {
+        return Node("Upgrade") == nullptr && IsFree("Play") && Shows("Gold") && TextOf("Gold") == "250";
+    })) << Log;
     Press("Hero");
     ASSERT_TRUE(Until([&] { return IsFree("Upgrade"); })) << Log;
     Draw("03f-upgrade");

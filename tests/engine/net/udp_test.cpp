@@ -172,7 +172,7 @@ Bytes Knock(uint32_t number) {
 }
 
 TEST_P(Udp, WhoOnlyKnocksClosesNoPort) {
-    UdpSocket stranger("127.0.0.1");
+    UdpSocket stranger("127.0.0.2");       // whose own neighbours may have to call twice
     for (uint32_t i = 1; i <= 1500; ++i) { // and is never heard of again
         stranger.Send("127.0.0.1", ServerPort.Port(), Knock(i));
         if (i % 50 == 0) Server.Poll();
