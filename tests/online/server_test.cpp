@@ -109,10 +109,14 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
     for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
     while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
     }
-    while (http.Get("/nothing")->status != 429) {
+    int refused = 0;                               // a guest, who may be the one who floods
+    for (int i = 0; i < 50 && refused == 0; ++i) { // some of the allowance comes back all the time
+        while (http.Get("/nothing")->status != 429) {
+        }
+        refused += ask(guest.AccessToken) == 429;
+        EXPECT_EQ(ask(player.AccessToken), 200);
     }
-    EXPECT_EQ(ask(player.AccessToken), 200);
-    EXPECT_EQ(ask(guest.AccessToken), 429) << "a guest may be the one who floods";
+    EXPECT_EQ(refused, 1);
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {
