@@ -81,9 +81,9 @@ bool HttpService::TakesFromReserve(const HttpRequest& request) {
     }
     return m_reserves.Take(hash, 1, ServerClock::Steady());
 }
-void HttpService::KnowFighter(const HttpRequest& request) {
+void HttpService::KnowFighter(const std::string& token) {
     constexpr size_t Most = 100'000; // then all are learnt anew
-    std::string hash = HashOf(TokenOf(request));
+    std::string hash = HashOf(token);
     std::lock_guard lock(m_fightersLock);
     if (m_fighters.size() >= Most) m_fighters.clear();
     m_fighters.insert(std::move(hash));
@@ -127,7 +127,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
-    if (who && who->PassExp > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(request);
+    if (who && who->PassExp > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(token);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};

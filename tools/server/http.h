@@ -58,7 +58,7 @@ class HttpService {
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
     bool TakesFromReserve(const HttpRequest& request);
-    void KnowFighter(const HttpRequest& request);
+    void KnowFighter(const std::string& token);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
     void Sleep(int64_t ms) const;             // shorter when the server ends
