@@ -1,11 +1,14 @@
 #include "sim/commands/match_end.h"
 
 #include "sim/match/frame_extensions.h"
+#include "sim/model/avatar.h"
 
 namespace sim {
 
 void CommandMatchEnd::Check(Frame& frame) {
     if (!FrameExtensions::InMatching(frame)) return;
+    const bool isEmpty = !(frame.All<Avatar>().begin() != frame.All<Avatar>().end());
+    if (isEmpty && frame.Global()->TimeStamp < 0) return; // nobody has said yet who takes part
     auto hasSent = [&](PlayerSlot player) {
         return CommandExtensions::GetSentCommand<CommandMatchEnd>(frame, player) != nullptr;
     };

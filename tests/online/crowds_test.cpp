@@ -29,12 +29,12 @@ class Crowds : public testing::Test {
         return tables;
     }
     Accounts::SignedIn Guest() { return All.Accounts.Resume(""); }
-    std::string Search(int32_t user) {
+    std::string Search(int32_t user, const std::string& address = {}) {
         client::TicketCreateRequest request;
         request.QueueName = "battle_royale_single"; // for four
         request.Players.push_back({user, {}});
         std::string problem;
-        return All.Tickets->Create(user, request, &problem).value_or(problem);
+        return All.Tickets->Create(user, request, &problem, address).value_or(problem);
     }
 
     Services All{{.NoBots = true}, Load()};
@@ -127,6 +127,55 @@ TEST_F(Crowds, WhoCameFirstPlaysFirst) {
     All.Matches->GiveUp(users[0]);
     EXPECT_EQ(All.Matches->RoomOf(users[0]), nullptr);
     EXPECT_EQ(All.Matches->RoomOf(users[3]), first);
+}
+
+TEST_F(Crowds, NewAccountsOfOneAddressDontFillTheBattlesOfOthers) {
+    auto search = [this](int32_t fights, const char* address) {
+        Account& account = *Guest().Who;
+        account.Fights = fights;
+        Search(account.Data.UserId, address);
+        return account.Data.UserId;
+    };
+    std::vector<int32_t> crowd;
+    for (int i = 0; i < 4; ++i) crowd.push_back(search(i % 3, "1.1.1.1"));
+    const int32_t ann = search(0, "2.2.2.2");
+    for (int i = 0; i < 3; ++i) search(3, "1.1.1.1");
+    auto form = [this](int32_t last) {
+        while (!All.Matches->RoomOf(last)) {
+            All.Tickets->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+        return All.Matches->RoomOf(last)->Invited();
+    };
+    EXPECT_EQ(form(ann), (std::vector{crowd[0], crowd[1], crowd[2], ann}));
+    EXPECT_EQ(form(crowd[3]).size(), 4u) << "people who play meet all others";
+}
+
+TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});
+    MatchRoom& room = *All.Matches->RoomOf(ann);
+    for (int i = 0; i < 2; ++i) room.OnLeave(ann);
+    EXPECT_EQ(std::ranges::count(room.Packet().Players, ann, &client::MatchPlayerPacket::Id), 0);
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+    EXPECT_EQ(All.Matches->RoomOf(bob), &room);
+}
+
+TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
+    const int32_t ann = Guest().Who->Data.UserId;
+    All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}});
+    All.Matches->RoomOf(ann)->Join(ann);
+    auto advance = [this] {
+        for (int i = 0; i < 20; ++i) {
+            All.Matches->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    };
+    advance();
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
+    All.Options.AllHistories = 0;
+    advance();
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
 }
 
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {

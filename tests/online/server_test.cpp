@@ -205,6 +205,25 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .HasLeft = true})) << "later";
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
     EXPECT_TRUE(hasFought(bounty, 5, {.IsGone = true, .HasLeft = true, .IsOver = true, .IsEarly = true}));
+
+    // Nor has anybody won who outlives such people.
+    auto place = [&](int idle) {
+        Results results;
+        for (int i = 1; i <= 22; ++i) results[i].SelfRank = results[i].TeamRank = i, results[i].PickNum = i > idle + 1;
+        Place(life, results, 1, {.IsOver = true});
+        return results[1].TeamRank;
+    };
+    EXPECT_EQ(place(7), 1);
+    EXPECT_EQ(place(8), 22);
+
+    // Nor is giving up at once: the others had an idle body among them.
+    auto wasMissed = [&](int32_t seconds, int32_t picks, bool isOver) {
+        Results results;
+        results[1].SelfRank = 20, results[1].SurviveTime = 30 * seconds, results[1].PickNum = picks;
+        return WasMissed(life, results, 1, {.HasLeft = true, .IsOver = isOver});
+    };
+    EXPECT_TRUE(wasMissed(30, 0, false));
+    EXPECT_FALSE(wasMissed(30, 1, false) || wasMissed(130, 0, false) || wasMissed(30, 0, true));
 }
 
 TEST(Settlement, FillsChestsAndTasks) {

@@ -106,11 +106,13 @@ struct Profile {
 };
 
 struct Account {
+    static constexpr int Novice = 3; // fights
     Profile Data;
     bool AllowFriendRequests = true, AllowTeamInvitations = true;
     std::vector<int32_t> FriendRequests;   // who has asked him
     std::map<std::string, int32_t> Scores; // of the day, by the ranking
     int32_t PassExp = 0;                   // of all battles
+    int32_t Fights = 0;                    // in which he has done something
     int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
     int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
     int64_t TaskDay = 0;                   // of the tasks that he has
@@ -120,8 +122,8 @@ struct Account {
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle
-    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, BotStrength,
-           SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
+    RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
+           BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };
 
 // Who is who. Accounts are names.
@@ -160,6 +162,11 @@ class Accounts {
     std::string NewAccessToken(const Account& account, const std::string& signIn = {});
 
     Account* Find(int32_t user);
+    // He has hardly fought: one person may have any number of such accounts.
+    bool IsNovice(int32_t user) {
+        const Account* account = Find(user);
+        return account && account->Fights < Account::Novice;
+    }
     void AskToBeFriends(int32_t user, Account& whom);
     bool BecomeFriends(Account& who, int32_t other); // false: the other hasn't asked, or one of them has too many
     void PartFriends(Account& who, int32_t other);

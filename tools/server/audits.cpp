@@ -100,8 +100,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     Results truth = ByPlayer(result);
     Ending end = payment.End;
     end.IsOver = result.IsEnd;
-    const bool hasFoughtOn = HasFoughtOn(*payment.Mode, truth, payment.User, end);
-    hasFoughtOn ? services.Tickets->Played(payment.User) : services.Tickets->Missed(payment.User);
+    const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
+    wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);
     Place(*payment.Mode, truth, payment.User, end);
     if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
     ++Counts.Untrue;

@@ -85,6 +85,10 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
         if (*rank != 0) *rank = std::max(*rank, best);
 }
 
+bool HasTakenPart(const BattlePlayerResult& player) {
+    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.PickNum > 0 || player.Cure > 0;
+}
+
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
     auto own = results.find(user);
     if (own == results.end()) return false;
@@ -92,10 +96,24 @@ bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, con
     return !end.HasLeft || end.IsOver || isOut;
 }
 
+bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
+    constexpr int32_t LongEnough = 120 * 30; // ticks
+    if (!HasFoughtOn(mode, results, user, end)) return true;
+    const BattlePlayerResult& own = results.at(user);
+    return end.HasLeft && !end.IsOver && !HasTakenPart(own) && own.SurviveTime < LongEnough;
+}
+
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
+    // Whoever outlives people who only stood there has beaten nobody.
+    auto stoodThere = [user](const auto& each) {
+        const BattlePlayerResult& other = each.second;
+        return each.first != user && other.SelfRank + other.TeamRank != 0 && !HasTakenPart(other);
+    };
+    if (size_t(std::ranges::count_if(results, stoodThere)) * 3 > results.size())
+        own.TeamRank = own.SelfRank = std::max(3, int32_t(results.size()));
     if (end.IsEarly && !HasFoughtOn(mode, results, user, end)) return void(results.erase(found));
     // Who gave up gets the last place; unless the server has ended the battle.
     if (end.IsGone && own.TeamRank + own.SelfRank == 0) own.TeamRank = std::max(3, int32_t(results.size()));

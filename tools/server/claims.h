@@ -21,8 +21,11 @@ struct Ending {
     bool IsOver = false;  // the battle, when he went
     bool IsEarly = false; // it had only just begun
 };
+bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
 // As long as he could: to his death, to the end, or until his connection was lost.
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
+// The others met an idle body in his place: he ran away, or gave up at once.
+bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // His place; who runs away at once has none, and no part in the battle.
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end);
 

@@ -127,7 +127,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
-    if (who && who->PassExp > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(token);
+    if (who && who->Fights > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(token);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};

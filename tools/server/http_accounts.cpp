@@ -351,7 +351,7 @@ void HttpService::AddSquads() {
     auto sentAway = std::make_shared<std::set<std::pair<int32_t, int32_t>>>(); // by squad: they stay out
     On("POST", Client + "squad/join", Access::Backend, [&, sentAway](Call& call) {
         const int32_t id = call.Body<SquadRequest>().Id;
-        if (call.Who->PassExp == 0) return Fail(400, "Squads take whoever has fought a battle.");
+        if (call.Who->Fights == 0) return Fail(400, "Squads take whoever has fought a battle.");
         if (sentAway->contains({id, call.User()})) return Fail(400, "This squad has sent you away.");
         if (!accounts.JoinSquad(*call.Who, id)) return Fail(400, "This squad is full.");
         return Ok(call.Who->Data);

@@ -56,7 +56,7 @@ std::string ForwardedFor(MHD_Connection* connection) {
     in6_addr address{};
     if (inet_pton(AF_INET, told.c_str(), &address) == 1) return told;
     if (inet_pton(AF_INET6, told.c_str(), &address) != 1) return "127.0.0.1"; // it hasn't come through the proxy
-    std::fill(address.s6_addr + 8, address.s6_addr + 16, uint8_t(0));         // who has one of these has them all
+    std::fill(address.s6_addr + 6, address.s6_addr + 16, uint8_t(0));         // one line may have all of these
     char text[INET6_ADDRSTRLEN] = {};
     inet_ntop(AF_INET6, &address, text, sizeof text);
     return text;

@@ -71,6 +71,8 @@ void HttpService::AddLobby() {
                 (filter.QueueName.empty() || room->QueueName == filter.QueueName))
                 found.push_back(room);
         std::ranges::shuffle(found, m_services.Random);
+        auto isNovices = [this](const LobbyRoomPacket* room) { return m_services.Accounts.IsNovice(room->HostId); };
+        std::ranges::stable_sort(found, {}, isNovices); // any number of those may be one person's
         const size_t most = filter.Count > 0 ? std::min(size_t(filter.Count), MostRooms) : MostRooms;
         std::vector<LobbyRoom> shown;
         for (size_t i = 0; i < std::min(most, found.size()); ++i) shown.push_back(Listed(*found[i]));

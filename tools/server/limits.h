@@ -16,7 +16,7 @@ namespace tools {
 
 // What somebody may list, name or repeat in one message. No page of the game shows longer lists, and whatever he
 // repeats in one that asks for things counts once.
-constexpr size_t MostListed = 100, LongestText = 4096;
+constexpr size_t MostListed = 100, LongestText = 4096, LongestJson = 8192; // the last: of any kind
 
 // Whatever comes from the network goes through this as soon as it is a record. DataError: nobody's game says such a
 // thing.

@@ -18,6 +18,7 @@ using lockstep::SessionMessage;
 namespace {
 
 constexpr int64_t DoubtsAgain = 10'000; // ms
+constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
 constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
 constexpr int64_t TellByte = 5;         // and more when they are long
 
@@ -199,6 +200,7 @@ void MatchRoom::Begin() {
 void MatchRoom::Finish() {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
+    m_finished = m_services.Clock.Now();
     for (auto& [user, member] : m_members) {
         if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
         if (member.Number >= 0 && member.Plays && !member.Left) m_services.Tickets->Played(user);
@@ -238,7 +240,8 @@ void MatchRoom::OnLeave(int32_t user) {
     Member& member = m_members[user];
     if (m_packet.State == MatchRoomState::Matching) {
         m_port.Answer(user, MatchPacketType::LeaveRoom, Match::LeaveRoomRetPacket{});
-        return GiveUp(user);
+        GiveUp(user);
+        return m_port.OnClosed(user);
     }
     member.AsksSince = std::max<int64_t>(1, m_services.Clock.Now());
     TryLeave(user, member, false);
@@ -246,7 +249,7 @@ void MatchRoom::OnLeave(int32_t user) {
 
 void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
-    member.Left = true;
+    if (std::exchange(member.Left, true)) return;
     if (m_packet.State == MatchRoomState::Matching) {
         if (!member.Plays) m_services.Tickets->Missed(user);
         member.Number = -1;
@@ -299,6 +302,9 @@ void MatchRoom::Advance(int64_t steady) {
         if (member.OwedSince != 0) TryPay(user, member);
     }
     if (IsRunning() && HasEnded()) Finish();
+    if (IsRunning() || now - m_finished < Lingers) return;
+    for (int32_t user : m_invited)
+        if (m_members.contains(user) && m_members[user].Number >= 0) m_port.Drop(user); // its ticks need memory
 }
 
 } // namespace tools

@@ -109,7 +109,7 @@ class MatchRoom {
     int64_t m_doubted = 0;                           // when somebody's word that all is over was looked into; 0: never
     int64_t m_begun, m_nextTell = 0;                 // microseconds
     bool m_isUntold = false;                         // who is here has changed
-    int64_t m_opened, m_empty;
+    int64_t m_opened, m_empty, m_finished = 0;
     int32_t m_bots = 0;
     std::array<int32_t, 2> m_botStrength{}; // of the even teams and the odd ones
 };

@@ -27,10 +27,9 @@ constexpr size_t MostKnown = 16;                // results
 Results LeastOf(const Results& results, int32_t user) {
     Results least = results;
     client::BattlePlayerResult& own = least.at(user);
-    const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
     client::BattlePlayerResult last;
     last.Id = own.Id, last.TeamId = own.TeamId, last.AvatarId = own.AvatarId;
-    last.TotalHarmVal = hasTakenPart;
+    last.TotalHarmVal = HasTakenPart(own);
     last.SelfRank = last.TeamRank = std::max(3, int32_t(results.size()));
     own = last;
     return least;
@@ -112,7 +111,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
                      member.OwedTick - m_playsFrom < Early};
-    if (!HasFoughtOn(m_mode, results, user, end) && member.Plays && end.HasLeft) m_services.Tickets->Missed(user);
+    if (member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end)) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);

@@ -70,6 +70,7 @@ void MatchRooms::Advance() {
             if (++room->Errors <= 3) common::SimLog::Exception(error);
         }
     }
+    EndLargest();
     std::erase_if(m_rooms, [this](const auto& room) {
         const bool isBroken = room->Errors >= MaxErrors;
         if (!isBroken && !room->IsOver()) return false;
@@ -83,6 +84,19 @@ void MatchRooms::Advance() {
         Close(*room);
         return true;
     });
+}
+
+// Some hundred battles of people who play need a tenth of that. Altered games could fill it with what they say.
+void MatchRooms::EndLargest() {
+    size_t all = 0;
+    for (const auto& room : m_rooms) all += room->Relay().HistorySize();
+    if (all < m_services.Options.AllHistories || m_rooms.empty()) return;
+    auto each = [](const auto& room) {
+        return room->Relay().HistorySize() / std::max<size_t>(1, room->Invited().size());
+    };
+    const auto largest = std::ranges::max_element(m_rooms, {}, each);
+    common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
+    (*largest)->Errors = MaxErrors;
 }
 
 bool MatchRooms::HasTimeFor(int oldTicks) {
@@ -133,6 +147,7 @@ void MatchRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
             Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
             return DropAfter(user, 2000);
         }
+        if (before && before != room) OnClosed(user);
         m_entered[user] = room;
         Answer(user, MatchPacketType::JoinRoom, Match::JoinRoomRetPacket{code});
         return room == before ? void() : room->Welcome(user); // he may say it as often as he likes

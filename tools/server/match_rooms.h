@@ -23,16 +23,17 @@ class MatchRooms final : public UserPort {
     void Advance();
     int64_t Pause() const; // microseconds until the rooms want to be advanced again
     void Clear();
-    bool HasTimeFor(int oldTicks); // that a room wants to put together now
+    bool HasTimeFor(int oldTicks);        // that a room wants to put together now
+    void OnClosed(int32_t user) override; // he isn't in the room any more that he had joined
     const std::vector<std::unique_ptr<MatchRoom>>& All() const { return m_rooms; }
 
   private:
-    void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
     bool IsExpected(int32_t user) override { return RoomOf(user) != nullptr; }
     MatchRoom* Entered(int32_t user);
     void Close(const MatchRoom& room);
+    void EndLargest(); // when all together need too much memory
 
     std::vector<std::unique_ptr<MatchRoom>> m_rooms;
     std::unordered_map<int32_t, std::vector<MatchRoom*>> m_invited; // who was where, the last one last

@@ -19,7 +19,8 @@ static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
-// Tickets of one address for people who have never fought: one person may have any number of them.
+// One person may have any number of new accounts: of an address only so many come into one battle with others, until
+// they have fought some.
 static constexpr int NewAtOnce = 3;
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
@@ -90,8 +91,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Number = ++m_last;
     ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
                         std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
-    const Account* account = m_services.Accounts.Find(user);
-    if (account && account->PassExp == 0 && address != "127.0.0.1") ticket.Crowd = address;
+    auto isNovice = [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); };
+    if (address != "127.0.0.1" && std::ranges::any_of(players, isNovice)) ticket.Crowd = address;
     m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
@@ -203,7 +204,11 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     auto add = [wanted](Group& to, Ticket* ticket) {
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return;
-        if (!ticket->Crowd.empty() && ++to.Crowds[ticket->Crowd] > NewAtOnce) return;
+        if (!ticket->Crowd.empty()) { // friends stay together, however many they are
+            int& crowd = to.Crowds[ticket->Crowd];
+            if (crowd > 0 && crowd + size > NewAtOnce) return;
+            crowd += size;
+        }
         to.People += size;
         to.Tickets.push_back(ticket);
     };

@@ -57,7 +57,8 @@ class Matchmaking {
         std::shared_ptr<WaitingTicket> Told; // meanwhile
         int32_t Port = 0;
         int64_t Number = 0; // who came first
-        std::string Crowd;  // the address of somebody who has never fought; empty: he has, or it is this machine's own
+        std::string
+            Crowd; // the address of people of whom one has hardly fought; empty: all have, or it is this machine's own
         bool Has(int64_t user) const;
     };
     const std::map<std::string, Ticket>& All() const { return m_tickets; }

@@ -8,6 +8,7 @@
 #include "tools/server/clock.h"
 #include "tools/server/errands.h"
 #include "tools/server/faults.h"
+#include "tools/server/limits.h"
 #include "tools/server/options.h"
 #include "tools/server/rankings.h"
 #include "tools/server/referee.h"
@@ -55,7 +56,7 @@ struct Services {
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {
-        if (text.size() > 8192) return; // no game says so much at once
+        if (text.size() > LongestJson) return; // no game says so much at once
         list.push_back(std::move(text));
         if (list.size() > 1000) list.pop_front();
     }

@@ -59,8 +59,8 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     }
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something: he may have tried.
     constexpr int32_t FirstBattles = 200; // each brings 20 or more
-    const bool hasTakenPart = own.KillNum > 0 || own.TotalHarmVal > 0 || own.PickNum > 0 || own.Cure > 0;
-    const bool isPaid = hasTakenPart || account.PassExp < FirstBattles;
+    account.Fights += HasTakenPart(own);
+    const bool isPaid = HasTakenPart(own) || account.PassExp < FirstBattles;
     if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});

@@ -74,7 +74,7 @@ bool UserPort::IsCrowded(uint32_t address) const {
 // such a crowd himself takes nobody's place, else they would push each other out for ever. Who is expected may stay,
 // unless his address has a good part of all places.
 bool UserPort::MakeRoom(int32_t user, uint32_t address) {
-    if (IsCrowded(address)) return false;
+    if (IsCrowded(address)) return !m_services.Accounts.IsNovice(user) && DropNovice(address);
     if (m_callers.size() < size_t(m_services.Options.People)) return true;
     const int more = CrowdAt(address) + 2, fewest = IsExpected(user) ? 1 : more;
     const int many = std::max(more, m_services.Options.People / 10);
@@ -87,6 +87,16 @@ bool UserPort::MakeRoom(int32_t user, uint32_t address) {
     }
     if (idle != 0) Drop(idle);
     return idle != 0;
+}
+
+// Others may live there who hold all its places with new accounts.
+bool UserPort::DropNovice(uint32_t address) {
+    std::pair<int64_t, int32_t> idle(INT64_MAX, 0);
+    for (const auto& [user, caller] : m_callers)
+        if (caller.Address == address && m_services.Accounts.IsNovice(user))
+            idle = std::min(idle, std::pair(caller.Heard, user));
+    if (idle.second != 0) Drop(idle.second);
+    return idle.second != 0;
 }
 
 void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {

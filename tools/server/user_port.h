@@ -125,6 +125,7 @@ class UserPort {
     bool IsCrowded(uint32_t address) const;
     int CrowdAt(uint32_t address) const;
     bool MakeRoom(int32_t user, uint32_t address); // false: there is none for him
+    bool DropNovice(uint32_t address);             // the most silent one there
     void OnGone(int peer);
     void OnReceived(int32_t user, Bytes data);
     void Handle(int32_t user, const Bytes& data);

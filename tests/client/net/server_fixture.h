@@ -7,6 +7,7 @@
 #include "client/framework/game_data.h"
 #include "client/framework/game_event.h"
 #include "client/net/match_utils.h"
+#include "client/net/match_way.h"
 #include "client/net/net_host.h"
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
@@ -58,7 +59,8 @@ class ServerFixture : public testing::Test {
         client::GameData::ClearTokens();
         client::GameData::SetUserId(0);
         client::GameEvent::ToScripts = nullptr;
-        client::MatchUtils::ModeId = 0; // this content's modes
+        client::MatchWay::Go(client::MatchStep::Idle); // nobody leads him into a battle that was found
+        client::MatchUtils::ModeId = 0;                // this content's modes
         client::MatchUtils::QueueName = "battle_royale_single";
         UseContent(SourceContentFolder);
         client::BaseConfig::Reload();

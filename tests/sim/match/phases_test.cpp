@@ -44,6 +44,21 @@ TEST(Match, GoesThroughItsPhases) {
     EXPECT_EQ(PhaseTicks(training), (std::vector<int32_t>{1, 0, 0}));
 }
 
+TEST(Match, DoesntBeginWithoutAnybody) {
+    Match m;
+    _globals_& g = *m.Frame.Global();
+    g.TimeStamp = -1;
+    if (!g.LinkDict) m.Frame.Allocate(g.LinkDict);
+    m.Frame.Resolve(g.LinkDict).Set(1, PlayerSlot(0)); // somebody who has joined
+    m.Send<CommandMatchEnd>(0);
+    m.Run(2);
+    EXPECT_EQ(m.Frame.GameStatus(), GameStatus::Matching);
+    m.Character(0, 1);
+    m.Send<CommandMatchEnd>(0);
+    m.Run(2);
+    EXPECT_NE(m.Frame.GameStatus(), GameStatus::Matching);
+}
+
 TEST(Match, HoldsItsPlayersOnce) {
     for (auto [maxCount, num, expectedMax, expectedNum] :
          {std::array{0, 5, 22, 3}, {30, 0, 22, 1}, {10, 2, 10, 2}, {9, -1, 9, 1}}) {
