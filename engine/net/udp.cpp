@@ -35,6 +35,8 @@ constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
 constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
 constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep, and the others have given it up
+constexpr uint32_t CallsTime = 100;   // ms in which so many calls are heard:
+constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
@@ -153,6 +155,8 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     if (m_options.Listens) {
         enet_socket_set_option(m_host->socket, ENET_SOCKOPT_RCVBUF, Buffer);
         DropNonsense(m_host->socket);
+        m_host->compressor.context = this; // the library's one place for something of ours; nothing is compressed
+        m_host->intercept = Intercept;
     }
     m_host->maximumPacketSize = MaxReliable;
     m_host->maximumWaitingData = MaxWaitingBytes;
@@ -456,6 +460,7 @@ void UdpEndpoint::FailOpening(const char* text) {
 void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
+    if (m_looked / CallsTime != before / CallsTime) m_calls.clear();
     if (m_options.Listens) MakeRoomForUnproved(*m_host);
     size_t untaken = 0;
     for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
@@ -493,6 +498,19 @@ void UdpEndpoint::CountTraffic() {
         *sums[i] += uint32_t(now[i] - m_seen[i]);
         m_seen[i] = now[i];
     }
+}
+
+// For each call the library walks through all places, and keeps one. Whoever calls without end leaves some for his
+// neighbours, as these do for everybody else. Who wasn't heard calls again by himself.
+bool UdpEndpoint::IsHeard(uint32_t address, uint16_t port) {
+    return ++m_calls[{address, port}] <= CallsOfPort && ++m_calls[{address, 0}] <= CallsOfAddress &&
+           ++m_calls[{0, 0}] <= MostCalls;
+}
+int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
+    const uint8_t* head = host->receivedData; // it begins with the sender's place here; a caller has none yet
+    const bool isCall = host->receivedDataLength >= 2 && (head[0] & 0xF) == 0xF && head[1] == 0xFF;
+    auto& endpoint = *static_cast<UdpEndpoint*>(host->compressor.context);
+    return isCall && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port);
 }
 
 // The library stops after some hundred datagrams, and at each one that is empty or too long, as if there were no more:

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <utility>
 #include <vector>
 
 struct _ENetEvent;
@@ -119,6 +120,8 @@ class UdpEndpoint {
     void Run();
     void Turn();
     void Read();
+    static int Intercept(_ENetHost* host, _ENetEvent*); // 1: the library needn't see the datagram
+    bool IsHeard(uint32_t address, uint16_t port);
     void Take(const _ENetEvent& event);
     void FailOpening(const char* text);
     void LookAtAll();
@@ -148,7 +151,8 @@ class UdpEndpoint {
     std::deque<UdpEvent> m_arrived; // taken over, and not polled yet
     std::map<int, Peer> m_peers;    // the thread's
     uint32_t m_seen[4] = {};
-    uint32_t m_looked = 0; // ms
+    uint32_t m_looked = 0;                                // ms
+    std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
     mutable std::mutex m_mutex;
     std::vector<Order> m_orders;
     std::deque<UdpEvent> m_events;

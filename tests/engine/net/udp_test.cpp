@@ -180,6 +180,23 @@ TEST_P(Udp, WhoOnlyKnocksClosesNoPort) {
     Join("x");
 }
 
+TEST_P(Udp, WhoCallsWithoutEndLeavesRoomForHisNeighbours) {
+    if (GetParam()) return; // it has turns of its own
+    UdpSocket stranger("127.0.0.2"), neighbour("127.0.0.2");
+    for (uint32_t i = 1; i <= 100; ++i) stranger.Send("127.0.0.1", ServerPort.Port(), Knock(i));
+    neighbour.Send("127.0.0.1", ServerPort.Port(), Knock(1));
+    ServerPort.Serve();
+    auto count = [](UdpSocket& socket) {
+        int answers = 0;
+        for (UdpSocket::Datagram answer; socket.Receive(answer);) ++answers;
+        return answers;
+    };
+    EXPECT_EQ(count(neighbour), 1);
+    const int answers = count(stranger);
+    EXPECT_GT(answers, 0);
+    EXPECT_LE(answers, 50) << "each costs as much as a whole battle's inputs";
+}
+
 // Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
 TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
     UdpSocket victim("127.0.0.1");
