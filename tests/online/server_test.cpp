@@ -189,6 +189,27 @@ TEST(Settlement, NobodysWordAloneCountsAgainstAnother) {
     EXPECT_FALSE(CanBe(report(-1, 5)) || CanBe(report(1000, 1)));
 }
 
+TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
+    using About = Referee::About;
+    Referee referee("/bin/false"); // who never knows anything
+    std::string order;
+    auto ask = [&](char name, About what, int32_t person) {
+        auto tell = [&order, name](const Referee::Verdict*) { order += name; };
+        return referee.Ask({&order, {person}, what, 100, [] { return Block(); }, tell});
+    };
+    auto finish = [&] {
+        while (!referee.IsIdle()) referee.Advance();
+        return std::exchange(order, "");
+    };
+    EXPECT_TRUE(ask('a', About::State, 1));
+    EXPECT_EQ(finish(), "a");
+    for (int i = 0; i < 16; ++i) EXPECT_TRUE(ask('b', About::State, 1));
+    EXPECT_FALSE(ask('b', About::State, 1)) << "he would wait too long";
+    EXPECT_TRUE(ask('c', About::State, 2));
+    EXPECT_TRUE(ask('p', About::Payments, 1));
+    EXPECT_EQ(finish(), "pc" + std::string(16, 'b'));
+}
+
 // Who loses early has fought, as has who loses his connection. Who runs away from one battle into the next has not.
 TEST(Settlement, RunningAwayIsNoFight) {
     GameMode life, bounty;

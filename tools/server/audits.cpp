@@ -10,10 +10,9 @@
 
 namespace tools {
 
-static constexpr size_t MostBytes = 256'000'000;   // that wait: a battle has up to some megabytes,
-static constexpr size_t AccountSize = 20'000;      // and an account no more than this
-static constexpr int64_t LongestWait = 20'000'000; // microseconds
-static constexpr int64_t Patience = 60'000'000;
+static constexpr size_t MostBytes = 256'000'000; // that wait: a battle has up to some megabytes,
+static constexpr size_t AccountSize = 20'000;    // and an account no more than this
+static constexpr int64_t Patience = 60'000'000;  // microseconds
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
 static void PutBack(Account& account, Account before) {
@@ -51,10 +50,9 @@ void Audits::Forget(const MatchRoom& room) {
     if (m_looksAt == &room) m_looksAt = nullptr;
 }
 
-void Audits::Advance(Services& services) {
-    // Whoever keeps the referee busy all the time with disputes doesn't get out of it either.
+void Audits::Advance() {
+    if (m_waiting.empty() || m_looksAt) return;
     const int64_t now = ServerClock::Steady();
-    if (m_waiting.empty() || m_looksAt || (!services.Referee.IsIdle() && now - m_asked <= LongestWait)) return;
     MatchRoom* next = nullptr;
     int32_t most = -1;
     for (const auto& [room, payments] : m_waiting) {
@@ -64,7 +62,6 @@ void Audits::Advance(Services& services) {
         if (value > most) next = room, most = value;
     }
     if (!next) return;
-    m_asked = now;
     const bool isAsked = next->LookInto([this, next, last = m_last](const Referee::Verdict*) {
         m_looksAt = nullptr;
         auto found = m_waiting.find(next);

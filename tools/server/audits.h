@@ -36,7 +36,7 @@ class Audits {
     std::set<int32_t> Ticks(const MatchRoom& room) const;
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void Forget(const MatchRoom& room);
-    void Advance(Services& services); // often
+    void Advance(); // often
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
@@ -45,7 +45,7 @@ class Audits {
     void Judge(Services& services, const Payment& payment, const client::BattleResult& truth);
 
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
-    int64_t m_last = 0, m_asked = 0;      // number; microseconds
+    int64_t m_last = 0;                   // number
     const MatchRoom* m_looksAt = nullptr; // null: at none
 };
 

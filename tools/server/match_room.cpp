@@ -94,7 +94,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
 std::function<bool(int)> MatchRoom::MakeJudge() {
     if (!m_services.Referee.IsThere()) return {};
     return [this](int tick) {
-        return AskReferee(tick, [this](const Referee::Verdict* verdict) {
+        return AskReferee(Referee::About::State, tick, [this](const Referee::Verdict* verdict) {
             if (!verdict) return m_relay.Judged(nullptr);
             const lockstep::JudgedState state{verdict->Checksum, verdict->Snapshot};
             m_relay.Judged(&state);

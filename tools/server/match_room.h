@@ -85,8 +85,8 @@ class MatchRoom {
     bool IsWaitedFor(int32_t user, int32_t tick) const; // somebody else may still tell of that tick
 
     std::function<bool(int)> MakeJudge(); // for the relay
-    // Also about all that people were paid for up to there, or only about what lies on the way.
-    bool AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell, bool isForAll = false);
+    // About all that people were paid for up to there, or only about what lies on the way.
+    bool AskReferee(Referee::About what, int32_t tick, std::function<void(const Referee::Verdict*)> tell);
     void AskForResult();
     void ShortenHistory();
     std::function<Block()> HistoryTo(int32_t tick, bool isForAll); // as the referee reads it

@@ -131,7 +131,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);
 }
 
-bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdict*)> tell, bool isForAll) {
+bool MatchRoom::AskReferee(Referee::About what, int32_t tick, std::function<void(const Referee::Verdict*)> tell) {
     if (tick < 2) return false; // nothing has happened
     auto keep = [this, tell = std::move(tell)](const Referee::Verdict* verdict) {
         if (verdict) {
@@ -142,17 +142,18 @@ bool MatchRoom::AskReferee(int32_t tick, std::function<void(const Referee::Verdi
         }
         tell(verdict);
     };
-    return m_services.Referee.Ask({this, tick, HistoryTo(tick, isForAll), std::move(keep)});
+    const bool isForAll = what == Referee::About::Payments;
+    return m_services.Referee.Ask({this, m_invited, what, tick, HistoryTo(tick, isForAll), std::move(keep)});
 }
 
 bool MatchRoom::LookInto(std::function<void(const Referee::Verdict*)> tell) {
     const std::set<int32_t> ticks = m_services.Audits.Ticks(*this);
-    return !ticks.empty() && AskReferee(*ticks.rbegin(), std::move(tell), true);
+    return !ticks.empty() && AskReferee(Referee::About::Payments, *ticks.rbegin(), std::move(tell));
 }
 
 void MatchRoom::AskForResult() {
     if (m_isAsking) return;
-    m_isAsking = AskReferee(m_relay.Tick(), [this](const Referee::Verdict* verdict) {
+    m_isAsking = AskReferee(Referee::About::Result, m_relay.Tick(), [this](const Referee::Verdict* verdict) {
         m_isAsking = false;
         m_isUnknown = !verdict;
         CheckEnd();
@@ -173,7 +174,7 @@ void MatchRoom::ShortenHistory() {
         const bool isNeeded = verdict && !unproved.empty() && *unproved.begin() <= verdict->Tick;
         if (verdict && !isNeeded) m_relay.BeginAt({verdict->Tick, verdict->Snapshot});
     };
-    AskReferee(last, tell, true);
+    AskReferee(Referee::About::Payments, last, tell);
 }
 
 std::function<Block()> MatchRoom::HistoryTo(int32_t tick, bool isForAll) {

@@ -7,8 +7,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <ranges>
 #include <utility>
 
 #include "common/content.h"
@@ -18,7 +20,8 @@
 
 namespace tools {
 
-static constexpr size_t MostQuestions = 16;
+static constexpr ptrdiff_t MostQuestions = 16;     // of a kind, before another one
+static constexpr int64_t Remembered = 300'000'000; // microseconds
 // Microseconds; he ends by himself when he has had his share of the processor. On a busy machine that takes long.
 static constexpr int64_t Longest = 300'000'000;
 
@@ -37,9 +40,29 @@ Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram(
 Referee::~Referee() { Stop(); }
 
 bool Referee::Ask(Question question) {
-    if (m_program.empty() || m_questions.size() >= MostQuestions) return false;
+    auto lastSeen = [this](int32_t user) {
+        auto seen = m_seen.find(user);
+        return seen == m_seen.end() ? 0 : seen->second;
+    };
+    if (!question.People.empty())
+        question.LastSeen = std::ranges::min(question.People | std::views::transform(lastSeen));
+    auto isBefore = [&](const Question& each) {
+        return each.What == question.What && each.LastSeen <= question.LastSeen;
+    };
+    if (m_program.empty() || std::ranges::count_if(m_questions, isBefore) >= MostQuestions) return false;
     m_questions.push_back(std::move(question));
     return true;
+}
+
+// Each kind has its turn, so that disputes don't keep him from finding out who was paid for lies.
+void Referee::ChooseNext() {
+    auto next = std::ranges::min_element(m_questions, {}, [this](const Question& each) {
+        return std::pair(m_looked[size_t(each.What)], each.LastSeen);
+    });
+    std::rotate(m_questions.begin(), next, next + 1);
+    m_begun = m_looked[size_t(m_questions.front().What)] = ServerClock::Steady();
+    std::erase_if(m_seen, [this](const auto& each) { return m_begun - each.second > Remembered; });
+    for (int32_t user : m_questions.front().People) m_seen[user] = m_begun;
 }
 
 void Referee::Forget(const void* asks) {
@@ -62,7 +85,7 @@ void Referee::Advance() {
 
 void Referee::Begin() {
     if (m_question < 0) {
-        m_begun = ServerClock::Steady();
+        ChooseNext();
         m_question = memfd_create("battle", MFD_CLOEXEC);
         m_answer = memfd_create("verdict", MFD_CLOEXEC);
     }

@@ -2,6 +2,7 @@
 #include <deque>
 #include <functional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "client/net/packets/match_packets.h"
@@ -21,13 +22,17 @@ class Referee {
         std::vector<client::BattleResult> Results; // of all ticks that were asked about; the last one's is this one's
         const client::BattleResult& Result() const { return Results.back(); }
     };
+    enum class About : uint8_t { State, Result, Payments, Count }; // what somebody wants to know
     struct Question {
-        const void* Asks = nullptr; // for Forget
+        const void* Asks = nullptr;  // for Forget
+        std::vector<int32_t> People; // in the battle
+        About What = About::State;
         int Tick = 0;
         // As the program reads it, when its turn comes: part after part, and nothing at the end. All at once would hold
         // up the battles.
         std::function<Block()> Battle;
         std::function<void(const Verdict*)> Tell; // null: he can't say
+        int64_t LastSeen = 0;                     // Ask finds out when these people last had his time
     };
 
     explicit Referee(std::string program);
@@ -40,6 +45,7 @@ class Referee {
     void Advance(); // often
 
   private:
+    void ChooseNext();
     void Begin();
     void End(bool isAnswered);
     void Stop();
@@ -48,6 +54,9 @@ class Referee {
     std::deque<Question> m_questions; // the first one is being looked at when there is a process
     int m_process = 0, m_question = -1, m_answer = -1;
     int64_t m_begun = 0;
+    // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
+    std::unordered_map<int32_t, int64_t> m_seen; // people, when
+    int64_t m_looked[size_t(About::Count)] = {}; // when he last did that
 };
 
 } // namespace tools
