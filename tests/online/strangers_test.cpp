@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 #include <future>
+#include <optional>
 #include <thread>
 
 #include "client/net/packets/lobby_packets.h"
@@ -338,6 +339,31 @@ TEST_F(Strangers, TheWorldsChatFitsTheWires) {
     for (auto& each : all) received += each->Received;
     EXPECT_GT(received, 600'000u);
     EXPECT_LT(received, 1'800'000u) << "all would be three million bytes";
+}
+
+// Somebody has many guests, who all talk at once.
+TEST_F(Strangers, ACrowdOfGuestsTalksNobodyDown) {
+    std::vector<std::unique_ptr<Stranger>> crowd;
+    for (int i = 0; i < 60; ++i) {
+        crowd.push_back(std::make_unique<Stranger>(Server, "127.0.0.2"));
+        ASSERT_TRUE(crowd.back()->Connect(Stranger::Teams));
+    }
+    Stranger honest(Server);
+    ASSERT_TRUE(honest.Connect(Stranger::Teams));
+    auto say = [](Stranger& who, const std::string& words) {
+        who.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::PublicWorld, 0, words});
+    };
+    for (auto& each : crowd) say(*each, "Buy!");
+    ASSERT_TRUE(honest.Until([&] { return !honest.Told.empty(); }));
+    say(honest, "Ahoy");
+    std::optional<std::byte> answer;
+    EXPECT_TRUE(honest.Until([&, next = size_t(0)]() mutable {
+        say(*crowd[next++ % crowd.size()], "Buy!"); // they don't stop
+        for (const engine::Bytes& told : honest.Told)
+            if (told[0] == std::byte(LobbyPacketType::OpChat)) answer = told[1];
+        return answer.has_value();
+    }));
+    EXPECT_EQ(answer, std::byte(ChatRetCode::Success));
 }
 
 // With as many accounts as there are places somebody still leaves some to the others.

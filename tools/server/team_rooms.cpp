@@ -1,6 +1,7 @@
 #include "tools/server/team_rooms.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
@@ -12,9 +13,11 @@ using namespace client;
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
 constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
-constexpr int FromStrangers = 5;          // messages a second to one player from all who are no friends of his
-constexpr int WorldChat = 20;             // messages a second for everybody: nobody reads more
-constexpr int64_t WorldBytes = 1'000'000; // a second, to all together
+constexpr int FromStrangers = 5;           // messages a second to one player from all who are no friends of his
+constexpr int WorldChat = 2;               // messages for everybody at each look: nobody reads more
+constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
+constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
+constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
 constexpr double GuessCosts = 1000; // of what an address may ask: ten at once, and then one in a while
 constexpr int TellsPerSecond = 4;   // of a room
@@ -93,7 +96,8 @@ void TeamRooms::OnPacket(int32_t user, uint8_t type, PacketReader& fields) {
     case LobbyPacketType::OpKickOut:
         return Answer(user, kind, KickOutRetPacket{KickOut(user, read(KickOutReqPacket()).TargetId)});
     case LobbyPacketType::OpChat:
-        return Answer(user, kind, ChatRetPacket{Chat(user, read(ChatReqPacket()))});
+        if (auto code = Chat(user, read(ChatReqPacket()))) Answer(user, kind, ChatRetPacket{*code});
+        return;
     default:
         throw common::DataError("no request has this type");
     }
@@ -248,7 +252,39 @@ bool TeamRooms::MayTellAll(size_t bytes) {
     return true;
 }
 
-ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
+void TeamRooms::TellAll(int32_t user, const std::string& words) {
+    SendAll(LobbyPacketType::ChatMsg, ChatMsgPacket{ChatMsgChannel::PublicWorld, user, 0, words});
+    m_history.push_back({ChatMsgChannel::PublicWorld, user, 0, words, ServerClock::Unix()});
+    if (m_history.size() > MaxHistory) m_history.pop_front();
+}
+
+// Whoever hasn't been heard for longest is next. Somebody may have many guests: those who have hardly fought speak for
+// their address, where the most silent one comes first.
+void TeamRooms::HearAll() {
+    const int64_t now = ServerClock::Steady();
+    auto isForgotten = [now](const auto& each) { return now - each.second > Remembered; };
+    std::erase_if(m_heard, isForgotten);
+    std::erase_if(m_spoke, isForgotten);
+    auto turn = [this](const Words& each) {
+        auto heard = m_heard.find(each.Speaker);
+        return std::pair(heard == m_heard.end() ? 0 : heard->second, each.SpokeBefore);
+    };
+    for (int i = 0; i < WorldChat && !m_words.empty(); ++i) {
+        auto next = std::ranges::min_element(m_words, {}, turn);
+        if (!MayTellAll(next->Content.size())) break;
+        TellAll(next->User, next->Content);
+        Answer(next->User, LobbyPacketType::OpChat, ChatRetPacket{ChatRetCode::Success});
+        m_heard[next->Speaker] = now;
+        m_words.erase(next);
+    }
+    std::erase_if(m_words, [&](const Words& each) {
+        const bool isOld = now - each.Since > WordsWait;
+        if (isOld) Answer(each.User, LobbyPacketType::OpChat, ChatRetPacket{ChatRetCode(TooFast)});
+        return isOld;
+    });
+}
+
+std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
     if (request.Content.empty() || request.Content.size() > MaxChat) throw common::DataError("no message is so long");
     ChatMsgPacket message{request.Channel, user, request.ReceiverId, request.Content};
     if (request.Channel == ChatMsgChannel::Private) {
@@ -273,13 +309,14 @@ ChatRetCode TeamRooms::Chat(int32_t user, const ChatReqPacket& request) {
         return ChatRetCode::Success;
     }
     if (request.Channel != ChatMsgChannel::PublicWorld) throw common::DataError("no such channel");
-    if (!m_services.Options.NoLimits &&
-        (!m_worldChat.Take(ServerClock::Steady() / 1000, WorldChat) || !MayTellAll(request.Content.size())))
-        return ChatRetCode(TooFast);
-    SendAll(LobbyPacketType::ChatMsg, message);
-    m_history.push_back({request.Channel, user, 0, request.Content, ServerClock::Unix()});
-    if (m_history.size() > MaxHistory) m_history.pop_front();
-    return ChatRetCode::Success;
+    if (m_services.Options.NoLimits) {
+        TellAll(user, request.Content);
+        return ChatRetCode::Success;
+    }
+    const bool isNovice = m_services.Accounts.IsNovice(user);
+    const int64_t now = ServerClock::Steady(), before = std::exchange(m_spoke[user], now);
+    m_words.push_back({user, isNovice ? AddressOf(user) : std::to_string(user), request.Content, now, before});
+    return std::nullopt;
 }
 
 void TeamRooms::OnClosed(int32_t user) {
@@ -307,6 +344,7 @@ void TeamRooms::Advance() {
     if (ServerClock::Steady() - m_looked < LookPause) return;
     m_looked = ServerClock::Steady();
     const auto together = Gather(); // many teams may have news
+    HearAll();
     const int64_t now = m_services.Clock.Now();
     std::erase_if(m_unentered,
                   [&](int32_t id) { return now - m_rooms.at(id).Created > FirstJoin && m_rooms.erase(id) > 0; });

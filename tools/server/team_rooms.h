@@ -1,8 +1,11 @@
 #pragma once
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "client/net/packets/service_records.h"
 #include "tools/server/limits.h"
@@ -37,6 +40,12 @@ class TeamRooms final : public UserPort {
         std::set<int32_t> Changed; // members
         RateLimit Told;
     };
+    struct Words { // to all, which wait for their turn
+        int32_t User = 0;
+        std::string Speaker; // for whom they count
+        std::string Content;
+        int64_t Since = 0, SpokeBefore = 0;
+    };
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
@@ -51,7 +60,9 @@ class TeamRooms final : public UserPort {
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
     bool TakesFromStrangers(int32_t user);
     bool MayTellAll(size_t bytes);
-    client::ChatRetCode Chat(int32_t user, const client::ChatReqPacket& request);
+    std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
+    void TellAll(int32_t user, const std::string& words);
+    void HearAll(); // who speaks to all others
 
     bool IsInMatch(const client::LobbyRoomPacket& room) const;
     Room* Of(int32_t user);
@@ -70,7 +81,9 @@ class TeamRooms final : public UserPort {
     std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
     int64_t m_looked = 0;                          // microseconds
     Allowances m_guesses;
-    RateLimit m_worldChat;
+    std::vector<Words> m_words;
+    std::unordered_map<std::string, int64_t> m_heard; // speakers, when
+    std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not
     int64_t m_toldAll = 0;                            // microseconds; until then its share of the wires is used up
     std::unordered_map<int32_t, int> m_fromStrangers; // private messages in this second, by receiver
     int64_t m_second = 0;
