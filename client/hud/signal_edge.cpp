@@ -32,14 +32,16 @@ struct Edge {
 // The nearest place at the edge that nothing covers and no other sign has. While its own is taken, a sign stays where
 // it is: those that crowd would change places all the time.
 vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
-    constexpr float Step = 18, Apart = 64; // with the distance below it
+    constexpr float Step = 18, Apart = 64;
+    constexpr vec2 Narrow(1, 0.85f); // below some stands how far it is
     const vec2 size = engine::SizeOf(Owner()), middle = CameraFollow::Moffset;
     const vec2 plain = UIViewTools::LimitV2(size, point, inset).Point;
     const Edge edge{size / 2.f - inset};
     const float from = edge.WayTo(plain - middle), last = edge.WayTo(before - middle) - from;
     const auto isFree = [&](float way) {
         const vec2 place = middle + edge.At(from + way);
-        return std::ranges::none_of(m_taken, [&](vec2 other) { return glm::distance(other, place) < Apart; }) &&
+        return std::ranges::none_of(m_taken,
+                                    [&](vec2 other) { return glm::length((other - place) * Narrow) < Apart; }) &&
                glm::distance(Limit(place, inset), place) < 1;
     };
     float way = 0;
@@ -53,6 +55,10 @@ vec2 UISignalControl::TakeEdge(vec2 point, float inset, vec2 before) {
     const vec2 found = isFree(way) ? middle + edge.At(from + way) : Limit(plain, inset);
     m_taken.push_back(found);
     return found;
+}
+vec2 UISignalControl::PlaceFor(vec2 point, float inset, vec2 before) {
+    const bool isOutside = UIViewTools::LimitV2(engine::SizeOf(Owner()), point, inset).IsCorrected;
+    return isOutside ? TakeEdge(point, inset, before) : Limit(point, inset);
 }
 
 } // namespace client

@@ -154,11 +154,11 @@ void UISignalControl::UpdateFruit(sim::Frame& frame) {
         if (sign && isShown) PointAt(*sign, isNew, ToScene(frame.Get<lockstep::Pose3D>(at).Position.XZ()), distance);
         return sign && isShown;
     };
+    point(basketItem.Get(), basket, toBasket);
     if (point(fruitItem.Get(), fruit, toFruit)) {
         const int32_t kind = sim::CommonEx::GetFruitId(frame, fruit, fruit);
         SetSprite(*fruitItem->icon, ResManager::Instance().LoadAssetSync(FruitAssetConfig::GetAssetByID(kind)));
     }
-    point(basketItem.Get(), basket, toBasket);
 }
 
 } // namespace client

@@ -10,6 +10,7 @@
 #include "client/bridge/view_tools.h"
 #include "client/bridge/vorlan_tools.h"
 #include "client/framework/engine_object_extend.h"
+#include "client/hud/ui_signal_control.h"
 #include "client/tables/skin_asset_config.h"
 #include "client/widgets/duv_text.h"
 #include "client/widgets/marks.h"
@@ -97,7 +98,8 @@ vec2 UIGunSoundItem::FindLocalPosition() {
     const vec2 seen = UIViewTools::WordToViewPoint(m_targetPoint, correctLeft, correctUp).value_or(vec2(0));
     const auto limited = UIViewTools::LimitV2(*Owner().Parent(), seen, uiCorrectRadius);
     m_isCorrected = limited.IsCorrected;
-    return limited.Point;
+    auto* panel = UISignalControl::Find();
+    return panel ? panel->PlaceFor(seen, uiCorrectRadius, Owner().Rect->Position) : limited.Point;
 }
 
 void UIGunSoundItem::OnLateFrame() {

@@ -63,14 +63,14 @@ void UISignalControl::OnDisable() {
 void UISignalControl::OnFrame() {
     m_taken.clear();
     m_clear = UIViewTools::ClearAreas(Owner());
-    UpdateShots();
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (frame) {
+        UpdateFruit(*frame); // what matters most has the first choice of places
         UpdateBox(*frame);
-        UpdateFruit(*frame);
-        UpdateAvatars(*frame); // beside what one wants to get to
+        UpdateAvatars(*frame);
         UpdatePoison(*frame);
     }
+    UpdateShots();
     SetShown(showNode, frame && !UIPlayerInfo::IsWaiting(*frame) && !UIMap::IsOpen());
 }
 
@@ -105,7 +105,7 @@ void UISignalControl::OnAttack(sim::EventTriggerAttack& event) {
 
 void UISignalControl::UpdateShots() {
     for (const Ref<UIShotItem>& item : m_shotList)
-        item->UpdateData(Limit(GetPos(item->ePoint), item->width), CameraFollow::Moffset,
+        item->UpdateData(PlaceFor(GetPos(item->ePoint), item->width, item->Target()), CameraFollow::Moffset,
                          [this](UIShotItem& done) { RemoveShot(done); });
 }
 void UISignalControl::RemoveShot(UIShotItem& item) {

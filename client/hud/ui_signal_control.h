@@ -54,6 +54,8 @@ class UISignalControl : public Component, public BattlePanel<UISignalControl> {
     void OnEnable() override;
     void OnDisable() override;
     void OnFrame() override;
+    // Where a sign of what happens there stands: at the edge a free place, in the picture only beside what is pressed.
+    glm::vec2 PlaceFor(glm::vec2 point, float inset, glm::vec2 before);
 
   private:
     glm::vec2 GetPos(glm::vec3 world) const; // in this panel

@@ -28,6 +28,8 @@
 #include "sim/match/squad_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/frame.h"
+#include "sim/model/knapsack.h"
+#include "sim/model/versus.h"
 #include "sim/tables/reward_game_config.h"
 #include "tools/pictures/pictures.h"
 
@@ -169,6 +171,26 @@ void TakeControls(Player& player) {
     player.Play(0.5);
 }
 
+// He carries fruit, and his basket lies where all his mates are, far behind him.
+void TakeSigns(Player& player) {
+    sim::Frame& frame = player.Frame();
+    auto& bag = frame.Get<sim::Knapsack>(player.Self());
+    if (!bag.Fruits) frame.Allocate(bag.Fruits);
+    frame.Resolve(bag.Fruits).Add(1, 2);
+    for (auto [goal, basket] : frame.All<sim::VersusSettle>()) {
+        if (basket->AreaId != sim::SquadUtils::Flag(frame, player.Self()) % 2) continue;
+        const auto place = frame.Get<lockstep::Pose3D>(goal).Position;
+        const int side = place.X > 0 ? -1 : 1;
+        int mates = 0;
+        for (auto [entity, avatar] : frame.All<sim::Avatar>())
+            if (entity != player.Self() && player.IsMate(entity))
+                frame.Get<lockstep::Pose3D>(entity).Position = place + lockstep::FixedVector3(3 * mates++ - 5, 0, 0);
+        frame.Get<lockstep::Pose3D>(player.Self()).Position = place + lockstep::FixedVector3(26 * side, 0, 20);
+    }
+    player.Play(1);
+    player.Save("signs");
+}
+
 // Where most lies within reach.
 void TakeLoot(Player& player) {
     const sim::PropNode* richest = nullptr;
@@ -275,6 +297,7 @@ int TakeModePictures(const std::string& folder, const std::string& which) {
             player.Resize(Widths[0]);
             TakeStart(player);
             TakeControls(player);
+            if (mode.HasMates && mode.ComesBack) TakeSigns(player);
             TakeLoot(player);
             TakeCovered(player);
             if (mode.Id && mode.Id < 4) TakePoison(player);

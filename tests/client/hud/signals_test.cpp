@@ -11,10 +11,12 @@
 #include "client/framework/game_data.h"
 #include "client/hud/ui_mini_map_shot_control.h"
 #include "client/hud/ui_signal_control.h"
+#include "client/input/joystick.h"
 #include "client/setup/offline_battle_scene.h"
 #include "engine/app/input.h"
 #include "engine/scene/scene.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/layout.h"
 #include "engine/ui/rectangle.h"
 #include "sim/match/frame_extensions_props.h"
 #include "sim/match/squad_utils.h"
@@ -111,11 +113,21 @@ TEST_F(HudTest, SignsLeadToFruitAndHome) {
     frame.Resolve(bag.Fruits).Add(1, 2);
     app.Frame(0.1);
     ASSERT_TRUE(panel->basketItem->Owner().IsActive());
+    lockstep::FixedVector3 home;
     for (auto [entity, basket] : frame.All<sim::VersusSettle>()) {
-        const glm::vec2 at = ToScene(frame.Get<lockstep::Pose3D>(entity).Position.XZ());
+        const auto place = frame.Get<lockstep::Pose3D>(entity).Position;
         const bool isOwn = basket->AreaId == sim::SquadUtils::Flag(frame, self) % 2;
-        EXPECT_EQ(panel->basketItem->ePoint == at, isOwn);
+        EXPECT_EQ(panel->basketItem->ePoint == ToScene(place.XZ()), isOwn);
+        if (isOwn) home = place;
     }
+
+    // Fruit is there, too: the basket's sign is the one that stands right where it points.
+    for (auto [entity, bush] : frame.All<sim::FruitGenerator>()) frame.Get<lockstep::Pose3D>(entity).Position = home;
+    app.Frame(0.1);
+    const glm::vec2 seen = UIViewTools::GetViewPoint(panel->Owner(), ToScene(home) + glm::vec3(0, panel->h, 0));
+    const auto plain = UIViewTools::LimitV2(panel->Owner(), seen, panel->basketItem->width);
+    EXPECT_TRUE(plain.IsCorrected);
+    EXPECT_LT(glm::distance(panel->basketItem->Target(), plain.Point), 2);
 
     // His mates are where the basket is: each has a sign that can be read.
     const auto far = frame.Get<lockstep::Pose3D>(self).Position + lockstep::FixedVector3(40, 0, 3);
@@ -151,19 +163,27 @@ struct HudSignalTest : BattleTest {};
 TEST_F(HudSignalTest, SignsStandBesideWhatIsPressed) {
     const Object& signals = *engine::Scene::Find("Signals");
     int covered = 0;
-    engine::Input::PlayBy(true);
-    for (int angle = 0; angle < 360; angle += 5) {
-        const glm::vec2 way(std::cos(glm::radians(float(angle))), std::sin(glm::radians(float(angle))));
-        const glm::vec2 plain = UIViewTools::LimitV2(engine::SizeOf(signals), way * 2000.f, 64).Point,
-                        sign = UIViewTools::LimitV2(signals, way * 2000.f, 64).Point;
-        EXPECT_GT(glm::dot(sign, way), 0.99f * glm::length(sign)) << angle;
-        for (const KeptClear* clear : engine::Scene::Find("InputNode")->AllBelow<KeptClear>()) {
-            auto covers = [&](glm::vec2 point) {
-                return engine::Contains(clear->Owner(),
-                                        engine::Screen::ToCanvas(engine::LocalToScreen(signals, point)));
-            };
-            covered += covers(plain);
-            EXPECT_FALSE(covers(sign)) << angle << " " << clear->Owner().Name;
+    for (const bool isByTouch : {true, false}) {
+        engine::Input::PlayBy(isByTouch);
+        Play(2);
+        std::vector<const Object*> controls;
+        for (const auto* each : engine::Scene::Find("InputNode")->AllBelow<KeptClear>())
+            controls.push_back(&each->Owner());
+        for (const auto* each : engine::Scene::Find("InputNode")->AllBelow<Joystick>())
+            if (engine::SizeOf(each->Owner()).x < 200) controls.push_back(&each->Owner()); // else it's half the screen
+        for (int angle = 0; angle < 360; angle += 5) {
+            const glm::vec2 way(std::cos(glm::radians(float(angle))), std::sin(glm::radians(float(angle))));
+            const glm::vec2 plain = UIViewTools::LimitV2(engine::SizeOf(signals), way * 2000.f, 64).Point,
+                            sign = UIViewTools::LimitV2(signals, way * 2000.f, 64).Point;
+            EXPECT_GT(glm::dot(sign, way), 0.99f * glm::length(sign)) << angle;
+            for (const Object* control : controls) {
+                if (!engine::ShowsInScene(*control)) continue;
+                auto covers = [&](glm::vec2 point) {
+                    return engine::Contains(*control, engine::Screen::ToCanvas(engine::LocalToScreen(signals, point)));
+                };
+                covered += covers(plain);
+                EXPECT_FALSE(covers(sign)) << angle << " " << control->Name << " by touch " << isByTouch;
+            }
         }
     }
     EXPECT_GT(covered, 5);
