@@ -141,7 +141,7 @@ void MapSceneBuilder::Dress(std::string_view model, const Vars& vars, const Pale
     square.Low.Add(m_models.BuildOrBox(model, low, colors), place);
 }
 
-static const Material& StillLook() {
+const Material& StillLook() {
     static const Material look("Lit");
     return look;
 }

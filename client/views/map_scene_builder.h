@@ -22,6 +22,8 @@ struct Area { // from above
     }
 };
 
+const engine::Material& StillLook(); // opens before the own hero
+
 class MapSceneBuilder {
   public:
     using Cell = std::pair<int, int>;

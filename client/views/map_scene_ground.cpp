@@ -92,8 +92,7 @@ void MapSceneBuilder::BuildShore() {
             for (uint32_t corner : {0, 2, 1, 0, 3, 2}) shore.Indices.push_back(first + corner);
             if (Height(middle) < -.05f || Noise(i, k, 12) < .76f) continue;
             const vec2 tree = middle + 2.2f * vec2(Noise(i, k, 15), Noise(i, k, 16)) - 1.1f;
-            static const Material look("Lit");
-            Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, look,
+            Scatter("Tree", {{"seed", float((i & 1) + 1)}, {"far", 1}}, StillLook(),
                     Place({tree.x, 0, tree.y}, Noise(i, k, 13) * 6, 1.1f + .6f * Noise(i, k, 14)), .35f);
         }
     static const Material ground("Ground");
@@ -191,12 +190,13 @@ void MapSceneBuilder::ScatterSmallThings() {
         const vec2 at = TexelPlace(i % MaskSide, i / MaskSide);
         auto isInside = [&](const auto& house) { return house.second.Place.Holds(at); };
         if (Height(at) < -.05f || std::any_of(m_houses.begin(), m_houses.end(), isInside)) continue;
+        const bool isBush = isGrass && chance < .006f; // as high as half a hero
         const char* const thing = !isGrass         ? chance < .006f ? "Pebble" : "Weeds"
-                                  : chance < .006f ? "Bush"
+                                  : isBush         ? "Bush"
                                   : chance < .035f ? "Flower"
                                                    : "Flower2";
-        Scatter(thing, {}, GrassLook(), Place({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)),
-                isGrass ? .5f : 0);
+        Scatter(thing, {}, isBush ? StillLook() : GrassLook(),
+                Place({at.x, 0, at.y}, chance * 900, .8f + .5f * Noise(i, 0, 22)), isGrass ? .5f : 0);
     }
 }
 

@@ -65,18 +65,16 @@ void MapSceneBuilder::BuildRoof(const House& house) {
     const Mesh& mesh = m_scene.m_meshes.emplace_back(
         m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}}, colors),
         m_models.BuildOrBox("Roof", {{"w", size.x}, {"d", size.y}, {"low", 1}}, colors), 60);
-    static const Material look("Lit");
     const float yaw = isTurned ? QuarterTurn : 0;
-    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place({at.x, RoofHeight, at.y}, yaw)));
+    m_scene.Roofs.Add(mesh, StillLook(), InstanceData::At(Place({at.x, RoofHeight, at.y}, yaw)));
     m_scene.m_houses.push_back({{at.x, 0, at.y}, house.Place.Size(), yaw, &mesh});
 }
 
 void MapSceneBuilder::RaiseSails(const engine::Vars& vars, const Palette& colors, vec3 ship, float yaw) {
     const Mesh& mesh = m_scene.m_meshes.emplace_back(m_models.BuildOrBox("Rigging", vars, colors),
                                                      m_models.BuildOrBox("Rigging", vars, colors), 60);
-    static const Material look("Lit");
     const vec3 mast = ship + vec3(std::cos(yaw), 0, -std::sin(yaw)) * (.08f * float(vars.at("w")));
-    m_scene.Roofs.Add(mesh, look, InstanceData::At(Place(mast, yaw)));
+    m_scene.Roofs.Add(mesh, StillLook(), InstanceData::At(Place(mast, yaw)));
     m_scene.m_houses.push_back({mast, {}, yaw, &mesh, true});
 }
 
