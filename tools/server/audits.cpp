@@ -28,10 +28,14 @@ static void PutBack(Account& account, Account before) {
 }
 
 bool Audits::Add(MatchRoom& room, Payment payment) {
+    // One person may have any number of accounts that have hardly fought: those keep nobody else out.
+    auto isNovice = [](const Payment& each) { return each.Before.Fights < Account::Novice; };
+    const bool isNew = isNovice(payment);
     size_t bytes = 0;
     for (const auto& [each, payments] : m_waiting)
-        bytes += payments.size() * AccountSize + (each->HasEnded() ? each->Relay().HistorySize() : 0);
-    if (bytes > MostBytes) return false;
+        if (!isNew || isNovice(payments.front()))
+            bytes += payments.size() * AccountSize + (each->HasEnded() ? each->Relay().HistorySize() : 0);
+    if (bytes > (isNew ? MostBytes / 2 : MostBytes)) return false;
     payment.Number = ++m_last;
     payment.Since = ServerClock::Steady();
     m_waiting[&room].push_back(std::move(payment));
@@ -103,6 +107,10 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
+    const auto squad = services.Accounts.Squads().find(account->Data.SquadId);
+    const bool isFounder = squad != services.Accounts.Squads().end() && squad->second.Leader == payment.User;
+    if (isFounder && payment.Before.Data.SquadId != squad->first)
+        services.Accounts.LeaveSquad(*account); // he paid for it
     PutBack(*account, payment.Before);
     Settle(services, *payment.Mode, *account, truth);
     for (auto& [room, payments] : m_waiting) // those rewards have gone with it

@@ -47,20 +47,20 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     own.KillNum = std::min(own.KillNum, MostKills);
     own.SurviveTime = std::min(own.SurviveTime, LongestLife);
     const int32_t rank = std::max(1, own.TeamRank != 0 ? own.TeamRank : own.SelfRank);
-    packet.Stars = StarsOf(mode, rank, TeamsIn(results));
-    BattleNumbers& numbers = profile.Result;
-    auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
-    packet.Score = score;
-    auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
-    if (queue != services.Tables.MatchQueues.end()) {
-        int32_t& ofDay = account.Scores[queue->RankKey];
-        const int32_t before = std::exchange(ofDay, ofDay + score);
-        services.Rankings.Change(account, queue->RankKey, before);
-    }
     // Nobody is paid for standing by, and is told so. In his first battles everybody gets something: he may have tried.
     constexpr int32_t FirstBattles = 200; // each brings 20 or more
     account.Fights += HasTakenPart(own);
     const bool isPaid = HasTakenPart(own) || account.PassExp < FirstBattles;
+    if (isPaid) packet.Stars = StarsOf(mode, rank, TeamsIn(results));
+    BattleNumbers& numbers = profile.Result;
+    auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
+    packet.Score = score;
+    auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
+    if (isPaid && queue != services.Tables.MatchQueues.end()) {
+        int32_t& ofDay = account.Scores[queue->RankKey];
+        const int32_t before = std::exchange(ofDay, ofDay + score);
+        services.Rankings.Change(account, queue->RankKey, before);
+    }
     if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
@@ -71,13 +71,16 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     packet.CrateExp = packet.Stars;
 
     FillChest(services.Tables, profile, packet.CrateExp);
-    Deeds deeds = DeedsOf(mode, own, rank);
-    std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
+    Deeds deeds;
+    if (isPaid) {
+        deeds = DeedsOf(mode, own, rank);
+        std::ranges::copy(FirstBattleOf(profile, own.AvatarId), std::back_inserter(deeds));
+    }
     packet.MissionChangeData = Count(services.Tables, profile, deeds);
     profile.Gold += packet.Gold;
-    AddMastery(services.Tables, profile, mastery);
+    if (isPaid) AddMastery(services.Tables, profile, mastery);
     AddStars(services.Tables, profile, packet.Stars);
-    if (AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
+    if (isPaid && AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
     account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
     return packet;
