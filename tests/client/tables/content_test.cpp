@@ -61,6 +61,7 @@
 #include "engine/reflect/register.h"
 #include "engine/reflect/vectors.h"
 #include "engine/render/material.h"
+#include "engine/scene/scene.h"
 #include "engine/scene/template.h"
 #include "engine/ui/sprite.h"
 #include "lockstep/assets/asset.h"
@@ -162,6 +163,7 @@ struct GameContent : testing::Test {
         engine::Settings::Open(testing::TempDir() + std::to_string(getpid()) + "tables_settings.json");
         engine::Settings::Clear();
     }
+    ~GameContent() override { engine::Scene::Quit(); } // some templates bring a camera
 };
 
 TEST_F(GameContent, NamesNothingThatIsMissing) {
