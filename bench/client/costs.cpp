@@ -127,6 +127,7 @@ int main(int count, char** texts) {
     using namespace client;
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("SDL_AUDIODRIVER", "dummy", 0);
+    setenv("GALLIUM_NOOP", "1", 0); // drawing in software would count as the main thread's own
     common::SetContentFolder(SourceContentFolder);
     const std::string settings = std::filesystem::temp_directory_path() / ("costs_" + std::to_string(getpid()));
     engine::Settings::Open(settings);

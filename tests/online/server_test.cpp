@@ -227,6 +227,20 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_TRUE(hasFought(life, 0, {.IsGone = true, .IsEarly = true})) << "cut off";
     EXPECT_TRUE(hasFought(bounty, 5, {.IsGone = true, .HasLeft = true, .IsOver = true, .IsEarly = true}));
 
+    // Nor does whoever has no place yet win, nor who leaves while places still change.
+    auto placeOf = [](const GameMode& mode, int32_t rank, Ending end) {
+        Results results;
+        for (int i = 1; i <= 12; ++i) results[i].PickNum = 1;
+        results[1].SelfRank = results[1].TeamRank = rank;
+        Place(mode, results, 1, end);
+        return results[1].TeamRank;
+    };
+    EXPECT_EQ(placeOf(life, 0, {.HasLeft = true}), 12);
+    EXPECT_EQ(placeOf(life, 0, {}), 12);
+    EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true}), 12);
+    EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true, .IsOver = true}), 1);
+    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 2) << "his connection was lost";
+
     // Nor has anybody won who outlives such people.
     auto place = [&](int idle) {
         Results results;

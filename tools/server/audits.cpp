@@ -100,6 +100,7 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     if (!account) return;
     Results truth = ByPlayer(result);
     Ending end = payment.End;
+    end.HasLeft |= end.IsOver && !result.IsEnd; // he said that it was
     end.IsOver = result.IsEnd;
     const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
     wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);

@@ -86,7 +86,8 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
 }
 
 bool HasTakenPart(const BattlePlayerResult& player) {
-    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.PickNum > 0 || player.Cure > 0;
+    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 ||
+           player.Cure > 0;
 }
 
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
@@ -115,10 +116,9 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     if (size_t(std::ranges::count_if(results, stoodThere)) * 3 > results.size())
         own.TeamRank = own.SelfRank = std::max(3, int32_t(results.size()));
     if (end.IsEarly && !HasFoughtOn(mode, results, user, end)) return void(results.erase(found));
-    // Who gave up gets the last place; unless the server has ended the battle.
-    if (end.IsGone && own.TeamRank + own.SelfRank == 0) own.TeamRank = std::max(3, int32_t(results.size()));
-    // Whoever leaves his side before the end has lost, however it stands.
-    if (mode.HasSides() && end.HasLeft && !end.IsOver) own.TeamRank = own.SelfRank = 3;
+    // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
+    if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))
+        own.TeamRank = own.SelfRank = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
 
 void Claims::Add(int32_t teller, const BattleResult& report) {

@@ -66,7 +66,8 @@ void HttpService::On(const std::string& method, const std::string& pattern, Acce
 std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& request) {
     if (auto answer = TellWaiting(request)) return answer;
     const double cost = request.Path.starts_with("/auth/") && request.Path != "/auth/name" ? SignInCosts : 1;
-    if (m_services.Options.IsFree(request.Address) || m_allowances.Take(request.Address, cost, ServerClock::Steady()) ||
+    Allowances& his = cost > 1 ? m_signIns : m_allowances; // floods mostly ask for something else
+    if (m_services.Options.IsFree(request.Address) || his.Take(request.Address, cost, ServerClock::Steady()) ||
         TakesFromReserve(request))
         return {};
     return Fail(429, "Not so fast, please.", 429);

@@ -79,7 +79,7 @@ class HttpService {
     std::atomic<bool> m_ends = false;
     int m_port = 0;
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
-    Allowances m_allowances;                      // for the connections' thread alone
+    Allowances m_allowances, m_signIns;           // for the connections' thread alone
     Allowances m_reserves{100, 10};               // for players when others of their address have used up all
     std::mutex m_fightersLock;
     std::unordered_set<std::string> m_fighters; // who have fought a battle: their tokens' hashes

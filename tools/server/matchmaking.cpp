@@ -70,7 +70,8 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
         return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
     if (players.size() > 1 && room->State != client::LobbyRoomState::Matching)
         return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
-    if (int(players.size()) > mode->People()) return *problem = "This mode has no place for so many.", std::nullopt;
+    if (int(players.size()) > std::max(1, mode->RoomSize))
+        return *problem = "This mode has no place for so many.", std::nullopt;
     for (const MatchPlayer& player : request.Players) {
         if (player.CustomData.value_or("").size() > 2048)
             return *problem = "The players' data are too long.", std::nullopt;
