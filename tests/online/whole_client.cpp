@@ -117,14 +117,16 @@ class Visitor : HeadlessClient {
     void LeaveTeam(const std::string&) { Click("Leave"); }
     void GetReady(const std::string&) { Click("Play"); }
     void Kick(const std::string& name) {
-        engine::Button* kick = nullptr;
+        engine::Button* mate = nullptr;
         Expect(20, "member", [&] {
             for (const char* slot : {"Slot1", "Slot2"})
                 if (Node(slot)->FindBelow("Name")->Get<engine::Text>()->text == name)
-                    kick = Node(slot)->FindBelow("Kick")->Get<engine::Button>();
-            return kick && kick->IsLive();
+                    mate = Node(slot)->Get<engine::Button>();
+            return mate && mate->IsLive();
         });
-        kick->Click();
+        mate->Click();
+        PressText("Remove from the team");
+        PressText("Remove");
     }
     void PressText(const std::string& text) { // what a button says
         Expect(20, text.c_str(), [&] { return tests::Press(text); });

@@ -333,6 +333,29 @@ TEST_F(TeamTest, WhoIsInNoTeamAnyMorePlaysAlone) {
     EXPECT_TRUE(Await([&] { return IsAlone() && IsFree("Play"); })) << Log;
 }
 
+// A tap on a mate tells who he is, and what can be done with him.
+TEST_F(TeamTest, AHostIsAskedBeforeHeSendsAMateAway) {
+    Choose(2);
+    Press("Slot1");
+    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+    Friend& mate = Meet();
+    mate.Ask(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{Team().RoomData().Id, "{}", BaseConfig::Version()});
+    ASSERT_TRUE(Await([] { return Team().RoomData().Players.size() == 2; })) << Log;
+    Change(mate, LobbyPlayerState::Ready, 1003);
+    for (const char* answer : {"Common_Tips_Cancel", "Team_RemoveYes"}) {
+        Press("Slot1");
+        ASSERT_TRUE(Await([] { return Reads(Says("Friend_Ask")); })) << Log;
+        Draw("29l-mate");
+        EXPECT_TRUE(tests::Press(Says("Team_Remove")));
+        ASSERT_TRUE(Await([&] { return tests::FindText(Says(answer)) != nullptr; })) << Log;
+        Draw("29l-remove-mate");
+        EXPECT_EQ(Team().RoomData().Players.size(), 2u);
+        EXPECT_TRUE(tests::Press(Says(answer)));
+        Await([&] { return !tests::FindText(Says(answer)); });
+    }
+    EXPECT_TRUE(Await([] { return Team().RoomData().Players.size() == 1; })) << Log;
+}
+
 TEST_F(TeamTest, WhoIsSentAwayStaysAway) {
     int32_t room = 0;
     Friend& host = MeetHost(room);
