@@ -295,11 +295,20 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     TapOn("Buy");
     TapOn("Sign 2");
     ASSERT_TRUE(Until([&] { return Node("NameView") != nullptr; })) << Log;
+    EXPECT_TRUE(Reads(Says("Name_Hint")));
+    Draw("54e-squad-name");
     Write("Words", "Night watch");
     Press("Ok");
-    ASSERT_TRUE(Until([] { return Reads("NIGHT WATCH"); })) << Log;
+    ASSERT_TRUE(Until([] { return Reads(Says("Squad_Join")); })) << Log;
     Draw("54e-squad");
+    Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
+    ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
+    Draw("54f-in-a-squad");
+    TapOn("Night watch"); // the card that was "Squad"
     TapOn("Leave the squad");
+    ASSERT_TRUE(Until([] { return Reads("“Night watch” ends"); })) << "he has paid for it" << Log;
+    Draw("54g-leave-squad");
+    TapOn("Leave");
     EXPECT_TRUE(Until([] { return Reads("Create a squad"); })) << Log;
 }
 
