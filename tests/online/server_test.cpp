@@ -454,6 +454,18 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     EXPECT_TRUE(All.Accounts.Squads().empty());
 }
 
+TEST_F(Prizes, AFriendsSquadIsFoundAmongMany) {
+    Account* founder = nullptr;
+    for (int i = 0; i < 70; ++i) {
+        founder = All.Accounts.Resume("").Who;
+        ASSERT_TRUE(All.Accounts.FoundSquad(*founder, "Gulls " + std::to_string(i), 1));
+    }
+    EXPECT_EQ(All.Accounts.SquadsFor(Who).size(), 50u);
+    Who.FriendRequests.push_back(founder->Data.UserId);
+    ASSERT_TRUE(All.Accounts.BecomeFriends(Who, founder->Data.UserId));
+    EXPECT_EQ(All.Accounts.SquadsFor(Who).front()->Name, "Gulls 69");
+}
+
 TEST_F(Prizes, AWonChallengePaysOnce) {
     for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level, true);
     EXPECT_EQ(Me.Gold, 200);

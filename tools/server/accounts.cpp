@@ -16,7 +16,7 @@ constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
 constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else
-constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000;
+constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
 constexpr size_t MostHashed = 32; // that wait for it
@@ -315,6 +315,19 @@ void Accounts::LeaveSquad(Account& who) {
         m_squads.erase(squad);
     else if (squad->second.Leader == who.Data.UserId)
         squad->second.Leader = members.front();
+}
+std::vector<const Squad*> Accounts::SquadsFor(const Account& who) {
+    std::vector<const Squad*> found;
+    auto add = [&](int32_t id) {
+        const auto squad = m_squads.find(id);
+        if (squad != m_squads.end() && std::ranges::count(found, &squad->second) == 0) found.push_back(&squad->second);
+    };
+    add(who.Data.SquadId);
+    for (int32_t friendly : who.Data.Friends)
+        if (const Account* account = Find(friendly)) add(account->Data.SquadId);
+    for (auto squad = m_squads.begin(); squad != m_squads.end() && found.size() < MaxListedSquads; ++squad)
+        add(squad->first);
+    return found;
 }
 void Accounts::Remove(int32_t user) {
     Account* account = Find(user);

@@ -328,10 +328,10 @@ void HttpService::AddSquads() {
     Accounts& accounts = m_services.Accounts;
     On("GET", Client + "squad/all", Access::Backend, [&](Call& call) { // his own, and those that he can join
         std::vector<SquadAnswer> squads;
-        for (const auto& [id, squad] : accounts.Squads()) {
-            if (squads.size() >= 50 && id != call.Who->Data.SquadId) continue;
-            SquadAnswer& answer = squads.emplace_back(SquadAnswer{id, squad.Icon, squad.Leader, squad.Name, {}});
-            for (int32_t user : squad.Members) {
+        for (const Squad* squad : accounts.SquadsFor(*call.Who)) {
+            SquadAnswer& answer =
+                squads.emplace_back(SquadAnswer{squad->Id, squad->Icon, squad->Leader, squad->Name, {}});
+            for (int32_t user : squad->Members) {
                 const Account* member = accounts.Find(user);
                 if (!member) continue;
                 int32_t score = 0; // of the day
