@@ -247,10 +247,10 @@ void PropBoxControl::OnLateFrame() {
     constexpr float Interval = 0.2f;
     sim::Frame* frame = VorlanTools::GetFrameVerified();
     if (!frame) return;
-    m_tempTime += engine::Time::Delta();
-    if (m_tempTime >= Interval) return Refresh(*frame);
-    for (size_t i = 0; i < s_views.size(); ++i)
+    for (size_t i = 0; i < s_views.size(); ++i) // in every frame: a slow machine's are all longer than the interval
         if (s_views[i]) s_views[i]->UpdateView(*frame);
+    m_tempTime += engine::Time::Delta();
+    if (m_tempTime >= Interval) Refresh(*frame); // new ones are set up before their first update, in the next frame
 }
 
 void PropBoxControl::Refresh(sim::Frame& frame) {

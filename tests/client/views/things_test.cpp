@@ -28,6 +28,7 @@
 #include "engine/scene/template.h"
 #include "engine/ui/canvas.h"
 #include "lockstep/session/dispatcher.h"
+#include "sim/actors/prop_box_utils.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/model/components.h"
 #include "sim/model/events.h"
@@ -155,6 +156,36 @@ TEST_F(Things, ASignStandsOverItsThingAlsoAtTheSides) {
         EXPECT_NEAR(sign->Owner().Rect->Position.x, foot.x, 20) << side;
     }
     UIMachineInfo::RecycleInfo(sign);
+}
+
+// Also where every frame takes long, its sign neither comes late nor stays behind.
+TEST_F(Things, AHalfOpenedBoxLosesItsSignWhenOneLeaves) {
+    Begin("Harbour");
+    while (VorlanTools::GetFrame()->GameStatus() != sim::GameStatus::Gaming) Play(1);
+    const lockstep::EntityHandle self = CameraFollow::Self();
+    const lockstep::FixedVector3 home = VorlanTools::GetFrame()->Get<lockstep::Pose3D>(self).Position;
+    constexpr int Slow = 3; // takes longest to open
+    const int box = sim::PropBoxUtils::GeneratePropBox(*VorlanTools::GetFrame(), home + lockstep::FixedVector3(1, 0, 0),
+                                                       Slow, {}, 0);
+    const auto stand = [&](int away, int ticks) {
+        for (int passed = 0; passed < 28; passed += ticks) {
+            VorlanTools::GetFrame()->Get<lockstep::Pose3D>(self).Position = home - lockstep::FixedVector3(away, 0, 0);
+            Play(1, ticks);
+        }
+        return sim::PropBoxUtils::CheckPropBoxState(*VorlanTools::GetFrame(), box);
+    };
+    const auto signs = [] {
+        int shown = 0;
+        for (const auto* sign : engine::Scene::Find("MainUINode")->AllBelow<UIPropBoxInfo>())
+            shown += sign->Owner().IsActiveInScene() && sign->node->IsActive();
+        return shown;
+    };
+    for (int i = 0; i < 20 && stand(3, 1) != 0; ++i) continue; // until it can be opened
+    for (const int ticks : {1, 7})
+        for (const bool isBeside : {false, true, false}) {
+            EXPECT_EQ(stand(isBeside ? 0 : 3, ticks), isBeside);
+            EXPECT_EQ(signs(), isBeside) << ticks;
+        }
 }
 
 TEST_F(Things, RoundRoofsOpenForWhoStandsBelow) {
