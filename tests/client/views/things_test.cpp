@@ -15,6 +15,7 @@
 #include "client/views/interactables.h"
 #include "client/views/mode_marks.h"
 #include "client/views/player_view.h"
+#include "client/views/prop_views.h"
 #include "client/views/scene_chunk.h"
 #include "client/views/world_objects.h"
 #include "common/content.h"
@@ -185,6 +186,7 @@ TEST_F(Things, AHalfOpenedBoxLosesItsSignWhenOneLeaves) {
         for (const bool isBeside : {false, true, false}) {
             EXPECT_EQ(stand(isBeside ? 0 : 3, ticks), isBeside);
             EXPECT_EQ(signs(), isBeside) << ticks;
+            EXPECT_TRUE(PropBoxControl::GetView(box)->reach->Owner().IsActive()); // how near one must come
         }
 }
 
