@@ -1,5 +1,4 @@
 #include "sim/bots/functions.h"
-#include "sim/match/avatar_ex.h"
 #include "sim/match/squad_ex.h"
 #include "sim/model/movable.h"
 #include "sim/model/weapon.h"
@@ -23,18 +22,41 @@ struct GetTeamLeader : Asks<AIValueFunction<EntityHandle>> {
     EntityHandle Ask(const Bot& bot) const override { return SquadEx::GetTeamLeader(bot.View, bot.Self); }
 };
 
-// Not while a person leads who still has no two guns and is near: he chooses first.
-struct CheckMayTakeThings : Asks<AIValueFunction<bool>> {
+// None: it leads itself, or follows another bot.
+EntityHandle PersonWhoLeads(const Bot& bot) {
+    const EntityHandle leader = SquadEx::GetTeamLeader(bot.View, bot.Self);
+    const AIAgent* agent = bot.View->TryGet<AIAgent>(leader);
+    return leader == bot.Self || (agent && agent->AIType == AvatarAIType::GOAP) ? EntityHandle() : leader;
+}
+
+// A person who leads and has found no gun yet chooses first: what lies nearer to him is his.
+struct CheckMayTakeThings : Asks<AIValueFunction<bool>, Board, Pose3D> {
+    AIValueParam<FixedVector3> Place; // of the thing
     FixedNum LeaderRange = 15;
-    AI_ASSET(CheckMayTakeThings, Asks, LeaderRange)
+    AI_ASSET(CheckMayTakeThings, Asks, Place, LeaderRange)
+    AI_REFS(Place)
 
     bool Ask(const Bot& bot) const override {
-        const EntityHandle leader = SquadEx::GetTeamLeader(bot.View, bot.Self);
-        const AIAgent* agent = bot.View->TryGet<AIAgent>(leader);
-        const WeaponContainer* weapons = bot.View->TryGet<WeaponContainer>(leader);
-        if (leader == bot.Self || !weapons || (agent && agent->AIType == AvatarAIType::GOAP)) return true;
-        const bool isArmed = !weapons->First.IsNull() && !weapons->Second.IsNull();
-        return isArmed || AvatarEx::CalcSqrDistanceToEntity(bot.View, bot.Self, leader) > LeaderRange * LeaderRange;
+        const EntityHandle person = PersonWhoLeads(bot);
+        const Pose3D* pose = bot.View->TryGet<Pose3D>(person);
+        const WeaponContainer* guns = bot.View->TryGet<WeaponContainer>(person);
+        if (!pose || !guns || !guns->First.IsNull() || !guns->Second.IsNull()) return true;
+        const FixedVector2 place = bot(Place).XZ();
+        const FixedNum his = Distance(pose->Position.XZ(), place);
+        return his > LeaderRange || his > Distance(bot.TryGet<Pose3D>()->Position.XZ(), place);
+    }
+};
+
+// Where a bot that follows a person has business. Every other one has it everywhere.
+struct CheckNearLeadingPerson : Asks<AIValueFunction<bool>, Board> {
+    AIValueParam<FixedVector3> Place;
+    FixedNum Range = 14;
+    AI_ASSET(CheckNearLeadingPerson, Asks, Place, Range)
+    AI_REFS(Place)
+
+    bool Ask(const Bot& bot) const override {
+        const Pose3D* pose = bot.View->TryGet<Pose3D>(PersonWhoLeads(bot));
+        return !pose || Distance(pose->Position.XZ(), bot(Place).XZ()) < Range;
     }
 };
 

@@ -52,12 +52,23 @@ TEST_F(BotFunctions, KnowWhoTheBotIsAndHowItFares) {
     Expect({{"CheckInHealth", "", "True"}});
 }
 
-TEST_F(BotFunctions, LetAPersonChooseHisGunsFirst) {
+TEST_F(BotFunctions, LetAPersonChooseHisGunFirst) {
+    constexpr std::string_view BesideHim = R"("Place": [0, 0, 4])", BesideBot = R"("Place": [0, 0, 1])";
     F.Get<Avatar>(Bot).Leader = Enemy; // a person, five steps away
-    Expect({{"CheckMayTakeThings", "", "False"}, {"CheckMayTakeThings", R"("LeaderRange": 3)", "True"}});
-    WeaponContainer& guns = F.Get<WeaponContainer>(Enemy);
-    guns.First.WeaponId = guns.Second.WeaponId = 1;
-    Expect({{"CheckMayTakeThings", "", "True"}});
+    Expect({{"CheckMayTakeThings", BesideHim, "False"},
+            {"CheckMayTakeThings", BesideBot, "True"},
+            {"CheckMayTakeThings", R"("Place": [0, 0, 30])", "True"}}); // too far for him, too
+    F.Get<WeaponContainer>(Enemy).Second.WeaponId = 1;
+    Expect({{"CheckMayTakeThings", BesideHim, "True"}});
+}
+
+TEST_F(BotFunctions, KeepTheMatesOfAPersonNearHim) {
+    constexpr std::string_view Near = R"("Place": [0, 0, -8])", Far = R"("Place": [0, 0, -10])";
+    Expect({{"CheckNearLeadingPerson", Far, "True"}}); // nobody leads it
+    F.Get<Avatar>(Bot).Leader = Enemy;
+    Expect({{"CheckNearLeadingPerson", Near, "True"}, {"CheckNearLeadingPerson", Far, "False"}});
+    F.Get<AIAgent>(Enemy).AIType = AvatarAIType::GOAP;
+    Expect({{"CheckNearLeadingPerson", Far, "True"}});
 }
 
 // Matchmaking may take long: what counts is how long the fight has lasted.
