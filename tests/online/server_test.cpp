@@ -117,6 +117,14 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
         EXPECT_EQ(ask(player.AccessToken), 200);
     }
     EXPECT_EQ(refused, 1);
+    auto comeAgain = [&](const tests::SignedIn& who) {
+        while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
+        }
+        return http.Post("/auth/anonymous", R"({"sessionToken":")" + who.SessionToken + "\"}", "application/json")
+            ->status;
+    };
+    EXPECT_EQ(comeAgain(player), 200);
+    EXPECT_EQ(comeAgain(guest), 429);
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {

@@ -225,10 +225,11 @@ void Accounts::Use(Token& token) {
 std::string Accounts::NewAccessToken(const Account& account, const std::string& signIn) {
     return m_access.Give(m_clock.Now(), AccessLife, {.User = account.Data.UserId, .SignIn = signIn});
 }
-Account* Accounts::ByToken(std::string_view accessToken) {
+Account* Accounts::ByToken(std::string_view accessToken, std::string* signIn) {
     Token* found = m_access.Find(HashOf(accessToken), m_clock.Now());
     if (!found) return nullptr;
     Use(*found);
+    if (signIn) *signIn = found->SignIn;
     return Find(found->User);
 }
 const Token* Accounts::ByKey(std::string_view connectionKey) {

@@ -150,7 +150,7 @@ class Accounts {
     // All tokens that came from this sign-in end; his next one needs the session's, which may stay.
     Token EndSession(const std::string& sessionToken, bool stays = false); // whose it was
 
-    Account* ByToken(std::string_view accessToken); // null: unknown or too old
+    Account* ByToken(std::string_view accessToken, std::string* signIn = nullptr); // null: unknown or too old
     // What goes over UDP can be read on the way. So it has a key of its own, which opens nothing else.
     const Token* ByKey(std::string_view connectionKey); // null: unknown or too old
     struct Keys {

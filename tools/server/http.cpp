@@ -75,16 +75,21 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& 
 
 // A stranger who asks for anything all the time would shut out everybody who shares his address.
 bool HttpService::TakesFromReserve(const HttpRequest& request) {
-    const std::string hash = HashOf(TokenOf(request));
+    std::string token = TokenOf(request);
+    if (request.Path == "/auth/anonymous" && request.Body.size() < LongestText) try {
+            token = common::FromJson<SessionRequest>(request.Body).SessionToken;
+        } catch (const common::DataError&) {
+            return false;
+        }
+    const std::string hash = HashOf(token);
     {
         std::lock_guard lock(m_fightersLock);
         if (!m_fighters.contains(hash)) return false;
     }
     return m_reserves.Take(hash, 1, ServerClock::Steady());
 }
-void HttpService::KnowFighter(const std::string& token) {
+void HttpService::KnowFighter(std::string hash) {
     constexpr size_t Most = 100'000; // then all are learnt anew
-    std::string hash = HashOf(token);
     std::lock_guard lock(m_fightersLock);
     if (m_fighters.size() >= Most) m_fighters.clear();
     m_fighters.insert(std::move(hash));
@@ -117,7 +122,8 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     const Access access = route.Who;
     std::string token = request.Header(access == Access::Player ? "user-token" : "Authorization");
     if (access == Access::Backend) token = token.starts_with("Bearer ") ? token.substr(7) : "";
-    Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token);
+    std::string signIn;
+    Account* who = access == Access::Anybody ? nullptr : m_services.Accounts.ByToken(token, &signIn);
     const int32_t user = who ? who->Data.UserId : 0;
     if (!rule) {
         rule = m_services.Faults.Take(request.Path, user);
@@ -128,7 +134,8 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
-    if (who && who->Fights > 0 && !m_services.Options.IsFree(request.Address)) KnowFighter(token);
+    if (who && who->Fights > 0 && !m_services.Options.IsFree(request.Address))
+        KnowFighter(HashOf(token)), KnowFighter(signIn);
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};

@@ -58,7 +58,7 @@ class HttpService {
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
     bool TakesFromReserve(const HttpRequest& request);
-    void KnowFighter(const std::string& token);
+    void KnowFighter(std::string hash);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
     void Sleep(int64_t ms) const;             // shorter when the server ends
@@ -82,7 +82,7 @@ class HttpService {
     Allowances m_allowances, m_signIns;           // for the connections' thread alone
     Allowances m_reserves{100, 10};               // for players when others of their address have used up all
     std::mutex m_fightersLock;
-    std::unordered_set<std::string> m_fighters; // who have fought a battle: their tokens' hashes
+    std::unordered_set<std::string> m_fighters; // who have fought a battle: the hashes of their tokens and sessions
     Allowances m_newcomers{200, 0.05};          // people who have never been here
     Complaints m_complaints;
     int64_t m_second = 0;

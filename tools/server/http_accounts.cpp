@@ -31,11 +31,6 @@ HttpService::Answer Answered(const Accounts::SignedIn& in) {
     return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
 }
 
-struct SessionRequest {
-    std::string SessionToken;
-    bool Stays = false; // when he signs out: a guest's, who has no other way back
-    MESSAGE(SessionRequest, SessionToken, Stays)
-};
 struct PasswordRequest {
     bool IsLogin = true;
     std::string Username, Password;

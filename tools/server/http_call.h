@@ -30,6 +30,13 @@ struct HttpService::Call {
     std::string Match(size_t index) const { return Parts[index].str(); }
 };
 
+struct SessionRequest {
+    std::string SessionToken;
+    bool Stays = false; // when he signs out: a guest's, who has no other way back
+    RECORD(SessionRequest, 0, SessionToken, Stays)
+    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
+};
+
 template <class T>
 HttpService::Answer Ok(const T& data) {
     return {200, common::ToJson(client::CommonResult<T>::Succ(data))};

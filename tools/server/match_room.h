@@ -31,6 +31,8 @@ class MatchRoom {
     const std::vector<int32_t>& Invited() const { return m_invited; }
     bool HasPlace(int32_t user) const; // he is or may come back in
     bool IsFought() const;             // somebody is in and hasn't left
+    int Present() const;               // people who are in
+    bool IsForNovices() const;         // none of them has fought often
     bool HasEnded() const;             // nobody is or comes in any more
     bool IsOver() const;               // nobody needs the room any more
     void Advance(int64_t steady);      // to this moment
@@ -67,7 +69,6 @@ class MatchRoom {
         std::optional<client::SettlePlayerPacket> Settlement;
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
-    int Present() const;
     void Change(); // of the player list
     client::MatchPlayerPacket* Player(int32_t user);
     std::array<int32_t, 2> SetBotStrength(const std::vector<Seat>& seats); // what suits each side's people

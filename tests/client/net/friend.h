@@ -12,8 +12,8 @@ namespace tests {
 
 struct SignedIn {
     int32_t PlayerId = 0;
-    std::string AccessToken, ConnectionKey;
-    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey)
+    std::string AccessToken, ConnectionKey, SessionToken;
+    RECORD(SignedIn, 0, PlayerId, AccessToken, ConnectionKey, SessionToken)
 };
 inline SignedIn SignInAsGuest(const std::string& server) {
     engine::WebCall call = engine::SendWeb({.Url = server + "/auth/anonymous", .Method = "POST", .Body = "{}"});

@@ -110,9 +110,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
         ASSERT_TRUE(Until([] { return !Reads(Says("Common_Tips_Cancel")); })) << Log;
     }
     Press("JoinTeam");
-    ASSERT_TRUE(Until([&] { return Shows("Waits"); })) << Log;
-    EXPECT_TRUE(Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "a row before there is one";
-    ASSERT_TRUE(Until([&] { return Reads(Says("Together_Nobody")); })) << Log;
+    const auto isAnswered = [&] { return Reads(Says("Together_Nobody")); }; // perhaps before anybody has looked
+    ASSERT_TRUE(Until([&] { return Shows("Waits") || isAnswered(); })) << Log;
+    EXPECT_TRUE(isAnswered() || Node("List")->FindBelow("Content")->AllBelow<engine::Button>().empty()) << "too early";
+    ASSERT_TRUE(Until(isAnswered)) << Log;
     Draw("30-friends");
     EXPECT_TRUE(tests::Press(Says("Team_ByCode")));
     ASSERT_TRUE(Until([&] { return Panel<UIMatchJoinLobby>() != nullptr; })) << Log;
