@@ -503,8 +503,10 @@ void UdpEndpoint::CountTraffic() {
 // For each call the library walks through all places, and keeps one. Whoever calls without end leaves some for his
 // neighbours, as these do for everybody else. Who wasn't heard calls again by himself.
 bool UdpEndpoint::IsHeard(uint32_t address, uint16_t port) {
-    return ++m_calls[{address, port}] <= CallsOfPort && ++m_calls[{address, 0}] <= CallsOfAddress &&
-           ++m_calls[{0, 0}] <= MostCalls;
+    constexpr int First = 5; // of an address: some count apart, so that a few addresses can't use up all
+    if (++m_calls[{address, port}] > CallsOfPort) return false;
+    const int his = ++m_calls[{address, 0}];
+    return his <= CallsOfAddress && ++m_calls[{0, uint16_t(his <= First)}] <= MostCalls;
 }
 int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     const uint8_t* head = host->receivedData; // it begins with the sender's place here; a caller has none yet
