@@ -249,16 +249,6 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true, .IsOver = true}), 1);
     EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 2) << "his connection was lost";
 
-    // Nor has anybody won who outlives such people.
-    auto place = [&](int idle) {
-        Results results;
-        for (int i = 1; i <= 22; ++i) results[i].SelfRank = results[i].TeamRank = i, results[i].PickNum = i > idle + 1;
-        Place(life, results, 1, {.IsOver = true});
-        return results[1].TeamRank;
-    };
-    EXPECT_EQ(place(7), 1);
-    EXPECT_EQ(place(8), 22);
-
     // Nor is giving up at once: the others had an idle body among them.
     auto wasMissed = [&](int32_t seconds, int32_t picks, bool isOver) {
         Results results;

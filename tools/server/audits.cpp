@@ -10,7 +10,7 @@
 
 namespace tools {
 
-static constexpr size_t MostBytes = 256'000'000; // that wait: a battle has up to some megabytes,
+static constexpr size_t MostBytes = 800'000'000; // that wait: a battle has up to some megabytes,
 static constexpr size_t AccountSize = 20'000;    // and an account no more than this
 static constexpr int64_t Patience = 60'000'000;  // microseconds
 
@@ -24,6 +24,7 @@ static void PutBack(Account& account, Account before) {
     before.AllowTeamInvitations = account.AllowTeamInvitations;
     before.OfflineSince = account.OfflineSince, before.IsGuest = account.IsGuest;
     before.BotStrength = account.BotStrength, before.SideStrength = account.SideStrength;
+    before.Fights = account.Fights;
     account = std::move(before);
 }
 
@@ -104,8 +105,12 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     end.IsOver = result.IsEnd;
     const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
     wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);
-    Place(*payment.Mode, truth, payment.User, end);
-    if (IsSame(truth, payment.Told, payment.User)) return void(++Counts.True);
+    account->Fights += HasTakenPart(truth, payment.User); // nobody's own word
+    Results bounded = truth;                              // as he was paid at once
+    Bound(*payment.Mode, bounded, payment.User, payment.Tick);
+    for (Results* each : {&truth, &bounded}) Place(*payment.Mode, *each, payment.User, end);
+    if (IsSame(truth, payment.Told, payment.User) || IsSame(bounded, payment.Told, payment.User))
+        return void(++Counts.True);
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
     const auto squad = services.Accounts.Squads().find(account->Data.SquadId);

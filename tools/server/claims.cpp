@@ -90,6 +90,11 @@ bool HasTakenPart(const BattlePlayerResult& player) {
            player.Cure > 0;
 }
 
+bool HasTakenPart(const Results& results, int32_t user) {
+    auto own = results.find(user);
+    return own != results.end() && HasTakenPart(own->second);
+}
+
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
     auto own = results.find(user);
     if (own == results.end()) return false;
@@ -108,13 +113,6 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     auto found = results.find(user);
     if (found == results.end()) return;
     BattlePlayerResult& own = found->second;
-    // Whoever outlives people who only stood there has beaten nobody.
-    auto stoodThere = [user](const auto& each) {
-        const BattlePlayerResult& other = each.second;
-        return each.first != user && other.SelfRank + other.TeamRank != 0 && !HasTakenPart(other);
-    };
-    if (size_t(std::ranges::count_if(results, stoodThere)) * 3 > results.size())
-        own.TeamRank = own.SelfRank = std::max(3, int32_t(results.size()));
     if (end.IsEarly && !HasFoughtOn(mode, results, user, end)) return void(results.erase(found));
     // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
     if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))

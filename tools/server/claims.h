@@ -22,6 +22,7 @@ struct Ending {
     bool IsEarly = false; // it had only just begun
 };
 bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
+bool HasTakenPart(const Results& results, int32_t user);
 // As long as he could: to his death, to the end, or until his connection was lost.
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end);
 // The others met an idle body in his place: he ran away, or gave up at once.

@@ -202,13 +202,13 @@ void MatchRoom::Begin() {
     isMissing ? Change() : Tell();
 }
 
-void MatchRoom::Finish() {
+void MatchRoom::Finish(bool isSure) {
     if (!IsRunning()) return;
     m_packet.State = MatchRoomState::Finished;
     m_finished = m_services.Clock.Now();
     for (auto& [user, member] : m_members) {
         if (member.Number < 0) Owe(user, member); // who is gone gets his reward all the same
-        if (member.Number >= 0 && member.Plays && !member.Left) m_services.Tickets->Played(user);
+        if (member.Number >= 0 && member.Plays && !member.Left && isSure) m_services.Tickets->Played(user);
     }
     Tell();
 }
@@ -234,7 +234,7 @@ void MatchRoom::CheckEnd() {
     }
     if (ended == 0) return;
     const bool isTrue = m_verdict && m_verdict->Result().IsEnd, isKnowable = m_services.Referee.IsThere();
-    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish();
+    if (others == 0 || isTrue || (!isKnowable && ended > others)) return Finish(isTrue || !isKnowable);
     const int64_t now = m_services.Clock.Now();
     if (m_doubted != 0 && now - m_doubted < DoubtsAgain) return;
     m_doubted = std::max<int64_t>(1, now);

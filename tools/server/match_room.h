@@ -48,9 +48,10 @@ class MatchRoom {
     void OnLeave(int32_t user);
     void GiveUp(int32_t user); // his place
     void Begin();
-    void Finish();
-    int Errors = 0;      // while it advanced
-    int32_t Version = 0; // of the game that its people have; 0: any
+    void Finish() { Finish(true); }
+    void Finish(bool isSure); // or somebody says so, and the referee will see
+    int Errors = 0;           // while it advanced
+    int32_t Version = 0;      // of the game that its people have; 0: any
 
   private:
     static int32_t LastChecked(int32_t tick) { return tick - tick % ChecksumInterval; }

@@ -46,12 +46,13 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     BattlePlayerResult own = found->second;
     own.KillNum = std::min(own.KillNum, MostKills);
     own.SurviveTime = std::min(own.SurviveTime, LongestLife);
-    // Nobody is paid for standing by, and is told so. In his first battles everybody gets something, though no victory:
-    // he may have tried.
+    // Nobody is paid for standing by, and is told so. In his first battles everybody gets something, as he may have
+    // tried, but no victory of his own.
     const int32_t last = std::max(3, int32_t(results.size()));
-    const int32_t rank = !HasTakenPart(own) ? last : own.TeamRank != 0 ? own.TeamRank : std::max(1, own.SelfRank);
+    const int32_t rank = !HasTakenPart(own) && mode.TeamSize <= 1 ? last
+                         : own.TeamRank != 0                      ? own.TeamRank
+                                                                  : std::max(1, own.SelfRank);
     constexpr int32_t FirstBattles = 200; // each brings 20 or more
-    account.Fights += HasTakenPart(own);
     const bool isPaid = HasTakenPart(own) || account.PassExp < FirstBattles;
     if (isPaid) packet.Stars = StarsOf(mode, rank, TeamsIn(results));
     BattleNumbers& numbers = profile.Result;
