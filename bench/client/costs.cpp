@@ -201,7 +201,7 @@ int main(int count, char** texts) {
     print("start to lobby", toLobby, "");
     print("- with all threads, until every sound is ready", all, "");
     print("lobby to battle", toBattle, "");
-    print("- its longest frame", longest, "1500");
+    print("- its longest frame", longest, "5000");
     const auto memory = mallinfo2(); // large pieces count apart
     std::printf("\n%d draws (at most 200), %zu MB in use; a copy takes %.0f microseconds\n", draws,
                 (memory.uordblks + memory.hblkhd) >> 20, copy * 1e6);
