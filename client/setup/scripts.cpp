@@ -125,6 +125,8 @@ SCRIPT_NAMESPACE(GameData)
 
 SCRIPT_NAMESPACE(Settings) // what is kept on this device
     .Function("SetInt", &engine::Settings::SetInt)
+    .Function("GetText", &engine::Settings::GetText)
+    .Function("SetText", &engine::Settings::SetText)
     .Function("GetInt", &engine::Settings::GetInt);
 
 } // namespace client
