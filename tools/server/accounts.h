@@ -112,7 +112,7 @@ struct Account {
     std::vector<int32_t> FriendRequests;   // who has asked him
     std::map<std::string, int32_t> Scores; // of the day, by the ranking
     int32_t PassExp = 0;                   // of all battles
-    int32_t Fights = 0;                    // in which he has done something
+    int32_t Fights = 0;                    // in which he has done something, as the referee knows
     int32_t BotStrength = 100;             // of the bots that he meets, in hundredths of a level
     int32_t SideStrength = 100;            // the same in battles of two sides; below 100 his own side's are stronger
     int64_t TaskDay = 0;                   // of the tasks that he has
