@@ -7,6 +7,7 @@ namespace lockstep {
 static constexpr int64_t Pause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
 static constexpr int AtOnce = 4;
 static constexpr int ShortBattle = 3600; // ticks; a bad network loses no fewer of a shorter one
+static constexpr size_t MostPending = MaxTickData + DataPerTick * MaxTicksAhead; // bytes: no more can come in by then
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     Connection = connection;
@@ -42,6 +43,14 @@ void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInpu
     }
 }
 
+// Of somebody who says much in advance and is silent then it would stay for as long as he does.
+static bool HasRoomFor(const PlayerTickInput& input, const std::map<int, PlayerTickInput>& pending) {
+    size_t bytes = input.Data.size();
+    if (bytes == 0) return true;
+    for (const auto& [tick, other] : pending) bytes += other.Data.size();
+    return bytes <= MostPending;
+}
+
 void RelayPeer::Take(InputMessage message, int confirmed) {
     if (message.Epoch != Epoch) {
         if (uint8_t(message.Epoch - Epoch) > 100) return; // from before the snapshot
@@ -62,7 +71,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
             input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Absent));
             if (tick <= confirmed) {
                 if (tick > m_known[place].Tick) m_known[place] = {tick, Repeated(input)};
-            } else if (tick <= last) {
+            } else if (tick <= last && HasRoomFor(input, m_pending[place])) {
                 AppendActor(input, Actor);
                 m_pending[place].try_emplace(tick, std::move(input));
             }

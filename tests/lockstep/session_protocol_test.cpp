@@ -5,6 +5,7 @@
 #include <set>
 
 #include "lockstep/session/relay.h"
+#include "lockstep/session/relay_peer.h"
 
 namespace tests {
 namespace {
@@ -254,6 +255,16 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
         EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);
         EXPECT_LE(arrived[0], 900 * DataPerTick + MaxTickData);
     }
+}
+
+TEST(RelayPeer, KeepsNoMoreThanCanComeIn) {
+    RelayPeer peer("a", 1, {0});
+    std::vector<PlayerTickInput> much(100, {TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData)});
+    much.back().Data.clear();
+    peer.Take({0, 1, 1, 2, {{0, much}}}, 1);
+    EXPECT_TRUE(peer.HasInputs(2));
+    EXPECT_FALSE(peer.HasInputs(50));
+    EXPECT_TRUE(peer.HasInputs(101));
 }
 
 // Who is asked for a snapshot and gives it byte by byte locks nobody out.
