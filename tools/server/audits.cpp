@@ -12,6 +12,7 @@ namespace tools {
 
 static constexpr size_t MostBytes = 800'000'000; // that wait: a battle has up to some megabytes,
 static constexpr size_t AccountSize = 20'000;    // and an account no more than this
+static constexpr size_t AddressPart = 16;        // an address has no more of that
 static constexpr int64_t Patience = 60'000'000;  // microseconds
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
@@ -29,14 +30,19 @@ static void PutBack(Account& account, Account before) {
 }
 
 bool Audits::Add(MatchRoom& room, Payment payment) {
-    // One person may have any number of accounts that have hardly fought: those keep nobody else out.
+    // One person may have any number of accounts that have hardly fought, and a few addresses: they keep nobody else
+    // out.
     auto isNovice = [](const Payment& each) { return each.Before.Fights < Account::Novice; };
     const bool isNew = isNovice(payment);
-    size_t bytes = 0;
-    for (const auto& [each, payments] : m_waiting)
-        if (!isNew || isNovice(payments.front()))
-            bytes += payments.size() * AccountSize + (each->HasEnded() ? each->Relay().HistorySize() : 0);
-    if (bytes > (isNew ? MostBytes / 2 : MostBytes)) return false;
+    const size_t most = isNew ? MostBytes / 2 : MostBytes;
+    size_t all = 0, ofAddress = 0;
+    for (const auto& [each, payments] : m_waiting) {
+        if (isNew && !isNovice(payments.front())) continue;
+        const size_t accounts = payments.size() * AccountSize, ticks = each->Relay().HistorySize();
+        all += accounts + (each->HasEnded() ? ticks : 0);
+        if (std::ranges::count(payments, payment.Address, &Payment::Address) > 0) ofAddress += accounts + ticks;
+    }
+    if (all > most || (!payment.Address.empty() && ofAddress > most / AddressPart)) return false;
     payment.Number = ++m_last;
     payment.Since = ServerClock::Steady();
     m_waiting[&room].push_back(std::move(payment));

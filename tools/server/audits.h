@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "tools/server/accounts.h"
@@ -17,7 +18,8 @@ class MatchRoom;
 // than such a battle can bring. Afterwards the referee looks whether it was true: he simulates a battle once for all
 // who were paid for it, first where somebody got most. If it wasn't, the account is again as it was before that battle,
 // and gets what the battle has really brought, whether he has lied or his game has lost its way. A battle that can't be
-// simulated proves nothing. When too many wait for that, nobody is paid by his word.
+// simulated proves nothing. When too many wait for that, all of them or those of one address, nobody is paid by his
+// word.
 class Audits {
   public:
     struct Payment {
@@ -30,6 +32,7 @@ class Audits {
         int32_t Tick = 0;   // of the battle, that he told of
         int64_t Number = 0; // they are looked at in no order
         int64_t Since = 0;
+        std::string Address = {}; // his, when he was last in; empty: nobody minds
     };
     bool Add(MatchRoom& room, Payment payment); // false: nobody will look
     // Those that somebody was paid for. As long as there are any the battle's room is needed.

@@ -87,7 +87,7 @@ void Bound(const GameMode& mode, Results& results, int32_t user, int32_t ticks) 
 
 bool HasTakenPart(const BattlePlayerResult& player) {
     return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0 || player.PickNum > 0 ||
-           player.Cure > 0;
+           player.UseTacNum > 0 || player.Cure > 0;
 }
 
 bool HasTakenPart(const Results& results, int32_t user) {

@@ -163,6 +163,7 @@ bool MatchRoom::Join(int32_t user) {
         m_users[size_t(member.Number)] = user;
     }
     member.Came = true;
+    member.Address = m_port.AddressOf(user);
     Player(user)->IsConnected = true;
     return true;
 }

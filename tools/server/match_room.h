@@ -68,6 +68,7 @@ class MatchRoom {
         int32_t OwedTick = 0;  // the battle's, then
         int32_t Met = 0;       // how strong bots suit his side
         std::optional<client::SettlePlayerPacket> Settlement;
+        std::string Address; // where he was last
     };
     bool IsRunning() const { return m_packet.State <= client::MatchRoomState::Playing; }
     void Change(); // of the player list

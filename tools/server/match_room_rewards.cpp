@@ -122,7 +122,9 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     member.Settlement = Settle(m_services, m_mode, *account, results);
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
-        if (!m_services.Audits.Add(*this, {user, &m_mode, end, results, value, *before, toldAt})) {
+        Audits::Payment payment{user, &m_mode, end, results, value, *before, toldAt};
+        if (!m_services.Options.IsFree(member.Address)) payment.Address = member.Address;
+        if (!m_services.Audits.Add(*this, std::move(payment))) {
             *account = std::move(*before);
             member.Settlement = Settle(m_services, m_mode, *account, LeastOf(results, user));
         }
