@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstring>
+#include <tuple>
 #include <utility>
 
 #include "common/errors.h"
@@ -37,6 +38,7 @@ constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
 constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep, and the others have given it up
 constexpr uint32_t CallsTime = 100;   // ms in which so many calls are heard:
 constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
+constexpr size_t MostExpected = 100'000; // addresses; then all are learnt anew
 // What a connection may send that has to wait for something before it, which may never come.
 constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
@@ -118,9 +120,10 @@ uint32_t Waited(const ENetPeer& peer) { // ms since he was first answered
     return enet_time_get() - reinterpret_cast<const ENetOutgoingCommand*>(sent.sentinel.next)->sentTime;
 }
 // One datagram makes a caller, who may be anywhere: he is answered twice, and has to prove by then that he is where he
-// says. Of too many those go whose address has most, and of equals those who have waited longest: a proof takes no more
-// than the way there and back.
-void MakeRoomForUnproved(ENetHost& host) {
+// says. Of too many those go whom nobody expects, then those whose address has most, and of equals those who have
+// waited longest: a proof takes no more than the way there and back.
+template <class IsExpected>
+void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
     std::map<uint32_t, std::vector<ENetPeer*>> callers;
     for (ENetPeer* each = host.peers; each != host.peers + host.peerCount; ++each) {
         if (each->state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) continue;
@@ -129,8 +132,8 @@ void MakeRoomForUnproved(ENetHost& host) {
     }
     size_t free = FreePlaces(host);
     while (free < AlwaysFree && !callers.empty()) {
-        auto most = std::ranges::max_element(callers, {}, [](const auto& entry) {
-            return std::pair(entry.second.size(), Waited(*entry.second.front()));
+        auto most = std::ranges::max_element(callers, {}, [&](const auto& entry) {
+            return std::tuple(!isExpected(entry.first), entry.second.size(), Waited(*entry.second.front()));
         });
         free += most->second.size();
         for (ENetPeer* each : most->second) enet_peer_reset(each);
@@ -235,6 +238,15 @@ bool UdpEndpoint::Poll(UdpEvent& event) {
     event = std::move(m_arrived.front());
     m_arrived.pop_front();
     return true;
+}
+void UdpEndpoint::Expect(uint32_t address) {
+    std::lock_guard lock(m_mutex);
+    if (m_expected.size() >= MostExpected) m_expected.clear();
+    m_expected.insert(address);
+}
+bool UdpEndpoint::IsExpected(uint32_t address) const {
+    std::lock_guard lock(m_mutex);
+    return m_expected.contains(address);
 }
 UdpTraffic UdpEndpoint::Traffic() const {
     std::lock_guard lock(m_mutex);
@@ -461,7 +473,7 @@ void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
     if (m_looked / CallsTime != before / CallsTime) m_calls.clear();
-    if (m_options.Listens) MakeRoomForUnproved(*m_host);
+    if (m_options.Listens) MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
     size_t untaken = 0;
     for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
     const size_t mostUntaken = m_options.MostUntaken / (untaken > MostTogether ? FewerThen : 1);
@@ -501,12 +513,14 @@ void UdpEndpoint::CountTraffic() {
 }
 
 // For each call the library walks through all places, and keeps one. Whoever calls without end leaves some for his
-// neighbours, as these do for everybody else. Who wasn't heard calls again by himself.
+// neighbours, as these do for everybody else; but others' names can stand on calls, so whoever is known is heard beside
+// any number of them. Who wasn't heard calls again by himself.
 bool UdpEndpoint::IsHeard(uint32_t address, uint16_t port) {
     constexpr int First = 5; // of an address: some count apart, so that a few addresses can't use up all
     if (++m_calls[{address, port}] > CallsOfPort) return false;
     const int his = ++m_calls[{address, 0}];
-    return his <= CallsOfAddress && ++m_calls[{0, uint16_t(his <= First)}] <= MostCalls;
+    if (his > CallsOfAddress) return false;
+    return ++m_calls[{0, uint16_t(his <= First)}] <= MostCalls || IsExpected(address);
 }
 int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     const uint8_t* head = host->receivedData; // it begins with the sender's place here; a caller has none yet

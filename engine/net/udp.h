@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -78,8 +79,9 @@ class UdpEndpoint {
     void Send(int peer, Bytes message, UdpDelivery delivery);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
     void Cut(int peer);                                            // without a word, as when a phone goes off
-    void Serve();                                                  // without a thread: all that is due
-    bool Poll(UdpEvent& event);                                    // false: nothing more
+    void Expect(uint32_t address); // somebody there is known: he is heard, however many others call
+    void Serve();                  // without a thread: all that is due
+    bool Poll(UdpEvent& event);    // false: nothing more
     UdpTraffic Traffic() const;
 
     // While one lives, nothing goes out: many messages together cost less.
@@ -122,6 +124,7 @@ class UdpEndpoint {
     void Read();
     static int Intercept(_ENetHost* host, _ENetEvent*); // 1: the library needn't see the datagram
     bool IsHeard(uint32_t address, uint16_t port);
+    bool IsExpected(uint32_t address) const;
     void Take(const _ENetEvent& event);
     void FailOpening(const char* text);
     void LookAtAll();
@@ -153,6 +156,7 @@ class UdpEndpoint {
     uint32_t m_seen[4] = {};
     uint32_t m_looked = 0;                                // ms
     std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
+    std::unordered_set<uint32_t> m_expected;              // addresses
     mutable std::mutex m_mutex;
     std::vector<Order> m_orders;
     std::deque<UdpEvent> m_events;

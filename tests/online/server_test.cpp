@@ -109,22 +109,22 @@ TEST(SignIn, PlayersAreServedBesideAFlood) {
     for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
     while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
     }
-    int refused = 0;                               // a guest, who may be the one who floods
+    int refused = 0;                               // somebody who isn't known, and may be the one who floods
     for (int i = 0; i < 50 && refused == 0; ++i) { // some of the allowance comes back all the time
         while (http.Get("/nothing")->status != 429) {
         }
-        refused += ask(guest.AccessToken) == 429;
-        EXPECT_EQ(ask(player.AccessToken), 200);
+        refused += ask("unknown") == 429;
+        for (const tests::SignedIn& each : {player, guest}) EXPECT_EQ(ask(each.AccessToken), 200);
     }
     EXPECT_EQ(refused, 1);
-    auto comeAgain = [&](const tests::SignedIn& who) {
+    auto comeAgain = [&](const std::string& session) {
         while (http.Post("/auth/nothing", "", "text/plain")->status != 429) {
         }
-        return http.Post("/auth/anonymous", R"({"sessionToken":")" + who.SessionToken + "\"}", "application/json")
-            ->status;
+        return http.Post("/auth/anonymous", R"({"sessionToken":")" + session + "\"}", "application/json")->status;
     };
-    EXPECT_EQ(comeAgain(player), 200);
-    EXPECT_EQ(comeAgain(guest), 429);
+    EXPECT_EQ(comeAgain(player.SessionToken), 200);
+    EXPECT_EQ(comeAgain(guest.SessionToken), 200);
+    EXPECT_EQ(comeAgain("unknown"), 429);
 }
 
 TEST(SessionCheck, KnowsWhatNoPlayerSends) {

@@ -7,6 +7,8 @@
 #include "common/file.h"
 #include "common/log.h"
 #include "tools/server/http_call.h"
+#include "tools/server/match_rooms.h"
+#include "tools/server/team_rooms.h"
 
 namespace tools {
 
@@ -82,17 +84,23 @@ bool HttpService::TakesFromReserve(const HttpRequest& request) {
             return false;
         }
     const std::string hash = HashOf(token);
+    bool hasFought;
     {
-        std::lock_guard lock(m_fightersLock);
-        if (!m_fighters.contains(hash)) return false;
+        std::lock_guard lock(m_knownLock);
+        auto known = m_known.find(hash);
+        if (known == m_known.end()) return false;
+        hasFought = known->second;
     }
-    return m_reserves.Take(hash, 1, ServerClock::Steady());
+    const int64_t now = ServerClock::Steady();
+    return m_reserves.Take(hash, 1, now) && (hasFought || m_novices.Take(request.Address, 1, now));
 }
-void HttpService::KnowFighter(std::string hash) {
+void HttpService::Know(const Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
     constexpr size_t Most = 100'000; // then all are learnt anew
-    std::lock_guard lock(m_fightersLock);
-    if (m_fighters.size() >= Most) m_fighters.clear();
-    m_fighters.insert(std::move(hash));
+    if (m_services.Options.IsFree(request.Address)) return;
+    m_services.Teams->Expect(request.Address), m_services.Matches->Expect(request.Address);
+    std::lock_guard lock(m_knownLock);
+    if (m_known.size() >= Most) m_known.clear();
+    for (const std::string& hash : hashes) m_known[hash] = who.Fights > 0;
 }
 
 std::string HttpService::TokenOf(const HttpRequest& request) {
@@ -134,8 +142,7 @@ HttpService::Answer HttpService::Ask(const HttpRequest& request, const std::smat
     if (rule && rule->Do == "refuse") return Fail(rule->Code, rule->Text, rule->Http);
     if (access != Access::Anybody && !who) return Fail(401, "You are not signed in.", 401);
     if (who && ++m_lastCalls[user] > CallsPerSecond) return Fail(429, "Not so fast, please.", 429);
-    if (who && who->Fights > 0 && !m_services.Options.IsFree(request.Address))
-        KnowFighter(HashOf(token)), KnowFighter(signIn);
+    if (who) Know(*who, request, {HashOf(token), signIn});
     const bool isChange = access == Access::Backend;
     if (isChange) m_services.Accounts.Know(user);
     Call call{request, parts, lock, who, m_services.Options};

@@ -8,7 +8,6 @@
 #include <regex>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "tools/server/complaints.h"
@@ -58,7 +57,8 @@ class HttpService {
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
     bool TakesFromReserve(const HttpRequest& request);
-    void KnowFighter(std::string hash);
+    void Know(const Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
+    Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
     void Sleep(int64_t ms) const;             // shorter when the server ends
@@ -80,10 +80,11 @@ class HttpService {
     int m_port = 0;
     std::unordered_map<int32_t, int> m_lastCalls; // of each user, for the limit
     Allowances m_allowances, m_signIns;           // for the connections' thread alone
-    Allowances m_reserves{100, 10};               // for players when others of their address have used up all
-    std::mutex m_fightersLock;
-    std::unordered_set<std::string> m_fighters; // who have fought a battle: the hashes of their tokens and sessions
-    Allowances m_newcomers{200, 0.05};          // people who have never been here
+    // For each player when others of his address have used up all, and for all there who have never fought.
+    Allowances m_reserves{100, 10}, m_novices;
+    std::mutex m_knownLock;
+    std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
+    Allowances m_newcomers{200, 0.05};             // people who have never been here
     Complaints m_complaints;
     int64_t m_second = 0;
     HttpDoor m_door; // ends first

@@ -26,10 +26,6 @@ struct SignedInAnswer {
     bool IsNew = false;
     MESSAGE(SignedInAnswer, PlayerId, AccessToken, SessionToken, IsNew)
 };
-HttpService::Answer Answered(const Accounts::SignedIn& in) {
-    if (!in.Who) return Plain(Problem{in.Problem}, 401);
-    return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
-}
 
 struct PasswordRequest {
     bool IsLogin = true;
@@ -174,12 +170,18 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
 
 } // namespace
 
+HttpService::Answer HttpService::Welcome(const Accounts::SignedIn& in, const HttpRequest& request) {
+    if (!in.Who) return Plain(Problem{in.Problem}, 401);
+    Know(*in.Who, request, {HashOf(in.AccessToken), HashOf(in.SessionToken)});
+    return Plain(SignedInAnswer{in.Who->Data.UserId, in.AccessToken, in.SessionToken, in.IsNew});
+}
+
 void HttpService::AddSignIn() {
     Accounts& accounts = m_services.Accounts;
     On("POST", "/auth/anonymous", Access::Anybody, [&](Call& call) {
         const std::string token = call.Body<SessionRequest>().SessionToken;
         if (!accounts.IsKnown(token) && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
-        return Answered(accounts.Resume(token));
+        return Welcome(accounts.Resume(token), call.Request);
     });
     On("POST", "/auth/password", Access::Anybody, Pace::Slow, [&](Call& call) {
         auto request = call.Body<PasswordRequest>();
@@ -191,12 +193,13 @@ void HttpService::AddSignIn() {
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
         if (!request.IsLogin && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
-        return Answered(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address));
+        return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address),
+                       call.Request);
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();
         if (!m_services.Options.PlatformSignIn) return Plain(Problem{"This server knows no platforms."}, 400);
-        return Answered(accounts.WithPlatform(request.Kind, request.Code));
+        return Welcome(accounts.WithPlatform(request.Kind, request.Code), call.Request);
     });
     On("POST", "/auth/name", Access::Player, [&](Call& call) {
         auto request = call.Body<NameRequest>();

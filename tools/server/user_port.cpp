@@ -56,6 +56,10 @@ void UserPort::Serve() {
     }
 }
 
+void UserPort::Expect(const std::string& address) {
+    in_addr known{};
+    if (inet_pton(AF_INET, address.c_str(), &known) == 1) m_endpoint.Expect(known.s_addr);
+}
 std::string UserPort::AddressOf(int32_t user) const {
     auto caller = m_callers.find(user);
     char text[INET_ADDRSTRLEN] = {};

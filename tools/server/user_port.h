@@ -39,9 +39,11 @@ class UserPort {
     virtual ~UserPort() = default;
 
     int Port() const { return m_endpoint.Port(); }
-    void Serve(); // what has come, and what is due
+    void Expect(const std::string& address); // somebody there has signed in
+    void Serve();                            // what has come, and what is due
     bool IsHere(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
+    std::string AddressOf(int32_t user) const; // empty: he isn't here
 
     template <class T, class P>
     void Send(int32_t user, T type, const P& packet, UdpDelivery delivery = UdpDelivery::ReliableOrdered) {
@@ -92,7 +94,6 @@ class UserPort {
     virtual Bytes Refusal(uint8_t type, int32_t code) const;         // the answer that refuses a request
     virtual bool IsRequest(uint8_t /*type*/) const { return false; } // whose answer somebody waits for
     virtual bool IsExpected(int32_t /*user*/) { return false; }      // he has a place, however full the port is
-    std::string AddressOf(int32_t user) const;
     engine::UdpEndpoint::Batch Gather() { return engine::UdpEndpoint::Batch(m_endpoint); }
 
     Services& m_services;

@@ -197,6 +197,17 @@ TEST_P(Udp, WhoCallsWithoutEndLeavesRoomForHisNeighbours) {
     EXPECT_LE(answers, 50) << "each costs as much as a whole battle's inputs";
 }
 
+TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
+    ServerPort.Expect(inet_addr("127.0.0.3"));
+    for (int i = 0; i < 510; ++i) // at once, in as many names
+        UdpSocket("127.1." + std::to_string(i / 200) + "." + std::to_string(i % 200 + 1))
+            .Send("127.0.0.1", ServerPort.Port(), Knock(1));
+    UdpSocket friendly("127.0.0.3");
+    friendly.Send("127.0.0.1", ServerPort.Port(), Knock(1));
+    UdpSocket::Datagram answer;
+    EXPECT_TRUE(Await([&] { return Server.Poll(), friendly.Receive(answer); }));
+}
+
 // Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
 TEST_P(Udp, KnocksInOthersNamesHarmNobody) {
     UdpSocket victim("127.0.0.1");
