@@ -26,6 +26,8 @@ namespace {
 constexpr uint32_t KeyTime = 3000;    // ms that a caller has for his key
 constexpr size_t MaxKeyless = 256;    // callers who haven't shown theirs, once places are few; they take nobody's
 constexpr size_t AlwaysFree = 256;    // places
+constexpr size_t FewFree = 64;        // of them
+constexpr uint32_t WayBack = 300;     // ms that a caller's answer may take, however many call
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
@@ -34,17 +36,20 @@ constexpr uint32_t CallsAgain = 1000; // ms; who isn't there is given up later
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
 constexpr int32_t ClosedAfter = 1000; // ms without an answer to the end itself: who closes, too, may never give one
-constexpr uint32_t LookPause = 10;    // ms between two looks at all connections
-constexpr uint32_t Slept = 10'000;    // ms between them: the device was asleep, and the others have given it up
-constexpr uint32_t CallsTime = 100;   // ms in which so many calls are heard:
+constexpr int32_t LongestEnd = 10'000, LongestRefusal = 2000; // ms that whoever takes it slowly has for all before it
+constexpr uint32_t LookPause = 10;                            // ms between two looks at all connections
+constexpr uint32_t Slept = 10'000;  // ms between them: the device was asleep, and the others have given it up
+constexpr uint32_t CallsTime = 100; // ms in which so many calls are heard:
 constexpr int CallsOfPort = 25, CallsOfAddress = 100, MostCalls = 500;
 constexpr size_t MostExpected = 100'000; // addresses; then all are learnt anew
 // What a connection may send that has to wait for something before it, which may never come.
-constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 2000;
+constexpr size_t MaxWaitingBytes = 256 * 1024, MaxWaitingMessages = 256;
 // What waits for somebody who takes it slowly stays here: the library walks through all that it has whenever it sends.
-constexpr size_t HandedOver = 32, UnderWay = 64; // commands
-constexpr size_t MostTogether = 300'000'000;     // bytes for all; then each may have only a
-constexpr size_t FewerThen = 20;                 // twentieth of the usual
+constexpr size_t HandedOver = 32, MostUnderWay = 64; // commands
+constexpr uint32_t Silence = 250;                    // ms without any acknowledgement of what waits for one
+constexpr uint32_t SecondResend = 100;               // ms after the first, at the earliest
+constexpr size_t MostTogether = 300'000'000;         // bytes for all; then each may have only a
+constexpr size_t FewerThen = 20;                     // twentieth of the usual
 
 void SetTimeout(ENetPeer* peer) { enet_peer_timeout(peer, 32, DeadAfter / 2, DeadAfter); }
 void SetUp(ENetPeer* peer) {
@@ -53,17 +58,30 @@ void SetUp(ENetPeer* peer) {
 }
 
 // The library doubles the wait before each resend without end, and looks at its time-outs only when one is due. After a
-// gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time.
+// gap the whole channel would stand for many seconds, and a dead server would be noticed after twice the time. Who is
+// silent is sent one command at a time: he may be gone, or never have been where he says.
 void LimitResends(ENetPeer& peer) {
-    enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
-    ENetList& sent = peer.sentReliableCommands;
-    for (ENetListNode* node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node)) {
-        auto* command = reinterpret_cast<ENetOutgoingCommand*>(node);
-        if (command->roundTripTimeout <= limit) continue;
-        command->roundTripTimeout = limit;
-        enet_uint32 due = command->sentTime + limit;
-        if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
-    }
+    const enet_uint32 limit = std::max<enet_uint32>(500, 2 * (peer.roundTripTime + 4 * peer.roundTripTimeVariance));
+    auto forEach = [&sent = peer.sentReliableCommands](auto&& look) {
+        for (ENetListNode* node = enet_list_begin(&sent); node != enet_list_end(&sent); node = enet_list_next(node))
+            look(*reinterpret_cast<ENetOutgoingCommand*>(node));
+    };
+    const ENetOutgoingCommand* only = nullptr;
+    if (peer.earliestTimeout != 0 && enet_time_get() - peer.earliestTimeout > Silence)
+        forEach([&](const ENetOutgoingCommand& command) {
+            if (!only || command.sendAttempts > only->sendAttempts) only = &command;
+        });
+    forEach([&](ENetOutgoingCommand& command) {
+        if (only && &command != only) {
+            command.roundTripTimeout = std::max<enet_uint32>(command.roundTripTimeout, 2 * DeadAfter);
+        } else if (command.sendAttempts > 1 && command.roundTripTimeout < SecondResend) {
+            command.roundTripTimeout = SecondResend;
+        } else if (command.roundTripTimeout > limit) {
+            command.roundTripTimeout = limit;
+            enet_uint32 due = command.sentTime + limit;
+            if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
+        }
+    });
 }
 
 bool FindAddress(const std::string& name, in_addr* out) {
@@ -83,15 +101,47 @@ bool IsLonger(const ENetList& list, size_t size) {
     return each != &list.sentinel;
 }
 // Small messages take memory, too, and the library counts only what stands in them.
-bool HasTooManyWaiting(const ENetPeer& peer) {
-    return std::any_of(peer.channels, peer.channels + peer.channelCount, [](const ENetChannel& channel) {
-        return IsLonger(channel.incomingReliableCommands, MaxWaitingMessages) ||
-               IsLonger(channel.incomingUnreliableCommands, MaxWaitingMessages);
+bool HasTooManyWaiting(const ENetPeer& peer, size_t most = MaxWaitingMessages) {
+    return std::any_of(peer.channels, peer.channels + peer.channelCount, [most](const ENetChannel& channel) {
+        return IsLonger(channel.incomingReliableCommands, most) || IsLonger(channel.incomingUnreliableCommands, most);
     });
 }
 
-bool IsBusy(const ENetPeer& peer) {
-    return IsLonger(peer.outgoingCommands, HandedOver) || IsLonger(peer.sentReliableCommands, UnderWay);
+// The library looks through all that waits for each command, and makes memory for as many pieces as a message is said
+// to have. It puts no more than 32 commands in a datagram itself.
+bool IsModest(const uint8_t* data, size_t size) {
+    constexpr size_t MostPieces = 256;
+    const bool hasTime = size >= 2 && (data[0] & 0x80);
+    size_t at = hasTime ? 4 : 2;
+    for (size_t commands = 0; at + sizeof(ENetProtocolCommandHeader) <= size; ++commands) {
+        if (commands == ENET_PROTOCOL_MAXIMUM_PACKET_COMMANDS) return false;
+        ENetProtocol command{};
+        std::memcpy(&command, data + at, std::min(size - at, sizeof command));
+        at += enet_protocol_command_size(command.header.command);
+        switch (command.header.command & ENET_PROTOCOL_COMMAND_MASK) {
+        case ENET_PROTOCOL_COMMAND_NONE:
+            return false;
+        case ENET_PROTOCOL_COMMAND_SEND_RELIABLE:
+            at += ntohs(command.sendReliable.dataLength);
+            break;
+        case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE:
+            at += ntohs(command.sendUnreliable.dataLength);
+            break;
+        case ENET_PROTOCOL_COMMAND_SEND_UNSEQUENCED:
+            at += ntohs(command.sendUnsequenced.dataLength);
+            break;
+        case ENET_PROTOCOL_COMMAND_SEND_FRAGMENT:
+        case ENET_PROTOCOL_COMMAND_SEND_UNRELIABLE_FRAGMENT:
+            if (ntohl(command.sendFragment.fragmentCount) > MostPieces) return false;
+            at += ntohs(command.sendFragment.dataLength);
+        }
+    }
+    return true;
+}
+
+bool IsBusy(const ENetPeer& peer, size_t underWay) {
+    return IsLonger(peer.outgoingCommands, std::min(HandedOver, underWay)) ||
+           IsLonger(peer.sentReliableCommands, underWay);
 }
 
 // What can't be any of the library's datagrams costs a turn each. The system drops it.
@@ -135,6 +185,8 @@ void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
         auto most = std::ranges::max_element(callers, {}, [&](const auto& entry) {
             return std::tuple(!isExpected(entry.first), entry.second.size(), Waited(*entry.second.front()));
         });
+        const bool mayBeOnHisWay = most->second.size() == 1 && Waited(*most->second.front()) < WayBack;
+        if (mayBeOnHisWay && free >= FewFree) return;
         free += most->second.size();
         for (ENetPeer* each : most->second) enet_peer_reset(each);
         callers.erase(most);
@@ -290,13 +342,13 @@ void UdpEndpoint::SendNow(ENetPeer* enet, const void* data, size_t size, UdpDeli
 }
 
 void UdpEndpoint::SendInTurn(Peer& peer, Order& order) {
-    if (order.Delivery == UdpDelivery::Unreliable || (peer.Untaken.empty() && !IsBusy(*peer.Enet)))
+    if (order.Delivery == UdpDelivery::Unreliable || (peer.Untaken.empty() && !IsBusy(*peer.Enet, peer.UnderWay)))
         return SendNow(peer.Enet, order.Data.data(), order.Data.size(), order.Delivery);
     peer.UntakenBytes += order.Data.size() + sizeof order.Data;
     peer.Untaken.push_back(std::move(order.Data));
 }
 void UdpEndpoint::HandOver(Peer& peer) {
-    while (!peer.Untaken.empty() && !IsBusy(*peer.Enet)) {
+    while (!peer.Untaken.empty() && !IsBusy(*peer.Enet, peer.UnderWay)) {
         const Bytes& next = peer.Untaken.front();
         SendNow(peer.Enet, next.data(), next.size(), UdpDelivery::ReliableOrdered);
         peer.UntakenBytes -= next.size() + sizeof next;
@@ -306,6 +358,7 @@ void UdpEndpoint::HandOver(Peer& peer) {
 }
 
 void UdpEndpoint::Close(Peer& peer, UdpReason reason) {
+    if (peer.State != Peer::Phase::Closing) peer.Closed = enet_time_get();
     peer.State = Peer::Phase::Closing;
     peer.Reason = reason;
     peer.Since = enet_time_get();
@@ -361,6 +414,7 @@ void UdpEndpoint::Apply(Order& order) {
         if (peer.State != Peer::Phase::AwaitsAnswer) return;
         if (order.Reason != UdpReason::None) return Close(peer, order.Reason);
         peer.State = Peer::Phase::Open;
+        peer.WasIn = true;
         return SendNow(peer.Enet, "\1", 1, UdpDelivery::ReliableOrdered);
     case Order::Kind::Send:
         if (peer.State == Peer::Phase::Open) SendInTurn(peer, order);
@@ -392,22 +446,28 @@ void UdpEndpoint::OnConnect(ENetPeer* enet) {
     MakeRoom();
 }
 
-// Of too many without a key, one goes: the one that has waited longest at the address from which most come.
+// Once places are few: of too many who aren't in yet or any more, those go that have waited longest at the address from
+// which most come.
 void UdpEndpoint::MakeRoom() {
-    if (FreePlaces(*m_host) >= AlwaysFree) return;
-    std::map<uint32_t, std::vector<int>> keyless; // by address, the oldest first
+    size_t free = FreePlaces(*m_host);
+    if (free >= AlwaysFree) return;
+    std::map<uint32_t, std::deque<int>> outside; // by address, the oldest first
     size_t count = 0;
     for (const auto& [number, peer] : m_peers) {
-        if (peer.IsOut || peer.State != Peer::Phase::Opening) continue;
-        keyless[peer.Enet->address.host].push_back(number);
+        if (peer.IsOut || (peer.State != Peer::Phase::Opening && peer.State != Peer::Phase::Closing)) continue;
+        outside[peer.Enet->address.host].push_back(number);
         ++count;
     }
-    if (count <= MaxKeyless) return;
-    auto most = std::ranges::max_element(keyless, {}, [](const auto& entry) { return entry.second.size(); });
-    auto found = m_peers.find(most->second.front());
-    SetNumber(found->second.Enet, 0);
-    enet_peer_reset(found->second.Enet);
-    m_peers.erase(found);
+    for (; count > MaxKeyless && free < AlwaysFree; --count, ++free) {
+        auto most = std::ranges::max_element(outside, {}, [](const auto& entry) { return entry.second.size(); });
+        const int number = most->second.front();
+        most->second.pop_front();
+        const Peer peer = m_peers.at(number);
+        if (peer.State == Peer::Phase::Closing) End(number, peer.Reason);
+        SetNumber(peer.Enet, 0);
+        enet_peer_reset(peer.Enet);
+        m_peers.erase(number);
+    }
 }
 
 void UdpEndpoint::OnReceive(int number, Bytes data, UdpDelivery delivery) {
@@ -437,6 +497,7 @@ void UdpEndpoint::Look(int number, Peer& peer) {
     LimitResends(*peer.Enet);
     if (peer.Measured == peer.Enet->lastReceiveTime) return; // the time of the last acknowledgement
     peer.Measured = peer.Enet->lastReceiveTime;
+    peer.UnderWay = std::min(MostUnderWay, 2 * peer.UnderWay);
     if (peer.State != Peer::Phase::Open) return;
     Raise({.What = UdpEvent::Kind::Latency, .Peer = number, .Milliseconds = int(peer.Enet->roundTripTime)});
 }
@@ -469,11 +530,18 @@ void UdpEndpoint::FailOpening(const char* text) {
     }
 }
 
+// Each acknowledgement puts the end off, and there is always something more to acknowledge.
+bool UdpEndpoint::TakesTooLong(const Peer& peer) const {
+    return !peer.IsOut && peer.State == Peer::Phase::Closing &&
+           int32_t(m_looked - peer.Closed) > (peer.WasIn ? LongestEnd : LongestRefusal);
+}
+
 void UdpEndpoint::LookAtAll() {
     const uint32_t before = std::exchange(m_looked, enet_time_get());
     const bool hasSlept = before != 0 && m_looked - before > Slept;
     if (m_looked / CallsTime != before / CallsTime) m_calls.clear();
-    if (m_options.Listens) MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
+    if (m_options.Listens)
+        MakeRoom(), MakeRoomForUnproved(*m_host, [this](uint32_t address) { return IsExpected(address); });
     size_t untaken = 0;
     for (const auto& [number, peer] : m_peers) untaken += peer.UntakenBytes;
     const size_t mostUntaken = m_options.MostUntaken / (untaken > MostTogether ? FewerThen : 1);
@@ -491,7 +559,7 @@ void UdpEndpoint::LookAtAll() {
         const bool isEnding = state == ENET_PEER_STATE_DISCONNECTING; // all that was sent before has arrived
         if (peer.State == Peer::Phase::Closing && !isEnding) peer.Since = m_looked;
         if (state == ENET_PEER_STATE_DISCONNECTED || (hasSlept && peer.IsOut) ||
-            (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter))
+            (isEnding && int32_t(m_looked - peer.Since) > ClosedAfter) || TakesTooLong(peer))
             gone.push_back(number);
     }
     for (int number : gone) {
@@ -522,11 +590,20 @@ bool UdpEndpoint::IsHeard(uint32_t address, uint16_t port) {
     if (his > CallsOfAddress) return false;
     return ++m_calls[{0, uint16_t(his <= First)}] <= MostCalls || IsExpected(address);
 }
+// Whoever has too much that waits goes soon. Before he is let in he says one thing, his key.
+bool UdpEndpoint::MaySay(_ENetPeer& peer) const {
+    if (!HasTooManyWaiting(peer, 2)) return true;
+    const auto found = m_peers.find(NumberOf(&peer));
+    return found != m_peers.end() && found->second.State == Peer::Phase::Open && !HasTooManyWaiting(peer);
+}
 int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     const uint8_t* head = host->receivedData; // it begins with the sender's place here; a caller has none yet
-    const bool isCall = host->receivedDataLength >= 2 && (head[0] & 0xF) == 0xF && head[1] == 0xFF;
+    const size_t size = host->receivedDataLength;
+    if (!IsModest(head, size)) return 1;
+    const size_t place = size_t(head[0] & 0xF) << 8 | head[1];
     auto& endpoint = *static_cast<UdpEndpoint*>(host->compressor.context);
-    return isCall && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port);
+    if (place < host->peerCount) return !endpoint.MaySay(host->peers[place]);
+    return place == 0xFFF && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port);
 }
 
 // The library stops after some hundred datagrams, and at each one that is empty or too long, as if there were no more:

@@ -110,7 +110,9 @@ class UdpEndpoint {
         bool IsOut = false; // we called
         enum class Phase : uint8_t { Opening, AwaitsAnswer, Open, Closing } State = Phase::Opening;
         std::string Key = {};
-        uint32_t Since = 0, Measured = 0;
+        uint32_t Since = 0, Measured = 0, Closed = 0;
+        bool WasIn = false;
+        size_t UnderWay = 4;            // commands that he may have to acknowledge at once: more, once he does
         std::deque<Bytes> Untaken = {}; // reliable messages that wait until he has taken those before
         size_t UntakenBytes = 0;
         UdpReason Reason = UdpReason::None; // of the end that follows them
@@ -124,10 +126,12 @@ class UdpEndpoint {
     void Read();
     static int Intercept(_ENetHost* host, _ENetEvent*); // 1: the library needn't see the datagram
     bool IsHeard(uint32_t address, uint16_t port);
+    bool MaySay(_ENetPeer& peer) const;
     bool IsExpected(uint32_t address) const;
     void Take(const _ENetEvent& event);
     void FailOpening(const char* text);
     void LookAtAll();
+    bool TakesTooLong(const Peer& peer) const;
     void CountTraffic();
     void SayGoodbye();
     void Apply(Order& order);

@@ -14,8 +14,7 @@ using engine::UdpReason;
 
 static constexpr int BadPackets = 20; // close a connection
 static constexpr size_t LongestKey = 64;
-static constexpr int OpenedPerSecond = 5; // of a user: others are told of each
-static constexpr size_t Refused = 16;     // connections more than people, for those who are told that all is full
+static constexpr size_t Refused = 16; // connections more than people, for those who are told that all is full
 static_assert(ServerOptions::MostPeople + Refused <= engine::UdpEndpoint::MaxPeers);
 
 UserPort::UserPort(Services& services, std::string name, int port, size_t mostUntaken)
@@ -114,9 +113,8 @@ void UserPort::OnKey(int peer, const Bytes& key, uint32_t address) {
         found = nullptr;
     }
     if (!found) return m_endpoint.Answer(peer, UdpReason::WrongKey);
-    const int64_t second = ServerClock::Steady() / 1'000'000;
-    if (second != m_second) m_second = second, m_opened.clear();
-    if (++m_opened[user] > OpenedPerSecond) return m_endpoint.Cut(peer);
+    if (!m_services.Options.NoLimits && !m_opened.Take(std::to_string(user), 1, ServerClock::Steady()))
+        return m_endpoint.Cut(peer);
     if (!IsHere(user) && !MakeRoom(user, address)) return m_endpoint.Answer(peer, UdpReason::Full);
     if (IsHere(user)) { // he has connected elsewhere
         Kick(user, 1);

@@ -147,8 +147,7 @@ class UserPort {
     std::map<int32_t, Caller> m_callers;        // by user
     std::unordered_map<int, int32_t> m_users;   // by peer
     std::unordered_map<uint32_t, int> m_crowds; // callers by address
-    std::unordered_map<int32_t, int> m_opened;  // connections of each user in this second
-    int64_t m_second = 0;
+    Allowances m_opened{10, 0.5};               // connections of each user: others are told of each
     std::map<int32_t, Wire> m_wires;
     std::vector<Waiting> m_waiting;
     client::PacketWriter m_writer; // keeps its memory

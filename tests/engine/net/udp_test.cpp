@@ -262,7 +262,7 @@ TEST_P(Udp, WhatNeverBecomesWholeIsntKeptForEver) {
     for (uint32_t number = 10; number < 5000;) { // the messages before these never come
         Datagram many;
         many.Add(2, 0x8000 | peer->outgoingSessionID << 12 | peer->outgoingPeerID).Add(2, enet_time_get());
-        for (int i = 0; i < 100; ++i) many.Add(2, 0x8600).Add(2, number++).Add(2, 1).Add(1, 'x');
+        for (int i = 0; i < 30; ++i) many.Add(2, 0x8600).Add(2, number++).Add(2, 1).Add(1, 'x');
         ENetBuffer buffer{many.Data.data(), many.Data.size()};
         enet_socket_send(host->socket, &to, &buffer, 1);
         Server.Poll();
