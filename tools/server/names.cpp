@@ -51,6 +51,8 @@ bool IsGoodName(std::string_view name) {
 }
 
 std::string LookOf(std::string_view name) {
+    constexpr size_t Longest = 256; // bytes: the marks of each letter are sorted
+    if (name.size() > Longest) return std::string(name);
     static const auto checker = [] {
         UErrorCode error = U_ZERO_ERROR;
         return uspoof_open(&error);

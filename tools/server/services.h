@@ -44,7 +44,7 @@ struct Services {
     tools::Waiting Waiting;
     std::deque<std::string> Analytics, Completions; // the last ones, as JSON
     std::map<int32_t, std::string> NextSettlement;  // figures that a test wants a user to get, as JSON
-    std::mt19937 Random{std::random_device{}()};
+    std::random_device Random;                      // whoever could tell what comes next would open his chests by it
 
     void Reset(); // no state, no rules
     // What has changed is written down. The number of a change that must be on the disk before anybody is told; 0:
