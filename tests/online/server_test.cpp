@@ -250,9 +250,10 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 2) << "his connection was lost";
 
     // Nor is giving up at once: the others had an idle body among them.
-    auto wasMissed = [&](int32_t seconds, int32_t picks, bool isOver) {
+    auto wasMissed = [&](int32_t seconds, int32_t harm, bool isOver) {
         Results results;
-        results[1].SelfRank = 20, results[1].SurviveTime = 30 * seconds, results[1].PickNum = picks;
+        results[1].SelfRank = 20, results[1].SurviveTime = 30 * seconds, results[1].PickNum = 1,
+        results[1].TotalHarmVal = harm;
         return WasMissed(life, results, 1, {.HasLeft = true, .IsOver = isOver});
     };
     EXPECT_TRUE(wasMissed(30, 0, false));

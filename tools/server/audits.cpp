@@ -111,8 +111,8 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
     end.IsOver = result.IsEnd;
     const bool wasMissed = WasMissed(*payment.Mode, truth, payment.User, end);
     wasMissed ? services.Tickets->Missed(payment.User) : services.Tickets->Played(payment.User);
-    account->Fights += HasTakenPart(truth, payment.User); // nobody's own word
-    Results bounded = truth;                              // as he was paid at once
+    account->Fights += HasFought(truth, payment.User); // nobody's own word
+    Results bounded = truth;                           // as he was paid at once
     Bound(*payment.Mode, bounded, payment.User, payment.Tick);
     for (Results* each : {&truth, &bounded}) Place(*payment.Mode, *each, payment.User, end);
     if (IsSame(truth, payment.Told, payment.User) || IsSame(bounded, payment.Told, payment.User))

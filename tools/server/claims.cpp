@@ -95,6 +95,15 @@ bool HasTakenPart(const Results& results, int32_t user) {
     return own != results.end() && HasTakenPart(own->second);
 }
 
+static bool WasLong(const BattlePlayerResult& player) { return player.SurviveTime >= 120 * 30; }
+static bool HasDoneHarm(const BattlePlayerResult& player) {
+    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0;
+}
+bool HasFought(const Results& results, int32_t user) {
+    auto own = results.find(user);
+    return own != results.end() && (HasDoneHarm(own->second) || (HasTakenPart(own->second) && WasLong(own->second)));
+}
+
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
     auto own = results.find(user);
     if (own == results.end()) return false;
@@ -103,10 +112,9 @@ bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, con
 }
 
 bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
-    constexpr int32_t LongEnough = 120 * 30; // ticks
     if (!HasFoughtOn(mode, results, user, end)) return true;
     const BattlePlayerResult& own = results.at(user);
-    return end.HasLeft && !end.IsOver && !HasTakenPart(own) && own.SurviveTime < LongEnough;
+    return end.HasLeft && !end.IsOver && !HasDoneHarm(own) && !WasLong(own);
 }
 
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {

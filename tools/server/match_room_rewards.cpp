@@ -116,7 +116,7 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
     const bool isKnown = toldAt == 0 || !m_services.Referee.IsThere(); // else the referee will see
-    account->Fights += isKnown && HasTakenPart(results, user);
+    account->Fights += isKnown && HasFought(results, user);
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);

@@ -19,8 +19,8 @@ static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
-// One person may have any number of new accounts: of an address only so many come into one battle with others, until
-// they have fought some.
+// One person may have any number of accounts: of an address only a third of a battle's people come into one with
+// others, and until they have fought some no more than three.
 static constexpr int NewAtOnce = 3;
 
 bool Matchmaking::Ticket::Has(int64_t user) const {
@@ -92,8 +92,9 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Number = ++m_last;
     ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
                         std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
-    auto isNovice = [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); };
-    if (address != "127.0.0.1" && std::ranges::any_of(players, isNovice)) ticket.Crowd = address;
+    ticket.IsNew =
+        std::ranges::any_of(players, [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); });
+    if (address != "127.0.0.1" && !m_services.Options.NoBots) ticket.Address = address; // else he might, too
     m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
@@ -200,15 +201,20 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     struct Group { // who came first comes in; the others wait for the next battle
         int People = 0;
         std::vector<Ticket*> Tickets = {};
-        std::map<std::string, int> Crowds = {};
+        struct Crowd {
+            int People = 0, New = 0;
+        };
+        std::map<std::string, Crowd> Crowds = {}; // by address
     } all, impatient;
     auto add = [wanted](Group& to, Ticket* ticket) {
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return;
-        if (!ticket->Crowd.empty()) { // friends stay together, however many they are
-            int& crowd = to.Crowds[ticket->Crowd];
-            if (crowd > 0 && crowd + size > NewAtOnce) return;
-            crowd += size;
+        if (!ticket->Address.empty()) { // friends stay together, however many they are
+            auto& [people, fresh] = to.Crowds[ticket->Address];
+            const int added = ticket->IsNew ? size : 0;
+            if (people > 0 && people + size > std::max(NewAtOnce, wanted / 3)) return;
+            if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return;
+            people += size, fresh += added;
         }
         to.People += size;
         to.Tickets.push_back(ticket);

@@ -56,9 +56,9 @@ class Matchmaking {
         client::MatchTicketState State = client::MatchTicketState::Matching;
         std::shared_ptr<WaitingTicket> Told; // meanwhile
         int32_t Port = 0;
-        int64_t Number = 0; // who came first
-        std::string
-            Crowd; // the address of people of whom one has hardly fought; empty: all have, or it is this machine's own
+        int64_t Number = 0;  // who came first
+        std::string Address; // empty: nobody minds
+        bool IsNew = false;  // one of them has hardly fought
         bool Has(int64_t user) const;
     };
     const std::map<std::string, Ticket>& All() const { return m_tickets; }

@@ -123,6 +123,30 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     return RoomCreateRetCode::Success;
 }
 
+bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
+    const Account* host = m_services.Accounts.Find(room.Packet.HostId);
+    return room.Packet.HostId == user || room.Invited.contains(user) ||
+           (host && std::ranges::count(host->Data.Friends, user) > 0);
+}
+// Somebody may have any number of guests, who would fill each open team: one of an address comes in that nobody there
+// awaits, and whoever is awaited gets his place.
+bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
+    const std::string address = AddressOf(user);
+    if (m_services.Options.IsFree(address) || !m_services.Accounts.IsNovice(user) || IsAwaited(room, user))
+        return false;
+    return std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
+        return AddressOf(each.Id) == address && m_services.Accounts.IsNovice(each.Id) && !IsAwaited(room, each.Id);
+    });
+}
+int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
+    if (!IsAwaited(room, user)) return 0;
+    int32_t last = 0;
+    for (const LobbyPlayerPacket& each : room.Packet.Players)
+        if (m_services.Accounts.IsNovice(each.Id) && each.State != LobbyPlayerState::Ready && !IsAwaited(room, each.Id))
+            last = each.Id;
+    return last;
+}
+
 Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPacket& request) {
     using Code = Lobby::JoinRoomRetCode;
     auto found = m_rooms.find(request.RoomId);
@@ -147,7 +171,13 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     }
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
-    if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) return Code::RoomIsFull;
+    if (HasItsStranger(room, user)) return Code::RoomIsFull;
+    if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) {
+        const int32_t other = WhoLeavesFor(room, user);
+        if (other == 0) return Code::RoomIsFull;
+        Kick(other, uint8_t(Lobby::KickOutReason::RemovedByHost));
+        Remove(room, other);
+    }
     m_services.Tickets->Leave(user); // a battle that he looked for alone would take him from his friends
     const Account* account = m_services.Accounts.Find(user);
     if (!account) return Code::CacheError; // it has just been removed
@@ -297,7 +327,7 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
         if (Room* room = Of(user); room && type == ChatContentType::Invite && room->Packet.HostId == user)
-            room->Kicked.erase(request.ReceiverId);
+            room->Kicked.erase(request.ReceiverId), room->Invited.insert(request.ReceiverId);
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }

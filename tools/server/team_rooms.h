@@ -35,6 +35,7 @@ class TeamRooms final : public UserPort {
         int64_t Created = 0;
         std::map<int32_t, int64_t> Lost; // since when members are away
         std::set<int32_t> Kicked;        // who come again only if the host invites them
+        std::set<int32_t> Invited;       // by the host
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
@@ -46,6 +47,9 @@ class TeamRooms final : public UserPort {
         std::string Content;
         int64_t Since = 0, SpokeBefore = 0;
     };
+    bool IsAwaited(const Room& room, int32_t user) const; // by its host
+    int32_t WhoLeavesFor(const Room& room, int32_t user) const;
+    bool HasItsStranger(const Room& room, int32_t user) const;
     void OnClosed(int32_t user) override;
     void OnPacket(int32_t user, uint8_t type, client::PacketReader& fields) override;
     int PerSecond(uint8_t type) const override;
