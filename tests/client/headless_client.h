@@ -94,12 +94,9 @@ class HeadlessClient {
         LuaManager::Instance().DispatchLuaEvent("OnInitAfterHotUpdate");
     }
     // The time is the player's: as in the game, a long stop of a busy machine counts as one frame, and what shows only
-    // for a moment isn't missed.
-    bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
+    // for a moment isn't missed. True: it has happened by then.
+    bool Within(const std::function<bool()>& test, int milliseconds) {
         using Clock = std::chrono::steady_clock; // the server's time is the real one
-#ifdef __SANITIZE_ADDRESS__
-        milliseconds *= 5;
-#endif
         double left = milliseconds / 1000.;
         for (Clock::time_point last = Clock::now(), now; left > 0; last = now) {
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -111,6 +108,16 @@ class HeadlessClient {
         }
         return false;
     }
+    // What has to happen may take a slow program longer. A mere pause may not: panels come and go by the player's time.
+    bool Until(const std::function<bool()>& test, int milliseconds = 10'000) {
+#ifdef __SANITIZE_ADDRESS__
+        milliseconds *= 5;
+#endif
+        return Within(test, milliseconds);
+    }
+    void Wait(int milliseconds) {
+        Within([] { return false; }, milliseconds);
+    }
     static int PictureWidth() { // PICTURE_WIDTH=960 draws them at 4:3, 1600 at 20:9
         const char* width = std::getenv("PICTURE_WIDTH");
         return width ? std::atoi(width) : 1280;
@@ -118,7 +125,7 @@ class HeadlessClient {
     void Draw(const char* name, int settles = 500) { // after so many ms
         const char* folder = std::getenv("PICTURES");
         if (!folder) return;
-        Until([] { return false; }, settles);
+        Wait(settles);
         engine::SavePicture(std::string(folder) + "/" + name + ".png", {PictureWidth(), 720, App->Picture()});
     }
 

@@ -72,7 +72,7 @@ class Visitor : HeadlessClient {
     }
 
     void Play(const std::string& queue, int seconds) {
-        Until([] { return false; }, 1000); // a battle that still runs is entered by itself
+        Wait(1000); // a battle that still runs is entered by itself
         if (!IsInBattle() && !MatchUtils::InGaming) {
             MatchUtils::SetModeByQueueName(queue);
             Press("Play");
@@ -199,7 +199,7 @@ class Visitor : HeadlessClient {
             Tell("SETTLED %s stars %d score %d gold %d", BattleMatchData::Room.RoomId.c_str(), packet.Stars,
                  packet.Score, packet.Gold);
         if (Node("ResultView")) {
-            Until([] { return false; }, 6000); // all its displays have come
+            Wait(6000); // all its displays have come
             Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
             Until([&] { return Node("ResultView") == nullptr; });
             if (Node("ChestView")) Press("Back");
@@ -291,16 +291,16 @@ class Visitor : HeadlessClient {
             fought -= 5; // if it is lost on its way, he tries again
             Tell("GIVES UP");
             UISet::Show();
-            Until([] { return false; }, 500);
+            Wait(500);
             auto* root = engine::Scene::Find("MainUINode");
             root->GetBelow<UISet>()->OnLeaveRoom();
-            Until([] { return false; }, 500);
+            Wait(500);
             if (auto* dialog = UIDialogController::Instance().dialogPage.Get(); dialog && dialog->IsLive())
                 dialog->OnClickOkBtn();
             Until([] { return IsOver() || !IsInBattle(); }, 4000);
         }
         Tell("OVER rank %d", BattleResultData::TeamRank);
-        if (seconds != 0) Until([] { return false; }, 4000); // one's place is told
+        if (seconds != 0) Wait(4000); // one's place is told
         if (IsInBattle()) GameEvent::DispatchEvent("UIWatchControl_ToLobby");
         Expect(60, "lobby", [] { return !IsInBattle(); });
     }

@@ -27,7 +27,7 @@ TEST_F(SignInTest, AGuestEntersTheLobbyAndReturnsByHimself) {
 
     Constants::Logout();
     ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-    EXPECT_FALSE(Until([&] { return !IsWaiting(); }, 300)) << "who has logged out isn't signed in again";
+    EXPECT_FALSE(Within([&] { return !IsWaiting(); }, 300)) << "who has logged out isn't signed in again";
     EXPECT_EQ(GameData::UserToken() + GameData::AccessToken() + HttpManager::Instance().Token(), "");
     engine::Credentials::Save();
     for (const auto& [key, secret] : secrets) EXPECT_EQ(Log.find(secret), Log.npos) << key << " was logged";
@@ -113,8 +113,8 @@ TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
         SCOPED_TRACE(path);
         Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
         Press("Guest");
-        EXPECT_FALSE(Until([&] { return IsWaiting(); }, 4000)) << "a phone that changes its network loses some";
-        EXPECT_TRUE(Node("Slow")->IsActiveInScene()) << "he reads why he waits";
+        ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;
+        EXPECT_FALSE(IsWaiting()) << "a phone that changes its network loses some, and he reads why he waits";
         Draw("02b-login-waits");
         ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); }, 20'000)) << Log;
         EXPECT_EQ(Message(), "The server can't be reached. Please try again.");

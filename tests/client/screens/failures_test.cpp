@@ -107,7 +107,7 @@ TEST_F(FailureTest, WithoutAMatchTheLobbyIsBackAndPlayWorks) {
         Draw(each.Picture);
         if (Reads(Lost)) UINetWorkLoading::Instance().dialogPage->OnClickOkBtn();
         ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
-        Until([] { return false; }, 300);
+        Wait(300);
         EXPECT_TRUE(IsAtPeace());
         Server.Admin(R"([{"Act": "end"}, {"Act": "clear"}])");
     }
@@ -125,7 +125,7 @@ TEST_F(FailureTest, ARoomOfAnUnknownModeIsLeft) {
     queue = known;
     EXPECT_TRUE(isTold) << Log;
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace() && !MatchUtils::InGaming; }, 15'000)) << Log;
-    Until([] { return false; }, 300);
+    Wait(300);
     EXPECT_TRUE(IsAtPeace()) << "nobody is taken back there";
     Press("Play");
     ASSERT_TRUE(Until([] { return VorlanTools::GetFrame() != nullptr; }, 30'000)) << Log;
@@ -142,7 +142,7 @@ TEST_F(FailureTest, OnASlowNetworkTwoPressesAreOneMatch) {
 TEST_F(FailureTest, WhoPressesPlayBeforeTheLobbyIsReadyNeedNotPressAgain) {
     Server.Admin(R"({"On": "/match/room/check", "Do": "delay", "Ms": 1500, "Times": 1})");
     Manager::Scene().LoadScene("Lobby", {});
-    Until([] { return false; }, 100);
+    Wait(100);
     ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
     Press("Play");
     EXPECT_TRUE(Until([] { return MatchUtils::StartMatchTime != 0; })) << Log;
@@ -247,10 +247,10 @@ TEST_F(LongWait, EndsAtOnceWithCancel) {
         Press("Play");
         Object& face = LoadController::Instance().matchView->Owner();
         ASSERT_TRUE(Until([&] { return face.IsActiveInScene(); })) << Log;
-        Until([] { return false; }, 600); // before that it might be a second quick tap
+        Wait(600); // before that it might be a second quick tap
         Tap(*face.FindBelow("Cancel"));
         EXPECT_TRUE(Until([&] { return IsFree("Play") && !face.IsActive(); }, 800)) << Log;
-        EXPECT_FALSE(Until([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
+        EXPECT_FALSE(Within([] { return MatchUtils::StartMatchTime != 0 || Reads("took too long"); }, 2000)) << Log;
         if (rule == silent) continue; // it will be told, but not soon
         EXPECT_EQ(Server.State().find("battle_royale_single"), std::string::npos) << "the ticket stays";
     }
@@ -265,7 +265,7 @@ TEST_F(FailureTest, ASilentMatchServerLetsThePlayerGo) {
     Press("Play");
     ASSERT_NO_FATAL_FAILURE(ConfirmError());
     ASSERT_TRUE(Until([&] { return IsFree("Play") && IsAtPeace(); }, 15'000)) << Log;
-    EXPECT_FALSE(Until([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
+    EXPECT_FALSE(Within([] { return MatchUtils::InGaming; }, 1500)) << "he is taken there again";
     Server.Admin(R"({"Act": "clear"})");
     MatchUtils::JoinTimeout = 15'000;
     Press("Play");
@@ -316,7 +316,7 @@ TEST_F(FailureTest, WhoMustSignInAgainReadsOnlyThat) {
     Server.Admin(R"({"On": "/match/", "Do": "refuse", "Code": 401, "Times": 0})");
     Press("Play");
     ASSERT_TRUE(Until([] { return Reads("opened on another device"); })) << Log;
-    EXPECT_FALSE(Until([] { return Reads("took too long"); }, 700));
+    EXPECT_FALSE(Within([] { return Reads("took too long"); }, 700));
 }
 
 // Somebody signs in elsewhere while the player is on his way into a battle. It is still his once he is back.

@@ -36,9 +36,6 @@ class GoodsTest : public LobbyClient {
         event.tfinger.x = at.x, event.tfinger.y = at.y;
         SDL_PushEvent(&event);
     }
-    void Wait(int milliseconds) {
-        Until([] { return false; }, milliseconds);
-    }
     static constexpr int Settles = 500; // ms until a panel takes a tap where the last one was
     void Tap(const Object* object) {
         ASSERT_NE(object, nullptr) << Log;

@@ -37,7 +37,7 @@ class GuideTest : public LobbyClient {
     void ComeAgain() { // as after a battle
         Manager::Scene().LoadScene("Lobby", {});
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
-        Until([] { return false; }, 700);
+        Wait(700);
     }
 };
 
@@ -56,7 +56,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
 
     // Another page may hide all of it in the middle; nothing of the lobby goes with it.
     home->SetActive(false);
-    Until([] { return false; }, 100);
+    Wait(100);
     home->SetActive(true);
     ASSERT_TRUE(Until([&] { return play->IsActiveInScene() && play->Parent() != home; })) << Log;
 
@@ -95,7 +95,7 @@ TEST_F(GuideTest, LeadsANewPlayerIntoTheFirstBattleAndThroughTheLobbyOnce) {
     ASSERT_TRUE(SpeaksWithStars("GuideSeason")) << Log;
     Draw("03-guide-6-season");
     Touch("GuideSeason");
-    Until([] { return false; }, 700);
+    Wait(700);
     EXPECT_FALSE(SpeaksAtAll());
     EXPECT_FALSE(Shows("SkipGuide"));
 }
@@ -137,12 +137,12 @@ TEST_F(GuideTest, IsNeverSeenAgainByWhoSkipsIt) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Press("SkipGuide");
     ASSERT_TRUE(Until([&] { return !SpeaksAtAll() && !Shows("SkipGuide"); })) << Log;
-    Until([] { return false; }, 300);
+    Wait(300);
     Begin(); // the next start
     ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;
     GameData::TotalStars = 9;
     UIGuideShowView::CheckAllShow();
-    Until([] { return false; }, 700);
+    Wait(700);
     EXPECT_FALSE(SpeaksAtAll());
 }
 

@@ -168,7 +168,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         std::set<std::pair<int32_t, int32_t>> kinds;
         for (const sim::PlayerData& player : BattleMatchData::Players) kinds.insert({player.Flag, player.AvatarId});
         EXPECT_EQ(kinds.size(), BattleMatchData::Players.size()) << "nobody looks like his team-mate";
-        Until([] { return false; }, std::getenv("PICTURES") ? 20'000 : 3000);
+        Wait(std::getenv("PICTURES") ? 20'000 : 3000);
         const bool isVersus = mode.Shows == &UIVersusWatchControl::IsShow;
         auto bring = [&](int32_t step) { // fruit: each person a little more than the one before
             int32_t points = 0;
@@ -190,7 +190,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Until([] { return Reads(GameData::UserName()); })) << "among the points";
         EXPECT_EQ(UIWatchControl::GetHeadInfo(GameData::UserId()).Icon, GameData::AvatarId() * 100) << "his own head";
         draw("-points-grow");
-        Until([] { return false; }, std::getenv("PICTURES") ? 5000 : 100);
+        Wait(std::getenv("PICTURES") ? 5000 : 100);
         draw("-points");
         auto* panel = mode.Shows == &UIRewardWatchControl::IsShow
                           ? static_cast<ModeEndPanel*>(Panel<UIRewardWatchControl>())
@@ -223,7 +223,7 @@ TEST_F(JourneyTest, BountyAndFruitEndWithEverybodysPoints) {
         EXPECT_TRUE(Reads(GameData::UserName())) << "one more try, with the points";
         panel->OnLobbyClick();
         ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
-        Until([] { return false; }, std::getenv("PICTURES") ? 6000 : 100);
+        Wait(std::getenv("PICTURES") ? 6000 : 100);
         draw("-result");
         Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
         ASSERT_TRUE(Until([&] { return IsFree("Play"); })) << Log;
@@ -257,7 +257,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     ASSERT_TRUE(Until([&] { return !LoadController::Instance().IsLoading(); }, 20'000)) << Log;
     Draw("06-start");
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
-    Until([] { return false; }, 3000);
+    Wait(3000);
     Draw("07-battle");
     const sim::Avatar own = VorlanTools::GetFrame()->Get<sim::Avatar>(CameraFollow::Self());
     EXPECT_EQ(own.UserId, GameData::UserId());
@@ -280,7 +280,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     Draw("27b-place");
     GameEvent::DispatchEvent("UIWatchControl_ToLobby");
     ASSERT_TRUE(Until([&] { return Node("ResultView") != nullptr; }, 20'000)) << Log;
-    Until([] { return false; }, 3000);
+    Wait(3000);
     Draw("10-result-of-battle");
     EXPECT_EQ(BattleResultData::SettlementPacket.UserId, GameData::UserId());
     Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
@@ -295,7 +295,7 @@ TEST_F(JourneyTest, OnlineFromPlayToTheResult) {
     ASSERT_TRUE(Until([&] { return Status() == sim::GameStatus::Gaming; }, 60'000)) << Log;
     EXPECT_FALSE(UIWatchControl::IsShow);
     EXPECT_TRUE(CameraFollow::IsFollowSelf());
-    Until([] { return false; }, 3000);
+    Wait(3000);
     Draw("07-second-battle");
 }
 

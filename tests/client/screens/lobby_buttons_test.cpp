@@ -18,7 +18,7 @@ TEST_F(LobbyButtons, AFingerReachesAllOfThemOnEveryPage) {
     for (const std::string& page : pages) {
         if (page == "Play" || page == "SkipGuide" || page.empty() || !Node(page.c_str())) continue;
         Press(page.c_str());
-        Until([] { return false; }, 600);
+        Wait(600);
         Look(page);
         End(), Begin(); // back to where it began
         ASSERT_TRUE(Until([&] { return IsFree("Play"); }, 20'000)) << Log;

@@ -47,7 +47,7 @@ class LobbyClient : public RunningClient {
         const glm::vec2 at{screen.x * 1280 / size.x, 720 - screen.y * 720 / size.y};
         for (const uint32_t what : {SDL_FINGERDOWN, SDL_FINGERUP}) {
             tools::Touch(what, 1, at);
-            Until([] { return false; }, 15);
+            Wait(15);
         }
     }
     void Tap(const Object& object) { TapAt(MiddleOf(object)); }
@@ -56,7 +56,7 @@ class LobbyClient : public RunningClient {
             SDL_Event key{.type = turn};
             key.key.keysym.scancode = code;
             SDL_PushEvent(&key);
-            Until([] { return false; }, 15);
+            Wait(15);
         }
     }
     void PressEscape() { PressKey(SDL_SCANCODE_ESCAPE); }

@@ -83,10 +83,10 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
     }
     Press("Emote");
     ASSERT_TRUE(Until([&] { return Node("PickView") && Reads("Well played!"); })) << Log;
-    Until([] { return false; }, 1000); // nobody may say more in a second
+    Wait(1000); // nobody may say more in a second
     ASSERT_TRUE(tests::Press("Well played!"));
     ASSERT_TRUE(Until([&] { return Node("PickView") == nullptr; })) << Log;
-    Until([] { return false; }, 500);
+    Wait(500);
     EXPECT_EQ(Node("World")->Get<engine::Image>()->sprite, "TabOn");
     Draw("03e-chat");
     Press("Back");
@@ -126,7 +126,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     const std::string language = BaseConfig::languageKey();
     Press("Settings");
     ASSERT_TRUE(Until([&] { return Any("Quality0") != nullptr; }));
-    Until([] { return false; }, 500); // it has come to rest
+    Wait(500); // it has come to rest
     const Object& sounds = *Any("Sound");
     Tap(*sounds.Find("Slider"));
     EXPECT_NEAR(PlayerSettings::SoundVolume(), 0.5f, 0.05f);
@@ -140,7 +140,7 @@ TEST_F(LobbyTest, SettingsCountAtOnceAndStay) {
     const auto openLanguages = [&] {
         Tap(*Any("Language"));
         ASSERT_TRUE(Until([&] { return Any("Languages") != nullptr; }));
-        Until([] { return false; }, 500);
+        Wait(500);
     };
     ASSERT_NO_FATAL_FAILURE(openLanguages());
     Draw("31-languages");
@@ -213,7 +213,7 @@ TEST_F(LobbyTest, ABadAnswerIsNone) {
                             R"("rubbish", "Text": "{\"success\": true, \"data\": {}}")", R"("empty")", R"("cut")"}) {
         Server.Admin(std::string(R"({"On": "/v1/client/lobby/profile", "Do": )") + how + "}");
         Manager::Scene().LoadScene("Lobby", {});
-        Until([] { return false; }, 400);
+        Wait(400);
         EXPECT_TRUE(Until([&] { return IsFree("Play") && TextOf("Name") == GameData::UserName(); })) << how << Log;
     }
     EXPECT_EQ(Log.find("stack traceback"), Log.npos) << Log;
@@ -274,7 +274,7 @@ TEST_F(LobbyTest, ShowsWhatABattleBroughtAndOpensItsChest) {
     GameEvent::UnRegAllEvent(this);
     ASSERT_TRUE(Until([&] { return Node("ResultView")->FindBelow("Season")->IsActiveInScene(); })) << Log;
     ASSERT_TRUE(Until([&] { return TextOf("SeasonNumber") == "+40" && Node("Task2")->IsActive(); })) << Log;
-    Until([] { return false; }, 800);
+    Wait(800);
     Draw("10-result");
     const auto tasks = Node("ResultView")->AllBelow<UIResultTaskItem>();
     const auto isShown = [](const UIResultTaskItem* each) { return each->animationController->Owner().IsActive(); };

@@ -147,7 +147,7 @@ TEST_F(LongRun, BattlesInARowLeaveNothingBehind) {
         const int frames = Fight(player, seconds, givesUp);
         if (IsInBattle()) player.Leave();
         ASSERT_TRUE(Until([&] { return Node("HeroView") || IsFree("Play"); }, 60'000)) << Log;
-        Until([] { return false; }, 200); // some panels close slowly
+        Wait(200); // some panels close slowly
         const Left now = LookAround();
         std::printf("%6d frames, %zu pictures, %zu listeners, %d voices and %zu KB left; longest frame %.1f ms: %s\n",
                     frames, now.Renderers, now.Subscriptions, now.Voices, now.Bytes / 1024, Longest, Cause.c_str());
@@ -192,7 +192,7 @@ TEST_F(LongRun, OnlineBattlesInARowLeaveNothingBehind) {
         if (IsInBattle()) player.Leave();
         ASSERT_TRUE(Until([&] { return Node("ResultView") || IsFree("Play"); }, 40'000)) << Log;
         if (Node("ResultView")) {
-            Until([] { return false; }, 6000); // all its displays have come
+            Wait(6000); // all its displays have come
             Press(Node("ToChest")->IsActive() ? "ToChest" : "ToLobby");
             Until([&] { return Node("ResultView") == nullptr; });
             if (Node("ChestView")) Press("Back");

@@ -44,7 +44,7 @@ class ReopenedGame : public LobbyClient {
         EXPECT_TRUE(CameraFollow::TeamList.empty());
         EXPECT_EQ(MatchUtils::StartMatchTime, 0);
         ASSERT_TRUE(Until([&] { return IsWaiting(); })) << Log;
-        Until([] { return false; }, 700); // what the last game asked for is answered now
+        Wait(700); // what the last game asked for is answered now
         EXPECT_TRUE(IsWaiting()) << Log;
         EXPECT_EQ(GameData::UserId(), 0);
         EXPECT_EQ(HttpManager::Instance().Token(), "");
@@ -76,13 +76,14 @@ TEST_F(ReopenedGame, IsAsNewWheneverItWasClosed) {
              if (!Until([&] { return IsWaiting(); })) return false;
              slowly("/auth/");
              Press("Guest");
-             return !Until([&] { return IsInLobby(); }, 200);
+             return !Within([&] { return IsInLobby(); }, 200);
          }},
         {"a page that waits for its answer",
          [&] {
              slowly("/v1/client/");
              Press("Store");
-             return !Until([] { return false; }, 100);
+             Wait(100);
+             return true;
          }},
         {"the search",
          [&] {

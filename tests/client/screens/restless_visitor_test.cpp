@@ -25,9 +25,6 @@ class RestlessVisitor : public LobbyClient {
         return value ? std::atoi(value) : usual;
     }
     int Pick(int count) { return int(m_random() % uint32_t(count)); }
-    void Wait(int milliseconds) {
-        Until([] { return false; }, milliseconds);
-    }
 
     // --- Fingers
 

@@ -256,7 +256,7 @@ TEST_F(TeamTest, WhoGoesBackFromAListAsksNobody) {
     EXPECT_TRUE(tests::Press("Ahoy"));
     ASSERT_TRUE(Await([] { return Reads(Says("Friend_Invite")); })) << Log;
     Node("PickView")->FindBelow("Back")->Get<engine::Button>()->Click();
-    EXPECT_FALSE(Until([] { return Team().IsInRoom(); }, 1000)) << "a team to ask him into";
+    EXPECT_FALSE(Within([] { return Team().IsInRoom(); }, 1000)) << "a team to ask him into";
 }
 
 // What he sees follows at once, whoever has ended it.
@@ -418,7 +418,7 @@ TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
     host.Ask(LobbyPacketType::OpChat,
              ChatReqPacket{ChatMsgChannel::Private, GameData::UserId(),
                            common::ToJson(ChatContent::Create(ChatContentType::FriendApply, ""))});
-    EXPECT_FALSE(Until([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
+    EXPECT_FALSE(Within([] { return Reads("invites you") || Reads("wants to be"); }, 1000));
     Tap(*LoadController::Instance().matchView->Owner().FindBelow("Cancel"));
     EXPECT_TRUE(Until([] { return Reads("invites you"); })) << "they are heard afterwards" << Log;
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
