@@ -13,8 +13,9 @@
 
 namespace client {
 
-COMPONENT(UIScrollControl, engine::Component, scrollRectEx, lockRayCastNode, tweenTime, minVelocity, OnUpdateItem,
-          OnUpdateMinAndMaxItem, MinIndex, MaxIndex, isScrollToIndex, SetCount, GetCount, ToIndex, IsInScrolling)
+COMPONENT(UIScrollControl, engine::Component, scrollRectEx, lockRayCastNode, endsWithNewest, tweenTime, minVelocity,
+          OnUpdateItem, OnUpdateMinAndMaxItem, MinIndex, MaxIndex, isScrollToIndex, SetCount, GetCount, ToIndex,
+          IsInScrolling)
 COMPONENT(ScrollRectDotsEx, engine::Component, m_Scroll, m_SnapDots, m_SnapDotTemplate, m_SnapDotMax, UpdateDots,
           SetDotClickFunc)
 
@@ -45,8 +46,13 @@ void UIScrollControl::InitScrollRectEx() {
 void UIScrollControl::SetCount(int32_t count, bool toTop) {
     m_totalCount = count;
     engine::CallLater(*this, 0.01f, [this, toTop] {
+        const bool wasAtEnd = scrollRectEx->ItemAt(scrollRectEx->DataCount() - 1) != nullptr;
         InitScrollRectEx();
         m_totalWidth = m_itemWidth * float(m_totalCount) + scrollRectEx->m_extraLength;
+        if (endsWithNewest) {
+            if (toTop || wasAtEnd) scrollRectEx->ScrollTo(m_totalCount - 1);
+            return;
+        }
         if (toTop) engine::CallLater(*this, 0.02f, [this] { scrollRectEx->ScrollTo(0); });
     });
 }

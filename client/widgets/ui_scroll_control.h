@@ -18,6 +18,7 @@ class UIScrollControl : public engine::Component {
   public:
     engine::Ref<ScrollRectEx> scrollRectEx;
     engine::Ref<engine::Object> lockRayCastNode; // stops clicks while the list moves fast
+    bool endsWithNewest = false;                 // its end is what is read first
     float tweenTime = 1;                         // seconds to another index
     float minVelocity = 200;                     // from which it is fast
     std::function<void(engine::Object*, int32_t)> OnUpdateItem;

@@ -81,6 +81,9 @@ TEST_F(LobbyTest, ShowsThePlayerAndLeadsToEveryPage) {
                                        [&](auto* item) { return item->msgText->text == words; });
         })) << Log;
     }
+    const std::vector<UIChatItemView*> lines = Node("List")->AllBelow<UIChatItemView>();
+    const auto newest = std::ranges::min(lines, {}, [](auto* line) { return MiddleOf(line->Owner()).y; });
+    EXPECT_TRUE(newest->msgText->text.starts_with("Who comes along")) << "it stands beside what he writes";
     Press("Emote");
     ASSERT_TRUE(Until([&] { return Node("PickView") && Reads("Well played!"); })) << Log;
     Wait(1000); // nobody may say more in a second

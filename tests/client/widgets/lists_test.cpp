@@ -176,6 +176,21 @@ TEST_F(ListsTest, TheScriptsListGoesToAnIndex) {
     EXPECT_EQ(control.MaxIndex, 199);
 }
 
+TEST_F(ListsTest, WhatEndsWithTheNewestFollowsItUnlessOneReadsSomethingElse) {
+    auto& control = *Add(R"({"Template": "UI/Widgets|List"})").Get<UIScrollControl>();
+    control.endsWithNewest = true;
+    const auto shows = [&](int32_t count, bool toNewest) {
+        control.SetCount(count, toNewest);
+        Wait(0.1f);
+        return control.MaxIndex;
+    };
+    EXPECT_EQ(shows(200, true), 199);
+    EXPECT_EQ(shows(201, false), 200);
+    control.scrollRectEx->ScrollTo(50);
+    EXPECT_LT(shows(202, false), 100);
+    EXPECT_EQ(shows(203, true), 202);
+}
+
 // --- The carousel
 
 struct CarouselTest : WidgetTest {
