@@ -59,6 +59,7 @@ class UIResultRoleControl : public engine::Component {
 // One player's figures. Its columns are those that the header shows.
 class UIResultStatisticsItem : public engine::Component {
   public:
+    engine::Ref<engine::Image> card; // behind the row: the own one is framed
     engine::Ref<engine::Image> face; // the hero's
     engine::Ref<DuvText> playerText;
     engine::Ref<engine::Text> killText, harmText, liveTimeText, treatText, scoreText, fruitScoreText, sufferHarmText;

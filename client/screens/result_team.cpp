@@ -34,8 +34,8 @@ COMPONENT(UIResultRoleItem, engine::Component, dragModelControl, renderTextureIn
           OnClickAddFriendBtn, OnClickLikeBtn)
 COMPONENT(UIResultRoleControl, engine::Component, teamSize, besideOne, besideTeam, leftRoleItem2, leftRoleItem,
           selfRoleItem, rightRoleItem, rightRoleItem2)
-COMPONENT(UIResultStatisticsItem, engine::Component, face, playerText, killText, harmText, liveTimeText, treatText,
-          scoreText, fruitScoreText, sufferHarmText, selfColor, otherColor)
+COMPONENT(UIResultStatisticsItem, engine::Component, card, face, playerText, killText, harmText, liveTimeText,
+          treatText, scoreText, fruitScoreText, sufferHarmText, selfColor, otherColor)
 COMPONENT(UIResultStatisticsControl, engine::Component, content, item, statisticsData, header, container, OnClickBgImg)
 
 // --- Heroes
@@ -160,7 +160,9 @@ void UIResultStatisticsItem::InitItem(const BattlePlayerResult& data, const std:
     for (const auto& head : headers)
         if (const auto index = size_t(head->SiblingIndex()); index < columns.size()) columns[index]->SetActive(true);
     Owner().SetActive(true);
-    const engine::Color color = data.Id == GameData::UserId() ? selfColor : otherColor;
+    const bool isOwn = data.Id == GameData::UserId();
+    if (card) card->sprite = isOwn ? "CardOn" : "Card";
+    const engine::Color color = isOwn ? selfColor : otherColor;
     playerText->color = color;
     for (const auto& text : {killText, harmText, liveTimeText, treatText, scoreText})
         if (text) text->color = color;
