@@ -82,10 +82,14 @@ void LoadController::Close() {
     });
 }
 
-// Which of the map's modes an offline battle is, it doesn't tell.
+// Which of the map's modes an offline battle is, it doesn't tell: it is called as in the list of challenges.
+static const char* OfflineTitle(const GameModeData& mode) {
+    if (BattleTrainData::IsTrain) return "Lobby_Training";
+    return mode.IsNull() ? "Challenge_Yard" : "Mode_Robots";
+}
 void LoadController::ShowTitle() {
     GameModeData mode = EnteredMode();
-    if (BattleData::IsLocal) mode.nameKey.clear();
+    if (BattleData::IsLocal) mode.nameKey = OfflineTitle(mode);
     for (const auto& [text, key] : {std::pair(modeText, mode.nameKey), {mapText, mode.mapNameKey}})
         if (text && text->textKey != key) text->SetTextKey(key);
 }

@@ -116,6 +116,7 @@ TEST_F(GuideTest, TheDrillYardLeadsIntoABattleThatRuns) {
     ASSERT_TRUE(Until([&] { return Speaks("GuideWelcome"); })) << Log;
     Touch("GuideWelcome");
     PressLifted("Play");
+    EXPECT_TRUE(Until([] { return Reads(Says("Challenge_Yard")); })) << "while it loads" << Log;
     ASSERT_TRUE(Until([] { return UINewbieControl::Find() && UINewbieControl::Find()->mask->IsActive(); }, 30'000))
         << Log;
     UINewbieControl::Find()->OnMaskClick();
