@@ -240,6 +240,21 @@ TEST_F(GoodsTest, WhoStoodByIsToldWhyHeGetsNoCoins) {
     }
 }
 
+TEST_F(GoodsTest, AChallengeIsPaidOnceAndOfferedOnce) {
+    Tap("Challenge");
+    ASSERT_TRUE(Until([] { return Reads("<sprite=Coin> 200"); })) << Log;
+    Server.Admin(R"({"On": "/v1/client/lobby/profile", "Do": "delay", "Ms": 300, "Times": 0})");
+    const common::Task<std::string> won = HttpManager::Instance().PostRequest("challenge/collection/1", "", true);
+    ASSERT_TRUE(Until([&] { return won.IsDone(); })) << Log;
+    auto options = std::make_shared<LobbyOptions>();
+    options->view = "Challenge";
+    Manager::Scene().LoadScene("Lobby", common::Value(options));
+    ASSERT_TRUE(Until([&] { return !Node("PickView"); })) << Log;
+    ASSERT_TRUE(Until([&] { return Node("PickView") && Reads(Says("Challenge_Yard")); })) << Log;
+    EXPECT_FALSE(Reads("<sprite=Coin> 200"));
+    Draw("55f-challenges");
+}
+
 TEST_F(GoodsTest, TheSeasonIsAWayOfPrizes) {
     Give("2,60");
     Server.Admin(R"({"Act": "stars", "Stars": 9, "User": )" + std::to_string(GameData::UserId()) + "}");
