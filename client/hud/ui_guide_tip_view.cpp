@@ -207,6 +207,8 @@ bool UIGuideTipView::LiesNear(const Scene& scene, PropType type, float distance)
     for (const auto& nodes : sim::FrameExtensions::AllPropNode(scene.Frame))
         for (auto&& [key, node] : nodes) {
             if (node.NodeId == 0 || Distance(scene.Self, ToScene(node.Vector2)) > distance) continue;
+            const sim::PropBox* box = sim::FrameExtensions::GetPropBox(scene.Frame, node.PropBoxInstId);
+            if (node.PropBoxInstId != 0 && !(box && box->CanPick)) continue; // nobody sees into a closed crate
             for (const sim::PropInst& prop : scene.Frame.Resolve(node.Props))
                 if (const sim::PropData* data = sim::PropConfig::TryGet(prop.PropId); data && data->PropType == type)
                     return true;

@@ -129,6 +129,23 @@ TEST_F(HudGuideTipTest, TellsWhoRunsOverGunsToStop) {
     EXPECT_NE(tips->stopTipId, 0);
 }
 
+TEST_F(HudGuideTipTest, TellsNobodyWhatAClosedCrateHolds) {
+    using namespace sim::FrameExtensions;
+    constexpr int32_t Gun = 7, Shotgun = 14001, Crate = 9001;
+    tips->minShowTime = 0;
+    tips->weaponTipId = Gun;
+    auto& place = Frame().Get<lockstep::Pose3D>(CameraFollow::Self()).Position;
+    place = place + lockstep::FixedVector3(0, 0, 60);
+    const int32_t inside =
+        AddPropNode(Frame(), place.XZ(), sim::PropInst{.InstId = 9000, .PropId = Shotgun, .Value = 6}, Crate);
+    AddPropBox(Frame(), (*GetAllPropBox(Frame()).begin()).Value.Id, Crate, place.XZ(), inside, 0);
+    for (const bool isOpen : {false, true}) {
+        GetPropBox(Frame(), Crate)->CanPick = isOpen;
+        for (int i = 0; i < 3; ++i) app.Frame(1e-4); // without a tick
+        EXPECT_EQ(tips->CurrentId() == Gun, isOpen);
+    }
+}
+
 TEST_F(HudGuideTipTest, TellsWhoIsKnockedDownWhatToDo) {
     tips->minShowTime = 0;
     auto& state = Frame().Get<sim::CombatFsm>(CameraFollow::Self()).State;
