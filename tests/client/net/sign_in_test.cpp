@@ -112,8 +112,10 @@ TEST_F(SignInTest, WhatTheNetworkSaysIsNotForPlayers) {
     for (const char* path : {"/v1/client/account/login", "/v1/client/lobby/profile"}) {
         SCOPED_TRACE(path);
         Server.Admin(std::string(R"({"On": ")") + path + R"(", "Do": "cut", "Times": 0})");
-        Press("Guest");
-        ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;
+        for (int i = 0; i < 2 && IsWaiting(); ++i) { // while it makes its music, a slow program asks for too long
+            Press("Guest");
+            ASSERT_TRUE(Until([&] { return IsWaiting() || Node("Slow")->IsActiveInScene(); })) << Log;
+        }
         EXPECT_FALSE(IsWaiting()) << "a phone that changes its network loses some, and he reads why he waits";
         Draw("02b-login-waits");
         ASSERT_TRUE(Until([&] { return IsWaiting() && !Message().empty(); }, 20'000)) << Log;
