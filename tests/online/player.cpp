@@ -206,7 +206,7 @@ class Player {
             engine::WebCall call = engine::SendWeb(
                 {.Url = server + "/auth/password",
                  .Method = "POST",
-                 .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"secret"}})", isLogin, name)});
+                 .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"secret1"}})", isLogin, name)});
             m_me = common::FromJson<SignedIn>(call.Wait().Body);
             if (m_me.PlayerId == 0) continue;
             call = engine::SendWeb({.Url = server + "/v1/client/account/login",

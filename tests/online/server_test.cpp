@@ -12,6 +12,7 @@
 #include "tools/server/deeds.h"
 #include "tools/server/game_server.h"
 #include "tools/server/matchmaking.h"
+#include "tools/server/passwords.h"
 #include "tools/server/prizes.h"
 #include "tools/server/session_check.h"
 #include "tools/server/settlement.h"
@@ -70,16 +71,22 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
 }
 
+// By a name and a password, through the proxy. The answer's status.
+int SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password,
+           const char* from) {
+    const std::string body = std::string(R"({"isLogin":)") + (isLogin ? "true" : "false") + R"(,"username":")" + name +
+                             R"(","password":")" + password + "\"}";
+    auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}}, body, "application/json");
+    return answer ? answer->status : 0;
+}
+
 // All requests come from the proxy's address. What somebody says of his own doesn't count.
 TEST(SignIn, AProxyTellsWhoAsks) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
-        const std::string name = R"(,"username":"Ann","password":")" + password + "\"}";
-        auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}},
-                                (isLogin ? R"({"isLogin":true)" : R"({"isLogin":false)") + name, "application/json");
-        return answer && answer->status == 200;
+        return SignIn(http, isLogin, "Ann", password, from) == 200;
     };
     EXPECT_TRUE(signIn(false, "rightone", "1.1.1.1"));
     for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
@@ -88,6 +95,33 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     EXPECT_TRUE(signIn(true, "rightone", "2.2.2.2, 1.1.1.1"));
     auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
+}
+
+// Somebody among many has a usual password: who tries it with one name after the other has to wait, too.
+TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
+    GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    EXPECT_EQ(SignIn(http, false, "Ann", "rightone", "1.1.1.1"), 200);
+    EXPECT_EQ(SignIn(http, false, "Bob", "rightone", "2.2.2.2"), 200);
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "rightone", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "1.1.1.1"), 200);
+    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2"), 200) << "he lives there";
+    server.Admin(R"({"Act": "skip", "Ms": 30000})");
+    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 200);
+}
+
+TEST(SignIn, NewPasswordsArentTheFirstThatOthersTry) {
+    for (const char* easy : {"123456", "0987654321", "654321", "abcdefgh", "ZZZZZZ", "121212", "PassWord", "annabel1"})
+        EXPECT_TRUE(IsEasyToGuess(easy, "Annabel1")) << easy;
+    for (const char* good : {"secret1", "hunter-22", "annabel2", "135791", "abcabd", "abcdefh"})
+        EXPECT_FALSE(IsEasyToGuess(good, "Annabel1")) << good;
+    GameServer server(ServerOptions{});
+    server.Start();
+    httplib::Client http("127.0.0.1", server.Port());
+    EXPECT_EQ(SignIn(http, false, "Ann", "123456", ""), 400);
+    EXPECT_EQ(SignIn(http, true, "Ann", "123456", ""), 401) << "who has one already still comes in with it";
 }
 
 // Thousands may share an address: who floods the server from there doesn't take it from those who play.

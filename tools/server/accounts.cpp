@@ -182,6 +182,15 @@ void Accounts::Rename(Account& account, const std::string& name) {
     AddName(account);
     Touch(account.Data.UserId);
 }
+bool Accounts::MayTry(const std::string& name, const std::string& from) {
+    const int64_t now = m_clock.Now();
+    std::erase_if(m_tries, [now](const auto& entry) { return now - entry.second.Last >= ClosedFor; });
+    auto tries = m_tries.find({name, from});
+    if (tries != m_tries.end() && tries->second.Count >= WrongTries) return false;
+    if (m_wrong.Has(from, 1, now * 1000)) return true;
+    auto login = m_logins.find(name);
+    return login != m_logins.end() && Find(login->second.User)->From == from;
+}
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
                                           const std::string& hash, const std::string& from) {
     auto found = m_logins.find(name);
@@ -193,19 +202,19 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         if (m_isWatched) m_touchedLogins.insert(name);
         return Enter(account, true);
     }
-    if (found == m_logins.end()) return Refused("Wrong name or password.");
-    const Login& login = found->second;
-    const int64_t now = m_clock.Now();
-    std::erase_if(m_tries, [now](const auto& entry) { return now - entry.second.Last >= ClosedFor; });
-    Tries& tries = m_tries[{name, from}];
-    if (tries.Count >= WrongTries) return Refused("Too many wrong passwords. Please wait half a minute.");
-    if (hash.size() != login.Hash.size() || CRYPTO_memcmp(hash.data(), login.Hash.data(), hash.size()) != 0) {
-        ++tries.Count;
-        tries.Last = now;
+    if (!MayTry(name, from)) return Refused(TooManyWrong);
+    const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
+    if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
+        const int64_t now = m_clock.Now();
+        m_wrong.Take(from, 1, now * 1000);
+        if (right) {
+            Tries& tries = m_tries[{name, from}];
+            ++tries.Count, tries.Last = now;
+        }
         return Refused("Wrong name or password.");
     }
     m_tries.erase({name, from});
-    return Enter(*Find(login.User), false);
+    return Enter(*Find(found->second.User), false);
 }
 
 Accounts::SignedIn Accounts::WithPlatform(const std::string& kind, const std::string& code) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "common/json_record.h"
+#include "tools/server/allowances.h"
 #include "tools/server/clock.h"
 #include "tools/server/given_answers.h"
 #include "tools/server/names.h"
@@ -17,6 +18,8 @@
 #include "tools/server/tokens.h"
 
 namespace tools {
+
+inline constexpr const char* TooManyWrong = "Too many wrong passwords. Please wait half a minute.";
 
 // Takes long on purpose, so only a few are hashed at a time, and some wait for that. Nothing: too many do.
 // Those who ask from one address take no more turns than those from any other.
@@ -122,6 +125,7 @@ struct Account {
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle
+    std::string From;                      // the address where he was last signed in; empty: not since the server began
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };
@@ -140,7 +144,9 @@ class Accounts {
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    // Wrong ones are counted for where they come from: nobody else can keep the owner out.
+    // Wrong ones are counted for where they come from: nobody else can keep the owner out. Those of an address count
+    // together, too, but not for whoever was last signed in there.
+    bool MayTry(const std::string& name, const std::string& from); // before hashing; it may have changed afterwards
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
                           const std::string& from = {});
     bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
@@ -232,6 +238,7 @@ class Accounts {
     std::map<std::string, Login, std::less<>> m_logins;           // by name
     std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
     std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and address
+    Allowances m_wrong{20, 1 / 30.};                              // of an address, with any names
     std::set<std::pair<std::string, int32_t>> m_names;            // of all players
     std::set<std::pair<std::string, int32_t>> m_looks;            // of these names
     TokenBook m_access, m_refresh, m_connections, m_sessions;

@@ -94,8 +94,9 @@ bool HttpService::TakesFromReserve(const HttpRequest& request) {
     const int64_t now = ServerClock::Steady();
     return m_reserves.Take(hash, 1, now) && (hasFought || m_novices.Take(request.Address, 1, now));
 }
-void HttpService::Know(const Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
+void HttpService::Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
     constexpr size_t Most = 100'000; // then all are learnt anew
+    who.From = request.Address;
     if (m_services.Options.IsFree(request.Address)) return;
     m_services.Teams->Expect(request.Address), m_services.Matches->Expect(request.Address);
     std::lock_guard lock(m_knownLock);

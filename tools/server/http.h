@@ -57,7 +57,7 @@ class HttpService {
     Answer Ask(const HttpRequest& request, const std::smatch& parts, const Route& route,
                std::optional<FaultRule>& rule);
     bool TakesFromReserve(const HttpRequest& request);
-    void Know(const Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
+    void Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account

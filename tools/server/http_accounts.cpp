@@ -5,6 +5,7 @@
 #include "tools/server/deeds.h"
 #include "tools/server/http_call.h"
 #include "tools/server/match_rooms.h"
+#include "tools/server/passwords.h"
 #include "tools/server/prizes.h"
 #include "tools/server/team_rooms.h"
 
@@ -187,6 +188,10 @@ void HttpService::AddSignIn() {
         auto request = call.Body<PasswordRequest>();
         if (request.Password.size() < 6 || request.Password.size() > 64)
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
+        if (!request.IsLogin && IsEasyToGuess(request.Password, request.Username))
+            return Plain(Problem{"This password is too easy to guess."}, 400);
+        if (request.IsLogin && !accounts.MayTry(request.Username, call.Request.Address))
+            return Plain(Problem{TooManyWrong}, 401);
         std::string salt = accounts.SaltOf(request.Username);
         call.Lock.unlock();
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
