@@ -1,6 +1,8 @@
 #include <arpa/inet.h>
 #include <enet/enet.h>
 #include <gtest/gtest.h>
+#include <httplib.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -266,18 +268,19 @@ TEST_F(Strangers, WhoComesBackToAnEmptyBattleNeedsNoOldTicks) {
     EXPECT_TRUE(ann.Until([&] { return HasWholeSnapshot(ann); }));
 }
 
+int Dial(int port) {
+    sockaddr_in to{};
+    to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    const int caller = socket(AF_INET, SOCK_STREAM, 0);
+    EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+    return caller;
+}
+
 // Many who send a request letter by letter take nobody's thread, and many without a key nobody's place.
 TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
-    auto dial = [&](int port, int kind) {
-        sockaddr_in to{};
-        to.sin_family = AF_INET, to.sin_port = htons(uint16_t(port)), to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        const int caller = socket(AF_INET, kind, 0);
-        EXPECT_EQ(connect(caller, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
-        return caller;
-    };
     std::vector<int> slow;
     for (int i = 0; i < 90; ++i) {
-        slow.push_back(dial(Server.Port(), SOCK_STREAM));
+        slow.push_back(Dial(Server.Port()));
         EXPECT_EQ(send(slow.back(), "POST /auth", 10, MSG_NOSIGNAL), 10);
     }
     std::atomic<bool> ends = false;
@@ -302,6 +305,42 @@ TEST_F(Strangers, SlowAndKeylessCallersHoldNobodyUp) {
     ends = true;
     crowd.join();
     for (int caller : slow) close(caller);
+}
+
+// More requests come from one address than the server answers at a time, and each takes long.
+TEST(StrangersAtOneAddress, HoldUpOnlyThemselves) {
+    tools::GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
+    server.Start();
+    server.Admin(R"({"On": "/analytics", "Do": "silence", "Times": 0})");
+    auto ask = [&](const char* from, const std::string& what) {
+        const int caller = Dial(server.Port());
+        const std::string text =
+            what + " HTTP/1.1\r\nHost: here\r\nX-Forwarded-For: " + from + "\r\nContent-Length: 2\r\n\r\n{}";
+        EXPECT_EQ(send(caller, text.data(), text.size(), MSG_NOSIGNAL), ssize_t(text.size()));
+        return caller;
+    };
+    std::vector<int> callers;
+    for (int i = 0; i < 150; ++i) callers.push_back(ask("2.2.2.2", "POST /analytics"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    callers.push_back(ask("1.1.1.1", "POST /auth/anonymous"));
+    pollfd answer{callers.back(), POLLIN, 0};
+    EXPECT_EQ(poll(&answer, 1, 20'000), 1);
+    for (int caller : callers) close(caller);
+}
+
+// Reading takes time, also what comes from nobody who is known.
+TEST_F(Strangers, SayNoMoreThanAGameDoes) {
+    std::string values = "[1";
+    while (values.size() < 5000) values += ",1";
+    httplib::Client http("127.0.0.1", Server.Port());
+    auto say = [&](const char* path, const std::string& body) {
+        const auto answer = http.Post(path, body, "application/json");
+        return answer ? answer->status : 0;
+    };
+    EXPECT_EQ(say("/analytics", "\"" + std::string(5000, 'a') + "\""), 200);
+    EXPECT_NE(say("/analytics", "\"" + std::string(9000, 'a') + "\""), 200);
+    EXPECT_EQ(say("/analytics", values + "]"), 400);
+    EXPECT_EQ(say("/report", "\"" + std::string(40'000, 'a') + "\""), 200) << "how a game has crashed";
 }
 
 TEST_F(Strangers, ManyWithLittleToSayFloodNobody) {
@@ -493,7 +532,7 @@ TEST_F(Strangers, WhateverIsRepeatedCountsOnce) {
     ASSERT_TRUE(host.Until([&] { return list().size() > 2000; }));
     const std::string room = list(), id = room.substr(room.find("\"id\":") + 5, 6);
     std::string body = "[\"" + id + "\"";
-    for (int i = 0; i < 6000; ++i) body += ",\"" + id + "\"";
+    for (int i = 0; i < 800; ++i) body += ",\"" + id + "\"";
     const std::string listed = host.Post("/recruit/list/refresh", body + "]");
     EXPECT_GT(listed.size(), 2000u);
     EXPECT_LT(listed.size(), 4000u);

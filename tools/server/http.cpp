@@ -15,6 +15,7 @@ namespace tools {
 static constexpr int CallsPerSecond = 30; // of one user
 static constexpr double SignInCosts = 80; // calls: it makes an account, or hashes a password
 static constexpr int SilenceTime = 60'000;
+static constexpr size_t LongestSession = 256; // bytes of a request with nothing but its token
 
 // What is wrong with a request, but nothing that stands in it: that may be a password, or lines for the log.
 static std::string Reason(const common::DataError& error) {
@@ -78,7 +79,7 @@ std::optional<HttpService::Answer> HttpService::AnswerAtOnce(const HttpRequest& 
 // A stranger who asks for anything all the time would shut out everybody who shares his address.
 bool HttpService::TakesFromReserve(const HttpRequest& request) {
     std::string token = TokenOf(request);
-    if (request.Path == "/auth/anonymous" && request.Body.size() < LongestText) try {
+    if (request.Path == "/auth/anonymous" && request.Body.size() < LongestSession) try {
             token = common::FromJson<SessionRequest>(request.Body).SessionToken;
         } catch (const common::DataError&) {
             return false;

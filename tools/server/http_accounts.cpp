@@ -223,10 +223,8 @@ void HttpService::AddSignIn() {
         m_services.Keep(m_services.Analytics, common::ToJson(call.Body<common::JsonText>()));
         return Plain(Empty());
     });
-    On("POST", "/report", Access::Anybody, [](Call& call) {
-        call.Body<common::JsonText>();
-        return Plain(Empty());
-    });
+    m_door.AllowLong("/report", 64 * 1024); // with the calls that led to a crash
+    On("POST", "/report", Access::Anybody, [](Call&) { return Plain(Empty()); });
 }
 
 void HttpService::AddAccounts() {

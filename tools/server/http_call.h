@@ -22,7 +22,7 @@ struct HttpService::Call {
     int32_t User() const { return Who->Data.UserId; }
     template <class T>
     T Body() const { // DataError: it isn't one
-        if (std::same_as<T, common::JsonText> && Request.Body.size() > LongestJson) throw common::DataError("too long");
+        LimitValues(Request.Body);
         T body = common::FromJson<T>(Request.Body);
         Limit(body);
         return body;

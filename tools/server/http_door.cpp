@@ -33,7 +33,9 @@ constexpr int64_t FileTime = 3600 * Second, Never = std::numeric_limits<int64_t>
 constexpr size_t MostOfAnAddress =
     400; // connections, as a hundred people share one; whose time ends first goes, as when there are too many in all
 constexpr size_t MostHeld = 16 << 20; // bytes of answers that an address hasn't taken; small ones don't count
-constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024, MaxBody = 64 * 1024;
+constexpr size_t MaxHead = 8 * 1024, MaxPath = 1024;
+constexpr size_t MaxBody = 8 * 1024; // a list of a hundred friends has 1 KB, what somebody thinks of the game 2
+constexpr size_t SmallAnswer = 64 * 1024;
 constexpr rlim_t MostConnections = 50'000;
 constexpr size_t AtOnce = 100; // connections that come in a turn
 
@@ -201,6 +203,12 @@ int HttpDoor::Port() const {
     return ntohs(own.sin_port);
 }
 
+void HttpDoor::AllowLong(const std::string& path, size_t most) { m_longBodies[path] = most; }
+size_t HttpDoor::LongestBody(const std::string& path) const {
+    auto found = m_longBodies.find(path);
+    return found == m_longBodies.end() ? MaxBody : found->second;
+}
+
 void HttpDoor::Start() {
     m_thread = std::thread([this] { Serve(); });
     for (size_t i = 0; i < m_count; ++i) m_others.emplace_back([this] { AnswerOthers(); });
@@ -254,13 +262,21 @@ void HttpDoor::Serve() {
 void HttpDoor::AnswerOthers() {
     (void)!nice(5);
     for (std::unique_lock lock(m_lock);;) {
-        m_wake.wait(lock, [this] { return m_ends || !m_due.empty(); });
-        if (m_due.empty()) return;
-        Caller& caller = *m_due.front();
-        m_due.pop_front();
+        m_wake.wait(lock, [this] { return m_ends || !m_turns.empty(); });
+        if (m_turns.empty()) return;
+        Line& line = *m_turns.front();
+        m_turns.pop_front();
+        line.HasTurn = false;
+        Caller& caller = *line.Due.front();
+        line.Due.pop_front();
+        ++line.Answering;
+        GiveTurn(line);
         lock.unlock();
         caller.Say(m_handler(caller.Request));
         lock.lock();
+        --line.Answering;
+        GiveTurn(line);
+        if (line.Due.empty() && line.Answering == 0) m_lines.erase(caller.Request.Address);
         if (caller.Answer.Change > m_kept) {
             m_confirmed.emplace(caller.Answer.Change, &caller);
             continue;
@@ -269,6 +285,13 @@ void HttpDoor::AnswerOthers() {
         Resume(caller);
         lock.lock();
     }
+}
+void HttpDoor::GiveTurn(Line& line) {
+    const size_t most = std::max<size_t>(1, m_count / 2); // the others answer the others
+    if (line.HasTurn || line.Due.empty() || line.Answering >= most) return;
+    line.HasTurn = true;
+    m_turns.push_back(&line);
+    m_wake.notify_one();
 }
 void HttpDoor::Resume(Caller& caller) {
     MHD_resume_connection(caller.Request.Connection);
@@ -318,13 +341,14 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
     if (isHead) {
         Give(caller, BodyTime);
         const bool isShort = caller.Request.Path.size() <= MaxPath;
-        if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <= MaxBody)
+        if (isShort && std::strtoull(caller.Request.Header("Content-Length").c_str(), nullptr, 10) <=
+                           LongestBody(caller.Request.Path))
             return true;
         caller.Say({isShort ? 413 : 414});
     }
     if (!part.empty()) {
         caller.Request.Body += part;
-        return caller.Request.Body.size() <= MaxBody;
+        return caller.Request.Body.size() <= LongestBody(caller.Request.Path);
     }
     if (!caller.Ready) {
         if (std::optional<HttpAnswer> answer = m_quick(caller.Request)) {
@@ -334,13 +358,14 @@ bool HttpDoor::Take(Caller& caller, std::string_view part, bool isHead) {
             if (m_ends) return false;
             Give(caller, Never);
             MHD_suspend_connection(caller.Request.Connection);
-            m_due.push_back(&caller);
-            m_wake.notify_one();
+            Line& line = m_lines[caller.Request.Address];
+            line.Due.push_back(&caller);
+            GiveTurn(line);
             return true; // he comes again with his answer
         }
     }
     caller.Held = caller.Answer.Body.size();
-    if (caller.Held > MaxBody) {
+    if (caller.Held > SmallAnswer) {
         size_t held = 0;
         for (const Caller* each : m_callers[caller.From])
             if (each->Request.Address == caller.Request.Address) held += each->Held;

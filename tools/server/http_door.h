@@ -50,6 +50,7 @@ class HttpDoor {
     // 0: any port; false: it is taken. Behind a proxy all come from this machine, and it tells whose a request is.
     bool Bind(const std::string& address, int port, bool isBehindProxy = false);
     int Port() const;
+    void AllowLong(const std::string& path, size_t most); // bytes of a body; before Start
     void Start();
     void OnKept(int64_t change); // all up to this one are on the disk
     void End();                  // nobody is being answered afterwards
@@ -57,6 +58,13 @@ class HttpDoor {
   private:
     struct Caller;
     struct Library; // what it calls
+
+    // Those of one address who wait to be answered. Addresses take turns, so that a long line is only its owner's.
+    struct Line {
+        std::deque<Caller*> Due;
+        size_t Answering = 0; // who are being answered
+        bool HasTurn = false;
+    };
 
     void Serve();        // the connections
     void AnswerOthers(); // in each of the other threads
@@ -66,6 +74,8 @@ class HttpDoor {
     void Give(Caller& caller, int64_t time); // microseconds until he is sent away
     void SendAway(Caller& caller);
     bool Take(Caller& caller, std::string_view part, bool isHead); // false: he is sent away
+    void GiveTurn(Line& line);                                     // unless it has one, or may have none now
+    size_t LongestBody(const std::string& path) const;
 
     const Quick m_quick;
     const Handler m_handler;
@@ -75,13 +85,15 @@ class HttpDoor {
     MHD_Daemon* m_daemon = nullptr;
     bool m_isBehindProxy = false;
     size_t m_most = 0;                                               // connections
+    std::map<std::string, size_t> m_longBodies;                      // by path
     std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
     std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends
     std::thread m_thread;
 
     std::mutex m_lock;
     std::condition_variable m_wake;
-    std::deque<Caller*> m_due;
+    std::unordered_map<std::string, Line> m_lines; // by address
+    std::deque<Line*> m_turns;
     std::multimap<int64_t, Caller*> m_confirmed; // by the change that isn't on the disk yet
     int64_t m_kept = 0;                          // the last one that is
     bool m_ends = false;

@@ -1,9 +1,11 @@
 #pragma once
 #include <algorithm>
 #include <concepts>
+#include <cstddef>
 #include <cstdint>
 #include <set>
 #include <string>
+#include <string_view>
 #include <type_traits>
 #include <vector>
 
@@ -17,6 +19,14 @@ namespace tools {
 // What somebody may list, name or repeat in one message. No page of the game shows longer lists, and whatever he
 // repeats in one that asks for things counts once.
 constexpr size_t MostListed = 100, LongestText = 4096, LongestJson = 8192; // the last: of any kind
+constexpr ptrdiff_t MostValues = 1000;
+
+// Reading JSON takes as long as it has values, which may be two bytes each: it is looked at first. DataError: no game
+// sends so many.
+inline void LimitValues(std::string_view json) {
+    const auto isNext = [](char sign) { return sign == ',' || sign == '[' || sign == '{'; };
+    if (std::ranges::count_if(json, isNext) > MostValues) throw common::DataError("it has too many values");
+}
 
 // Whatever comes from the network goes through this as soon as it is a record. DataError: nobody's game says such a
 // thing.
