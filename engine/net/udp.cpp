@@ -82,6 +82,7 @@ void LimitResends(ENetPeer& peer) {
             if (ENET_TIME_LESS(due, peer.nextTimeout)) peer.nextTimeout = due;
         }
     });
+    if (only) peer.nextTimeout = only->sentTime + only->roundTripTimeout; // else it looks through all each time
 }
 
 bool FindAddress(const std::string& name, in_addr* out) {
@@ -194,6 +195,12 @@ void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
 }
 
 int NumberOf(ENetPeer* peer) { return int(reinterpret_cast<intptr_t>(peer->data)); }
+// What a call tells of the key that will follow.
+uint32_t CallWith(std::string_view key) {
+    uint32_t hash = 2166136261;
+    for (char each : key) hash = (hash ^ uint8_t(each)) * 16777619;
+    return hash;
+}
 void SetNumber(ENetPeer* peer, int number) { peer->data = reinterpret_cast<void*>(intptr_t(number)); }
 
 } // namespace
@@ -296,6 +303,21 @@ void UdpEndpoint::Expect(uint32_t address) {
     if (m_expected.size() >= MostExpected) m_expected.clear();
     m_expected.insert(address);
 }
+void UdpEndpoint::ExpectKey(std::string_view key) {
+    std::lock_guard lock(m_mutex);
+    if (m_expectedCalls.size() >= MostExpected) m_expectedCalls.clear();
+    m_expectedCalls[CallWith(key)] = 0;
+}
+// Once in a while: others may have heard it.
+bool UdpEndpoint::IsExpectedCall(const uint8_t* data, size_t size) {
+    uint32_t call;
+    if (size < sizeof(ENetProtocolConnect)) return false;
+    std::memcpy(&call, data + size - sizeof call, sizeof call);
+    std::lock_guard lock(m_mutex);
+    const auto found = m_expectedCalls.find(ntohl(call));
+    const uint32_t now = enet_time_get() / CallsTime + 1;
+    return found != m_expectedCalls.end() && std::exchange(found->second, now) != now;
+}
 bool UdpEndpoint::IsExpected(uint32_t address) const {
     std::lock_guard lock(m_mutex);
     return m_expected.contains(address);
@@ -380,11 +402,11 @@ void UdpEndpoint::Open(Order& order) {
     in_addr address{};
     if (!FindAddress(order.Text, &address)) return Fail(order.Peer, "HostNotFound");
     ENetAddress to{address.s_addr, uint16_t(order.Port)};
-    ENetPeer* enet = enet_host_connect(m_host, &to, 2, 0);
+    std::string key(reinterpret_cast<const char*>(order.Data.data()), order.Data.size());
+    ENetPeer* enet = enet_host_connect(m_host, &to, 2, CallWith(key));
     if (!enet) return Fail(order.Peer, "TooManyConnections");
     SetTimeout(enet);
     SetNumber(enet, order.Peer);
-    std::string key(reinterpret_cast<const char*>(order.Data.data()), order.Data.size());
     m_peers[order.Peer] = {enet, true, Peer::Phase::Opening, std::move(key), enet_time_get()};
 }
 
@@ -396,7 +418,7 @@ void UdpEndpoint::OnDisconnect(ENetPeer* enet, UdpReason reason) {
     const bool isLate = found != m_peers.end() && found->second.IsOut && !found->second.IsAnswered &&
                         enet_time_get() - found->second.Since < CallsAgain;
     const ENetAddress to = enet->address;
-    ENetPeer* again = isLate ? enet_host_connect(m_host, &to, 2, 0) : nullptr;
+    ENetPeer* again = isLate ? enet_host_connect(m_host, &to, 2, CallWith(found->second.Key)) : nullptr;
     if (!again) return End(number, reason);
     SetNumber(enet, 0);
     SetTimeout(again);
@@ -603,7 +625,8 @@ int UdpEndpoint::Intercept(ENetHost* host, ENetEvent*) {
     const size_t place = size_t(head[0] & 0xF) << 8 | head[1];
     auto& endpoint = *static_cast<UdpEndpoint*>(host->compressor.context);
     if (place < host->peerCount) return !endpoint.MaySay(host->peers[place]);
-    return place == 0xFFF && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port);
+    return place == 0xFFF && !endpoint.IsHeard(host->receivedAddress.host, host->receivedAddress.port) &&
+           !endpoint.IsExpectedCall(head, size);
 }
 
 // The library stops after some hundred datagrams, and at each one that is empty or too long, as if there were no more:

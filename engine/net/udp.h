@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -79,9 +80,10 @@ class UdpEndpoint {
     void Send(int peer, Bytes message, UdpDelivery delivery);
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
     void Cut(int peer);                                            // without a word, as when a phone goes off
-    void Expect(uint32_t address); // somebody there is known: he is heard, however many others call
-    void Serve();                  // without a thread: all that is due
-    bool Poll(UdpEvent& event);    // false: nothing more
+    void Expect(uint32_t address);        // somebody there is known: he is heard, however many others call
+    void ExpectKey(std::string_view key); // so is whoever calls with it
+    void Serve();                         // without a thread: all that is due
+    bool Poll(UdpEvent& event);           // false: nothing more
     UdpTraffic Traffic() const;
 
     // While one lives, nothing goes out: many messages together cost less.
@@ -128,6 +130,7 @@ class UdpEndpoint {
     bool IsHeard(uint32_t address, uint16_t port);
     bool MaySay(_ENetPeer& peer) const;
     bool IsExpected(uint32_t address) const;
+    bool IsExpectedCall(const uint8_t* data, size_t size);
     void Take(const _ENetEvent& event);
     void FailOpening(const char* text);
     void LookAtAll();
@@ -158,9 +161,10 @@ class UdpEndpoint {
     std::deque<UdpEvent> m_arrived; // taken over, and not polled yet
     std::map<int, Peer> m_peers;    // the thread's
     uint32_t m_seen[4] = {};
-    uint32_t m_looked = 0;                                // ms
-    std::map<std::pair<uint32_t, uint16_t>, int> m_calls; // of late, by sender
-    std::unordered_set<uint32_t> m_expected;              // addresses
+    uint32_t m_looked = 0;                                  // ms
+    std::map<std::pair<uint32_t, uint16_t>, int> m_calls;   // of late, by sender
+    std::unordered_set<uint32_t> m_expected;                // addresses
+    std::unordered_map<uint32_t, uint32_t> m_expectedCalls; // when they were last heard
     mutable std::mutex m_mutex;
     std::vector<Order> m_orders;
     std::deque<UdpEvent> m_events;

@@ -206,6 +206,11 @@ TEST_P(Udp, WhoIsExpectedIsHeardBesideAnyNumberOfOthers) {
     friendly.Send("127.0.0.1", ServerPort.Port(), Knock(1));
     UdpSocket::Datagram answer;
     EXPECT_TRUE(Await([&] { return Server.Poll(), friendly.Receive(answer); }));
+
+    ServerPort.ExpectKey("x");
+    UdpSocket neighbour("127.0.0.1"); // whose own address calls without end
+    for (uint32_t i = 1; i <= 200; ++i) neighbour.Send("127.0.0.1", ServerPort.Port(), Knock(i));
+    Join("x");
 }
 
 // Whoever forges a sender brings him no more than two answers, and takes no place from callers who answer late.
