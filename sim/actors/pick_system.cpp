@@ -168,11 +168,13 @@ class MainSystem : public MainThreadFilterSystem<MainFilter> {
   private:
     // False: the character is gone, by what its graphs did about the prop.
     static bool Complete(Frame& frame, MainFilter& filter, const PickInfo& pick) {
+        const PropInst* prop = FrameExtensions::GetPropInst(frame, pick.NodeId, pick.InstId);
+        const bool isFind = prop && prop->LastOwner != filter.Entity;
         int32_t propId = CombatFsmPick::PickProp(frame, filter.Entity, pick.NodeId, pick.InstId);
         if (propId > 0) {
             CombatFsmPick::CheckRemoveNode(frame, pick.NodeId);
             const PropData& data = PropConfig::GetPropDataById(propId);
-            OnPickPropEvent::ExecuteEvent(frame, filter.Entity, data.Id, data.Level);
+            if (isFind) OnPickPropEvent::ExecuteEvent(frame, filter.Entity, data.Id, data.Level);
         }
         if (!frame.Has<PropNodePicker>(filter.Entity)) return false;
         EndPick(frame, *filter.Picker, pick);

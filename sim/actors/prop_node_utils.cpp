@@ -100,7 +100,9 @@ bool AvatarCreateProp(Frame& frame, EntityHandle entity, const PropInst& prop, F
         const AvatarData& data = AvatarConfig::GetAvatarData(frame.Get<Avatar>(entity).AvatarId);
         target = PropConfig::GetPoint(frame, entity, data.PropMinRadius, data.PropMaxRadius);
     }
-    return CreateProp(frame, prop, target.XZ());
+    PropInst dropped = prop;
+    dropped.LastOwner = entity;
+    return CreateProp(frame, dropped, target.XZ());
 }
 
 void GetDeathDropProps(Frame& frame, EntityHandle entity, std::vector<PropInst>& drops) {

@@ -74,7 +74,7 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
         return 0;
     }
     const PropInst inst = *found; // what the pick displaces is dropped, and the piles move
-    KdaRecordSystem::UpdatePickCount(frame, entity);
+    if (inst.LastOwner != entity) KdaRecordSystem::UpdatePickCount(frame, entity);
     const PropData& data = PropConfig::GetPropDataById(inst.PropId);
     int32_t left = inst.Value;
     if (data.PropType == PropType::Weapon) {
@@ -86,7 +86,10 @@ int32_t PickProp(Frame& frame, EntityHandle entity, int32_t nodeId, int32_t inst
         left = gained == left ? -1 : left - gained;
     }
     if (frame.IsPickCost()) {
-        if (PropInst* live = FrameExtensions::GetPropInst(frame, nodeId, instId)) live->Value = left;
+        if (PropInst* live = FrameExtensions::GetPropInst(frame, nodeId, instId)) {
+            live->Value = left;
+            live->LastOwner = entity;
+        }
         if (left == -1) RemovePropInst(frame, nodeId, instId);
     }
     return data.Id;

@@ -1,10 +1,38 @@
 #include "sim/match/frame_extensions_props.h"
 
+#include <algorithm>
+
 #include "sim/model/log_utils.h"
 #include "sim/tables/prop_config.h"
 
 namespace sim::FrameExtensions {
 namespace {
+
+// On a full map, whoever has most lying there that he has thrown away or left loses the oldest of it. So nobody's
+// litter keeps boxes and what others drop from lying there.
+bool MakeRoom(Frame& frame) {
+    struct Litter {
+        EntityHandle Owner;
+        int32_t Count, Oldest;
+    };
+    PooledList<Litter> all;
+    for (const auto& nodes : AllPropNode(frame)) {
+        for (auto [id, node] : nodes) {
+            const FrameList<PropInst> props = frame.Resolve(node.Props);
+            if (node.PropBoxInstId != 0 || props.Empty() || props[0].LastOwner == EntityHandle()) continue;
+            const EntityHandle owner = props[0].LastOwner;
+            auto his = std::ranges::find(all, owner, &Litter::Owner);
+            if (his == all.end()) his = all.insert(his, {owner, 0, id});
+            ++his->Count;
+            his->Oldest = std::min(his->Oldest, id);
+        }
+    }
+    auto most =
+        std::ranges::max_element(all, {}, [](const Litter& each) { return std::pair(each.Count, -each.Oldest); });
+    if (most == all.end()) return false;
+    RemovePropNode(frame, *GetPropNode(frame, most->Oldest));
+    return true;
+}
 
 int32_t Store(Frame& frame, FixedVector2 point, std::span<const PropInst> props, int32_t propBoxInstId,
               std::string_view logText) {
@@ -17,9 +45,9 @@ int32_t Store(Frame& frame, FixedVector2 point, std::span<const PropInst> props,
         if (prop.SkinId == 0) prop.SkinId = PropConfig::GetPropDataById(prop.PropId).SkinId;
         stored.push_back(prop);
     }
-    auto nodes = frame.Resolve(g.PropNodeDict);
-    if (nodes.Count() >= MaxPropNodes) nodes = frame.Resolve(g.PropNodeDict2);
-    if (nodes.Count() >= MaxPropNodes) return 0;
+    auto hasRoom = [&](auto& dictionary) { return frame.Resolve(dictionary).Count() < MaxPropNodes; };
+    if (!hasRoom(g.PropNodeDict) && !hasRoom(g.PropNodeDict2) && !MakeRoom(frame)) return 0;
+    auto nodes = frame.Resolve(hasRoom(g.PropNodeDict) ? g.PropNodeDict : g.PropNodeDict2);
     PropNode node{nodeId, propBoxInstId, frame.AllocateList<PropInst>(8), point};
     auto list = frame.Resolve(node.Props);
     for (const PropInst& prop : stored) list.Add(prop);

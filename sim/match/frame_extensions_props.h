@@ -13,7 +13,8 @@ constexpr int MaxPropNodes = 350; // of each of the two dictionaries
 constexpr int MaxPropBoxes = 350;
 
 void InitProp(Frame& frame);
-// The new node's id; 0: there is no room. A prop without an instance id or a skin gets one.
+// The new node's id. On a full map something goes for it that a character has thrown away; 0: there is nothing such. A
+// prop without an instance id or a skin gets one.
 int32_t AddPropNode(Frame& frame, FixedVector2 point, const PropInst& prop, int32_t propBoxInstId = 0);
 int32_t AddPropNode(Frame& frame, FixedVector2 point, std::span<const PropInst> props, int32_t propBoxInstId = 0);
 void RemovePropNode(Frame& frame, PropNode& node); // node may be the stored one; its NodeId is 0 afterwards

@@ -9,8 +9,9 @@ struct PropInst {
     int32_t Picker = 0; // how many pick it now; slices change it atomically
     int32_t PropId = 0; // PropConfig
     int32_t SkinId = 0;
-    int32_t Value = 0; // bullets, volume and the like
-    RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value)
+    int32_t Value = 0;           // bullets, volume and the like
+    EntityHandle LastOwner = {}; // who has thrown it away, or has left the rest of it: to him it's no find
+    RECORD(PropInst, 829, InstId, Picker, PropId, SkinId, Value, LastOwner)
 };
 
 struct PropNode {

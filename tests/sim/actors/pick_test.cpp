@@ -6,6 +6,7 @@
 #include "sim/match/frame_extensions_props.h"
 #include "sim/model/env_info.h"
 #include "sim/model/events.h"
+#include "sim/model/kda.h"
 #include "sim/model/systems.h"
 #include "sim/runtime/entity_command_buffer_system.h"
 #include "sim/setup/system_makers.h"
@@ -97,6 +98,21 @@ TEST_F(PickTest, PicksWhileItStandsStill) {
     B.Run(9);
     EXPECT_TRUE(Lying(far));
     EXPECT_EQ(Picks(who), 0);
+}
+
+TEST_F(PickTest, CountsAThingOnce) {
+    EntityHandle who = Picker(0);
+    int32_t& blood = F.Get<ReplenishBlood>(who).BloodVolume;
+    blood = 800;
+    int32_t brew = Drop(3002, 300);
+    B.Run();
+    ASSERT_TRUE(Lying(brew));
+    EXPECT_EQ(Lying(brew)->Value, 100);
+    blood = 0;
+    B.Run();
+    EXPECT_FALSE(Lying(brew));
+    EXPECT_EQ(blood, 100);
+    EXPECT_EQ(F.Get<KdaRecord>(who).CurrData.PickCount, 1);
 }
 
 TEST_F(PickTest, SharesAPropUntilOneHasIt) {

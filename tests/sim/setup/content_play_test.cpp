@@ -9,6 +9,7 @@
 #include "sim/combat/buff_main_system.h"
 #include "sim/combat/combat_utils_harm.h"
 #include "sim/combat/weapon_utils.h"
+#include "sim/match/frame_extensions_props.h"
 #include "sim/model/ability.h"
 #include "sim/model/avatar.h"
 #include "sim/model/avatar_state.h"
@@ -342,6 +343,37 @@ TEST(ContentPlay, ADeadHeroLeavesABox) {
     f.Of<Pose3D>(0).Position = f.Of<Pose3D>(1).Position;
     f.Run(90);
     EXPECT_EQ(WeaponUtils::Weapon(f.F, f.Heroes[0]).WeaponId, 14001);
+}
+
+TEST(ContentPlay, WhatOneHasThrownAwayIsNoFind) {
+    Fight f("Yard");
+    f.Put(0, -4, -8), f.Put(1, 12, 4);
+    auto found = [&](int hero) {
+        return std::pair(f.Of<KdaRecord>(hero).CurrData.PickCount, f.Of<Knapsack>(hero).BulletBagVal);
+    };
+    const auto before = found(0), others = found(1);
+    int32_t pile = FrameExtensions::AddPropNode(f.F, {-4, -8}, PropInst{0, 0, 14001, 0, 20});
+    auto pickedBy = [&](int hero) {
+        const PropNode* node = FrameExtensions::GetPropNode(f.F, pile);
+        f.Put(hero, node->Vector2.X, node->Vector2.Y);
+        f.Run(40);
+        EXPECT_FALSE(FrameExtensions::GetPropNode(f.F, pile));
+        EXPECT_EQ(f.Of<WeaponContainer>(hero).First.WeaponId, 14001);
+    };
+    auto throwAway = [&] {
+        KnapsackUtils::RemoveProp(f.F, f.Heroes[0], 14001, 1);
+        pile = f.F.Global()->CurPropNodeId;
+    };
+    pickedBy(0);
+    const auto once = found(0);
+    EXPECT_EQ(once, std::pair(before.first + 1, before.second + 30)) << "bullets come with what one finds";
+    throwAway();
+    pickedBy(0);
+    EXPECT_EQ(found(0), once);
+    throwAway();
+    f.Put(0, -20, -8);
+    pickedBy(1);
+    EXPECT_EQ(found(1), std::pair(others.first + 1, others.second + 30));
 }
 
 TEST(ContentPlay, TheLeaderIsWantedUntilHeFalls) {
