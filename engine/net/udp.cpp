@@ -305,8 +305,11 @@ void UdpEndpoint::Expect(uint32_t address) {
 }
 void UdpEndpoint::ExpectKey(std::string_view key) {
     std::lock_guard lock(m_mutex);
-    if (m_expectedCalls.size() >= MostExpected) m_expectedCalls.clear();
     m_expectedCalls[CallWith(key)] = 0;
+}
+void UdpEndpoint::ForgetKey(std::string_view key) {
+    std::lock_guard lock(m_mutex);
+    m_expectedCalls.erase(CallWith(key));
 }
 // Once in a while: others may have heard it.
 bool UdpEndpoint::IsExpectedCall(const uint8_t* data, size_t size) {

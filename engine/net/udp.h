@@ -81,7 +81,8 @@ class UdpEndpoint {
     void Disconnect(int peer, UdpReason reason = UdpReason::Left); // once all that was sent before has arrived
     void Cut(int peer);                                            // without a word, as when a phone goes off
     void Expect(uint32_t address);        // somebody there is known: he is heard, however many others call
-    void ExpectKey(std::string_view key); // so is whoever calls with it
+    void ExpectKey(std::string_view key); // so is whoever calls with it,
+    void ForgetKey(std::string_view key); // no longer
     void Serve();                         // without a thread: all that is due
     bool Poll(UdpEvent& event);           // false: nothing more
     UdpTraffic Traffic() const;

@@ -170,31 +170,60 @@ TEST_F(Strangers, LiarsWhoAgreeKeepNothing) {
     EXPECT_TRUE(live([&] { return Server.State().find("\"Untrue\": 3") != std::string::npos; }));
 }
 
+// With a referee of the test's own, a script.
+class StrangersAndAStrangeReferee : public testing::Test {
+  protected:
+    StrangersAndAStrangeReferee() { std::filesystem::create_directory(Folder); }
+    ~StrangersAndAStrangeReferee() override { std::filesystem::remove_all(Folder); }
+    // He is paid for it at first: nobody waits for ever.
+    void Lies(const std::string& whenFree) {
+        std::ofstream(Folder + "/referee") << "#!/bin/sh\nwhile [ ! -e " << Folder << "/free ]; do sleep 0.1; done\n"
+                                           << whenFree << "\n";
+        std::filesystem::permissions(Folder + "/referee", std::filesystem::perms::owner_all);
+        Server = std::make_unique<tools::GameServer>(
+            tools::ServerOptions{.Referee = Folder + "/referee", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
+        Server->Start();
+        Evil = std::make_unique<Stranger>(*Server);
+        ASSERT_TRUE(Stranger::Enter({Evil.get()}));
+        ASSERT_TRUE(Evil->Until(
+            [&] {
+                Evil->SayTick({TickInputFlags::Repeatable, {}, {}});
+                return Evil->Tick > 330;
+            },
+            20'000));
+        Evil->Send(MatchPacketType::SyncResult, Lie(*Evil, 1));
+        Evil->Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
+        ASSERT_TRUE(Evil->Until([&] { return !Evil->Rewards.empty(); }, 20'000));
+        EXPECT_GT(Evil->Rewards[0].Gold, 0);
+    }
+    bool Counts(const std::string& what) {
+        return Evil->Until([&] { return Server->State().find(what) != std::string::npos; }, 60'000);
+    }
+
+    const std::string Folder = testing::TempDir() + "strange_referee" + std::to_string(getpid());
+    std::unique_ptr<tools::GameServer> Server;
+    std::unique_ptr<Stranger> Evil;
+};
+
 // The referee may be busy for long, and the liar tell of a tick that proves nothing: he is paid, and yet looked into.
-TEST(StrangersAndABusyReferee, ALieIsTakenBackLater) {
-    const std::string folder = testing::TempDir() + "busy_referee" + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
+TEST_F(StrangersAndAStrangeReferee, ALieIsTakenBackLater) {
     const auto own = std::filesystem::read_symlink("/proc/self/exe").parent_path();
-    std::ofstream(folder + "/referee") << "#!/bin/sh\nwhile [ ! -e " << folder << "/free ]; do sleep 0.1; done\nexec "
-                                       << (own.parent_path() / "referee").string() << "\n";
-    std::filesystem::permissions(folder + "/referee", std::filesystem::perms::owner_all);
-    tools::GameServer server({.Referee = folder + "/referee", .BotsFrom = 0, .FillAfter = 300, .StartAfter = 2500});
-    server.Start();
-    Stranger evil(server);
-    ASSERT_TRUE(Stranger::Enter({&evil}));
-    ASSERT_TRUE(evil.Until(
-        [&] {
-            evil.SayTick({TickInputFlags::Repeatable, {}, {}});
-            return evil.Tick > 330;
-        },
-        20'000));
-    evil.Send(MatchPacketType::SyncResult, Lie(evil, 1));
-    evil.Send(MatchPacketType::LeaveRoom, Match::LeaveRoomReqPacket());
-    ASSERT_TRUE(evil.Until([&] { return !evil.Rewards.empty(); }, 20'000)) << "nobody waits for ever";
-    EXPECT_GT(evil.Rewards[0].Gold, 0);
-    std::ofstream(folder + "/free") << "now";
-    EXPECT_TRUE(evil.Until([&] { return server.State().find("\"Untrue\": 1") != std::string::npos; }, 60'000));
-    std::filesystem::remove_all(folder);
+    Lies("exec " + (own.parent_path() / "referee").string());
+    std::ofstream(Folder + "/free") << "now";
+    EXPECT_TRUE(Counts("\"Untrue\": 1"));
+}
+
+// Nor does it help to make a battle that takes him more than all his time.
+TEST_F(StrangersAndAStrangeReferee, WhatCantBeLookedIntoBringsTheLeast) {
+    Lies("kill -9 $$");
+    auto gold = [&] {
+        const std::string profile = Evil->Post("/v1/client/lobby/profile", "{}");
+        return std::stoi(profile.substr(profile.find("\"gold\":") + 7));
+    };
+    const int before = gold();
+    std::ofstream(Folder + "/free") << "now";
+    EXPECT_TRUE(Counts("\"Unknown\": 1"));
+    EXPECT_LT(gold(), before);
 }
 
 // Whoever searches and never comes spoils one battle, and no more until he has played.

@@ -61,7 +61,7 @@ void Audits::Forget(const MatchRoom& room) {
     if (m_looksAt == &room) m_looksAt = nullptr;
 }
 
-void Audits::Advance() {
+void Audits::Advance(Services& services) {
     if (m_waiting.empty() || m_looksAt) return;
     const int64_t now = ServerClock::Steady();
     MatchRoom* next = nullptr;
@@ -73,8 +73,9 @@ void Audits::Advance() {
         if (value > most) next = room, most = value;
     }
     if (!next) return;
-    const bool isAsked = next->LookInto([this, next, last = m_last](const Referee::Verdict*) {
+    const bool isAsked = next->LookInto([this, next, &services, last = m_last](const Referee::Verdict*) {
         m_looksAt = nullptr;
+        if (services.Referee.HasRunOut()) return GiveUp(services, *next);
         auto found = m_waiting.find(next);
         if (found == m_waiting.end()) return;
         // Whatever he hasn't said waits behind the others: he may have been too slow.
@@ -119,12 +120,29 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
         return void(++Counts.True);
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
+    PayAnew(services, payment, truth);
+}
+
+void Audits::GiveUp(Services& services, const MatchRoom& room) {
+    const auto found = m_waiting.extract(const_cast<MatchRoom*>(&room));
+    if (!found) return;
+    Counts.Unknown += int(found.mapped().size());
+    for (const Payment& payment : found.mapped()) {
+        common::SimLog::Warn("Nobody can tell what user {0} has done: he gets the least.", payment.User);
+        PayAnew(services, payment, LeastOf(payment.Told, payment.User));
+    }
+    std::erase_if(m_waiting, [](const auto& entry) { return entry.second.empty(); });
+}
+
+void Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {
+    Account* account = services.Accounts.Find(payment.User);
+    if (!account) return;
     const auto squad = services.Accounts.Squads().find(account->Data.SquadId);
     const bool isFounder = squad != services.Accounts.Squads().end() && squad->second.Leader == payment.User;
     if (isFounder && payment.Before.Data.SquadId != squad->first)
         services.Accounts.LeaveSquad(*account); // he paid for it
     PutBack(*account, payment.Before);
-    Settle(services, *payment.Mode, *account, truth);
+    Settle(services, *payment.Mode, *account, results);
     for (auto& [room, payments] : m_waiting) // those rewards have gone with it
         std::erase_if(payments,
                       [&](const Payment& each) { return each.User == payment.User && each.Number > payment.Number; });

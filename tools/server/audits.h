@@ -18,8 +18,8 @@ class MatchRoom;
 // than such a battle can bring. Afterwards the referee looks whether it was true: he simulates a battle once for all
 // who were paid for it, first where somebody got most. If it wasn't, the account is again as it was before that battle,
 // and gets what the battle has really brought, whether he has lied or his game has lost its way. A battle that can't be
-// simulated proves nothing. When too many wait for that, all of them or those of one address, nobody is paid by his
-// word.
+// simulated proves nothing, unless that takes far longer than any honest one: then he gets the least. When too many
+// wait for that, all of them or those of one address, nobody is paid by his word.
 class Audits {
   public:
     struct Payment {
@@ -38,14 +38,16 @@ class Audits {
     // Those that somebody was paid for. As long as there are any the battle's room is needed.
     std::set<int32_t> Ticks(const MatchRoom& room) const;
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
+    void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
     void Forget(const MatchRoom& room);
-    void Advance(); // often
+    void Advance(Services& services); // often
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
 
   private:
     void Judge(Services& services, const Payment& payment, const client::BattleResult& truth);
+    void PayAnew(Services& services, const Payment& payment, const Results& results);
 
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
     int64_t m_last = 0;                   // number

@@ -127,6 +127,18 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
         own.TeamRank = own.SelfRank = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
 }
 
+// Whoever has taken part gets as much, however it went.
+Results LeastOf(const Results& results, int32_t user) {
+    Results least = results;
+    BattlePlayerResult& own = least.at(user);
+    BattlePlayerResult last;
+    last.Id = own.Id, last.TeamId = own.TeamId, last.AvatarId = own.AvatarId;
+    last.TotalHarmVal = HasTakenPart(own);
+    last.SelfRank = last.TeamRank = std::max(3, int32_t(results.size()));
+    own = last;
+    return least;
+}
+
 void Claims::Add(int32_t teller, const BattleResult& report) {
     if (m_ticks.size() >= TicksKept && report.Tick < m_ticks.begin()->first) return;
     Tick& tick = m_ticks[report.Tick];

@@ -72,7 +72,7 @@ struct GameServer::Parts {
                     Shared.Teams->Advance();
                     Shared.Tickets->Advance();
                     Shared.Matches->Advance();
-                    Shared.Audits.Advance();
+                    Shared.Audits.Advance(Shared);
                     Shared.Referee.Advance();
                     if (Shared.Matches->Count() > 0) pause = Shared.Matches->Pause();
                     Shared.ForgetGuests();

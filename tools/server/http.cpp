@@ -96,13 +96,17 @@ bool HttpService::TakesFromReserve(const HttpRequest& request) {
     return m_reserves.Take(hash, 1, now) && (hasFought || m_novices.Take(request.Address, 1, now));
 }
 void HttpService::Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
-    constexpr size_t Most = 100'000; // then all are learnt anew
     who.From = request.Address;
     if (m_services.Options.IsFree(request.Address)) return;
     m_services.Teams->Expect(request.Address), m_services.Matches->Expect(request.Address);
     std::lock_guard lock(m_knownLock);
-    if (m_known.size() >= Most) m_known.clear();
-    for (const std::string& hash : hashes) m_known[hash] = who.Fights > 0;
+    for (const std::string& hash : hashes)
+        if (m_known.insert_or_assign(hash, who.Fights > 0).second) m_known.erase(m_hashes.Add(who.Data.UserId, hash));
+}
+void HttpService::ExpectKey(const std::string& key) {
+    const std::string old = m_keys.Add(m_services.Accounts.ByKey(key)->User, key);
+    auto tell = [&](UserPort& port) { port.ExpectKey(key), port.ForgetKey(old); };
+    tell(*m_services.Teams), tell(*m_services.Matches);
 }
 
 std::string HttpService::TokenOf(const HttpRequest& request) {

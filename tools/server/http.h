@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -18,6 +19,23 @@
 namespace tools {
 
 class Admin;
+
+// The last few of what each person was given.
+class LastOfEach {
+  public:
+    std::string Add(int32_t user, const std::string& text) { // gives the one that has to go; empty: none
+        constexpr size_t Most = 4;
+        std::deque<std::string>& his = m_all[user];
+        his.push_back(text);
+        if (his.size() <= Most) return {};
+        std::string first = std::move(his.front());
+        his.pop_front();
+        return first;
+    }
+
+  private:
+    std::unordered_map<int32_t, std::deque<std::string>> m_all;
+};
 
 // Everything that the game asks over HTTP. Paths of different services don't meet, so one address serves them all.
 class HttpService {
@@ -58,6 +76,7 @@ class HttpService {
                std::optional<FaultRule>& rule);
     bool TakesFromReserve(const HttpRequest& request);
     void Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
+    void ExpectKey(const std::string& key);
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account
@@ -84,6 +103,7 @@ class HttpService {
     Allowances m_reserves{100, 10}, m_novices;
     std::mutex m_knownLock;
     std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
+    LastOfEach m_hashes, m_keys;                   // anybody gets as many as he likes
     Allowances m_newcomers{200, 0.05};             // people who have never been here
     Complaints m_complaints;
     int64_t m_second = 0;

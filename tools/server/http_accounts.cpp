@@ -232,13 +232,13 @@ void HttpService::AddAccounts() {
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
         auto [access, refresh, connection] = accounts.NewKeys(call.Request.Header("Authorization").substr(7));
-        m_services.Teams->ExpectKey(connection), m_services.Matches->ExpectKey(connection);
+        ExpectKey(connection);
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), std::move(connection), {}});
     });
     On("POST", Client + "account/refresh", Access::Anybody, [&](Call& call) {
         const auto [access, refresh, connection] = accounts.Renew(call.Body<RenewalRequest>().RefreshToken);
         if (access.empty()) return Fail(401, "Please sign in again.", 401);
-        m_services.Teams->ExpectKey(connection), m_services.Matches->ExpectKey(connection);
+        ExpectKey(connection);
         return Ok(RenewalAnswer{access, refresh, connection});
     });
     On("POST", Client + "battle/settlement/game-completion", Access::Backend, [&](Call& call) {

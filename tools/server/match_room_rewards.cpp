@@ -23,18 +23,6 @@ constexpr int Early = 30 * MatchRoom::TickRate; // half of it passes before anyb
 constexpr size_t PartSize = 1'000'000;          // bytes that are copied for the referee at each turn
 constexpr size_t MostKnown = 16;                // results
 
-// Whoever has taken part gets as much, however it went.
-Results LeastOf(const Results& results, int32_t user) {
-    Results least = results;
-    client::BattlePlayerResult& own = least.at(user);
-    client::BattlePlayerResult last;
-    last.Id = own.Id, last.TeamId = own.TeamId, last.AvatarId = own.AvatarId;
-    last.TotalHarmVal = HasTakenPart(own);
-    last.SelfRank = last.TeamRank = std::max(3, int32_t(results.size()));
-    own = last;
-    return least;
-}
-
 } // namespace
 
 void MatchRoom::Owe(int32_t user, Member& member) {

@@ -81,6 +81,7 @@ void MatchRooms::Advance() {
             m_entered.erase(user);
             if (isBroken) Drop(user); // he may look for another
         }
+        if (isBroken) m_services.Audits.GiveUp(m_services, *room);
         Close(*room);
         return true;
     });

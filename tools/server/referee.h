@@ -40,6 +40,9 @@ class Referee {
 
     bool IsThere() const { return !m_program.empty(); }
     bool IsIdle() const { return m_questions.empty(); }
+    bool HasRunOut() const {
+        return m_hasRunOut;
+    }                            // of time, at what he tells of just now: no honest battle needs so much
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
     void Advance(); // often
@@ -54,6 +57,7 @@ class Referee {
     std::deque<Question> m_questions; // the first one is being looked at when there is a process
     int m_process = 0, m_question = -1, m_answer = -1;
     int64_t m_begun = 0;
+    bool m_hasRunOut = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
     int64_t m_looked[size_t(About::Count)] = {}; // when he last did that

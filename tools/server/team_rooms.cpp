@@ -132,6 +132,7 @@ bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
 // awaits, and whoever is awaited gets his place.
 bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
     const std::string address = AddressOf(user);
+    if (!room.Packet.Recruiting) return false; // who comes has its code
     if (m_services.Options.IsFree(address) || !m_services.Accounts.IsNovice(user) || IsAwaited(room, user))
         return false;
     return std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
@@ -142,8 +143,7 @@ int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
     if (!IsAwaited(room, user)) return 0;
     int32_t last = 0;
     for (const LobbyPlayerPacket& each : room.Packet.Players)
-        if (m_services.Accounts.IsNovice(each.Id) && each.State != LobbyPlayerState::Ready && !IsAwaited(room, each.Id))
-            last = each.Id;
+        if (m_services.Accounts.IsNovice(each.Id) && !IsAwaited(room, each.Id)) last = each.Id;
     return last;
 }
 
@@ -176,6 +176,7 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
         const int32_t other = WhoLeavesFor(room, user);
         if (other == 0) return Code::RoomIsFull;
         Kick(other, uint8_t(Lobby::KickOutReason::RemovedByHost));
+        room.Kicked.insert(other); // else he takes the next place
         Remove(room, other);
     }
     m_services.Tickets->Leave(user); // a battle that he looked for alone would take him from his friends
@@ -326,8 +327,10 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
         if (!isFriend && !m_services.Options.NoLimits && !TakesFromStrangers(request.ReceiverId))
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
-        if (Room* room = Of(user); room && type == ChatContentType::Invite && room->Packet.HostId == user)
-            room->Kicked.erase(request.ReceiverId), room->Invited.insert(request.ReceiverId);
+        if (Room* room = Of(user); room && type == ChatContentType::Invite && IsAwaited(*room, user)) {
+            if (room->Packet.HostId == user) room->Kicked.erase(request.ReceiverId);
+            room->Invited.insert(request.ReceiverId);
+        }
         Send(request.ReceiverId, LobbyPacketType::ChatMsg, message);
         return ChatRetCode::Success;
     }

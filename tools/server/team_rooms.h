@@ -35,7 +35,7 @@ class TeamRooms final : public UserPort {
         int64_t Created = 0;
         std::map<int32_t, int64_t> Lost; // since when members are away
         std::set<int32_t> Kicked;        // who come again only if the host invites them
-        std::set<int32_t> Invited;       // by the host
+        std::set<int32_t> Invited;       // by the host, or by whom he awaits
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members

@@ -41,6 +41,7 @@ class UserPort {
     int Port() const { return m_endpoint.Port(); }
     void Expect(const std::string& address); // somebody there has signed in
     void ExpectKey(const std::string& key) { m_endpoint.ExpectKey(key); }
+    void ForgetKey(const std::string& key) { m_endpoint.ForgetKey(key); }
     void Serve(); // what has come, and what is due
     bool IsHere(int32_t user) const { return m_callers.contains(user); }
     size_t Count() const { return m_callers.size(); }
