@@ -26,35 +26,53 @@ int32_t GenEnvQueryId(EntityHandle entity, int32_t range, int32_t third, int32_t
 }
 int32_t GetEnvQueryRange(int32_t queryId) { return (queryId & EnvRangeMask) >> 8; }
 
+namespace {
+
+// Bots ask for what their planners need; a device may make up questions without end.
+template <class Answer>
+bool HasRoom(ThreadFrameView frame, EntityHandle entity, FrameDictionaryRef<int32_t, Answer> EnvInfo::*answers,
+             int32_t queryId) {
+    const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
+    if (!info) return false;
+    auto known = frame->Resolve(info->*answers);
+    return known.Count() < EnvAskedMaxCount || known.Contains(queryId);
+}
+
+} // namespace
+
 bool AddEnvEntityQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvEntity& command) {
     ProfilerScope scope("EnvQuerySystem AddEnvEntityQuery");
     int32_t queryId =
         CommonEx::GenEnvEntityQueryId(entity, SearchRange.ToInt(), command.StealthType, command.PeculiarType);
-    return CommonEx::AddEnvEntityQuery(frame, entity, queryId, entity, true);
+    return HasRoom(frame, entity, &EnvInfo::EnvEntityInfoDict, queryId) &&
+           CommonEx::AddEnvEntityQuery(frame, entity, queryId, entity, true);
 }
 bool AddEnvPropQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvProp& command) {
     ProfilerScope scope("EnvQuerySystem AddEnvPropQuery");
     int32_t range = command.Range & 255;
-    return CommonEx::AddEnvPropQuery(
-        frame, entity, CommonEx::GenEnvPropQueryId(entity, range, command.PropBoxState, command.ECollectPropType),
-        entity, range, command.PropBoxState, command.ECollectPropType);
+    int32_t queryId = CommonEx::GenEnvPropQueryId(entity, range, command.PropBoxState, command.ECollectPropType);
+    return HasRoom(frame, entity, &EnvInfo::EnvPropInfoDict, queryId) &&
+           CommonEx::AddEnvPropQuery(frame, entity, queryId, entity, range, command.PropBoxState,
+                                     command.ECollectPropType);
 }
 bool AddEnvWidgetQuery(ThreadFrameView frame, EntityHandle entity, const CommandEnvWidget& command) {
     ProfilerScope scope("EnvQuerySystem AddEnvWidgetQuery");
-    return CommonEx::AddEnvWidgetQuery(
-        frame, entity, CommonEx::GenEnvWidgetQueryId(entity, command.Range, command.EnvWidgetType), entity);
+    int32_t queryId = CommonEx::GenEnvWidgetQueryId(entity, command.Range, command.EnvWidgetType);
+    return HasRoom(frame, entity, &EnvInfo::EnvWidgetInfoDict, queryId) &&
+           CommonEx::AddEnvWidgetQuery(frame, entity, queryId, entity);
 }
 // The field of view shows who and what is in it, too.
 void AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, const CommandFovObstacle& command) {
-    int32_t range = command.Range.CeilToInt();
-    AddFovObstacleQuery(frame, entity, GenEnvQueryId(entity, range, 0, 0));
-    CommonEx::AddEnvEntityQuery(
-        frame, entity,
-        CommonEx::GenEnvEntityQueryId(entity, SearchRange.ToInt(), command.StealthType, command.PeculiarType), entity,
-        true);
-    CommonEx::AddEnvPropQuery(frame, entity,
-                              CommonEx::GenEnvPropQueryId(entity, range, PropBoxState::All, ECollectPropType::None),
-                              entity, range & 255, PropBoxState::All, ECollectPropType::None);
+    int32_t range = command.Range.CeilToInt(), queryId = GenEnvQueryId(entity, range, 0, 0);
+    if (HasRoom(frame, entity, &EnvInfo::FovObstacleInfoDict, queryId)) AddFovObstacleQuery(frame, entity, queryId);
+    CommandEnvEntity entities;
+    entities.StealthType = command.StealthType;
+    entities.PeculiarType = command.PeculiarType;
+    AddEnvEntityQuery(frame, entity, entities);
+    CommandEnvProp props;
+    props.Range = range;
+    props.PropBoxState = PropBoxState::All;
+    AddEnvPropQuery(frame, entity, props);
 }
 bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t queryId) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
@@ -63,6 +81,7 @@ bool AddFovObstacleQuery(ThreadFrameView frame, EntityHandle entity, int32_t que
     FovObstacleInfo* record = records.TryGet(queryId);
     if (!record) record = &records.Add(queryId, {});
     record->Inst = -1;
+    record->Asked = frame->Number();
     return true;
 }
 
@@ -132,7 +151,7 @@ void UpdateEnvWidget(ThreadFrameView frame, EntityHandle entity) {
     const EnvInfo* info = frame->TryGet<EnvInfo>(entity);
     if (!info) return;
     for (auto [id, record] : frame->Resolve(info->EnvWidgetInfoDict)) {
-        if (record.Valid > 0 && frame->Number() < record.Valid) continue;
+        if (record.Valid > 0 && (frame->Number() < record.Valid || !IsWanted(frame, record.Asked))) continue;
         CommonEx::PaddingEnvWidgetInfo(frame, record, CommonEx::GetEnvWidgetRange(id), CommonEx::GetEnvWidgetType(id));
         record.Valid = frame->Number() + EnvValidFrame;
     }

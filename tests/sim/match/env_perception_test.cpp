@@ -324,11 +324,50 @@ TEST_F(EnvTest, TakesPlayersQuestions) {
     EXPECT_TRUE(F.Resolve(info.EnvEntityInfoDict).Contains(2 << 24 | 20 << 8 | self));
     EXPECT_EQ(F.Resolve(physics.EnvEntityQueryDict).Count(), 0);
     EXPECT_EQ(GenEnvPropQueryId(Self, 300, PropBoxState::None, ECollectPropType::None), 44 << 8 | self);
-    // The obstacles are looked for again by themselves.
-    B.Run(100);
-    obstacles.clear();
-    GetFovObstacles(F, Self, 8, obstacles, false);
-    EXPECT_EQ(obstacles.size(), 1u);
+}
+
+TEST_F(EnvTest, LooksForWhatIsAskedForUntilNobodyAsks) {
+    const EnvInfo& info = F.Get<EnvInfo>(Self);
+    auto fovs = F.Resolve(info.FovObstacleInfoDict);
+    auto widgets = F.Resolve(info.EnvWidgetInfoDict);
+    int fresh = 0;
+    for (int i = 0; i < 100; ++i) {
+        if (i % 25 == 0) {
+            B.Send<CommandFovObstacle>(0).Range = 8;
+            B.Send<CommandEnvWidget>(0).Range = 8;
+        }
+        B.Run();
+        std::vector<QFovObstacle> obstacles;
+        std::vector<EnvEntity> list;
+        fresh += GetFovObstacles(F, Self, 8, obstacles, false) &&
+                 GetEnvRangeWidgets(F, Self, EnvWidgetType::Teleport, 8, list, false);
+        ASSERT_EQ(obstacles.size(), 1u) << i;
+    }
+    EXPECT_GE(fresh, 90); // the obstacles grow old for a tick of each eleven
+    B.Run(80);
+    EXPECT_EQ(std::pair(fovs.Count(), widgets.Count()), std::pair(0, 0));
+}
+
+TEST_F(EnvTest, ADeviceGetsFewAnswersAtATimeAndNobodyElseFewer) {
+    const EnvInfo& info = F.Get<EnvInfo>(Self);
+    EntityHandle enemy = Put(2, {8, 0, 0});
+    FrameExtensions::AddPropNode(F, {4, 0}, PropInst{0, 0, 3001, 0, 5});
+    for (int32_t i = 0; i < 60; ++i) {
+        auto& fov = B.Send<CommandFovObstacle>(0);
+        fov.Range = 100 + i;
+        fov.StealthType = StealthType(3 + i);
+        B.Send<CommandEnvEntity>(0).StealthType = StealthType(100 + i);
+        B.Send<CommandEnvProp>(0).Range = 30 + i;
+        B.Send<CommandEnvWidget>(0).Range = i;
+        B.Run();
+    }
+    for (int count : {F.Resolve(info.FovObstacleInfoDict).Count(), F.Resolve(info.EnvWidgetInfoDict).Count()})
+        EXPECT_EQ(count, EnvAskedMaxCount);
+    for (int count : {F.Resolve(info.EnvEntityInfoDict).Count(), F.Resolve(info.EnvPropInfoDict).Count()})
+        EXPECT_TRUE(count >= EnvAskedMaxCount && count <= EnvAskedMaxCount + 1) << count; // two came at once
+    Nearest();
+    B.Run(2);
+    EXPECT_EQ(Nearest(), enemy); // as a bot asks
 }
 
 TEST_F(EnvTest, ServesTrainingSensors) {
