@@ -286,19 +286,20 @@ bool CheckCanUpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int3
     return !mustInIdle || IsIn(frame, entity, CombatState::Idle);
 }
 
-void UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
+bool UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                    bool mustInIdle) {
     DefaultPrice(cost, targetLevel);
     const WeaponContainer* container = frame.TryGet<WeaponContainer>(entity);
-    if (!container) return;
+    if (!container) return false;
     if (index == 0) index = container->CurIndex;
-    if (!CheckCanUpgradeWeapon(frame, entity, cost, index, targetLevel, mustInIdle)) return;
+    if (!CheckCanUpgradeWeapon(frame, entity, cost, index, targetLevel, mustInIdle)) return false;
     const WeaponInst weapon = Weapon(*container, index);
-    if (weapon.IsNull()) return;
+    if (weapon.IsNull()) return false;
     int32_t newId = WeaponConfig::GetData(weapon.WeaponId).KId * 10 + targetLevel;
     if (cost > 0) KnapsackUtils::RemoveBulletBag(frame, entity, cost, false);
     int32_t skinId = AvatarUtils::GetPropSkinId(frame, entity, newId, weapon.SkinId);
     AddWeapon(frame, entity, newId, skinId, -1, false, index, true);
+    return true;
 }
 
 void InExtraWeapon(Frame& frame, EntityHandle entity, int32_t weaponId, int32_t bulletNum) {

@@ -36,12 +36,12 @@ void AddWeaponGraphIds(Frame& frame, EntityHandle entity, const WeaponInst& weap
 void RemoveWeaponGraphIds(Frame& frame, EntityHandle entity, const WeaponInst& weapon);
 void ResetWeaponDirection(WeaponContainer& container);
 
-// cost and targetLevel 0: the table's. The price is paid from the bullet bag.
+// cost and targetLevel 0: the table's. The price is paid from the bullet bag. UpgradeWeapon: whether it has been done.
 bool CheckCanUpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                            bool mustInIdle);
 bool CheckCanUpgradeWeapon2(ThreadFrameView frame, EntityHandle entity, int32_t cost, int32_t index,
                             int32_t targetLevel);
-void UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
+bool UpgradeWeapon(Frame& frame, EntityHandle entity, int32_t cost, int32_t index, int32_t targetLevel,
                    bool mustInIdle);
 
 // A weapon for a while. It takes the place of another, which comes back afterwards, and can't be reloaded.

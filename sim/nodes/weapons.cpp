@@ -44,11 +44,13 @@ struct SdUpgradeWeapon : SdAction {
     SdIn<SdPortInt> InputLevel;
     SdIn<SdPortEntity> Target;
     bool mustInIdle = true;
-    SD_NODE(SdUpgradeWeapon, SdAction, Cost, Index, Level, InputLevel, Target, mustInIdle)
+    SdLink Success; // before Next, and only when the weapon has become another one
+    SD_NODE(SdUpgradeWeapon, SdAction, Cost, Index, Level, InputLevel, Target, mustInIdle, Success)
 
     void Do(const SdContext& context) override {
-        WeaponUtils::UpgradeWeapon(context.F, Target.OrIfNone(context.Entity), Cost, Index, InputLevel.Or(Level),
-                                   mustInIdle);
+        if (WeaponUtils::UpgradeWeapon(context.F, Target.OrIfNone(context.Entity), Cost, Index, InputLevel.Or(Level),
+                                       mustInIdle))
+            Success.Execute(context);
     }
 };
 

@@ -50,6 +50,17 @@ TEST(PropNodes, InTheBackpack) {
     EXPECT_THROW(NodeBattle().Node(R"("Class": "SdAddProp", "Weapons": "x")"), common::Error);
 }
 
+TEST(PropNodes, AWeaponBecomesABetterOneOrNothingFollows) {
+    auto canUpgrade = [](NodeBattle& b) {
+        b.Node(R"("Class": "SdAddProp", "Weapons": "1021,1011", "Props": "3001,20")");
+        b.Get<Knapsack>(b.Me).CanUpgradeWeapon = true;
+    };
+    CheckSeen({
+        {R"("Class": "SdUpgradeWeapon", "Cost": 20, "Index": 1, "Level": 2)", "Success Next 0 0 1012", Bag, canUpgrade},
+        {R"("Class": "SdUpgradeWeapon", "Cost": 21, "Index": 1, "Level": 2)", "Next 20 0 1011", Bag, canUpgrade},
+    });
+}
+
 TEST(PropNodes, WhatADeadCharacterLeaves) {
     for (const char* node : {R"("Class": "SdCreateDeathDrop")", R"("Class": "SdCreateDeathDrop2", "BoxId": 1)"}) {
         NodeBattle b({5, 3, 5});
