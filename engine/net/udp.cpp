@@ -175,22 +175,25 @@ uint32_t Waited(const ENetPeer& peer) { // ms since he was first answered
 // waited longest: a proof takes no more than the way there and back.
 template <class IsExpected>
 void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
-    std::map<uint32_t, std::vector<ENetPeer*>> callers;
+    std::unordered_map<uint32_t, std::vector<ENetPeer*>> callers;
     for (ENetPeer* each = host.peers; each != host.peers + host.peerCount; ++each) {
         if (each->state != ENET_PEER_STATE_ACKNOWLEDGING_CONNECT) continue;
         enet_peer_timeout(each, 32, AnswerTime, AnswerTime);
         callers[each->address.host].push_back(each);
     }
     size_t free = FreePlaces(host);
-    while (free < AlwaysFree && !callers.empty()) {
-        auto most = std::ranges::max_element(callers, {}, [&](const auto& entry) {
-            return std::tuple(!isExpected(entry.first), entry.second.size(), Waited(*entry.second.front()));
-        });
-        const bool mayBeOnHisWay = most->second.size() == 1 && Waited(*most->second.front()) < WayBack;
-        if (mayBeOnHisWay && free >= FewFree) return;
-        free += most->second.size();
-        for (ENetPeer* each : most->second) enet_peer_reset(each);
-        callers.erase(most);
+    if (free >= AlwaysFree) return;
+    using Rank =
+        std::tuple<bool, size_t, uint32_t>; // nobody expects them, how many they are, how long they have waited
+    std::vector<std::pair<Rank, const std::vector<ENetPeer*>*>> all;
+    for (const auto& [address, his] : callers)
+        all.push_back({{!isExpected(address), his.size(), Waited(*his.front())}, &his});
+    std::ranges::sort(all, std::greater(), [](const auto& entry) { return entry.first; });
+    for (const auto& [rank, his] : all) {
+        const bool mayBeOnHisWay = his->size() == 1 && std::get<2>(rank) < WayBack;
+        if (free >= (mayBeOnHisWay ? FewFree : AlwaysFree)) return;
+        free += his->size();
+        for (ENetPeer* each : *his) enet_peer_reset(each);
     }
 }
 
@@ -318,8 +321,10 @@ bool UdpEndpoint::IsExpectedCall(const uint8_t* data, size_t size) {
     std::memcpy(&call, data + size - sizeof call, sizeof call);
     std::lock_guard lock(m_mutex);
     const auto found = m_expectedCalls.find(ntohl(call));
-    const uint32_t now = enet_time_get() / CallsTime + 1;
-    return found != m_expectedCalls.end() && std::exchange(found->second, now) != now;
+    const uint32_t now = enet_time_get() / CallsAgain + 1;
+    if (found == m_expectedCalls.end() || std::exchange(found->second, now) == now) return false;
+    constexpr uint16_t WithKey = 2; // these count apart, too
+    return ++m_calls[{0, WithKey}] <= MostCalls;
 }
 bool UdpEndpoint::IsExpected(uint32_t address) const {
     std::lock_guard lock(m_mutex);

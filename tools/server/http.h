@@ -23,17 +23,18 @@ class Admin;
 // The last few of what each person was given.
 class LastOfEach {
   public:
+    explicit LastOfEach(size_t most) : m_most(most) {}
     std::string Add(int32_t user, const std::string& text) { // gives the one that has to go; empty: none
-        constexpr size_t Most = 4;
         std::deque<std::string>& his = m_all[user];
         his.push_back(text);
-        if (his.size() <= Most) return {};
+        if (his.size() <= m_most) return {};
         std::string first = std::move(his.front());
         his.pop_front();
         return first;
     }
 
   private:
+    const size_t m_most;
     std::unordered_map<int32_t, std::deque<std::string>> m_all;
 };
 
@@ -103,7 +104,7 @@ class HttpService {
     Allowances m_reserves{100, 10}, m_novices;
     std::mutex m_knownLock;
     std::unordered_map<std::string, bool> m_known; // who has fought: by the hashes of their tokens and sessions
-    LastOfEach m_hashes, m_keys;                   // anybody gets as many as he likes
+    LastOfEach m_hashes{4}, m_keys{2};             // anybody gets as many as he likes
     Allowances m_newcomers{200, 0.05};             // people who have never been here
     Complaints m_complaints;
     int64_t m_second = 0;

@@ -94,7 +94,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
                         std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
     ticket.IsNew =
         std::ranges::any_of(players, [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); });
-    if (address != "127.0.0.1" && !m_services.Options.NoBots) ticket.Address = address; // else he might, too
+    if (address != "127.0.0.1") ticket.Address = address;
     m_queues[KeyOf(ticket)][ticket.Number] = &ticket;
     for (int64_t player : players) m_waitsOn[player] = id;
     return id;
@@ -206,13 +206,14 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         };
         std::map<std::string, Crowd> Crowds = {}; // by address
     } all, impatient;
-    auto add = [wanted](Group& to, Ticket* ticket) {
+    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
+    auto add = [wanted, ofAddress](Group& to, Ticket* ticket) {
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return;
         if (!ticket->Address.empty()) { // friends stay together, however many they are
             auto& [people, fresh] = to.Crowds[ticket->Address];
             const int added = ticket->IsNew ? size : 0;
-            if (people > 0 && people + size > std::max(NewAtOnce, wanted / 3)) return;
+            if (people > 0 && people + size > ofAddress) return;
             if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return;
             people += size, fresh += added;
         }
