@@ -104,7 +104,9 @@ void HttpService::Know(Account& who, const HttpRequest& request, const std::vect
         if (m_known.insert_or_assign(hash, who.Fights > 0).second) m_known.erase(m_hashes.Add(who.Data.UserId, hash));
 }
 void HttpService::ExpectKey(const std::string& key) {
-    const std::string old = m_keys.Add(m_services.Accounts.ByKey(key)->User, key);
+    const Token* token = m_services.Accounts.ByKey(key);
+    if (!token) return;
+    const std::string old = m_keys.Add(token->User, key);
     auto tell = [&](UserPort& port) { port.ExpectKey(key), port.ForgetKey(old); };
     tell(*m_services.Teams), tell(*m_services.Matches);
 }

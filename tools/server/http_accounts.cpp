@@ -232,6 +232,7 @@ void HttpService::AddAccounts() {
     On("POST", Client + "account/login", Access::Backend, [&](Call& call) {
         const Profile& profile = call.Who->Data;
         auto [access, refresh, connection] = accounts.NewKeys(call.Request.Header("Authorization").substr(7));
+        if (connection.empty()) return Fail(401, "You are not signed in.", 401); // since a moment ago
         ExpectKey(connection);
         return Ok(LoginAnswer{profile.UserId, profile.UserName, std::move(refresh), std::move(connection), {}});
     });
