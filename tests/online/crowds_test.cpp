@@ -149,6 +149,8 @@ TEST_F(Crowds, NewAccountsOfOneAddressDontFillTheBattlesOfOthers) {
     };
     EXPECT_EQ(form(ann), (std::vector{crowd[0], crowd[1], crowd[2], ann}));
     EXPECT_EQ(form(crowd[3]).size(), 4u) << "people who play meet all others";
+    for (int i = 0; i < 4; ++i) crowd[0] = search(0, "1.1.1.1");
+    EXPECT_EQ(form(crowd[0]).size(), 4u) << "friends on one network meet as long as nobody else waits";
 }
 
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {

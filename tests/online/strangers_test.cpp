@@ -507,10 +507,21 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     host.Until([] { return false; }, 300);
     EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::RoomNotFound);
     EXPECT_NE(evil.Post("/room/get", "{\"RoomId\":" + id + "}").find("Join room failed"), std::string::npos);
-    host.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, evil.Id,
-                                                     common::ToJson(ChatContent::Create(ChatContentType::Invite, id))});
-    host.Until([] { return false; }, 300);
+    auto invite = [&](const Stranger& whom) {
+        const std::string words = common::ToJson(ChatContent::Create(ChatContentType::Invite, id));
+        host.Send(LobbyPacketType::OpChat, ChatReqPacket{ChatMsgChannel::Private, whom.Id, words});
+        host.Until([] { return false; }, 300);
+    };
+    invite(evil);
     EXPECT_EQ(enter(evil), Lobby::JoinRoomRetCode::Success) << "he is forgiven";
+
+    Stranger other(Server, "127.0.0.7"), awaited(Server, "127.0.0.8");
+    ASSERT_TRUE(other.Connect(Stranger::Teams) && awaited.Connect(Stranger::Teams));
+    EXPECT_EQ(enter(other), Lobby::JoinRoomRetCode::Success);
+    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::RoomIsFull);
+    invite(awaited);
+    EXPECT_EQ(awaited.Post("/room/get", "{\"RoomId\":" + id + "}").find("full"), std::string::npos);
+    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::Success) << "the last one whom nobody awaits leaves for him";
 
     Stranger guesser(Server, "127.0.0.6");
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));

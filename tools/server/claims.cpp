@@ -95,13 +95,10 @@ bool HasTakenPart(const Results& results, int32_t user) {
     return own != results.end() && HasTakenPart(own->second);
 }
 
-static bool WasLong(const BattlePlayerResult& player) { return player.SurviveTime >= 120 * 30; }
-static bool HasDoneHarm(const BattlePlayerResult& player) {
-    return player.KillNum > 0 || player.TotalHarmVal > 0 || player.NpcHarmVal > 0;
-}
 bool HasFought(const Results& results, int32_t user) {
     auto own = results.find(user);
-    return own != results.end() && (HasDoneHarm(own->second) || (HasTakenPart(own->second) && WasLong(own->second)));
+    return own != results.end() &&
+           (own->second.KillNum > 0 || own->second.TotalHarmVal > 0 || own->second.NpcHarmVal > 0);
 }
 
 bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
@@ -112,9 +109,9 @@ bool HasFoughtOn(const GameMode& mode, const Results& results, int32_t user, con
 }
 
 bool WasMissed(const GameMode& mode, const Results& results, int32_t user, const Ending& end) {
+    constexpr int32_t LongEnough = 120 * 30; // ticks
     if (!HasFoughtOn(mode, results, user, end)) return true;
-    const BattlePlayerResult& own = results.at(user);
-    return end.HasLeft && !end.IsOver && !HasDoneHarm(own) && !WasLong(own);
+    return end.HasLeft && !end.IsOver && !HasFought(results, user) && results.at(user).SurviveTime < LongEnough;
 }
 
 void Place(const GameMode& mode, Results& results, int32_t user, const Ending& end) {

@@ -23,7 +23,7 @@ struct Ending {
 };
 bool HasTakenPart(const client::BattlePlayerResult& player); // he didn't only stand there
 bool HasTakenPart(const Results& results, int32_t user);
-// He has done harm, or has at least been there for a while: picking up what one has dropped is quickly done.
+// He has done harm: picking up what one has dropped is quickly done.
 bool HasFought(const Results& results, int32_t user);
 Results LeastOf(const Results& results, int32_t user); // what he gets whom nobody can look into
 // As long as he could: to his death, to the end, or until his connection was lost.

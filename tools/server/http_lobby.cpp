@@ -54,7 +54,7 @@ void HttpService::AddLobby() {
         // Who can't come in should hear it before he leaves his own.
         if (room != m_services.Teams->RoomOf(call.User())) {
             if (room->State != LobbyRoomState::Waiting) return Fail(409, "The game has started");
-            if (int32_t(room->Players.size()) >= room->Size) return Fail(409, "The room is full");
+            if (!m_services.Teams->HasPlaceFor(id, call.User())) return Fail(409, "The room is full");
         }
         return Ok(GetRoomResponse{room->Id, call.Address(), m_services.Teams->Port()});
     });

@@ -206,11 +206,14 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         };
         std::map<std::string, Crowd> Crowds = {}; // by address
     } all, impatient;
+    const std::string& first = queue.begin()->second->Address;
+    const bool areAmongThemselves =
+        std::ranges::all_of(queue, [&first](const auto& entry) { return entry.second->Address == first; });
     const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
-    auto add = [wanted, ofAddress](Group& to, Ticket* ticket) {
+    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, Ticket* ticket) {
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return;
-        if (!ticket->Address.empty()) { // friends stay together, however many they are
+        if (!ticket->Address.empty() && !areAmongThemselves) { // friends stay together, however many they are
             auto& [people, fresh] = to.Crowds[ticket->Address];
             const int added = ticket->IsNew ? size : 0;
             if (people > 0 && people + size > ofAddress) return;

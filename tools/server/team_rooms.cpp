@@ -147,6 +147,12 @@ int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
     return last;
 }
 
+bool TeamRooms::HasPlaceFor(int32_t id, int32_t user) const {
+    const Room& room = m_rooms.at(id);
+    const bool isFull = int32_t(room.Packet.Players.size()) >= room.Packet.Size;
+    return !HasItsStranger(room, user) && (!isFull || WhoLeavesFor(room, user) != 0);
+}
+
 Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPacket& request) {
     using Code = Lobby::JoinRoomRetCode;
     auto found = m_rooms.find(request.RoomId);
@@ -171,10 +177,9 @@ Lobby::JoinRoomRetCode TeamRooms::Join(int32_t user, const Lobby::JoinRoomReqPac
     }
     if (request.BattleVersion != room.Version) return Code::VersionNotMatch;
     if (room.Packet.State != LobbyRoomState::Waiting) return Code::RoomIsNotWaiting;
-    if (HasItsStranger(room, user)) return Code::RoomIsFull;
+    if (!HasPlaceFor(request.RoomId, user)) return Code::RoomIsFull;
     if (int32_t(room.Packet.Players.size()) >= room.Packet.Size) {
         const int32_t other = WhoLeavesFor(room, user);
-        if (other == 0) return Code::RoomIsFull;
         Kick(other, uint8_t(Lobby::KickOutReason::RemovedByHost));
         room.Kicked.insert(other); // else he takes the next place
         Remove(room, other);

@@ -25,6 +25,7 @@ class TeamRooms final : public UserPort {
     // A room that isn't open to all is only for those who know its number. False: he has guessed too often.
     bool MayAskFor(int32_t id, int32_t user, const std::string& address);
     bool IsKicked(int32_t id, int32_t user) const;
+    bool HasPlaceFor(int32_t id, int32_t user) const; // somebody may have to leave for him
     const std::deque<client::ChatMessage>& History() const { return m_history; }
     void Forget(int32_t user); // his account is gone
 
