@@ -12,7 +12,7 @@ namespace tools {
 
 static constexpr size_t MostBytes = 800'000'000; // that wait: a battle has up to some megabytes,
 static constexpr size_t AccountSize = 20'000;    // and an account no more than this
-static constexpr size_t AddressPart = 16;        // an address has no more of that
+static constexpr size_t AddressPart = 16;        // an address has no more of that, once half of it is full
 static constexpr int64_t Patience = 60'000'000;  // microseconds
 
 // What others have to do with, what he is called, and whom he meets for having won stays as it is now.
@@ -42,7 +42,8 @@ bool Audits::Add(MatchRoom& room, Payment payment) {
         all += accounts + (each->HasEnded() ? ticks : 0);
         if (std::ranges::count(payments, payment.Address, &Payment::Address) > 0) ofAddress += accounts + ticks;
     }
-    if (all > most || (!payment.Address.empty() && ofAddress > most / AddressPart)) return false;
+    const bool isTooMuchOfOne = all > most / 2 && !payment.Address.empty() && ofAddress > most / AddressPart;
+    if (all > most || isTooMuchOfOne) return false;
     payment.Number = ++m_last;
     payment.Since = ServerClock::Steady();
     m_waiting[&room].push_back(std::move(payment));
