@@ -183,8 +183,8 @@ void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
     }
     size_t free = FreePlaces(host);
     if (free >= AlwaysFree) return;
-    using Rank =
-        std::tuple<bool, size_t, uint32_t>; // nobody expects them, how many they are, how long they have waited
+    // Nobody expects them, how many they are, how long they have waited.
+    using Rank = std::tuple<bool, size_t, uint32_t>;
     std::vector<std::pair<Rank, const std::vector<ENetPeer*>*>> all;
     for (const auto& [address, his] : callers)
         all.push_back({{!isExpected(address), his.size(), Waited(*his.front())}, &his});
@@ -198,13 +198,14 @@ void MakeRoomForUnproved(ENetHost& host, IsExpected&& isExpected) {
 }
 
 int NumberOf(ENetPeer* peer) { return int(reinterpret_cast<intptr_t>(peer->data)); }
+void SetNumber(ENetPeer* peer, int number) { peer->data = reinterpret_cast<void*>(intptr_t(number)); }
+
 // What a call tells of the key that will follow.
 uint32_t CallWith(std::string_view key) {
     uint32_t hash = 2166136261;
     for (char each : key) hash = (hash ^ uint8_t(each)) * 16777619;
     return hash;
 }
-void SetNumber(ENetPeer* peer, int number) { peer->data = reinterpret_cast<void*>(intptr_t(number)); }
 
 } // namespace
 

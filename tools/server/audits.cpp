@@ -125,8 +125,9 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
 }
 
 void Audits::GiveUp(Services& services, const MatchRoom& room) {
-    const auto found = m_waiting.extract(const_cast<MatchRoom*>(&room));
-    if (!found) return;
+    const auto waiting = m_waiting.find(&room);
+    if (waiting == m_waiting.end()) return;
+    const auto found = m_waiting.extract(waiting);
     Counts.Unknown += int(found.mapped().size());
     for (const Payment& payment : found.mapped()) {
         common::SimLog::Warn("Nobody can tell what user {0} has done: he gets the least.", payment.User);

@@ -131,8 +131,8 @@ bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
 // Somebody may have any number of guests, who would fill each open team: one of an address comes in that nobody there
 // awaits, and whoever is awaited gets his place.
 bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
-    const std::string address = AddressOf(user);
     if (!room.Packet.Recruiting) return false; // who comes has its code
+    const std::string address = AddressOf(user);
     if (m_services.Options.IsFree(address) || !m_services.Accounts.IsNovice(user) || IsAwaited(room, user))
         return false;
     return std::ranges::any_of(room.Packet.Players, [&](const LobbyPlayerPacket& each) {
