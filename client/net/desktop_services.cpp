@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 #include "client/framework/game_setting.h"
 #include "client/net/net_host.h"
@@ -111,6 +112,16 @@ class DesktopAuth : public AuthService {
   private:
     static std::string SessionKey() { return GameSetting::ServerKey("Auth-Session-Token"); }
     static std::string GuestKey() { return GameSetting::ServerKey("Auth-Guest-Token"); }
+    // By it the server knows the phone again: others' wrong passwords don't count here. It opens nothing.
+    static std::string ThisPhone() {
+        const std::string key = GameSetting::ServerKey("Auth-Phone");
+        std::string secret = engine::Settings::GetText(key);
+        if (!secret.empty()) return secret;
+        std::random_device random;
+        while (secret.size() < 32) secret += "0123456789abcdef"[random() % 16];
+        engine::Settings::SetText(key, secret);
+        return secret;
+    }
     static void TellSignOut(bool stays) {
         const std::string kept = engine::Credentials::Get(SessionKey());
         if (kept.empty()) return;
@@ -121,7 +132,7 @@ class DesktopAuth : public AuthService {
 
     Task<> SignInByName(bool isLogin, const std::string& username, const std::string& password) {
         JsonWriter body(true);
-        body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username);
+        body.Object().Name("isLogin").Value(isLogin).Name("username").Value(username).Name("phone").Value(ThisPhone());
         return SignIn("/auth/password", body.Name("password").Value(password).End().Text());
     }
     Task<> SignInByPlatform(const char* kind, const std::string& code) {

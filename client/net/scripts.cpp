@@ -2,6 +2,7 @@
 #include "client/framework/lua_manager.h"
 #include "client/net/lobby_team_utils.h"
 #include "client/net/match_utils.h"
+#include "client/net/team_shared_data.h"
 #include "common/json_record.h"
 #include "engine/script/bind.h"
 
@@ -64,6 +65,10 @@ SCRIPT_NAMESPACE(MatchUtils)
 static ScriptValue GetPlayerCustomData(LobbyTeamUtils& team, int32_t userId) {
     return AsTable(team.GetPlayerCustomData(userId));
 }
+// Empty: its host has written none, or nothing that can be read.
+static std::string QueueOf(LobbyTeamUtils&, const std::string& roomData) {
+    return TeamSharedData::Read<SharedMode>(roomData).matchQueueKey;
+}
 static void SendMessage(LobbyTeamUtils& team, const ChatContent& content, int32_t channel, int32_t receiver) {
     team.SendMessage(content, channel, receiver);
 }
@@ -101,6 +106,7 @@ SCRIPT_TYPE(LobbyTeamUtils)
                               UpdatePlayer, QuickUpdateRoomMode, UpdateRoomRecruitInfo, IsHostByUserId))
     .Property("LobbyService", &Service)
     .Function("GetPlayerCustomData", &GetPlayerCustomData)
+    .Function("QueueOf", &QueueOf)
     .Function("SendMessage", &SendMessage);
 
 } // namespace client

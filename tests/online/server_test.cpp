@@ -60,22 +60,27 @@ TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {
     common::SetContentFolder(TestContentFolder);
     Services services({}, ServerTables::Load());
     common::SetContentFolder(SourceContentFolder);
-    auto signIn = [&](bool isLogin, const char* hash, const char* from) {
-        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, from).Who != nullptr;
+    const std::string phone(32, 'p'), other(32, 'o');
+    auto signIn = [&](bool isLogin, const char* hash, const char* from, const std::string& on = "") {
+        return services.Accounts.WithPassword(isLogin, "Ann", "salt", hash, {from, on}).Who != nullptr;
     };
-    EXPECT_TRUE(signIn(false, "right", "1.1.1.1"));
+    EXPECT_TRUE(signIn(false, "right", "1.1.1.1", phone));
     for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "2.2.2.2"));
     EXPECT_FALSE(signIn(true, "right", "2.2.2.2")) << "who guesses has to wait";
     EXPECT_TRUE(signIn(true, "right", "1.1.1.1"));
+    EXPECT_TRUE(signIn(true, "right", "2.2.2.2", phone)) << "on his own phone nobody else's guesses count,";
+    for (int i = 0; i < 5; ++i) EXPECT_FALSE(signIn(true, "wrong", "3.3.3.3", phone));
+    EXPECT_FALSE(signIn(true, "right", "3.3.3.3", phone)) << "but those made on it do";
+    EXPECT_FALSE(signIn(true, "right", "2.2.2.2", other));
     services.Clock.Skipped += 30'000;
     EXPECT_TRUE(signIn(true, "right", "2.2.2.2"));
 }
 
 // By a name and a password, through the proxy. The answer's status.
-int SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password,
-           const char* from) {
+int SignIn(httplib::Client& http, bool isLogin, const std::string& name, const std::string& password, const char* from,
+           const std::string& phone = "") {
     const std::string body = std::string(R"({"isLogin":)") + (isLogin ? "true" : "false") + R"(,"username":")" + name +
-                             R"(","password":")" + password + "\"}";
+                             R"(","password":")" + password + R"(","phone":")" + phone + "\"}";
     auto answer = http.Post("/auth/password", {{"X-Forwarded-For", from}}, body, "application/json");
     return answer ? answer->status : 0;
 }
@@ -103,11 +108,13 @@ TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
     EXPECT_EQ(SignIn(http, false, "Ann", "rightone", "1.1.1.1"), 200);
-    EXPECT_EQ(SignIn(http, false, "Bob", "rightone", "2.2.2.2"), 200);
+    const std::string phone(32, 'p');
+    EXPECT_EQ(SignIn(http, false, "Bob", "rightone", "2.2.2.2", phone), 200);
     for (int i = 0; i < 20; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "rightone", "2.2.2.2"), 401);
     EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 401);
     EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "1.1.1.1"), 200);
-    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2"), 200) << "he lives there";
+    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2", phone), 200) << "on the phone that is his";
     server.Admin(R"({"Act": "skip", "Ms": 30000})");
     EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 200);
 }

@@ -22,6 +22,7 @@ constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are f
 constexpr size_t MostHashed = 32; // that wait for it
 constexpr int WrongTries = 5;
 constexpr int64_t ClosedFor = 30'000;
+constexpr size_t MostPhones = 4; // of a player
 
 Accounts::SignedIn Refused(std::string problem) {
     Accounts::SignedIn refused;
@@ -182,27 +183,42 @@ void Accounts::Rename(Account& account, const std::string& name) {
     AddName(account);
     Touch(account.Data.UserId);
 }
-bool Accounts::MayTry(const std::string& name, const std::string& from) {
+std::string Accounts::CountedFor(const std::string& name, const Origin& from) const {
+    auto login = m_logins.find(name);
+    const std::string phone = HashOf(from.Phone);
+    return login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0 ? phone : from.Address;
+}
+void Accounts::Know(const std::string& name, const std::string& phone) {
+    std::vector<std::string>& his = m_logins[name].Phones;
+    const std::string hash = HashOf(phone);
+    if (phone.size() < 32 || (!his.empty() && his.front() == hash)) return;
+    std::erase(his, hash);
+    his.insert(his.begin(), hash);
+    if (his.size() > MostPhones) his.pop_back();
+    if (m_isWatched) m_touchedLogins.insert(name);
+}
+bool Accounts::MayTry(const std::string& name, const Origin& origin) {
+    const std::string from = CountedFor(name, origin);
     const int64_t now = m_clock.Now();
     std::erase_if(m_tries, [now](const auto& entry) { return now - entry.second.Last >= ClosedFor; });
     auto tries = m_tries.find({name, from});
     if (tries != m_tries.end() && tries->second.Count >= WrongTries) return false;
-    if (m_wrong.Has(from, 1, now * 1000)) return true;
-    auto login = m_logins.find(name);
-    return login != m_logins.end() && Find(login->second.User)->From == from;
+    return m_wrong.Has(from, 1, now * 1000);
 }
 Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name, const std::string& salt,
-                                          const std::string& hash, const std::string& from) {
+                                          const std::string& hash, const Origin& origin) {
     auto found = m_logins.find(name);
     if (!isLogin) {
         if (!IsGoodName(name)) return Refused(BadName);
         if (IsTaken(name, 0)) return Refused(TakenName);
         Account& account = Create(name);
-        m_logins[name] = {account.Data.UserId, salt, hash};
+        m_logins[name] = {account.Data.UserId, salt, hash, {}};
         if (m_isWatched) m_touchedLogins.insert(name);
+        Know(name, origin.Phone);
         return Enter(account, true);
     }
-    if (!MayTry(name, from)) return Refused(TooManyWrong);
+    if (!MayTry(name, origin)) return Refused(TooManyWrong);
+    const std::string from = CountedFor(name, origin);
     const std::string* right = found == m_logins.end() ? nullptr : &found->second.Hash;
     if (!right || hash.size() != right->size() || CRYPTO_memcmp(hash.data(), right->data(), hash.size()) != 0) {
         const int64_t now = m_clock.Now();
@@ -214,6 +230,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         return Refused("Wrong name or password.");
     }
     m_tries.erase({name, from});
+    Know(name, origin.Phone);
     return Enter(*Find(found->second.User), false);
 }
 

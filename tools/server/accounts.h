@@ -125,7 +125,6 @@ struct Account {
     bool IsGuest = false;                  // without a name or platform to come back with; known from the logins
     int64_t Since = 0;                     // by the server's clock; 0: he was there when it began
     int64_t PaidAt = INT32_MIN;            // the same, for a battle
-    std::string From;                      // the address where he was last signed in; empty: not since the server began
     RECORD(Account, 0, Data, AllowFriendRequests, AllowTeamInvitations, FriendRequests, Scores, PassExp, Fights,
            BotStrength, SideStrength, TaskDay, DaysBack, OfflineSince, Answers)
 };
@@ -144,11 +143,14 @@ class Accounts {
     SignedIn Resume(const std::string& sessionToken); // an unknown or empty one makes a new account
     // Hashing a password takes long on purpose: the caller does it between these two, without holding anybody up.
     std::string SaltOf(const std::string& name) const; // a new one for an unknown name
-    // Wrong ones are counted for where they come from: nobody else can keep the owner out. Those of an address count
-    // together, too, but not for whoever was last signed in there.
-    bool MayTry(const std::string& name, const std::string& from); // before hashing; it may have changed afterwards
+    // Wrong ones are counted for where they come from: for this name, and for all together. That is an address, but
+    // for a phone on which he has signed in before itself: nobody else can keep him out there.
+    struct Origin {
+        std::string Address, Phone; // its secret
+    };
+    bool MayTry(const std::string& name, const Origin& from); // before hashing; it may have changed afterwards
     SignedIn WithPassword(bool isLogin, const std::string& name, const std::string& salt, const std::string& hash,
-                          const std::string& from = {});
+                          const Origin& from = {});
     bool IsTaken(const std::string& name, int32_t user) const; // by somebody else, or it looks like his
     std::vector<int32_t> Called(const std::string& name) const;
     void Rename(Account& account, const std::string& name);
@@ -192,7 +194,8 @@ class Accounts {
     struct Login {
         int32_t User = 0;
         std::string Salt, Hash;
-        RECORD(Login, 0, User, Salt, Hash)
+        std::vector<std::string> Phones; // on which he has signed in, the last one first: hashes of their secrets
+        RECORD(Login, 0, User, Salt, Hash, Phones)
     };
     struct Stored {
         int32_t LastUser = 100000;
@@ -225,6 +228,8 @@ class Accounts {
         int Count = 0;
         int64_t Last = 0;
     };
+    std::string CountedFor(const std::string& name, const Origin& from) const;
+    void Know(const std::string& name, const std::string& phone);
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);
@@ -237,8 +242,8 @@ class Accounts {
     std::map<int32_t, Squad> m_squads;
     std::map<std::string, Login, std::less<>> m_logins;           // by name
     std::map<std::string, int32_t, std::less<>> m_platforms;      // by kind and code
-    std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and address
-    Allowances m_wrong{20, 1 / 30.};                              // of an address, with any names
+    std::map<std::pair<std::string, std::string>, Tries> m_tries; // by name and origin
+    Allowances m_wrong{20, 1 / 30.};                              // of an origin, with any names
     std::set<std::pair<std::string, int32_t>> m_names;            // of all players
     std::set<std::pair<std::string, int32_t>> m_looks;            // of these names
     TokenBook m_access, m_refresh, m_connections, m_sessions;

@@ -76,7 +76,7 @@ void Audits::Advance(Services& services) {
     if (!next) return;
     const bool isAsked = next->LookInto([this, next, &services, last = m_last](const Referee::Verdict*) {
         m_looksAt = nullptr;
-        if (services.Referee.HasRunOut()) return GiveUp(services, *next);
+        if (services.Referee.HasFailed()) return GiveUp(services, *next);
         auto found = m_waiting.find(next);
         if (found == m_waiting.end()) return;
         // Whatever he hasn't said waits behind the others: he may have been too slow.

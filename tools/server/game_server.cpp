@@ -30,6 +30,7 @@ void Services::Forget(int32_t user) {
     Teams->Forget(user);
     Matches->Drop(user);
     Accounts.Remove(user);
+    Forgotten.Raise(user);
 }
 void Services::ForgetGuests() {
     for (int32_t user : Accounts.NextForgotten(50))

@@ -41,8 +41,12 @@ HttpService::HttpService(Services& services, Admin& admin)
     AddMatchmaking();
     AddFiles();
     AddAdmin(admin);
+    services.Forgotten.Add([this](int32_t user) { Forget(user); }, this);
 }
-HttpService::~HttpService() { Stop(); }
+HttpService::~HttpService() {
+    Stop();
+    m_services.Forgotten.RemoveOwner(this);
+}
 
 bool HttpService::Bind(int port) {
     const ServerOptions& options = m_services.Options;
@@ -96,7 +100,6 @@ bool HttpService::TakesFromReserve(const HttpRequest& request) {
     return m_reserves.Take(hash, 1, now) && (hasFought || m_novices.Take(request.Address, 1, now));
 }
 void HttpService::Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes) {
-    who.From = request.Address;
     if (m_services.Options.IsFree(request.Address)) return;
     m_services.Teams->Expect(request.Address), m_services.Matches->Expect(request.Address);
     std::lock_guard lock(m_knownLock);
@@ -109,6 +112,13 @@ void HttpService::ExpectKey(const std::string& key) {
     const std::string old = m_keys.Add(token->User, key);
     auto tell = [&](UserPort& port) { port.ExpectKey(key), port.ForgetKey(old); };
     tell(*m_services.Teams), tell(*m_services.Matches);
+}
+
+void HttpService::Forget(int32_t user) {
+    for (const std::string& key : m_keys.Forget(user))
+        m_services.Teams->ForgetKey(key), m_services.Matches->ForgetKey(key);
+    std::lock_guard lock(m_knownLock);
+    for (const std::string& hash : m_hashes.Forget(user)) m_known.erase(hash);
 }
 
 std::string HttpService::TokenOf(const HttpRequest& request) {

@@ -32,6 +32,10 @@ class LastOfEach {
         his.pop_front();
         return first;
     }
+    std::deque<std::string> Forget(int32_t user) { // gives all that he had
+        auto his = m_all.extract(user);
+        return his.empty() ? std::deque<std::string>() : std::move(his.mapped());
+    }
 
   private:
     const size_t m_most;
@@ -78,6 +82,7 @@ class HttpService {
     bool TakesFromReserve(const HttpRequest& request);
     void Know(Account& who, const HttpRequest& request, const std::vector<std::string>& hashes);
     void ExpectKey(const std::string& key);
+    void Forget(int32_t user); // his account is gone
     Answer Welcome(const Accounts::SignedIn& who, const HttpRequest& request);
     static std::string TokenOf(const HttpRequest& request);
     bool MayCome(const HttpRequest& request); // and be given an account

@@ -30,8 +30,8 @@ struct SignedInAnswer {
 
 struct PasswordRequest {
     bool IsLogin = true;
-    std::string Username, Password;
-    MESSAGE(PasswordRequest, IsLogin, Username, Password)
+    std::string Username, Password, Phone;
+    MESSAGE(PasswordRequest, IsLogin, Username, Password, Phone)
 };
 struct PlatformRequest {
     std::string Kind, Code;
@@ -190,16 +190,15 @@ void HttpService::AddSignIn() {
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
         if (!request.IsLogin && IsEasyToGuess(request.Password, request.Username))
             return Plain(Problem{"This password is too easy to guess."}, 400);
-        if (request.IsLogin && !accounts.MayTry(request.Username, call.Request.Address))
-            return Plain(Problem{TooManyWrong}, 401);
+        const Accounts::Origin from{call.Request.Address, request.Phone};
+        if (request.IsLogin && !accounts.MayTry(request.Username, from)) return Plain(Problem{TooManyWrong}, 401);
         std::string salt = accounts.SaltOf(request.Username);
         call.Lock.unlock();
         const std::optional<std::string> hash = HashPassword(request.Password, salt, call.Request.Address);
         call.Lock.lock();
         if (!hash) return Plain(Problem{"Too many sign in just now. Please try again."}, 400);
         if (!request.IsLogin && !MayCome(call.Request)) return Plain(Problem{TooManyNew}, 429);
-        return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, call.Request.Address),
-                       call.Request);
+        return Welcome(accounts.WithPassword(request.IsLogin, request.Username, salt, *hash, from), call.Request);
     });
     On("POST", "/auth/platform", Access::Anybody, [&](Call& call) {
         auto request = call.Body<PlatformRequest>();

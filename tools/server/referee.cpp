@@ -76,7 +76,7 @@ void Referee::Advance() {
     int status = 0;
     if (waitpid(m_process, &status, WNOHANG) == m_process) {
         m_process = 0;
-        m_hasRunOut = WIFSIGNALED(status) && (WTERMSIG(status) == SIGKILL || WTERMSIG(status) == SIGXCPU);
+        m_hasFailed = WIFSIGNALED(status) || WEXITSTATUS(status) == Unplayable;
         return End(WIFEXITED(status) && WEXITSTATUS(status) == 0);
     }
     if (ServerClock::Steady() - m_begun < Longest) return;
@@ -134,7 +134,7 @@ void Referee::End(bool isAnswered) {
     }
     if (m_answer >= 0) close(std::exchange(m_answer, -1));
     question.Tell(isAnswered ? &verdict : nullptr);
-    m_hasRunOut = false;
+    m_hasFailed = false;
 }
 
 void Referee::Stop() {

@@ -35,14 +35,15 @@ class Referee {
         int64_t LastSeen = 0;                     // Ask finds out when these people last had his time
     };
 
+    static constexpr int Unplayable = 2; // what the program ends with when the battle itself is at fault
+
     explicit Referee(std::string program);
     ~Referee();
 
     bool IsThere() const { return !m_program.empty(); }
     bool IsIdle() const { return m_questions.empty(); }
-    bool HasRunOut() const {
-        return m_hasRunOut;
-    }                            // of time, at what he tells of just now: no honest battle needs so much
+    // At what he tells of just now: it takes too long, or can't be played. No honest battle is so.
+    bool HasFailed() const { return m_hasFailed; }
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
     void Advance(); // often
@@ -57,7 +58,7 @@ class Referee {
     std::deque<Question> m_questions; // the first one is being looked at when there is a process
     int m_process = 0, m_question = -1, m_answer = -1;
     int64_t m_begun = 0;
-    bool m_hasRunOut = false;
+    bool m_hasFailed = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
     int64_t m_looked[size_t(About::Count)] = {}; // when he last did that

@@ -3,6 +3,7 @@
 #include <memory>
 #include <random>
 
+#include "common/event.h"
 #include "tools/server/accounts.h"
 #include "tools/server/audits.h"
 #include "tools/server/clock.h"
@@ -52,7 +53,8 @@ struct Services {
     int64_t Note();
     bool IsKept(int64_t change) const;
     void Forget(int32_t user); // closes his connections and removes his account
-    void ForgetGuests();       // some of those who never played and went long ago; often
+    common::Event<int32_t> Forgotten;
+    void ForgetGuests(); // some of those who never played and went long ago; often
 
     int32_t Draw(int32_t low, int32_t high) { return std::uniform_int_distribution<int32_t>(low, high)(Random); }
     void Keep(std::deque<std::string>& list, std::string text) {

@@ -24,7 +24,8 @@ constexpr int TellsPerSecond = 4;   // of a room
 
 struct SharedMode { // what its host writes beside a room
     std::string MatchQueueKey;
-    RECORD(SharedMode, 0, MatchQueueKey)
+    bool IsReward = false;
+    RECORD(SharedMode, 0, MatchQueueKey, IsReward)
     static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
 };
 std::string QueueOf(const std::string& data) {

@@ -52,7 +52,7 @@ void DisplayCheck::Look() {
     const EntityHandle followed = CameraFollow::Followed();
     if (!frame || !frame->Exists(followed)) return;
     SCOPED_TRACE("tick " + std::to_string(frame->Number()));
-    CheckOwn(*frame);
+    CheckOwn();
     CheckWeapons(*frame);
     CheckNumbers(*frame);
     CheckReward(*frame);
@@ -61,11 +61,12 @@ void DisplayCheck::Look() {
     m_followed = followed;
 }
 
-void DisplayCheck::CheckOwn(sim::Frame& frame) {
+void DisplayCheck::CheckOwn() {
     const EntityHandle followed = CameraFollow::Followed();
     const UIMainPlayerInfo* panel = UIMainPlayerInfo::Instance.Get();
     const RoomData* data = RoomData::GetData(followed);
-    const auto* health = frame.TryGet<sim::Damageable>(followed);
+    const sim::Frame& verified = *VorlanTools::GetFrameVerified(); // bars show no guesses
+    const auto* health = verified.Exists(followed) ? verified.TryGet<sim::Damageable>(followed) : nullptr;
     if (!panel || !Shows(panel->node) || !data || !health) return;
     EXPECT_EQ(panel->nameText->text, Plain(data->Name));
     const std::array<int32_t, 6> now{health->Health,    health->ReplyHealth,    health->Armor,
@@ -74,7 +75,7 @@ void DisplayCheck::CheckOwn(sim::Frame& frame) {
         const int32_t plain = health->MaxHealth + health->MaxReplyHealth,
                       held = health->Health + health->ReplyHealth + health->Armor;
         const float total = float(held <= plain ? plain : plain + health->MaxArmor);
-        constexpr float Ahead = 0.06f; // two steps of healing on a slow machine
+        constexpr float Ahead = 0.02f;
         EXPECT_NEAR(panel->healthView->healthBar->fillAmount, float(health->Health) / total, Ahead);
         EXPECT_NEAR(panel->healthView->baseArmorBar->fillAmount, float(held) / total, Ahead);
         ++Health;

@@ -18,7 +18,7 @@ class DisplayCheck {
     int Health = 0, Clips = 0, Numbers = 0, Ranks = 0, Times = 0, Scores = 0, Prices = 0, Sides = 0;
 
   private:
-    void CheckOwn(sim::Frame& frame);
+    void CheckOwn();
     void CheckWeapons(sim::Frame& frame);
     void CheckNumbers(sim::Frame& frame);
     void CheckReward(sim::Frame& frame);

@@ -198,6 +198,10 @@ TEST_F(TeamTest, AGuestComesByTheCodeAndPlaysWhatTheHostChose) {
     Draw("30c-invited");
     EXPECT_TRUE(tests::Press(Says("Common_Tips_Cancel")));
 
+    Friend& odd = Meet(); // writes beside his team what no game can read
+    odd.Ask(LobbyPacketType::OpCreateRoom,
+            CreateRoomReqPacket{"Odd", "fruit_team", 3, true, 0, R"({"matchQueueKey":{}})", BaseConfig::Version()});
+    ASSERT_TRUE(Await([&] { return !odd.Types.empty(); }));
     Press("JoinTeam");
     ASSERT_TRUE(Await([] { return Reads("1 of 5"); })) << "his room is open to all" << Log;
     Draw("30d-open-teams");
