@@ -8,6 +8,7 @@
 #include "client/net/server_utils.h"
 #include "client/tables/base_config.h"
 #include "common/log.h"
+#include "engine/net/web.h"
 
 namespace client {
 
@@ -34,7 +35,8 @@ struct Answer {
 };
 
 static std::string TicketUrl(const std::string& id, const char* call) {
-    return ServerUtils::Info->MatchUrl + "/match/ticket/" + id + call;
+    return ServerUtils::Info->MatchUrl + "/match/ticket/" + engine::EscapeUrl(id) +
+           call; // another player may have named it
 }
 static std::string Joined(const std::vector<int32_t>& scores) {
     std::string text;

@@ -55,7 +55,8 @@ void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& da
 // The member who held the ticket is no longer host: the new one looks after it.
 void TeamMatch::TakeTicketOver(const LobbyRoomPacket& room, const TeamRoomCustomData& data) {
     const std::string ticket = data.matchTicketId.value_or("");
-    if (!m_team.IsHostByUserId(0) || data.matchSenderId == 0 || ticket.empty() || data.matchSenderId == room.HostId)
+    if (room.State != LobbyRoomState::Matching || !m_team.IsHostByUserId(0) || data.matchSenderId == 0 ||
+        ticket.empty() || data.matchSenderId == room.HostId)
         return;
     m_team.SetRoomCustomData("matchSenderId", room.HostId, true);
     GameEvent::DispatchEvent("Match_UpdateTicket", {ticket});

@@ -16,6 +16,7 @@ constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's me
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
+constexpr int64_t HostPatience = 6'000'000; // then another peer is asked
 // A battle may wait for late inputs for a twentieth of its time, and for a tenth of a second at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
@@ -99,7 +100,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
     peer->Join(connection, message, m_now);
     m_transfers.EndTo(*peer);
     for (const auto& each : m_transfers.From(*peer)) Abandon(each);
-    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && RequestSnapshot(*peer, 0, lastSource);
+    bool snapshot = m_tick - message.Tick > m_options.SnapshotBehind && Renew(*peer, lastSource);
     if (!snapshot && NeedsBeginning(*peer)) {
         GiveBeginning(*peer);
         snapshot = true;
@@ -112,7 +113,7 @@ void SessionRelay::OnInput(Peer& peer, InputMessage message) {
     peer.Take(std::move(message), m_tick);
     const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
     if (!isBehind) peer.FailedSources = 0;
-    if (isBehind && !peer.AwaitsSnapshot && m_now >= peer.NextSnapshot) RequestSnapshot(peer, 0, nullptr);
+    if (isBehind && !peer.AwaitsSnapshot && m_now >= peer.NextSnapshot) Renew(peer);
 }
 
 void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
@@ -139,8 +140,17 @@ void SessionRelay::OnChecksum(Peer& peer, const ChecksumMessage& message) {
 void SessionRelay::Judged(const JudgedState* answer) {
     const std::optional<Dispute> dispute = std::exchange(m_dispute, std::nullopt);
     if (!dispute) return;
-    if (answer) return Settle(*dispute, answer->Checksum, &answer->Snapshot);
-    m_nextJudge = m_now + JudgePause;
+    if (answer)
+        Settle(*dispute, answer->Checksum, &answer->Snapshot);
+    else
+        m_nextJudge = m_now + JudgePause;
+    for (const auto& peer : m_peers) {
+        if (peer->HostAsked < 0) continue;
+        if (answer)
+            Give(*peer, answer->Snapshot);
+        else
+            AskPeers(*peer, nullptr);
+    }
 }
 
 // Whoever had something else gets the right state: the host's, or that of a peer who has it.
@@ -160,6 +170,24 @@ void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vec
             });
         }
     }
+}
+
+bool SessionRelay::Renew(Peer& target, const Peer* notFrom) {
+    if (!m_options.Judge || m_now < target.NextSnapshot) return RequestSnapshot(target, 0, notFrom);
+    target.AwaitsSnapshot = true;
+    target.LastSource = nullptr;
+    target.HostAsked = m_now;
+    if (m_dispute) return true;
+    m_dispute = Dispute{m_tick, {}};
+    if (m_options.Judge(m_tick)) return true;
+    m_dispute.reset();
+    return AskPeers(target, notFrom);
+}
+
+bool SessionRelay::AskPeers(Peer& target, const Peer* notFrom) {
+    target.HostAsked = -1;
+    target.AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
+    return RequestSnapshot(target, 0, notFrom);
 }
 
 bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
@@ -187,8 +215,7 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
 void SessionRelay::Abandon(const RelayTransfers::Transfer& transfer) {
     m_transfers.End(transfer.Id);
     ++transfer.Target->FailedSources;
-    transfer.Target->AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
-    RequestSnapshot(*transfer.Target, 0, transfer.Source);
+    AskPeers(*transfer.Target, transfer.Source);
 }
 
 void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
@@ -206,6 +233,7 @@ void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
 void SessionRelay::Give(Peer& target, const std::vector<std::byte>& snapshot) {
     m_transfers.Give(target, snapshot, m_now);
     target.AwaitsSnapshot = true;
+    target.HostAsked = -1;
     target.IsUnproven = false;
     target.NextSnapshot = m_now + m_options.ResyncPause * 1000;
 }
@@ -256,6 +284,8 @@ void SessionRelay::Advance(int64_t now) {
         peer->LetGo();
         peer->IsPresent = now - peer->Heard <= m_options.Silence * 1000;
     }
+    for (const auto& peer : m_peers)
+        if (peer->HostAsked >= 0 && now - peer->HostAsked > HostPatience) AskPeers(*peer, nullptr);
     for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
     SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {

@@ -29,9 +29,9 @@ struct RelayOptions {
     // Asked about each tick of a player that brings commands or join data, as the peer sent it; false drops the
     // message.
     RelayPeer::Accept Accept = {};
-    // At a tick the peers' states differ, or one has his from another alone: whoever can simulates the history up to
-    // there and calls Judged. False: he can't now, and is asked again later. Only without him most voices decide, and
-    // between equals nobody's state changes.
+    // At a tick the peers' states differ, or one needs a state: whoever can simulates the history up to there and calls
+    // Judged. False: he can't now, and is asked again later. Only without him most voices decide, and between equals
+    // nobody's state changes.
     std::function<bool(int tick)> Judge = {};
     // Asked before so many old ticks are put together for somebody who misses them: a host with many relays has time
     // for only so much of that. False: he gets them a moment later.
@@ -111,7 +111,10 @@ class SessionRelay {
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
 
-    // Asks another peer for a snapshot. False when there is none that could give one.
+    // Gets somebody who is far behind a snapshot: the host's, if he simulates the battle. Another player could make one
+    // up in which all others have lost. False when there is nobody who could give one.
+    bool Renew(Peer& target, const Peer* notFrom = nullptr);
+    bool AskPeers(Peer& target, const Peer* notFrom);
     bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                          const std::function<bool(const Peer&)>& mayGive = {});
     void Abandon(const RelayTransfers::Transfer& transfer);          // tries the next source

@@ -16,7 +16,7 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     IsOnTime = false;
     Epoch = message.Epoch;
     Acknowledged = NewestReceived = message.Tick;
-    AwaitsSnapshot = false;
+    AwaitsSnapshot = false, HostAsked = -1;
 }
 
 size_t RelayPeer::PlaceOf(uint8_t slot) const {

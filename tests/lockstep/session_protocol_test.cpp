@@ -291,6 +291,36 @@ TEST_F(RelayTrust, WhoComesBackWaitsForNoSlowSource) {
     EXPECT_TRUE(GetsAll.contains(cem)) << "he gets the ticks themselves";
 }
 
+// A player could give a state in which all others have lost.
+TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
+    const int ann = Join("ann");
+    auto play = [&](int seconds) {
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
+            Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+    };
+    play(15);
+    HasTime = true;
+    Join("bob");
+    Join("cem");
+    EXPECT_TRUE(Started.back().second.Snapshot);
+    play(1);
+    EXPECT_EQ(Disputes, 1) << "both wait for the same";
+    const JudgedState state{1, std::vector<std::byte>(9, std::byte(7))};
+    Relay.Judged(&state);
+    play(1);
+    EXPECT_TRUE(Wanted.empty());
+    ASSERT_EQ(Pieces.size(), 2u);
+    EXPECT_EQ(Pieces[1].Data, state.Snapshot);
+
+    Join("dia"); // now he can't tell,
+    Relay.Judged(nullptr);
+    ASSERT_EQ(Wanted.size(), 1u);
+    EXPECT_EQ(Wanted[0].first, ann);
+    Join("eve"); // and now he takes too long
+    play(10);
+    EXPECT_GE(Wanted.size(), 2u);
+}
+
 TEST_F(RelayTrust, WhoComesBackAllTheTimeKeepsNobodyBusy) {
     const int ann = Join("ann");
     for (int tick = 0; tick < 60 * 30; ++tick) {

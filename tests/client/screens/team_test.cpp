@@ -398,22 +398,26 @@ TEST_F(TeamTest, WhoIsBackInHisTeamCanPressPlay) {
 }
 
 TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
-    int32_t room = 0;
-    Friend& host = MeetHost(room);
-    Team().JoinRoom(room);
-    ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-    Press("Play");
-    ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
-    host.Ask(LobbyPacketType::OpUpdateRoom,
-             UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, R"({"matchQueueKey":"fruit_team"})"});
-    ASSERT_TRUE(Await(IsSearching)) << Log;
-    host.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
-    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Lobby_Play"); }))
-        << "he had no ticket yet";
+    // He had no ticket yet, or has written down what is none.
+    for (const std::string ticket : {"", R"(,"matchTicketId":"x y","matchSenderId":1)"}) {
+        SCOPED_TRACE(ticket);
+        int32_t room = 0;
+        Friend& host = MeetHost(room);
+        Team().JoinRoom(room);
+        ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+        Press("Play");
+        ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+        host.Ask(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0,
+                                                                    R"({"matchQueueKey":"fruit_team")" + ticket + "}"});
+        ASSERT_TRUE(Await(IsSearching)) << Log;
+        host.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+        EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Lobby_Play"); })) << Log;
+        Team().LeaveRoom({});
+        ASSERT_TRUE(Await([] { return !Team().IsInRoom(); }));
+    }
 
     // Who looks for a match alone isn't asked into a team.
-    Team().LeaveRoom({});
-    ASSERT_TRUE(Await([] { return !Team().IsInRoom(); }));
+    Friend& host = *Friends.back();
     Press("Play");
     ASSERT_TRUE(Await(IsSearching)) << Log;
     host.Ask(LobbyPacketType::OpChat,
