@@ -22,7 +22,7 @@ common::Value ReadMember(const std::string& json, const std::string& key) {
     return number == double(int64_t(number)) ? common::Value(int64_t(number)) : common::Value(number);
 }
 
-std::string Merge(const std::string& target, const std::string& changes) {
+static std::string Join(const std::string& target, const std::string& changes) {
     const common::JsonDocument old = Parse(target),
                                news = common::JsonDocument::Parse(changes.empty() ? "{}" : changes, "custom data");
     common::JsonWriter out(true);
@@ -38,6 +38,12 @@ std::string Merge(const std::string& target, const std::string& changes) {
     for (const common::JsonValue& member : news.Root().AsObject())
         if (!old.Root().Find(member.Name())) write(member);
     return out.End().Text();
+}
+
+std::string Merge(const std::string& target, const std::string& changes) {
+    std::string merged = Join(target, changes);
+    if (merged.size() > MostBytes) merged = Join(common::ToJson(Read<SharedMode>(target)), changes);
+    return merged.size() > MostBytes ? Join("", changes) : merged;
 }
 
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value) {

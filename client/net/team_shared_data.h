@@ -59,7 +59,10 @@ T Read(const std::string& json) {
 }
 common::Value ReadMember(const std::string& json, const std::string& key); // a nested one as its JSON
 
-// The members of one JSON object over those of another, in their order.
+constexpr size_t MostBytes = 2048; // of a team, and of a member
+
+// The members of one JSON object over those of another, in their order. Whatever makes that too long for others to hear
+// goes, what no game of this kind has written first.
 std::string Merge(const std::string& target, const std::string& changes);
 std::string Merge(const std::string& target, const std::string& key, const common::Value& value);
 

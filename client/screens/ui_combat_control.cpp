@@ -113,7 +113,9 @@ void UICombatControl::OnGameResync(SimGame& game) {
     StartTick = game.VerifiedFrame()->Number();
     SimLog::Info("OnGameResync: {0}", StartTick);
     VorlanConstants::SyncInput(game, "OnGameResync");
-    UIWatchControl::UpdateHead(static_cast<sim::Frame*>(game.VerifiedFrame())); // the match's end may be long past
+    auto* frame = static_cast<sim::Frame*>(game.VerifiedFrame());
+    UIWatchControl::UpdateHead(frame); // the match's end may be long past
+    CheckEnd(*frame);
 }
 
 void UICombatControl::OnUpdateResult(bool isEnd) {

@@ -63,6 +63,7 @@ class UICombatControl : public SimViewCallbacks {
     void OnAvatarKill(lockstep::EntityHandle victim);
     void OnGameEnd();
     void OnMatchEnd();
+    void CheckEnd(sim::Frame& frame); // which a wrong state may have told of
 
     bool m_isSelfEnd = false, m_isEnd = false, m_challengeChecked = false, m_isLoadEnd = false, m_isInit = false;
     bool m_isSendLogData = false;

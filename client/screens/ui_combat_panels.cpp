@@ -157,6 +157,13 @@ void UICombatControl::OnGameEnd() {
     if (fsm && fsm->State != CombatState::Death) BattleResultData::UpdateLogData(*frame, self);
 }
 
+void UICombatControl::CheckEnd(sim::Frame& frame) {
+    if (!m_isEnd || sim::FrameExtensions::InEnd(frame)) return;
+    m_isSelfEnd = m_isEnd = BattleState::IsSelfEnd = false;
+    s_state = CombatState::Death; // if he lives, the next update shows his panels again
+    Panels::Kda.Show();
+}
+
 void UICombatControl::OnMatchEnd() {
     UISet::ForgetLeaving();
     UIWatchControl::UpdateHead(VorlanTools::GetFrameVerified());

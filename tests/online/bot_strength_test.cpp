@@ -73,6 +73,17 @@ TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
     EXPECT_EQ(who.BotStrength, 100) << "elsewhere";
 }
 
+TEST_F(BotStrengths, GoByWhatWasTrue) {
+    constexpr int32_t Won = 3, Lost = 0;
+    Account& who = Somebody(100);
+    who.SideStrength = 0;
+    BotStrength::Follow(who, 0, true, BotStrength::Missed);
+    EXPECT_EQ(who.SideStrength, 0) << "he left at once";
+    BotStrength::Follow(who, 0, true, Lost);
+    BotStrength::Correct(who, 0, true, Won, Lost);
+    EXPECT_EQ(who.SideStrength, 75) << "he said that he had lost";
+}
+
 TEST_F(BotStrengths, GrowWithVictoriesOnly) {
     constexpr int32_t Won = 3, Lost = 0;
     Account& who = Somebody(100);

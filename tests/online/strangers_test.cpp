@@ -523,13 +523,23 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     EXPECT_EQ(awaited.Post("/room/get", "{\"RoomId\":" + id + "}").find("full"), std::string::npos);
     EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::Success) << "the last one whom nobody awaits leaves for him";
 
+    // The host comes from another network now. Nobody has taken his team meanwhile.
+    ASSERT_TRUE(host.Connect(Stranger::Teams));
+    evil.Told.clear();
+    evil.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{host.Id});
+    ASSERT_TRUE(evil.Until([&] {
+        return last(evil, LobbyPacketType::OpKickOut, KickOutRetPacket()).Code == KickOutRetCode::NotEnoughPermission;
+    }));
+    EXPECT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
+    EXPECT_TRUE(
+        evil.Until([&] { return last(evil, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).HostId == host.Id; }));
+
     Stranger guesser(Server, "127.0.0.6");
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));
     for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);
     EXPECT_EQ(enter(guesser), Lobby::JoinRoomRetCode::RoomNotFound) << "he has guessed too often";
 }
 
-// What can be read on the way opens neither the account nor, once he has signed out, anything else.
 TEST_F(Strangers, ASquadIsItsLeaders) {
     Stranger ann(Server), eve(Server);
     auto act = [&](const Stranger& who, const std::string& what) {
@@ -537,7 +547,10 @@ TEST_F(Strangers, ASquadIsItsLeaders) {
     };
     auto join = [&] { return eve.Post("/v1/client/squad/join", R"({"id": 1})"); };
     act(ann, R"({"Act": "give", "Items": [1, 5000])");
-    ann.Post("/v1/client/squad/found", R"({"name": "Gulls", "icon": 1})");
+    const std::string gulls = R"({"name": "Gulls", "icon": 1})";
+    EXPECT_NE(ann.Post("/v1/client/squad/found", gulls).find("has fought"), std::string::npos);
+    act(ann, R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000)");
+    ann.Post("/v1/client/squad/found", gulls);
     EXPECT_NE(join().find("whoever has fought"), std::string::npos);
     act(eve, R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000)");
     EXPECT_EQ(join().find("quad has"), std::string::npos);
@@ -547,6 +560,7 @@ TEST_F(Strangers, ASquadIsItsLeaders) {
     EXPECT_NE(join().find("has sent you away"), std::string::npos);
 }
 
+// What can be read on the way opens neither the account nor, once he has signed out, anything else.
 TEST_F(Strangers, KeysOpenOneDoorEachUntilTheSignOut) {
     Stranger ann(Server);
     ASSERT_TRUE(ann.Connect(Stranger::Teams));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/log.h"
+#include "tools/server/bot_strength.h"
 #include "tools/server/match_room.h"
 #include "tools/server/matchmaking.h"
 #include "tools/server/services.h"
@@ -121,7 +122,9 @@ void Audits::Judge(Services& services, const Payment& payment, const client::Bat
         return void(++Counts.True);
     ++Counts.Untrue;
     common::SimLog::Warn("User {0} was paid for what he hasn't done: that is taken back.", payment.User);
-    PayAnew(services, payment, truth);
+    const int32_t stars = PayAnew(services, payment, truth);
+    BotStrength::Correct(*account, payment.Met, payment.Mode->HasSides(), wasMissed ? BotStrength::Missed : stars,
+                         payment.Stars);
 }
 
 void Audits::GiveUp(Services& services, const MatchRoom& room) {
@@ -136,18 +139,19 @@ void Audits::GiveUp(Services& services, const MatchRoom& room) {
     std::erase_if(m_waiting, [](const auto& entry) { return entry.second.empty(); });
 }
 
-void Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {
+int32_t Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {
     Account* account = services.Accounts.Find(payment.User);
-    if (!account) return;
+    if (!account) return 0;
     const auto squad = services.Accounts.Squads().find(account->Data.SquadId);
     const bool isFounder = squad != services.Accounts.Squads().end() && squad->second.Leader == payment.User;
     if (isFounder && payment.Before.Data.SquadId != squad->first)
         services.Accounts.LeaveSquad(*account); // he paid for it
     PutBack(*account, payment.Before);
-    Settle(services, *payment.Mode, *account, results);
+    const int32_t stars = Settle(services, *payment.Mode, *account, results).Stars;
     for (auto& [room, payments] : m_waiting) // those rewards have gone with it
         std::erase_if(payments,
                       [&](const Payment& each) { return each.User == payment.User && each.Number > payment.Number; });
+    return stars;
 }
 
 } // namespace tools

@@ -33,6 +33,8 @@ class Audits {
         int64_t Number = 0; // they are looked at in no order
         int64_t Since = 0;
         std::string Address = {}; // his, when he was last in; empty: nobody minds
+        int32_t Met = 0;          // what suits him, as he began
+        int32_t Stars = 0;        // by which others were chosen for him since; see BotStrength
     };
     bool Add(MatchRoom& room, Payment payment); // false: nobody will look
     // Those that somebody was paid for. As long as there are any the battle's room is needed.
@@ -47,7 +49,7 @@ class Audits {
 
   private:
     void Judge(Services& services, const Payment& payment, const client::BattleResult& truth);
-    void PayAnew(Services& services, const Payment& payment, const Results& results);
+    int32_t PayAnew(Services& services, const Payment& payment, const Results& results);
 
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
     int64_t m_last = 0;                   // number

@@ -347,6 +347,7 @@ void HttpService::AddSquads() {
     });
     On("POST", Client + "squad/found", Access::Backend, [&](Call& call) {
         auto wanted = call.Body<SquadRequest>();
+        if (call.Who->Fights == 0) return Fail(400, "Whoever founds a squad has fought a battle before.");
         if (const char* problem = FoundSquad(m_services, *call.Who, wanted.Name, wanted.Icon))
             return Fail(400, problem);
         return Ok(call.Who->Data);

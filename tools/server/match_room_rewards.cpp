@@ -99,7 +99,8 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     if (!account) return;
     const Ending end{member.Number < 0 || m_packet.State != MatchRoomState::Finished, member.Left, isOver,
                      member.OwedTick - m_playsFrom < Early};
-    if (member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end)) m_services.Tickets->Missed(user);
+    const bool isMissed = member.Plays && end.HasLeft && WasMissed(m_mode, results, user, end);
+    if (isMissed) m_services.Tickets->Missed(user);
     Place(m_mode, results, user, end);
     for (const auto& [id, other] : m_members)
         if (id != user) Accounts::Meet(*account, id);
@@ -108,16 +109,18 @@ void MatchRoom::Pay(int32_t user, Member& member, Results results, bool isOver, 
     std::optional<Account> before;
     if (toldAt > 0 && m_services.Referee.IsThere() && results.contains(user)) before = *account;
     member.Settlement = Settle(m_services, m_mode, *account, results);
+    auto stars = [&] { return isMissed ? BotStrength::Missed : member.Settlement->Stars; };
     if (before) {
         const int32_t value = member.Settlement->Gold + PrizeValue * int32_t(account->Data.Won.size());
         Audits::Payment payment{user, &m_mode, end, results, value, *before, toldAt};
         if (!m_services.Options.IsFree(member.Address)) payment.Address = member.Address;
+        payment.Met = member.Met, payment.Stars = stars();
         if (!m_services.Audits.Add(*this, std::move(payment))) {
             *account = std::move(*before);
             member.Settlement = Settle(m_services, m_mode, *account, LeastOf(results, user));
         }
     }
-    BotStrength::Follow(*account, member.Met, m_mode.HasSides(), member.Settlement->Stars);
+    BotStrength::Follow(*account, member.Met, m_mode.HasSides(), stars());
     if (auto wanted = m_services.NextSettlement.extract(user))
         common::ReadJson(common::JsonDocument::Parse(wanted.mapped(), "settlement").Root(), *member.Settlement);
     if (member.Left && member.Number >= 0) m_port.SendWon(user, MatchPacketType::Settlement, *member.Settlement);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "client/net/team_shared_data.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
 
@@ -12,7 +13,7 @@ using namespace client;
 
 namespace {
 constexpr int64_t FirstJoin = 10'000; // ms until a room that nobody joined goes
-constexpr size_t MaxCustomData = 2048, MaxChat = 1024, MaxHistory = 50;
+constexpr size_t MaxChat = 1024, MaxHistory = 50;
 constexpr int FromStrangers = 5;           // messages a second to one player from all who are no friends of his
 constexpr int WorldChat = 2;               // messages for everybody at each look: nobody reads more
 constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
@@ -22,23 +23,11 @@ constexpr int64_t LookPause = 100'000;
 constexpr double GuessCosts = 1000; // of what an address may ask: ten at once, and then one in a while
 constexpr int TellsPerSecond = 4;   // of a room
 
-struct SharedMode { // what its host writes beside a room
-    std::string MatchQueueKey;
-    bool IsReward = false;
-    RECORD(SharedMode, 0, MatchQueueKey, IsReward)
-    static std::string JsonName(std::string_view field) { return common::LowerFirst(field); }
-};
-std::string QueueOf(const std::string& data) {
-    try {
-        return data.empty() ? "" : common::FromJson<SharedMode>(data).MatchQueueKey;
-    } catch (const common::DataError&) { // other games read it, and make the same of it
-        return {};
-    }
-}
+std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
 // Others' games read it.
 bool IsGoodData(const std::string& data) {
-    if (data.size() > MaxCustomData) return false;
+    if (data.size() > TeamSharedData::MostBytes) return false;
     try {
         return data.empty() || common::JsonDocument::Parse(data, "custom data").Root().IsObject();
     } catch (const common::DataError&) {
@@ -118,6 +107,7 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
     Room& room = m_rooms[*id];
     room.Packet = {*id,  request.Name,    request.QueueName, mode->RoomSize,     LobbyRoomState::Waiting,
                    user, request.Recruit, request.ReqStars,  request.CustomData, {}};
+    room.Owner = user;
     room.Version = request.BattleVersion;
     room.Created = m_services.Clock.Now();
     m_unentered.insert(*id);
@@ -125,8 +115,8 @@ RoomCreateRetCode TeamRooms::Create(int32_t user, const CreateRoomReqPacket& req
 }
 
 bool TeamRooms::IsAwaited(const Room& room, int32_t user) const {
-    const Account* host = m_services.Accounts.Find(room.Packet.HostId);
-    return room.Packet.HostId == user || room.Invited.contains(user) ||
+    const Account* host = m_services.Accounts.Find(room.Owner);
+    return room.Owner == user || room.Invited.contains(user) ||
            (host && std::ranges::count(host->Data.Friends, user) > 0);
 }
 // Somebody may have any number of guests, who would fill each open team: one of an address comes in that nobody there
@@ -264,7 +254,9 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     Room* room = Of(user);
     if (!room) return KickOutRetCode::RoomNotFound;
-    if (room->Packet.HostId != user || target == user) return KickOutRetCode::NotEnoughPermission;
+    // Who only stands in for the one whose team it is sends nobody away.
+    if (room->Packet.HostId != user || room->Owner != user || target == user)
+        return KickOutRetCode::NotEnoughPermission;
     if (!Member(*room, target)) return KickOutRetCode::PlayerNotFound;
     Kick(target, uint8_t(Lobby::KickOutReason::RemovedByHost));
     room->Kicked.insert(target);
@@ -410,17 +402,25 @@ void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     TellRoom(room, asks);
 }
 void TeamRooms::ChooseHost(Room& room) {
-    const LobbyPlayerPacket* host = Member(room, room.Packet.HostId);
-    if (host && host->IsConnected) return;
-    auto next = std::ranges::find_if(room.Packet.Players, &LobbyPlayerPacket::IsConnected);
-    if (next != room.Packet.Players.end())
-        room.Packet.HostId = next->Id;
-    else if (!host && !room.Packet.Players.empty())
-        room.Packet.HostId = room.Packet.Players.front().Id;
-    // The old one may have gone before he had a ticket: nobody would look for a match.
-    auto isWaiting = [this](const LobbyPlayerPacket& player) { return m_services.Tickets->IsWaiting(player.Id); };
-    if (room.Packet.State == LobbyRoomState::Matching && std::ranges::none_of(room.Packet.Players, isWaiting))
-        room.Packet.State = LobbyRoomState::Waiting;
+    LobbyRoomPacket& packet = room.Packet;
+    auto isHere = [&room](int32_t user) {
+        const LobbyPlayerPacket* player = Member(room, user);
+        return player && player->IsConnected;
+    };
+    // While they search, the host looks after their ticket.
+    if (packet.State == LobbyRoomState::Waiting && isHere(room.Owner)) packet.HostId = room.Owner;
+    if (!isHere(packet.HostId)) {
+        auto next = std::ranges::find_if(packet.Players, &LobbyPlayerPacket::IsConnected);
+        if (next != packet.Players.end())
+            packet.HostId = next->Id;
+        else if (!Member(room, packet.HostId) && !packet.Players.empty())
+            packet.HostId = packet.Players.front().Id;
+        // The old one may have gone before he had a ticket: nobody would look for a match.
+        auto isWaiting = [this](const LobbyPlayerPacket& player) { return m_services.Tickets->IsWaiting(player.Id); };
+        if (packet.State == LobbyRoomState::Matching && std::ranges::none_of(packet.Players, isWaiting))
+            packet.State = LobbyRoomState::Waiting;
+    }
+    if (!Member(room, room.Owner)) room.Owner = packet.HostId;
 }
 
 void TeamRooms::TellRoom(Room& room, int32_t asks) {

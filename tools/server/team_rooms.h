@@ -32,6 +32,7 @@ class TeamRooms final : public UserPort {
   private:
     struct Room {
         client::LobbyRoomPacket Packet;
+        int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
         int64_t Created = 0;
         std::map<int32_t, int64_t> Lost; // since when members are away
@@ -73,7 +74,7 @@ class TeamRooms final : public UserPort {
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user, int32_t asks = 0);
-    // The one who has been here longest, unless the host is here. A search that nobody goes on with ends.
+    // The owner, or who has been here longest. A search that nobody goes on with ends.
     void ChooseHost(Room& room);
     // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a
     // moment, or one who changes his mind all the time would fill their wires.

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <unordered_map>
 
 #include "client/bridge/camera_follow.h"
@@ -17,6 +18,7 @@
 #include "client/hud/ui_other_player_info.h"
 #include "client/input/joystick.h"
 #include "client/input/ui_input_control.h"
+#include "client/screens/ui_watch_control.h"
 #include "client/setup/offline_battle_scene.h"
 #include "client/tables/emote_asset_config.h"
 #include "client/tables/multilingual_asset_config.h"
@@ -28,6 +30,8 @@
 #include "engine/ui/rectangle.h"
 #include "engine/ui/text.h"
 #include "lockstep/session/dispatcher.h"
+#include "lockstep/session/runner.h"
+#include "lockstep/session/sim_game.h"
 #include "sim/combat/buff_main_system.h"
 #include "sim/graphs/param_utils.h"
 #include "sim/graphs/sd_graph_config.h"
@@ -57,6 +61,26 @@ TEST_F(PanelTest, TheNextBattleBeginsWithPanelsOfItsOwn) { // else its first fra
     battle.reset();
     Look();
     for (size_t i = 0; i < panels.size(); ++i) EXPECT_FALSE(panels[i]) << i;
+}
+
+// An online battle may have shown him its end by mistake, until he gets the right state.
+TEST_F(PanelTest, WhoHasWronglyLostPlaysOn) {
+    lockstep::SimGame& game = *lockstep::SessionRunner::Default()->Game();
+    const std::vector<std::byte> right = game.TakeSnapshot(0);
+    std::vector<EntityHandle> losers;
+    for (auto [entity, avatar] : Frame().All<sim::Avatar>()) losers.push_back(entity);
+    std::erase(losers, *std::ranges::find_if(losers, [&](EntityHandle each) { return each != self; }));
+    for (EntityHandle each : losers) { // all at once
+        auto& health = VorlanTools::GetFrameVerified()->Get<sim::Damageable>(each);
+        health.Health = health.ReplyHealth = 0;
+    }
+    Play(30);
+    ASSERT_EQ(Frame().GameStatus(), GameStatus::End);
+    ASSERT_FALSE(IsShown(&UIInputControl::Instance->Owner()));
+    game.LoadSnapshot(right);
+    Play(10);
+    EXPECT_TRUE(IsShown(&UIInputControl::Instance->Owner()));
+    EXPECT_FALSE(UIWatchControl::IsShow);
 }
 
 TEST_F(PanelTest, HealthFallsAtOnceAndWhatWasLostFollows) {
