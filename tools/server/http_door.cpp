@@ -17,6 +17,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <iterator>
 #include <limits>
 #include <map>
 #include <memory>
@@ -328,7 +329,13 @@ void HttpDoor::Come(Caller& caller) {
     if (others->size() <= most && m_order.size() <= m_most) return;
     if (others->size() <= most) // where most come from, one goes for him
         others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
-    SendAway(**std::ranges::min_element(*others, {}, &Caller::Until));
+    // Of those who have said nothing yet, by lot: if always the oldest had to go, whoever comes all the time would push
+    // out all others before their first words are here.
+    std::vector<Caller*> silent;
+    std::ranges::copy_if(*others, std::back_inserter(silent),
+                         [](const Caller* each) { return each->Until != Never && each->Request.Path.empty(); });
+    SendAway(silent.empty() ? **std::ranges::min_element(*others, {}, &Caller::Until)
+                            : *silent[m_lot() % silent.size()]);
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});

@@ -7,6 +7,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <random>
 #include <set>
 #include <string>
 #include <string_view>
@@ -88,6 +89,7 @@ class HttpDoor {
     std::map<std::string, size_t> m_longBodies;                      // by path
     std::unordered_map<std::string, std::vector<Caller*>> m_callers; // by address; like the next for the one thread
     std::set<std::pair<int64_t, Caller*>> m_order;                   // by when their time ends
+    std::minstd_rand m_lot{std::random_device{}()};
     std::thread m_thread;
 
     std::mutex m_lock;

@@ -20,8 +20,7 @@ constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
 constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
-constexpr double GuessCosts = 1000; // of what an address may ask: ten at once, and then one in a while
-constexpr int TellsPerSecond = 4;   // of a room
+constexpr int TellsPerSecond = 4; // of a room
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
@@ -460,12 +459,16 @@ const LobbyRoomPacket* TeamRooms::RoomOf(int32_t user) const {
     return room ? &room->Packet : nullptr;
 }
 bool TeamRooms::MayAskFor(int32_t id, int32_t user, const std::string& address) {
-    const LobbyRoomPacket* room = Find(id);
-    const bool isOpen = room && (room->Recruiting || room->HostId == user || room == RoomOf(user));
+    const auto found = m_rooms.find(id);
+    const Room* room = found == m_rooms.end() ? nullptr : &found->second;
+    const bool isOpen = room && (room->Packet.Recruiting || IsAwaited(*room, user) || &room->Packet == RoomOf(user));
     if (isOpen || m_services.Options.NoLimits || m_services.Options.IsFree(address)) return true;
+    const bool isNovice = m_services.Accounts.IsNovice(user);
+    Allowances& guesses = isNovice ? m_guesses : m_ownGuesses;
+    const std::string who = isNovice ? address : std::to_string(user);
     const int64_t now = ServerClock::Steady();
-    if (!m_guesses.Take(address, GuessCosts, now)) return false;
-    if (room) m_guesses.Take(address, -GuessCosts, now); // he knew it
+    if (!guesses.Take(who, 1, now)) return false;
+    if (room) guesses.Take(who, -1, now); // he knew it
     return true;
 }
 bool TeamRooms::IsKicked(int32_t id, int32_t user) const {

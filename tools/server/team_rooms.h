@@ -86,7 +86,8 @@ class TeamRooms final : public UserPort {
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
     std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
     int64_t m_looked = 0;                          // microseconds
-    Allowances m_guesses;
+    // Of an address, and of whoever has fought: his neighbours can't take them from him.
+    Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};
     std::vector<Words> m_words;
     std::unordered_map<std::string, int64_t> m_heard; // speakers, when
     std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not

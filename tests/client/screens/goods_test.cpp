@@ -301,6 +301,8 @@ TEST_F(GoodsTest, AProfileIsWhatOneHasDoneAndWears) {
     }
     EXPECT_TRUE(Reads("9/12"));
 
+    Server.Admin(R"({"Act": "battle", "Rank": 9, "Kills": 1, "Ms": 60000, "User": )" +
+                 std::to_string(GameData::UserId()) + "}"); // without one nobody founds a squad
     Tap("Tab1");
     TapOn("Squad");
     TapOn("Create a squad");
