@@ -34,9 +34,9 @@ struct Answer {
     }
 };
 
+// Another player may have named the ticket.
 static std::string TicketUrl(const std::string& id, const char* call) {
-    return ServerUtils::Info->MatchUrl + "/match/ticket/" + engine::EscapeUrl(id) +
-           call; // another player may have named it
+    return ServerUtils::Info->MatchUrl + "/match/ticket/" + engine::EscapeUrl(id) + call;
 }
 static std::string Joined(const std::vector<int32_t>& scores) {
     std::string text;

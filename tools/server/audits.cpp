@@ -63,18 +63,18 @@ void Audits::Forget(const MatchRoom& room) {
     if (m_looksAt == &room) m_looksAt = nullptr;
 }
 
-void Audits::Advance(Services& services) {
-    if (m_waiting.empty() || m_looksAt) return;
+bool Audits::Advance(Services& services, bool isEnd) {
+    if (m_waiting.empty() || m_looksAt) return !m_waiting.empty();
     const int64_t now = ServerClock::Steady();
     MatchRoom* next = nullptr;
     int32_t most = -1;
     for (const auto& [room, payments] : m_waiting) {
         // As long as the battle goes on there will soon be more to look at.
-        if (room->IsFought() && now - payments.front().Since < Patience) continue;
+        if (!isEnd && room->IsFought() && now - payments.front().Since < Patience) continue;
         const int32_t value = std::ranges::max_element(payments, {}, &Payment::Value)->Value;
         if (value > most) next = room, most = value;
     }
-    if (!next) return;
+    if (!next) return true;
     const bool isAsked = next->LookInto([this, next, &services, last = m_last](const Referee::Verdict*) {
         m_looksAt = nullptr;
         if (services.Referee.HasFailed()) return GiveUp(services, *next);
@@ -89,6 +89,7 @@ void Audits::Advance(Services& services) {
         if (found->second.empty()) m_waiting.erase(found);
     });
     if (isAsked) m_looksAt = next;
+    return true;
 }
 
 void Audits::Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict) {

@@ -42,7 +42,7 @@ class Audits {
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
     void Forget(const MatchRoom& room);
-    void Advance(Services& services); // often
+    bool Advance(Services& services, bool isEnd = false); // often; false: nothing is left to look into
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;

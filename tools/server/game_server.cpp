@@ -14,6 +14,8 @@
 
 namespace tools {
 
+static constexpr int64_t MostForAudits = 20'000'000; // microseconds, as the server ends
+
 void Services::Reset() {
     Faults.Rules.clear();
     Analytics.clear(), Completions.clear(), NextSettlement.clear();
@@ -85,6 +87,15 @@ struct GameServer::Parts {
             Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
     }
+    // Who was paid by his word: the next start knows nothing of these battles.
+    void LookIntoAll() {
+        std::lock_guard lock(Shared.Lock);
+        for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
+            if (!Shared.Audits.Advance(Shared, true)) return;
+            Shared.Referee.Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
 };
 
 GameServer::GameServer(ServerOptions options) : m_parts(std::make_unique<Parts>(std::move(options))) {}
@@ -116,7 +127,10 @@ void GameServer::Stop() {
     m_parts->Http->Stop();
     m_parts->Ends = true;
     m_parts->Loop.join();
-    if (m_parts->Kept) m_parts->Kept->Keep(true);
+    if (m_parts->Kept) {
+        m_parts->LookIntoAll();
+        m_parts->Kept->Keep(true);
+    }
     m_parts->Shared.Kept = nullptr;
     m_parts->Kept.reset();
     m_parts->Shared.Teams.reset();
