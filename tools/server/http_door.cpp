@@ -329,13 +329,12 @@ void HttpDoor::Come(Caller& caller) {
     if (others->size() <= most && m_order.size() <= m_most) return;
     if (others->size() <= most) // where most come from, one goes for him
         others = &std::ranges::max_element(m_callers, {}, [](const auto& each) { return each.second.size(); })->second;
-    // Of those who have said nothing yet, by lot: if always the oldest had to go, whoever comes all the time would push
-    // out all others before their first words are here.
-    std::vector<Caller*> silent;
-    std::ranges::copy_if(*others, std::back_inserter(silent),
-                         [](const Caller* each) { return each->Until != Never && each->Request.Path.empty(); });
-    SendAway(silent.empty() ? **std::ranges::min_element(*others, {}, &Caller::Until)
-                            : *silent[m_lot() % silent.size()]);
+    // By lot: if always the oldest had to go, whoever comes all the time would push out all others before their first
+    // words are here. Nobody's answer is cut off.
+    std::vector<Caller*> idle;
+    std::ranges::copy_if(*others, std::back_inserter(idle),
+                         [&caller](const Caller* each) { return each != &caller && each->Until != Never; });
+    SendAway(idle.empty() ? caller : *idle[m_lot() % idle.size()]);
 }
 void HttpDoor::Go(Caller& caller) {
     m_order.erase({caller.Until, &caller});

@@ -34,10 +34,10 @@ class TeamRooms final : public UserPort {
         client::LobbyRoomPacket Packet;
         int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
-        int64_t Created = 0;
-        std::map<int32_t, int64_t> Lost; // since when members are away
-        std::set<int32_t> Kicked;        // who come again only if the host invites them
-        std::set<int32_t> Invited;       // by the host, or by whom he awaits
+        int64_t Created = 0, Searched = 0; // since when its search has no ticket
+        std::map<int32_t, int64_t> Lost;   // since when members are away
+        std::set<int32_t> Kicked;          // who come again only if the host invites them
+        std::set<int32_t> Invited;         // by the host, or by whom he awaits
         // What the others still have to be told.
         bool HasNews = false;
         std::set<int32_t> Changed; // members
@@ -74,6 +74,7 @@ class TeamRooms final : public UserPort {
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user, int32_t asks = 0);
+    bool HasTicket(const Room& room) const; // a member looks for a battle
     // The owner, or who has been here longest. A search that nobody goes on with ends.
     void ChooseHost(Room& room);
     // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a

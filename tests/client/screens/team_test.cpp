@@ -56,6 +56,18 @@ class TeamTest : public LobbyClient {
         EXPECT_TRUE(Await([&] { return host.Room.Players.size() == 2 && TextOf("Play") == Says("Team_Ready"); }))
             << Log;
     }
+    Friend& SearchWithHost(const std::string& moreData) { // who only says that they do
+        int32_t room = 0;
+        Friend& host = MeetHost(room);
+        Team().JoinRoom(room);
+        EXPECT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
+        Press("Play");
+        EXPECT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
+        const std::string data = R"({"matchQueueKey":"fruit_team")" + moreData + "}";
+        host.Ask(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0, data});
+        EXPECT_TRUE(Await(IsSearching)) << Log;
+        return host;
+    }
     bool IsAlone() { return !Shows("TeamBar") && TextOf("Play") == Says("Lobby_Play") && !IsSearching(); }
     static bool IsSearching() { return LoadController::Instance().matchView->Owner().IsActive(); }
     void Change(Friend& who, LobbyPlayerState state, int32_t hero) {
@@ -397,19 +409,17 @@ TEST_F(TeamTest, WhoIsBackInHisTeamCanPressPlay) {
     EXPECT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << "nobody else does anything" << Log;
 }
 
+TEST_F(TeamTest, ASearchIsOverWhenNobodyLooksForABattle) { // only the host could cancel it
+    SearchWithHost("");
+    Server.Admin(R"({"Act": "skip", "Ms": 16000})");
+    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Team_NotReady"); })) << Log;
+}
+
 TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
     // He had no ticket yet, or has written down what is none.
     for (const std::string ticket : {"", R"(,"matchTicketId":"x y","matchSenderId":1)"}) {
         SCOPED_TRACE(ticket);
-        int32_t room = 0;
-        Friend& host = MeetHost(room);
-        Team().JoinRoom(room);
-        ASSERT_TRUE(Await([] { return Team().IsInRoom(); })) << Log;
-        Press("Play");
-        ASSERT_TRUE(Await([&] { return TextOf("Play") == Says("Team_NotReady"); })) << Log;
-        host.Ask(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Matching, false, 0,
-                                                                    R"({"matchQueueKey":"fruit_team")" + ticket + "}"});
-        ASSERT_TRUE(Await(IsSearching)) << Log;
+        Friend& host = SearchWithHost(ticket);
         host.Ask(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
         EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Lobby_Play"); })) << Log;
         Team().LeaveRoom({});
