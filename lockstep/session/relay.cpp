@@ -16,7 +16,8 @@ constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's me
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
-constexpr int64_t HostPatience = 6'000'000; // then another peer is asked
+// Who has waited so long for the host's state gets the ticks themselves, and for a while only those.
+constexpr int64_t HostPatience = 6'000'000, HostPause = 20'000'000;
 // A battle may wait for late inputs for a twentieth of its time, and for a tenth of a second at once.
 constexpr int64_t WaitCosts = 20, Patience = WaitCosts * 100'000;
 } // namespace
@@ -149,7 +150,7 @@ void SessionRelay::Judged(const JudgedState* answer) {
         if (answer)
             Give(*peer, answer->Snapshot);
         else
-            AskPeers(*peer, nullptr);
+            GiveUpHost(*peer);
     }
 }
 
@@ -173,21 +174,22 @@ void SessionRelay::Settle(const Dispute& dispute, uint64_t right, const std::vec
 }
 
 bool SessionRelay::Renew(Peer& target, const Peer* notFrom) {
-    if (!m_options.Judge || m_now < target.NextSnapshot) return RequestSnapshot(target, 0, notFrom);
+    if (!m_options.Judge) return RequestSnapshot(target, 0, notFrom);
+    if (m_now < std::max(target.NextSnapshot, target.NextHost)) return false;
     target.AwaitsSnapshot = true;
-    target.LastSource = nullptr;
     target.HostAsked = m_now;
     if (m_dispute) return true;
     m_dispute = Dispute{m_tick, {}};
     if (m_options.Judge(m_tick)) return true;
     m_dispute.reset();
-    return AskPeers(target, notFrom);
+    GiveUpHost(target);
+    return false;
 }
 
-bool SessionRelay::AskPeers(Peer& target, const Peer* notFrom) {
+void SessionRelay::GiveUpHost(Peer& target) {
     target.HostAsked = -1;
-    target.AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
-    return RequestSnapshot(target, 0, notFrom);
+    target.AwaitsSnapshot = false; // it gets the ticks themselves
+    target.NextHost = m_now + HostPause;
 }
 
 bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
@@ -215,7 +217,8 @@ bool SessionRelay::RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
 void SessionRelay::Abandon(const RelayTransfers::Transfer& transfer) {
     m_transfers.End(transfer.Id);
     ++transfer.Target->FailedSources;
-    AskPeers(*transfer.Target, transfer.Source);
+    transfer.Target->AwaitsSnapshot = false; // it gets the ticks themselves when nobody is left to ask
+    RequestSnapshot(*transfer.Target, 0, transfer.Source);
 }
 
 void SessionRelay::OnSnapshot(Peer& peer, const SnapshotMessage& message) {
@@ -285,7 +288,7 @@ void SessionRelay::Advance(int64_t now) {
         peer->IsPresent = now - peer->Heard <= m_options.Silence * 1000;
     }
     for (const auto& peer : m_peers)
-        if (peer->HostAsked >= 0 && now - peer->HostAsked > HostPatience) AskPeers(*peer, nullptr);
+        if (peer->HostAsked >= 0 && now - peer->HostAsked > HostPatience) GiveUpHost(*peer);
     for (const auto& transfer : m_transfers.Stuck(now)) Abandon(transfer);
     SendGiven();
     if (std::none_of(m_peers.begin(), m_peers.end(), [](const auto& peer) { return peer->IsPresent; })) {

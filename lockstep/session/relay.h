@@ -111,10 +111,11 @@ class SessionRelay {
         return !m_begins.Snapshot.empty() && peer.Acknowledged < m_begins.Tick;
     }
 
-    // Gets somebody who is far behind a snapshot: the host's, if he simulates the battle. Another player could make one
-    // up in which all others have lost. False when there is nobody who could give one.
+    // Gets somebody who is far behind a snapshot: the host's, if he simulates battles. Another player could make one up
+    // in which all others have lost. False when nobody can give one now.
     bool Renew(Peer& target, const Peer* notFrom = nullptr);
-    bool AskPeers(Peer& target, const Peer* notFrom);
+    void GiveUpHost(Peer& target);
+    // Asks another peer for it.
     bool RequestSnapshot(Peer& target, int tick, const Peer* notFrom,
                          const std::function<bool(const Peer&)>& mayGive = {});
     void Abandon(const RelayTransfers::Transfer& transfer);          // tries the next source

@@ -50,7 +50,7 @@ class RelayPeer {
     // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
     bool TakesSnapshot(int64_t now);
     bool AwaitsSnapshot = false;
-    int64_t HostAsked = -1;                // for it; -1: not now
+    int64_t HostAsked = -1, NextHost = 0;  // for it; -1: not now; not before
     int64_t NextSnapshot = 0;              // not before
     const RelayPeer* LastSource = nullptr; // who was asked
     int FailedSources = 0;                 // since it was last up to date

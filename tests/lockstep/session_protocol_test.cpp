@@ -118,18 +118,21 @@ TEST(SessionProtocol, AFullBattleFitsADatagram) {
 
 class RelayTrust : public testing::Test {
   protected:
-    RelayTrust()
-        : Relay(Options(), [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
-              if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
-              if (code == SessionMessage::Start) Started.push_back({connection, DecodeMessage<StartMessage>(message)});
-              if (code == SessionMessage::Wanted) Wanted.push_back({connection, DecodeMessage<WantedMessage>(message)});
-              if (code == SessionMessage::Ticks && Confirmed.First == 2) GetsAll.insert(connection);
-              if (code == SessionMessage::Mismatch) Wrong.insert(connection);
-              if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
-              Messages += code == SessionMessage::Ticks;
-              if (code == SessionMessage::Ticks && Confirmed.First <= Whole + 1)
-                  Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
-          }) {}
+    explicit RelayTrust(bool hasJudge = true)
+        : Relay(Options(hasJudge),
+                [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
+                    if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
+                    if (code == SessionMessage::Start)
+                        Started.push_back({connection, DecodeMessage<StartMessage>(message)});
+                    if (code == SessionMessage::Wanted)
+                        Wanted.push_back({connection, DecodeMessage<WantedMessage>(message)});
+                    if (code == SessionMessage::Ticks && Confirmed.First == 2) GetsAll.insert(connection);
+                    if (code == SessionMessage::Mismatch) Wrong.insert(connection);
+                    if (code == SessionMessage::Snapshot) Pieces.push_back(DecodeMessage<SnapshotMessage>(message));
+                    Messages += code == SessionMessage::Ticks;
+                    if (code == SessionMessage::Ticks && Confirmed.First <= Whole + 1)
+                        Whole = std::max(Whole, Confirmed.First + int(Confirmed.Ticks.size()) - 1);
+                }) {}
     template <class M>
     void Say(int connection, M message) {
         Relay.Receive(connection, uint8_t(M::Code), EncodeMessage(message));
@@ -139,13 +142,13 @@ class RelayTrust : public testing::Test {
         Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {6, 30, 30, {}}});
         return connection;
     }
-    RelayOptions Options() {
+    RelayOptions Options(bool hasJudge) {
         RelayOptions options;
         options.Accept = [this](const std::string& user, const PlayerTickInput& input) {
             Asked.push_back(user);
             return input.Data[0] != std::byte(66);
         };
-        options.Judge = [this](int) { return ++Disputes, HasTime; };
+        if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
         options.HasTime = [this](int) { return ++Repairs % 2 == 0; };
         return options;
     }
@@ -267,8 +270,12 @@ TEST(RelayPeer, KeepsNoMoreThanCanComeIn) {
     EXPECT_TRUE(peer.HasInputs(101));
 }
 
+struct RelayWithoutJudge : RelayTrust {
+    RelayWithoutJudge() : RelayTrust(false) {}
+};
+
 // Who is asked for a snapshot and gives it byte by byte locks nobody out.
-TEST_F(RelayTrust, WhoComesBackWaitsForNoSlowSource) {
+TEST_F(RelayWithoutJudge, WhoComesBackWaitsForNoSlowSource) {
     const int ann = Join("ann"), bob = Join("bob");
     int cem = -1;
     auto live = [&](int seconds) { // these two send a byte a second of whatever they are asked for
@@ -294,9 +301,12 @@ TEST_F(RelayTrust, WhoComesBackWaitsForNoSlowSource) {
 // A player could give a state in which all others have lost.
 TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
     const int ann = Join("ann");
+    int dia = -1;
     auto play = [&](int seconds) {
-        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334))
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
             Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});
+            if (dia >= 0) Say(dia, InputMessage{0, 1, Relay.Tick(), Relay.Tick() + 1, {}});
+        }
     };
     play(15);
     HasTime = true;
@@ -312,16 +322,15 @@ TEST_F(RelayTrust, WhoComesBackGetsTheHostsState) {
     ASSERT_EQ(Pieces.size(), 2u);
     EXPECT_EQ(Pieces[1].Data, state.Snapshot);
 
-    Join("dia"); // now he can't tell,
-    Relay.Judged(nullptr);
-    ASSERT_EQ(Wanted.size(), 1u);
-    EXPECT_EQ(Wanted[0].first, ann);
-    Join("eve"); // and now he takes too long
+    dia = Join("dia");
+    play(1);
+    EXPECT_FALSE(GetsAll.contains(dia));
     play(10);
-    EXPECT_GE(Wanted.size(), 2u);
+    EXPECT_TRUE(GetsAll.contains(dia)) << "he takes too long: she simulates it all herself";
+    EXPECT_TRUE(Wanted.empty());
 }
 
-TEST_F(RelayTrust, WhoComesBackAllTheTimeKeepsNobodyBusy) {
+TEST_F(RelayWithoutJudge, WhoComesBackAllTheTimeKeepsNobodyBusy) {
     const int ann = Join("ann");
     for (int tick = 0; tick < 60 * 30; ++tick) {
         Say(ann, InputMessage{0, Relay.Tick(), Relay.Tick(), Relay.Tick() + 1, {}});

@@ -50,7 +50,7 @@ TEST_F(BotStrengths, SuitTheWeakest) {
     EXPECT_EQ(WeakestAndStrongest({&usual, &weak, &best}), one);
 }
 
-// Of two sides, his own has the stronger bots until he has won some; people on both make it even.
+// Of two sides, his own has the stronger bots until he has won some.
 TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
     auto strengths = [&](const std::vector<const Account*>& people) { // of the even side's bots and the odd one's
         std::vector<Seat> seats{{0, 0, {}}, {0, 1, {}}};
@@ -63,7 +63,7 @@ TEST_F(BotStrengths, MakeUpForWhatASideLacks) {
     EXPECT_EQ(strengths({&who}), std::pair(3, 1));
     EXPECT_EQ(strengths({&best}), std::pair(3, 8));
     EXPECT_EQ(strengths({&who, &other}), std::pair(1, 1));
-    EXPECT_EQ(strengths({&who, &best}), std::pair(8, 1));
+    EXPECT_EQ(strengths({&who, &best}), std::pair(2, 1)) << "more would decide the battle";
 
     constexpr int32_t Won = 3, Lost = 0;
     for (int i = 0; i < 4; ++i) BotStrength::Follow(who, who.SideStrength, true, Won);

@@ -4,7 +4,7 @@
 
 namespace tools::BotStrength {
 
-static constexpr int32_t OneLevel = 100, Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
+static constexpr int32_t Weakest = 1 * OneLevel, Strongest = 10 * OneLevel;
 // Where there are sides, by what he lacks to the weakest the bots of his own are stronger.
 static constexpr int32_t MostHelped = -3 * OneLevel;
 

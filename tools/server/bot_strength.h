@@ -8,6 +8,8 @@
 // of level 1. It follows how his battles go, so that everybody wins some.
 namespace tools::BotStrength {
 
+constexpr int32_t OneLevel = 100;
+
 // What suits the weakest; the others can help themselves.
 int32_t Between(const std::vector<const Account*>& people, bool hasSides);
 // Of a side's bots, by what suits its own people and those whom they meet.

@@ -25,6 +25,10 @@ std::array<int32_t, 2> MatchRoom::SetBotStrength(const std::vector<Seat>& seats)
                 if (!hasSides || seat.Team % 2 == side) people[size_t(side)].push_back(account);
     const std::array suits{BotStrength::Between(people[0], hasSides), BotStrength::Between(people[1], hasSides)};
     m_botStrength = {BotStrength::OfSide(suits[0], suits[1]), BotStrength::OfSide(suits[1], suits[0])};
+    if (hasSides && !people[0].empty() && !people[1].empty()) { // both have somebody to win by
+        const int32_t most = std::ranges::min(m_botStrength) + BotStrength::OneLevel;
+        for (int32_t& each : m_botStrength) each = std::min(each, most);
+    }
     m_packet.BotWeights = BotStrength::Weights(m_botStrength[0]) + "," + BotStrength::Weights(m_botStrength[1]);
     return suits;
 }

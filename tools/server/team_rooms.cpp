@@ -20,8 +20,8 @@ constexpr int64_t WordsWait = 500'000;     // for their turn among these, and
 constexpr int64_t Remembered = 60'000'000; // who has spoken, for that
 constexpr int64_t WorldBytes = 1'000'000;  // a second, to all together
 constexpr int64_t LookPause = 100'000;
-constexpr int TellsPerSecond = 4;       // of a room
-constexpr int64_t EmptySearch = 15'000; // ms that a team may search without a ticket: only its host could end that
+constexpr int TellsPerSecond = 4;      // of a room
+constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
 
@@ -383,12 +383,25 @@ void TeamRooms::Advance() {
     for (auto& [id, room] : m_rooms) {
         for (auto& [user, since] : room.Lost)
             if (now - since > m_services.Options.TeamKeep) lost.push_back(user);
-        if (room.Packet.State != LobbyRoomState::Matching || HasTicket(room)) room.Searched = now;
-        if (now - room.Searched > EmptySearch) room.Packet.State = LobbyRoomState::Waiting, room.HasNews = true;
+        if (room.Packet.State == LobbyRoomState::Playing) room.Searched = 0;
+        if (room.Packet.State == LobbyRoomState::Matching) room.Searched += now - m_lastLook;
+        if (room.Searched > m_services.Options.TicketTimeout + SearchesLonger) EndSearch(room);
         TellNews(room);
     }
+    m_lastLook = now;
     for (int32_t user : lost)
         if (Room* room = Of(user)) Remove(*room, user);
+}
+
+// Only its host could cancel it. He needs everybody's word again for another one.
+void TeamRooms::EndSearch(Room& room) {
+    for (LobbyPlayerPacket& player : room.Packet.Players) {
+        m_services.Tickets->Leave(player.Id);
+        if (player.State == LobbyPlayerState::Ready) player.State = LobbyPlayerState::Waiting;
+    }
+    room.Packet.State = LobbyRoomState::Waiting;
+    room.Searched = 0;
+    room.HasNews = true;
 }
 
 void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
@@ -402,11 +415,6 @@ void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
     }
     ChooseHost(room);
     TellRoom(room, asks);
-}
-bool TeamRooms::HasTicket(const Room& room) const {
-    return std::ranges::any_of(room.Packet.Players, [this](const LobbyPlayerPacket& player) {
-        return m_services.Tickets->IsWaiting(player.Id);
-    });
 }
 void TeamRooms::ChooseHost(Room& room) {
     LobbyRoomPacket& packet = room.Packet;
@@ -423,7 +431,9 @@ void TeamRooms::ChooseHost(Room& room) {
         else if (!Member(room, packet.HostId) && !packet.Players.empty())
             packet.HostId = packet.Players.front().Id;
         // The old one may have gone before he had a ticket: nobody would look for a match.
-        if (packet.State == LobbyRoomState::Matching && !HasTicket(room)) packet.State = LobbyRoomState::Waiting;
+        auto isWaiting = [this](const LobbyPlayerPacket& player) { return m_services.Tickets->IsWaiting(player.Id); };
+        if (packet.State == LobbyRoomState::Matching && std::ranges::none_of(packet.Players, isWaiting))
+            packet.State = LobbyRoomState::Waiting;
     }
     if (!Member(room, room.Owner)) room.Owner = packet.HostId;
 }

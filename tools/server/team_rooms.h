@@ -34,7 +34,7 @@ class TeamRooms final : public UserPort {
         client::LobbyRoomPacket Packet;
         int32_t Owner = 0; // whose team it is: another one is host only while he is away
         int32_t Version = 0;
-        int64_t Created = 0, Searched = 0; // since when its search has no ticket
+        int64_t Created = 0, Searched = 0; // for so long since its last battle
         std::map<int32_t, int64_t> Lost;   // since when members are away
         std::set<int32_t> Kicked;          // who come again only if the host invites them
         std::set<int32_t> Invited;         // by the host, or by whom he awaits
@@ -74,7 +74,7 @@ class TeamRooms final : public UserPort {
     Room* Of(int32_t user);
     static client::LobbyPlayerPacket* Member(Room& room, int32_t user);
     void Remove(Room& room, int32_t user, int32_t asks = 0);
-    bool HasTicket(const Room& room) const; // a member looks for a battle
+    void EndSearch(Room& room);
     // The owner, or who has been here longest. A search that nobody goes on with ends.
     void ChooseHost(Room& room);
     // Whoever has asked for it knows of his own change at once: his answer follows. All else may have to wait for a
@@ -86,6 +86,7 @@ class TeamRooms final : public UserPort {
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member
     std::set<int32_t> m_unentered;                 // rooms that nobody has joined yet
+    int64_t m_lastLook = 0;                        // by the server's clock
     int64_t m_looked = 0;                          // microseconds
     // Of an address, and of whoever has fought: his neighbours can't take them from him.
     Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};

@@ -409,10 +409,10 @@ TEST_F(TeamTest, WhoIsBackInHisTeamCanPressPlay) {
     EXPECT_TRUE(Await([&] { return Team().IsInRoom() && IsFree("Play"); })) << "nobody else does anything" << Log;
 }
 
-TEST_F(TeamTest, ASearchIsOverWhenNobodyLooksForABattle) { // only the host could cancel it
+TEST_F(TeamTest, ASearchWithoutABattleEnds) { // only the host could cancel it
     SearchWithHost("");
-    Server.Admin(R"({"Act": "skip", "Ms": 16000})");
-    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Team_NotReady"); })) << Log;
+    Server.Admin(R"({"Act": "skip", "Ms": 50000})");
+    EXPECT_TRUE(Await([&] { return !IsSearching() && TextOf("Play") == Says("Team_Ready"); })) << Log;
 }
 
 TEST_F(TeamTest, ASearchWhoseHostGoesIsOver) {
