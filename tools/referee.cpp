@@ -67,6 +67,8 @@ tools::Block Judge(const std::vector<tools::Block>& battle) {
 } // namespace
 
 int main() {
+    // Whoever ends the server so may end all that it has started. It still needs the verdict then.
+    for (int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, SIG_IGN);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     const rlimit limit{MostSeconds, MostSeconds};
     setrlimit(RLIMIT_CPU, &limit);

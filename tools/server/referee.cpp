@@ -76,7 +76,9 @@ void Referee::Advance() {
     int status = 0;
     if (waitpid(m_process, &status, WNOHANG) == m_process) {
         m_process = 0;
-        m_hasFailed = WIFSIGNALED(status) || WEXITSTATUS(status) == Unplayable;
+        const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+        const bool isEnded = signal == SIGTERM || signal == SIGINT || signal == SIGHUP; // by somebody
+        m_hasFailed = signal != 0 ? !isEnded : WEXITSTATUS(status) == Unplayable;
         return End(WIFEXITED(status) && WEXITSTATUS(status) == 0);
     }
     if (ServerClock::Steady() - m_begun < Longest) return;
