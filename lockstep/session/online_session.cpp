@@ -226,9 +226,9 @@ class OnlineSession final : public LockstepSession {
         if (!snapshot) return;
         m_game.KeepChecked(true);
         try {
-            // No peer is ahead of the relay, whose newest ticks may still be on their way.
-            m_verified = m_contiguous =
-                m_game.LoadSnapshot(*snapshot, std::max(m_newest - int(ReceiveWindow), 1), m_newest + MaxTicksAhead);
+            // No peer is ahead of the relay, whose newest ticks may still be on their way. An old state is better than
+            // none: the ticks behind it follow.
+            m_verified = m_contiguous = m_game.LoadSnapshot(*snapshot, 1, m_newest + MaxTicksAhead);
         } catch (const std::exception& error) {
             SimLog::Warn("A snapshot can't be taken: {0}", error.what());
             return Join(); // asks for another

@@ -393,10 +393,12 @@ TEST_F(SessionOnline, WhoComesLateNeedsNoOldTicks) {
         EXPECT_LE(Room->Relay.History().size(), 100u);
         if (others[0] == 'h')
             while (!Peers.empty()) Leave(*Peers.front());
-        if (others[0] == 'd')
+        if (others[0] == 'd') {
             Room->Meddle = [](const std::string&, bool toRelay, uint8_t code, Bytes&) {
                 return !toRelay || code != uint8_t(SessionMessage::Snapshot);
             };
+            Run(50'000); // the host's state is an old one by now
+        }
         Join("cem", {40, 20, 3});
         Join("dia", {40, 20, 3});
         const int tick = Room->Relay.Tick();
