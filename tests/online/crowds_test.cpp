@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <thread>
 
 #include "common/content.h"
@@ -151,6 +152,34 @@ TEST_F(Crowds, NewAccountsOfOneAddressDontFillTheBattlesOfOthers) {
     EXPECT_EQ(form(crowd[3]).size(), 4u) << "people who play meet all others";
     for (int i = 0; i < 4; ++i) crowd[0] = search(0, "1.1.1.1");
     EXPECT_EQ(form(crowd[0]).size(), 4u) << "friends on one network meet as long as nobody else waits";
+}
+
+// Somebody with many accounts has always one that has waited for long. Else each battle would begin with who has just
+// come.
+TEST_F(Crowds, BotsTakePlacesOnceInAWhile) {
+    All.Options.NoBots = false;
+    All.Options.TicketSilence = 100;
+    const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId, eve = Guest().Who->Data.UserId;
+    const std::string eves = Search(eve);
+    auto advance = [this](const std::function<void()>& ask) {
+        for (int i = 0; i < 30; ++i) {
+            ask();
+            All.Tickets->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    };
+    advance([] {}); // she is silent
+    const std::string anns = Search(ann);
+    All.Clock.Skipped += All.Options.FillAfter;
+    advance([&] { All.Tickets->Get(ann, anns); });
+    EXPECT_NE(All.Matches->RoomOf(ann), nullptr);
+    const std::string bobs = Search(bob);
+    auto both = [&] { All.Tickets->Get(bob, bobs), All.Tickets->Get(eve, eves); };
+    advance(both);
+    EXPECT_EQ(All.Matches->RoomOf(bob), nullptr) << "others may come";
+    All.Clock.Skipped += All.Options.FillAfter;
+    advance(both);
+    EXPECT_NE(All.Matches->RoomOf(bob), nullptr);
 }
 
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {

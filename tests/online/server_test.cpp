@@ -279,7 +279,7 @@ TEST(Settlement, RunningAwayIsNoFight) {
     // Nor does whoever has no place yet win, nor who leaves while places still change.
     auto placeOf = [](const GameMode& mode, int32_t rank, Ending end) {
         Results results;
-        for (int i = 1; i <= 12; ++i) results[i].PickNum = 1;
+        for (int i = 1; i <= 12; ++i) results[i].PickNum = 1, results[i].TeamId = i;
         results[1].SelfRank = results[1].TeamRank = rank;
         Place(mode, results, 1, end);
         return results[1].TeamRank;
@@ -288,7 +288,9 @@ TEST(Settlement, RunningAwayIsNoFight) {
     EXPECT_EQ(placeOf(life, 0, {}), 12);
     EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true}), 12);
     EXPECT_EQ(placeOf(bounty, 1, {.HasLeft = true, .IsOver = true}), 1);
-    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 2) << "his connection was lost";
+    EXPECT_EQ(placeOf(bounty, 2, {.IsGone = true}), 6) << "his connection was lost: who knows how it would have ended";
+    EXPECT_EQ(placeOf(bounty, 9, {.IsGone = true}), 9);
+    EXPECT_EQ(placeOf(life, 2, {.IsGone = true}), 2);
 
     // Nor is giving up at once: the others had an idle body among them.
     auto wasMissed = [&](int32_t seconds, int32_t harm, bool isOver) {

@@ -31,11 +31,10 @@ bool HasNegative(const R& record) {
     ForEachFigure(record, [&found](int32_t figure) { found |= figure < 0; });
     return found;
 }
-uint64_t Hash(const BattlePlayerResult& player) {
-    uint64_t hash = 0;
-    ForEachFigure(player,
-                  [&hash](int32_t figure) { hash = (hash ^ uint32_t(figure)) * 0x9E3779B97F4A7C15u + (hash >> 29); });
-    return hash;
+Figures FiguresOf(const BattlePlayerResult& player) {
+    Figures figures;
+    ForEachFigure(player, [&figures](int32_t figure) { figures.push_back(figure); });
+    return figures;
 }
 
 } // namespace
@@ -55,7 +54,7 @@ int32_t TeamsIn(const Results& results) {
 bool IsSame(const Results& one, const Results& other, int32_t player) {
     auto own = one.find(player), others = other.find(player);
     if (own == one.end() || others == other.end()) return own == one.end() && others == other.end();
-    return Hash(own->second) == Hash(others->second) && TeamsIn(one) == TeamsIn(other);
+    return FiguresOf(own->second) == FiguresOf(others->second) && TeamsIn(one) == TeamsIn(other);
 }
 
 bool CanBe(const BattleResult& result) {
@@ -122,6 +121,11 @@ void Place(const GameMode& mode, Results& results, int32_t user, const Ending& e
     // Who has no place yet gets the last one, as does whoever leaves a battle in which places change until the end.
     if (own.TeamRank + own.SelfRank == 0 || (!mode.IsForOneLife() && end.HasLeft && !end.IsOver))
         own.TeamRank = own.SelfRank = mode.HasSides() ? 3 : std::max(3, int32_t(results.size()));
+    // Nobody wins such a one by losing his connection while he is ahead.
+    const int32_t middle = mode.HasSides() ? 2 : (TeamsIn(results) + 1) / 2;
+    if (!mode.IsForOneLife() && !end.IsOver)
+        for (int32_t* rank : {&own.TeamRank, &own.SelfRank})
+            if (*rank != 0) *rank = std::max(*rank, middle);
 }
 
 // Whoever has taken part gets as much, however it went.
@@ -141,9 +145,9 @@ void Claims::Add(int32_t teller, const BattleResult& report) {
     Tick& tick = m_ticks[report.Tick];
     tick.Tellers.insert(teller);
     for (const BattlePlayerResult& player : report.Players) {
-        const uint64_t figures = Hash(player);
+        const Figures figures = FiguresOf(player);
         auto [told, isNew] = tick.Players.try_emplace(player.Id, Told{figures, false});
-        if (!isNew && told->second.Figures != figures) told->second.IsDisputed = true;
+        if (!isNew && told->second.First != figures) told->second.IsDisputed = true;
     }
     if (m_ticks.size() > TicksKept) m_ticks.erase(m_ticks.begin());
 }
@@ -172,13 +176,13 @@ Results AgreeOnResults(const std::vector<std::pair<int32_t, BattleResult>>& repo
         size_t Votes = 0, Voters = 0;
         BattlePlayerResult Result;
     };
-    std::map<int32_t, std::map<uint64_t, Version>> versions; // by player, then by all figures
+    std::map<int32_t, std::map<Figures, Version>> versions; // by player, then by all figures
     Results agreed;
     for (const auto& [user, report] : reports)
         for (const BattlePlayerResult& player : report.Players) {
             if (user == player.Id || !agreed.contains(player.Id)) agreed[player.Id] = player;
             if (tellers[report.Tick] * 2 <= reports.size()) continue;
-            Version& version = versions[player.Id][Hash(player)];
+            Version& version = versions[player.Id][FiguresOf(player)];
             ++version.Votes;
             version.Voters = tellers[report.Tick];
             version.Result = player;

@@ -14,6 +14,8 @@ using Results = std::map<int32_t, client::BattlePlayerResult>;
 Results ByPlayer(const client::BattleResult& result);
 int32_t TeamsIn(const Results& results);
 
+using Figures = std::vector<int32_t>; // all that a player has done: a sum of them could be matched by a lie
+
 // How a battle ended for somebody.
 struct Ending {
     bool IsGone = false;  // or it still goes on: who has no place yet gave up
@@ -44,7 +46,7 @@ class Claims {
 
   private:
     struct Told {
-        uint64_t Figures = 0; // as the first one said
+        Figures First; // as the first one said
         bool IsDisputed = false;
     };
     struct Tick {

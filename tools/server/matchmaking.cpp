@@ -90,8 +90,10 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     ticket.Created = m_services.Clock.Now();
     ticket.Told = std::make_shared<WaitingTicket>(id, int32_t(players.size()));
     ticket.Number = ++m_last;
+    // One of his members doesn't keep a team from meeting others.
+    const auto absent = std::ranges::count_if(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
     ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
-                        std::ranges::any_of(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
+                        (m_absent.contains(user) || absent * 2 >= std::ssize(players));
     ticket.IsNew =
         std::ranges::any_of(players, [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); });
     if (address != "127.0.0.1") ticket.Address = address;
@@ -181,7 +183,11 @@ void Matchmaking::Advance() {
     const int64_t steady = ServerClock::Steady();
     const bool isFirst = std::get<0>(m_next).empty();
     if (isFirst && steady - m_formed < FormPause) return;
-    if (isFirst) m_formed = steady;
+    if (isFirst) {
+        m_formed = steady;
+        const int64_t old = m_services.Clock.Now() - m_services.Options.FillAfter;
+        std::erase_if(m_filled, [old](const auto& entry) { return entry.second < old; });
+    }
     auto next = m_queues.lower_bound(m_next);
     for (int looked = 0; looked < QueuesAtOnce && next != m_queues.end(); ++looked) {
         const auto key = next->first; // a queue ends with its last ticket
@@ -206,33 +212,51 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         };
         std::map<std::string, Crowd> Crowds = {}; // by address
     } all, impatient;
+    std::map<std::string, Group> behind; // by address: the others of its people have taken their places
     const std::string& first = queue.begin()->second->Address;
     const bool areAmongThemselves =
         std::ranges::all_of(queue, [&first](const auto& entry) { return entry.second->Address == first; });
     const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
-    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, Ticket* ticket) {
+    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, Ticket* ticket) {  // false: too many of his address
         const int size = int(ticket->Players.size());
-        if (to.People + size > wanted) return;
+        if (to.People + size > wanted) return true;
         if (!ticket->Address.empty() && !areAmongThemselves) { // friends stay together, however many they are
             auto& [people, fresh] = to.Crowds[ticket->Address];
             const int added = ticket->IsNew ? size : 0;
-            if (people > 0 && people + size > ofAddress) return;
-            if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return;
+            if (people > 0 && people + size > ofAddress) return false;
+            if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return false;
             people += size, fresh += added;
         }
         to.People += size;
         to.Tickets.push_back(ticket);
+        return true;
     };
     for (const auto& [number, ticket] : queue) {
         if (all.People == wanted) break;
         // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
         if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        add(all, ticket);
+        if (!add(all, ticket)) {
+            Group& among = behind[ticket->Address];
+            among.People += int(ticket->Players.size());
+            if (among.People <= wanted) among.Tickets.push_back(ticket);
+        }
         if (ticket->IsComplete) add(impatient, ticket);
     }
     if (all.Tickets.empty()) return false;
-    const int64_t age = now - all.Tickets.front()->Created;
-    if (all.People == wanted || (!options.NoBots && age >= options.FillAfter)) return Open(mode, all.Tickets), true;
+    if (all.People == wanted) return Open(mode, all.Tickets), true;
+    auto isOld = [&](const Group& group) {
+        return !options.NoBots && now - group.Tickets.front()->Created >= options.FillAfter;
+    };
+    for (const auto& [address, group] : behind)
+        if (isOld(group)) return Open(mode, group.Tickets), true;
+    // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
+    // come.
+    int64_t& filled = m_filled.try_emplace(KeyOf(*all.Tickets.front()), now - options.FillAfter).first->second;
+    const int64_t age = std::min(now - all.Tickets.front()->Created, now - filled);
+    if (isOld(all) && age >= options.FillAfter) {
+        filled = now;
+        return Open(mode, all.Tickets), true;
+    }
     // Who doesn't want to wait takes nobody along who does.
     if (!impatient.Tickets.empty() && now - impatient.Tickets.front()->Created >= AtOnce)
         return Open(mode, impatient.Tickets), true;

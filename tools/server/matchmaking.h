@@ -51,7 +51,7 @@ class Matchmaking {
         std::string Queue;
         int32_t Version = 0;
         bool IsComplete = false; // waits for nobody else
-        bool IsDoubtful = false; // one of them didn't come to his last battle
+        bool IsDoubtful = false; // half of them, or the host, didn't come to their last battle
         int64_t Created = 0, Ended = 0;
         client::MatchTicketState State = client::MatchTicketState::Matching;
         std::shared_ptr<WaitingTicket> Told; // meanwhile
@@ -78,6 +78,7 @@ class Matchmaking {
     Services& m_services;
     std::map<std::string, Ticket> m_tickets;
     std::map<QueueKey, Queue> m_queues;                 // those that wait
+    std::map<QueueKey, int64_t> m_filled;               // when bots last took the missing places
     std::unordered_map<int64_t, std::string> m_waitsOn; // each user's ticket
     std::unordered_set<int32_t> m_absent;               // from their last battles
     QueueKey m_next;                                    // the queue that is looked at next; empty: the first

@@ -242,6 +242,7 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         (room->Packet.State == LobbyRoomState::Matching || (room->Packet.State == LobbyRoomState::Playing && isReady)))
         return UpdatePlayerRetCode::RoomIsNotWaiting;
     player.State = request.State;
+    if (isReady) m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
     if (m_services.Tables.HasSkin(request.HeroId, request.SkinId)) {
         player.HeroId = request.HeroId;
         player.HeroSkinId = request.SkinId;
