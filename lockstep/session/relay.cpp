@@ -373,7 +373,13 @@ const SessionRelay::Newest& SessionRelay::NewestFrom(int wanted) {
 
 void SessionRelay::SendTicks(Peer& peer) {
     int lead = peer.NewestInput ? std::clamp(peer.NewestInput - ClockTick(), -127, 127) : TicksMessage::NoLead;
-    const Newest& newest = NewestFrom(std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)}));
+    const int wanted = std::max({2, m_tick - Redundancy + 1, std::min(peer.Acknowledged + 1, m_tick)});
+    const Newest& newest = NewestFrom(wanted);
+    // Long ones don't fit together. The one before may be lost all the same, so it comes twice, too.
+    if (newest.First > wanted && newest.First > m_begins.Tick + 1) {
+        const std::vector<std::byte>& before = m_history[size_t(newest.First - m_begins.Tick - 2)];
+        if (before.size() <= MaxDatagram) m_send(peer.Connection, TicksMessage::Code, before, false);
+    }
     std::vector<std::byte> bytes = TicksMessage::WithLead(newest.Message, int8_t(lead));
     m_send(peer.Connection, TicksMessage::Code, bytes, bytes.size() > MaxDatagram);
 

@@ -260,6 +260,18 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
     }
 }
 
+// Any datagram may be lost, and nobody waits for a repair each time that somebody says much.
+TEST_F(RelayTrust, LongTicksComeTwice) {
+    const int ann = Join("ann");
+    for (int i = 0; i < 10; ++i) {
+        const PlayerTickInput input{TickInputFlags::Command, {}, std::vector<std::byte>(700, std::byte(9))};
+        const int has = std::max(1, Relay.Tick() - 2), next = Relay.Tick() + 1;
+        Say(ann, InputMessage{0, has, has, next, {{0, {input}}}});
+        Relay.Advance(Now += 33'334);
+    }
+    EXPECT_GE(Messages, 2 * 10 - 2);
+}
+
 TEST(RelayPeer, KeepsNoMoreThanCanComeIn) {
     RelayPeer peer("a", 1, {0});
     std::vector<PlayerTickInput> much(100, {TickInputFlags::Command, {}, std::vector<std::byte>(MaxTickData)});
