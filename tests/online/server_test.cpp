@@ -508,6 +508,23 @@ TEST_F(Prizes, AFriendsSquadIsFoundAmongMany) {
     EXPECT_EQ(All.Accounts.SquadsFor(Who).front()->Name, "Gulls 69");
 }
 
+TEST_F(Prizes, SquadsOfWhoHasHardlyFoughtMakeRoom) {
+    std::vector<Account*> founders;
+    for (int i = 0; i < 1000; ++i) {
+        founders.push_back(All.Accounts.Resume("").Who);
+        founders.back()->OfflineSince = 5000 + i;
+        ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
+    }
+    founders[0]->Fights = Account::Novice;
+    EXPECT_TRUE(All.Accounts.FoundSquad(Who, "Herons", 1));
+    EXPECT_EQ(All.Accounts.Squads().size(), 1000u);
+    EXPECT_NE(founders[0]->Data.SquadId, 0);
+    EXPECT_EQ(founders[1]->Data.SquadId, 0);
+    for (Account* each : founders) each->Fights = Account::Novice;
+    Who.Fights = Account::Novice;
+    EXPECT_FALSE(All.Accounts.FoundSquad(*All.Accounts.Resume("").Who, "Storks", 1));
+}
+
 TEST_F(Prizes, AWonChallengePaysOnce) {
     for (int level : {1, 1, 2, 77}) WinChallenge(All.Tables, Me, level, true);
     EXPECT_EQ(Me.Gold, 200);

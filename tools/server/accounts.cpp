@@ -315,13 +315,26 @@ void Accounts::PartFriends(Account& who, int32_t other) {
 bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
     const std::string look = LookOf(name);
     auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
-    if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || m_squads.size() >= MaxSquads ||
-        std::ranges::any_of(m_squads, isTaken))
+    if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || std::ranges::any_of(m_squads, isTaken))
         return false;
+    if (m_squads.size() >= MaxSquads && !EndSquad()) return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
     m_squads[id] = {id, icon, user, name, {user}, look};
     if (m_isWatched) m_touchedSquads.insert(id);
     who.Data.SquadId = id;
+    return true;
+}
+// Of somebody who has hardly fought and is alone in it: the one who went longest ago.
+bool Accounts::EndSquad() {
+    Account* gone = nullptr;
+    for (const auto& [id, squad] : m_squads) {
+        Account* leader = squad.Members.size() == 1 ? Find(squad.Leader) : nullptr;
+        if (leader && leader->Fights < Account::Novice && (!gone || leader->OfflineSince < gone->OfflineSince))
+            gone = leader;
+    }
+    if (!gone) return false;
+    Touch(gone->Data.UserId);
+    LeaveSquad(*gone);
     return true;
 }
 bool Accounts::JoinSquad(Account& who, int32_t id) {

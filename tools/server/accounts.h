@@ -230,6 +230,7 @@ class Accounts {
     };
     std::string CountedFor(const std::string& name, const Origin& from) const;
     void Know(const std::string& name, const std::string& phone);
+    bool EndSquad(); // makes room for another one
     void Use(Token& token);
     Account& Create(std::string name);
     void AddName(const Account& account);
