@@ -510,14 +510,15 @@ TEST_F(Prizes, AFriendsSquadIsFoundAmongMany) {
 
 TEST_F(Prizes, SquadsOfWhoHasHardlyFoughtMakeRoom) {
     std::vector<Account*> founders;
-    for (int i = 0; i < 1000; ++i) {
+    All.Accounts.MostSquads = 100;
+    for (int i = 0; i < 100; ++i) {
         founders.push_back(All.Accounts.Resume("").Who);
         founders.back()->OfflineSince = 5000 + i;
         ASSERT_TRUE(All.Accounts.FoundSquad(*founders.back(), "Gulls " + std::to_string(i), 1));
     }
     founders[0]->Fights = Account::Novice;
     EXPECT_TRUE(All.Accounts.FoundSquad(Who, "Herons", 1));
-    EXPECT_EQ(All.Accounts.Squads().size(), 1000u);
+    EXPECT_EQ(All.Accounts.Squads().size(), 100u);
     EXPECT_NE(founders[0]->Data.SquadId, 0);
     EXPECT_EQ(founders[1]->Data.SquadId, 0);
     for (Account* each : founders) each->Fights = Account::Novice;

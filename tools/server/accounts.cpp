@@ -16,7 +16,7 @@ constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
 constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else
-constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxSquads = 1000, MaxListedSquads = 50;
+constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
 constexpr size_t MostHashed = 32; // that wait for it
@@ -317,7 +317,7 @@ bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
     auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
     if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || std::ranges::any_of(m_squads, isTaken))
         return false;
-    if (m_squads.size() >= MaxSquads && !EndSquad()) return false;
+    if (m_squads.size() >= MostSquads && !EndSquad()) return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
     m_squads[id] = {id, icon, user, name, {user}, look};
     if (m_isWatched) m_touchedSquads.insert(id);

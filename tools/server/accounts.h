@@ -185,6 +185,7 @@ class Accounts {
     // other.
     size_t Spare = 50'000;
     std::vector<int32_t> NextForgotten(size_t looksAt);
+    size_t MostSquads = 20'000;
     // False: he is in one, the name is no good, or there is no room.
     bool FoundSquad(Account& who, const std::string& name, int32_t icon);
     bool JoinSquad(Account& who, int32_t id);

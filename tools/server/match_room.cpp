@@ -256,13 +256,12 @@ void MatchRoom::OnLeave(int32_t user) {
 void MatchRoom::GiveUp(int32_t user) {
     Member& member = m_members[user];
     if (std::exchange(member.Left, true)) return;
+    m_services.Tickets->Missed(user); // unless he had fallen: then that is known soon
     if (m_packet.State == MatchRoomState::Matching) {
-        if (!member.Plays) m_services.Tickets->Missed(user);
         member.Number = -1;
         MakeBot(*Player(user));
         return Change();
     }
-    m_services.Tickets->Missed(user); // unless he had fallen: then that is known soon
     Owe(user, member);
     Player(user)->IsLeft = true;
     Tell();

@@ -80,6 +80,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     }
     for (const MatchPlayer& player : request.Players) Leave(int32_t(player.Id)); // nobody waits twice
     m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
+    if (players.size() == 1) m_services.Teams->TakeBackReady(user);
     std::string id = RandomToken();
     Ticket& ticket = m_tickets[id];
     ticket.Owner = user;

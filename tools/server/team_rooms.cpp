@@ -252,6 +252,14 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     return UpdatePlayerRetCode::Success;
 }
 
+void TeamRooms::TakeBackReady(int32_t user) {
+    Room* room = Of(user);
+    LobbyPlayerPacket* player = room && room->Packet.HostId != user ? Member(*room, user) : nullptr;
+    if (!player || player->State != LobbyPlayerState::Ready) return;
+    player->State = LobbyPlayerState::Waiting;
+    TellPlayer(*room, user);
+}
+
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
     Room* room = Of(user);
     if (!room) return KickOutRetCode::RoomNotFound;

@@ -27,7 +27,8 @@ class TeamRooms final : public UserPort {
     bool IsKicked(int32_t id, int32_t user) const;
     bool HasPlaceFor(int32_t id, int32_t user) const; // somebody may have to leave for him
     const std::deque<client::ChatMessage>& History() const { return m_history; }
-    void Forget(int32_t user); // his account is gone
+    void Forget(int32_t user);        // his account is gone
+    void TakeBackReady(int32_t user); // he looks for a battle without his team
 
   private:
     struct Room {
