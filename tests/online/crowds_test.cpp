@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <thread>
 
 #include "common/content.h"
@@ -148,7 +149,7 @@ TEST_F(Crowds, NewAccountsOfOneAddressDontFillTheBattlesOfOthers) {
         }
         return All.Matches->RoomOf(last)->Invited();
     };
-    EXPECT_EQ(form(ann), (std::vector{crowd[0], crowd[1], crowd[2], ann}));
+    EXPECT_EQ(form(ann), (std::vector{crowd[0], ann, crowd[1], crowd[2]}));
     EXPECT_EQ(form(crowd[3]).size(), 4u) << "people who play meet all others";
     for (int i = 0; i < 4; ++i) crowd[0] = search(0, "1.1.1.1");
     EXPECT_EQ(form(crowd[0]).size(), 4u) << "friends on one network meet as long as nobody else waits";
@@ -180,6 +181,33 @@ TEST_F(Crowds, BotsTakePlacesOnceInAWhile) {
     All.Clock.Skipped += All.Options.FillAfter;
     advance(both);
     EXPECT_NE(All.Matches->RoomOf(bob), nullptr);
+}
+
+// Else who comes next would complete it and be alone with them.
+TEST_F(Crowds, ABattleFullOfAFewAddressesWaitsForOthers) {
+    All.Options.NoBots = false;
+    std::map<int32_t, std::string> people;
+    auto search = [&](const char* address) {
+        const int32_t user = Guest().Who->Data.UserId;
+        people[user] = Search(user, address);
+        return user;
+    };
+    auto advance = [&] {
+        for (int i = 0; i < 15; ++i) {
+            for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
+            All.Tickets->Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    };
+    for (int i = 0; i < 3; ++i) search("1.1.1.1");
+    const int32_t ann = search("2.2.2.2");
+    advance();
+    EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+    const int32_t bob = search("3.3.3.3"), cem = search("4.4.4.4");
+    advance();
+    ASSERT_NE(All.Matches->RoomOf(ann), nullptr) << "now it is full of others";
+    EXPECT_TRUE(All.Matches->RoomOf(ann) == All.Matches->RoomOf(bob) &&
+                All.Matches->RoomOf(ann) == All.Matches->RoomOf(cem));
 }
 
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {

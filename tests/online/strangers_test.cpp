@@ -520,6 +520,12 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     EXPECT_EQ(enter(other), Lobby::JoinRoomRetCode::Success);
     EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::RoomIsFull);
     invite(awaited);
+    EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::RoomIsFull) << "the others are friends, too";
+    auto open = [&](bool toAll) {
+        host.Send(LobbyPacketType::OpUpdateRoom, UpdateRoomReqPacket{LobbyRoomState::Waiting, toAll, 0, ""});
+        host.Until([] { return false; }, 300);
+    };
+    open(true);
     EXPECT_EQ(awaited.Post("/room/get", "{\"RoomId\":" + id + "}").find("full"), std::string::npos);
     EXPECT_EQ(enter(awaited), Lobby::JoinRoomRetCode::Success) << "the last one whom nobody awaits leaves for him";
 
@@ -534,6 +540,7 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     EXPECT_TRUE(
         evil.Until([&] { return last(evil, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).HostId == host.Id; }));
 
+    open(false);
     Stranger guesser(Server, "127.0.0.6");
     ASSERT_TRUE(guesser.Connect(Stranger::Teams));
     for (int i = 1; i <= 12; ++i) EXPECT_EQ(enter(guesser, i), Lobby::JoinRoomRetCode::RoomNotFound);

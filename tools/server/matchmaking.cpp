@@ -205,8 +205,25 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     const int wanted = mode.People();
-    struct Group { // who came first comes in; the others wait for the next battle
-        int People = 0;
+    // One person may have any number of accounts. So each address has its turn before any has another one.
+    struct Turn {
+        int Number = 0; // of its address
+        Ticket* Of = nullptr;
+    };
+    std::vector<Turn> turns;
+    std::map<std::string, int> taken; // by address
+    int first = 0;                    // people whose address has its first one
+    for (auto next = queue.begin(); next != queue.end() && first < wanted; ++next) {
+        Ticket* ticket = next->second;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
+        turns.push_back({ticket->Address.empty() ? 0 : taken[ticket->Address]++, ticket});
+        if (turns.back().Number == 0) first += int(ticket->Players.size());
+    }
+    std::ranges::stable_sort(turns, {}, &Turn::Number);
+
+    struct Group { // the others wait for the next battle
+        int People = 0, Turns = 0;
         std::vector<Ticket*> Tickets = {};
         struct Crowd {
             int People = 0, New = 0;
@@ -214,11 +231,11 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         std::map<std::string, Crowd> Crowds = {}; // by address
     } all, impatient;
     std::map<std::string, Group> behind; // by address: the others of its people have taken their places
-    const std::string& first = queue.begin()->second->Address;
-    const bool areAmongThemselves =
-        std::ranges::all_of(queue, [&first](const auto& entry) { return entry.second->Address == first; });
-    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
-    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, Ticket* ticket) {  // false: too many of his address
+    const bool areAmongThemselves = std::ranges::all_of(
+        turns, [&turns](const Turn& each) { return each.Of->Address == turns.front().Of->Address; });
+    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3);  // else they might find nobody
+    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, const Turn& turn) { // false: too many of his address
+        Ticket* ticket = turn.Of;
         const int size = int(ticket->Players.size());
         if (to.People + size > wanted) return true;
         if (!ticket->Address.empty() && !areAmongThemselves) { // friends stay together, however many they are
@@ -227,40 +244,40 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
             if (people > 0 && people + size > ofAddress) return false;
             if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return false;
             people += size, fresh += added;
+            to.Turns = std::max(to.Turns, turn.Number + 1);
         }
         to.People += size;
         to.Tickets.push_back(ticket);
         return true;
     };
-    for (const auto& [number, ticket] : queue) {
-        if (all.People == wanted) break;
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        if (!add(all, ticket)) {
-            Group& among = behind[ticket->Address];
-            among.People += int(ticket->Players.size());
-            if (among.People <= wanted) among.Tickets.push_back(ticket);
+    for (const Turn& turn : turns) {
+        if (!add(all, turn)) {
+            Group& among = behind[turn.Of->Address];
+            among.People += int(turn.Of->Players.size());
+            if (among.People <= wanted) among.Tickets.push_back(turn.Of);
         }
-        if (ticket->IsComplete) add(impatient, ticket);
+        if (turn.Of->IsComplete) add(impatient, turn);
     }
     if (all.Tickets.empty()) return false;
-    if (all.People == wanted) return Open(mode, all.Tickets), true;
-    auto isOld = [&](const Group& group) {
-        return !options.NoBots && now - group.Tickets.front()->Created >= options.FillAfter;
+    // A few addresses could else fill each battle but for one place, and begin it with whoever comes next.
+    constexpr int TurnsAtOnce = 2;
+    if (all.People == wanted && (options.NoBots || all.Turns <= TurnsAtOnce)) return Open(mode, all.Tickets), true;
+    auto ageOf = [now](const Group& group) {
+        return now - (*std::ranges::min_element(group.Tickets, {}, &Ticket::Created))->Created;
     };
-    for (const auto& [address, group] : behind)
-        if (isOld(group)) return Open(mode, group.Tickets), true;
+    if (!options.NoBots)
+        for (const auto& [address, group] : behind)
+            if (ageOf(group) >= options.FillAfter) return Open(mode, group.Tickets), true;
     // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
     // come.
     int64_t& filled = m_filled.try_emplace(KeyOf(*all.Tickets.front()), now - options.FillAfter).first->second;
-    const int64_t age = std::min(now - all.Tickets.front()->Created, now - filled);
-    if (isOld(all) && age >= options.FillAfter) {
+    const int64_t age = std::min(ageOf(all), now - filled);
+    if (!options.NoBots && age >= options.FillAfter) {
         filled = now;
         return Open(mode, all.Tickets), true;
     }
     // Who doesn't want to wait takes nobody along who does.
-    if (!impatient.Tickets.empty() && now - impatient.Tickets.front()->Created >= AtOnce)
-        return Open(mode, impatient.Tickets), true;
+    if (!impatient.Tickets.empty() && ageOf(impatient) >= AtOnce) return Open(mode, impatient.Tickets), true;
     int bots = 0;
     if (!options.NoBots && age > options.BotsFrom)
         bots = int((wanted - all.People) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));

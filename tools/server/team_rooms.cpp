@@ -131,7 +131,7 @@ bool TeamRooms::HasItsStranger(const Room& room, int32_t user) const {
     });
 }
 int32_t TeamRooms::WhoLeavesFor(const Room& room, int32_t user) const {
-    if (!IsAwaited(room, user)) return 0;
+    if (!room.Packet.Recruiting || !IsAwaited(room, user)) return 0; // else the others have come by its code
     int32_t last = 0;
     for (const LobbyPlayerPacket& each : room.Packet.Players)
         if (m_services.Accounts.IsNovice(each.Id) && !IsAwaited(room, each.Id)) last = each.Id;
