@@ -28,6 +28,7 @@ size_t RelayPeer::PlaceOf(uint8_t slot) const {
 void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInput, const Accept& accept) const {
     if (message.Acknowledged > confirmed || message.Newest > confirmed)
         throw common::DataError("a tick acknowledged before it was");
+    const bool isAnew = message.Epoch != Epoch; // then nothing of what waits will count
     for (const InputMessage::Player& player : message.Players) {
         const auto& pending = m_pending[PlaceOf(player.Slot)];
         int tick = message.First;
@@ -35,7 +36,8 @@ void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInpu
             if (input.Input.size() > maxInput) throw common::DataError("an input that no player has");
             // The actor number is still to come behind join data.
             if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
-            const bool isNew = tick > confirmed && tick <= confirmed + MaxTicksAhead && !pending.contains(tick);
+            const bool isNew =
+                tick > confirmed && tick <= confirmed + MaxTicksAhead && (isAnew || !pending.contains(tick));
             if (isNew && !input.Data.empty() && accept && !accept(User, input))
                 throw common::DataError("data that the host doesn't take");
             ++tick;

@@ -232,6 +232,20 @@ TEST_F(RelayTrust, TheHostMayRefuseData) {
     EXPECT_TRUE(Confirmed.Ticks.back()[1].Data.empty()); // nothing of the message counted
 }
 
+// Nor does anything get by that comes for a tick which has something already, and then begins anew.
+TEST_F(RelayTrust, DataAreLookedAtWheneverTheyCount) {
+    const int ann = Join("ann");
+    Relay.Advance(0);
+    const int tick = Relay.Tick() + 1;
+    PlayerTickInput bad = Data(TickInputFlags::Command);
+    bad.Data[0] = std::byte(66);
+    Say(ann, InputMessage{0, 1, 1, tick, {{0, {PlayerTickInput{TickInputFlags::None, {}, {}}}}}});
+    Say(ann, InputMessage{1, 1, 1, tick, {{0, {bad}}}});
+    EXPECT_EQ(Relay.Counts.Dropped, 1);
+    Relay.Advance(34'000);
+    EXPECT_TRUE(Confirmed.Ticks.back()[0].Data.empty());
+}
+
 // What is too much counts as not arrived. Everybody can bring a long list at once, and nobody can do so all the time.
 TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
     std::vector<int> peers;

@@ -120,9 +120,10 @@ TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
 }
 
 TEST(SignIn, NewPasswordsArentTheFirstThatOthersTry) {
-    for (const char* easy : {"123456", "0987654321", "654321", "abcdefgh", "ZZZZZZ", "121212", "PassWord", "annabel1"})
+    for (const char* easy : {"123456", "0987654321", "654321", "abcdefgh", "ZZZZZZ", "121212", "PassWord", "annabel1",
+                             "annabel2", "Annabel123!"})
         EXPECT_TRUE(IsEasyToGuess(easy, "Annabel1")) << easy;
-    for (const char* good : {"secret1", "hunter-22", "annabel2", "135791", "abcabd", "abcdefh"})
+    for (const char* good : {"secret1", "hunter-22", "annabel839274", "135791", "abcabd", "abcdefh"})
         EXPECT_FALSE(IsEasyToGuess(good, "Annabel1")) << good;
     GameServer server(ServerOptions{});
     server.Start();

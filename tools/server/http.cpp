@@ -221,7 +221,7 @@ void HttpService::AddFiles() {
         if (folder.empty() && name == "version.txt")
             return Answer{200, R"({"Date":"","AppVer":"0.0.1","ResVer":"0"})", "text/plain"};
         for (const char* wordy : {"//", "/.", ".."}) // each part would be asked for
-            if (name.find(wordy) != name.npos) folder.clear();
+            if (('/' + name).find(wordy) != name.npos) folder.clear();
         std::error_code error;
         fs::path file = folder.empty() ? fs::path() : fs::weakly_canonical(folder / name, error);
         fs::path root = fs::weakly_canonical(folder, error);

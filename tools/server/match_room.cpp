@@ -119,9 +119,9 @@ int MatchRoom::Present() const {
     return int(std::ranges::count_if(m_members, [](const auto& entry) { return entry.second.Number >= 0; }));
 }
 bool MatchRoom::IsForNovices() const {
-    return std::ranges::none_of(m_members, [this](const auto& entry) {
-        return entry.second.Number >= 0 && !m_services.Accounts.IsNovice(entry.first);
-    });
+    return Present() > 0 && std::ranges::none_of(m_members, [this](const auto& entry) {
+               return entry.second.Number >= 0 && !m_services.Accounts.IsNovice(entry.first);
+           });
 }
 bool MatchRoom::IsFought() const {
     return std::ranges::any_of(m_members,

@@ -93,7 +93,8 @@ void MatchRooms::EndLargest() {
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
     if (all < m_services.Options.AllHistories || m_rooms.empty()) return;
     auto each = [](const auto& room) { // one person may have any number of accounts that have hardly fought
-        return std::pair(room->IsForNovices(), room->Relay().HistorySize() / size_t(std::max(1, room->Present())));
+        const size_t people = size_t(std::max(1, room->Present())), weight = room->IsForNovices() ? 4 : 1;
+        return weight * room->Relay().HistorySize() / people;
     };
     const auto largest = std::ranges::max_element(m_rooms, {}, each);
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);

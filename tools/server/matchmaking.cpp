@@ -1,6 +1,8 @@
 #include "tools/server/matchmaking.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 #include <set>
 
 #include "tools/server/match_rooms.h"
@@ -19,6 +21,7 @@ static constexpr int64_t AtOnce = 400; // ms
 // Battles wait meanwhile: the rest comes at the next turns.
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
+static constexpr size_t MostTurns = 1000; // looked at for one
 // One person may have any number of accounts: of an address only a third of a battle's people come into one with
 // others, and until they have fought some no more than three.
 static constexpr int NewAtOnce = 3;
@@ -94,7 +97,7 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     // One of his members doesn't keep a team from meeting others.
     const auto absent = std::ranges::count_if(players, [this](int64_t id) { return m_absent.contains(int32_t(id)); });
     ticket.IsDoubtful = !m_services.Options.NoBots && // else he might never find anybody
-                        (m_absent.contains(user) || absent * 2 >= std::ssize(players));
+                        (m_absent.contains(user) || absent * 2 > std::ssize(players));
     ticket.IsNew =
         std::ranges::any_of(players, [this](int64_t id) { return m_services.Accounts.IsNovice(int32_t(id)); });
     if (address != "127.0.0.1") ticket.Address = address;
@@ -201,13 +204,28 @@ void Matchmaking::Advance() {
     m_next = next == m_queues.end() ? QueueKey() : next->first;
 }
 
+// Friends stay on one side.
+static bool HasRoomFor(const GameMode& mode, const std::vector<Matchmaking::Ticket*>& tickets, int size) {
+    if (!mode.HasSides() || size > mode.TeamSize) return true;
+    std::vector<int> sizes{size};
+    for (const Matchmaking::Ticket* ticket : tickets) sizes.push_back(int(ticket->Players.size()));
+    std::ranges::sort(sizes, std::greater()); // as they are dealt
+    int sides[2] = {};
+    for (const int each : sizes) {
+        int& side = *std::ranges::min_element(sides);
+        if (side + each > mode.TeamSize) return false;
+        side += each;
+    }
+    return true;
+}
+
 bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     const int wanted = mode.People();
     // One person may have any number of accounts. So each address has its turn before any has another one.
     struct Turn {
-        int Number = 0; // of its address
+        int Number = 0; // of its address' people: a team's is that of its last one
         Ticket* Of = nullptr;
     };
     std::vector<Turn> turns;
@@ -217,13 +235,18 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         Ticket* ticket = next->second;
         // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
         if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        turns.push_back({ticket->Address.empty() ? 0 : taken[ticket->Address]++, ticket});
-        if (turns.back().Number == 0) first += int(ticket->Players.size());
+        const int size = int(ticket->Players.size());
+        int& before = taken[ticket->Address];
+        before += size;
+        const bool isFree = turns.empty() || ticket->Address.empty(); // who waits longest is never passed over
+        turns.push_back({isFree ? 0 : before - 1, ticket});
+        if (turns.back().Number == 0) first += size;
+        if (turns.size() == MostTurns) break;
     }
     std::ranges::stable_sort(turns, {}, &Turn::Number);
 
     struct Group { // the others wait for the next battle
-        int People = 0, Turns = 0;
+        int People = 0;
         std::vector<Ticket*> Tickets = {};
         struct Crowd {
             int People = 0, New = 0;
@@ -233,18 +256,18 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     std::map<std::string, Group> behind; // by address: the others of its people have taken their places
     const bool areAmongThemselves = std::ranges::all_of(
         turns, [&turns](const Turn& each) { return each.Of->Address == turns.front().Of->Address; });
-    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3);  // else they might find nobody
-    auto add = [wanted, ofAddress, areAmongThemselves](Group& to, const Turn& turn) { // false: too many of his address
+    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
+    auto add = [&mode, wanted, ofAddress, areAmongThemselves](Group& to,
+                                                              const Turn& turn) { // false: too many of his address
         Ticket* ticket = turn.Of;
         const int size = int(ticket->Players.size());
-        if (to.People + size > wanted) return true;
+        if (to.People + size > wanted || !HasRoomFor(mode, to.Tickets, size)) return true;
         if (!ticket->Address.empty() && !areAmongThemselves) { // friends stay together, however many they are
             auto& [people, fresh] = to.Crowds[ticket->Address];
             const int added = ticket->IsNew ? size : 0;
             if (people > 0 && people + size > ofAddress) return false;
             if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return false;
             people += size, fresh += added;
-            to.Turns = std::max(to.Turns, turn.Number + 1);
         }
         to.People += size;
         to.Tickets.push_back(ticket);
@@ -260,8 +283,16 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     }
     if (all.Tickets.empty()) return false;
     // A few addresses could else fill each battle but for one place, and begin it with whoever comes next.
-    constexpr int TurnsAtOnce = 2;
-    if (all.People == wanted && (options.NoBots || all.Turns <= TurnsAtOnce)) return Open(mode, all.Tickets), true;
+    auto isMixed = [&] {
+        constexpr size_t AFew = 4;
+        std::vector<int> crowds;
+        for (const auto& [address, crowd] : all.Crowds) crowds.push_back(crowd.People);
+        std::ranges::sort(crowds, std::greater());
+        crowds.resize(std::min(crowds.size(), AFew));
+        const int ofAFew = std::accumulate(crowds.begin(), crowds.end(), 0);
+        return options.NoBots || crowds.empty() || crowds[0] == 1 || (wanted - ofAFew) * 3 >= wanted;
+    };
+    if (all.People == wanted && isMixed()) return Open(mode, all.Tickets), true;
     auto ageOf = [now](const Group& group) {
         return now - (*std::ranges::min_element(group.Tickets, {}, &Ticket::Created))->Created;
     };

@@ -1,7 +1,9 @@
 #include "tools/server/passwords.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <functional>
+#include <iterator>
 #include <string>
 
 namespace tools {
@@ -45,12 +47,23 @@ std::string InSmall(std::string_view text) {
     return small;
 }
 
+// Without the digits and signs around it: they are quickly tried.
+std::string CoreOf(const std::string& small) {
+    auto isOuter = [](char letter) { return uint8_t(letter) < 128 && !(letter >= 'a' && letter <= 'z'); };
+    const auto begin = std::ranges::find_if_not(small, isOuter);
+    const auto end = std::find_if_not(small.rbegin(), std::make_reverse_iterator(begin), isOuter).base();
+    return begin == end ? small : std::string(begin, end);
+}
+
 } // namespace
 
 bool IsEasyToGuess(std::string_view password, std::string_view name) {
     const std::string small = InSmall(password);
-    return std::ranges::count(Usual, small) > 0 || IsInARow(small, 1) || IsInARow(small, -1) || IsOverAndOver(small) ||
-           small == InSmall(name);
+    const std::string core = CoreOf(small);
+    constexpr size_t FewMore = 4; // letters
+    const bool isHisName = core == CoreOf(InSmall(name)) && small.size() <= core.size() + FewMore;
+    return isHisName || std::ranges::count(Usual, small) > 0 || IsInARow(small, 1) || IsInARow(small, -1) ||
+           IsOverAndOver(small) || small == InSmall(name);
 }
 
 } // namespace tools

@@ -242,7 +242,10 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
         (room->Packet.State == LobbyRoomState::Matching || (room->Packet.State == LobbyRoomState::Playing && isReady)))
         return UpdatePlayerRetCode::RoomIsNotWaiting;
     player.State = request.State;
-    if (isReady) m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
+    if (isReady) { // whoever wants a battle with them doesn't come back to another, nor looks for one
+        m_services.Matches->GiveUp(user);
+        if (room->Packet.State == LobbyRoomState::Waiting) m_services.Tickets->Leave(user);
+    }
     if (m_services.Tables.HasSkin(request.HeroId, request.SkinId)) {
         player.HeroId = request.HeroId;
         player.HeroSkinId = request.SkinId;
