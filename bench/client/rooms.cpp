@@ -19,6 +19,7 @@
 #include "sim/model/runtime_config.h"
 #include "tests/content_folder.h"
 #include "tools/server/match_rooms.h"
+#include "tools/server/matchmaking.h"
 
 namespace {
 
@@ -114,6 +115,7 @@ double Cost(int people) {
     const GameMode& mode = *services.Tables.ModeOf("battle_royale_single");
     const std::set<std::string> before = Threads();
     auto rooms = std::make_shared<MatchRooms>(services, 0);
+    services.Tickets = std::make_shared<Matchmaking>(services);
     std::string network;
     for (const std::string& thread : Threads())
         if (!before.contains(thread)) network = thread;
