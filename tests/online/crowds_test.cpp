@@ -210,6 +210,24 @@ TEST_F(Crowds, ABattleFullOfAFewAddressesWaitsForOthers) {
                 All.Matches->RoomOf(ann) == All.Matches->RoomOf(cem));
 }
 
+TEST_F(Crowds, ManyOfAFewAddressesAllPlayInTime) {
+    All.Options.NoBots = false;
+    std::map<int32_t, std::string> people;
+    for (int i = 0; i < 40; ++i) {
+        Account& account = *Guest().Who;
+        account.Fights = Account::Novice;
+        people[account.Data.UserId] = Search(account.Data.UserId, i % 2 ? "1.1.1.1" : "2.2.2.2");
+    }
+    All.Clock.Skipped += All.Options.FillAfter;
+    auto isWaiting = [&](const auto& each) { return All.Tickets->IsWaiting(each.first); };
+    for (int i = 0; i < 200 && std::ranges::any_of(people, isWaiting); ++i) {
+        for (auto& [user, ticket] : people) All.Tickets->Get(user, ticket);
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    EXPECT_EQ(std::ranges::count_if(people, isWaiting), 0);
+}
+
 TEST_F(Crowds, WhoLeavesTwiceIsGoneOnce) {
     const int32_t ann = Guest().Who->Data.UserId, bob = Guest().Who->Data.UserId;
     All.Matches->Open(All.Tables.Modes.front(), {{ann, 0, {}}, {bob, 1, {}}});

@@ -307,6 +307,15 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
         filled = now;
         return Open(mode, all.Tickets), true;
     }
+    // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
+    Group ripe;
+    bool isCrammed = false;
+    for (const Turn& turn : turns) {
+        if (options.NoBots || now - turn.Of->Created < options.FillAfter) continue;
+        const size_t before = ripe.Tickets.size();
+        isCrammed |= add(ripe, turn) && ripe.Tickets.size() == before;
+    }
+    if (!ripe.Tickets.empty() && (isCrammed || ripe.People == wanted)) return Open(mode, ripe.Tickets), true;
     // Who doesn't want to wait takes nobody along who does.
     if (!impatient.Tickets.empty() && ageOf(impatient) >= AtOnce) return Open(mode, impatient.Tickets), true;
     int bots = 0;
