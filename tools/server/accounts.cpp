@@ -188,7 +188,7 @@ std::string Accounts::CountedFor(const std::string& name, const Origin& from) co
     const std::string phone = HashOf(from.Phone);
     return login != m_logins.end() && std::ranges::count(login->second.Phones, phone) > 0 ? phone : from.Address;
 }
-void Accounts::Know(const std::string& name, const std::string& phone) {
+void Accounts::KeepPhone(const std::string& name, const std::string& phone) {
     std::vector<std::string>& his = m_logins[name].Phones;
     const std::string hash = HashOf(phone);
     if (phone.size() < 32 || (!his.empty() && his.front() == hash)) return;
@@ -214,7 +214,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         Account& account = Create(name);
         m_logins[name] = {account.Data.UserId, salt, hash, {}};
         if (m_isWatched) m_touchedLogins.insert(name);
-        Know(name, origin.Phone);
+        KeepPhone(name, origin.Phone);
         return Enter(account, true);
     }
     if (!MayTry(name, origin)) return Refused(TooManyWrong);
@@ -230,7 +230,7 @@ Accounts::SignedIn Accounts::WithPassword(bool isLogin, const std::string& name,
         return Refused("Wrong name or password.");
     }
     m_tries.erase({name, from});
-    Know(name, origin.Phone);
+    KeepPhone(name, origin.Phone);
     return Enter(*Find(found->second.User), false);
 }
 

@@ -230,7 +230,7 @@ class Accounts {
         int64_t Last = 0;
     };
     std::string CountedFor(const std::string& name, const Origin& from) const;
-    void Know(const std::string& name, const std::string& phone);
+    void KeepPhone(const std::string& name, const std::string& phone);
     bool EndSquad(); // makes room for another one
     void Use(Token& token);
     Account& Create(std::string name);

@@ -204,6 +204,39 @@ void Matchmaking::Advance() {
     m_next = next == m_queues.end() ? QueueKey() : next->first;
 }
 
+// One person may have any number of accounts. So each address has its turn before any has another one.
+struct Turn {
+    int Number = 0; // of its address' people: a team's is that of its last one
+    Matchmaking::Ticket* Of = nullptr;
+};
+static std::vector<Turn> TurnsIn(const std::map<int64_t, Matchmaking::Ticket*>& queue, int wanted, int64_t heardSince) {
+    std::vector<Turn> turns;
+    std::map<std::string, int> taken; // by address
+    int first = 0;                    // people whose address has its first one
+    for (auto next = queue.begin(); next != queue.end() && first < wanted; ++next) {
+        Matchmaking::Ticket* ticket = next->second;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
+        if (ticket->Told->Asked <= heardSince) continue;
+        const int size = int(ticket->Players.size());
+        int& before = taken[ticket->Address];
+        before += size;
+        const bool isFree = turns.empty() || ticket->Address.empty(); // who waits longest is never passed over
+        turns.push_back({isFree ? 0 : before - 1, ticket});
+        if (turns.back().Number == 0) first += size;
+        if (turns.size() == MostTurns) break;
+    }
+    std::ranges::stable_sort(turns, {}, &Turn::Number);
+    return turns;
+}
+// Of the people in a full battle, by address: a few addresses alone haven't filled it.
+static bool AreMixed(std::vector<int> crowds, int people) {
+    constexpr size_t AFew = 4;
+    std::ranges::sort(crowds, std::greater());
+    crowds.resize(std::min(crowds.size(), AFew));
+    const int ofAFew = std::accumulate(crowds.begin(), crowds.end(), 0);
+    return crowds.empty() || crowds[0] == 1 || (people - ofAFew) * 3 >= people;
+}
+
 // Friends stay on one side.
 static bool HasRoomFor(const GameMode& mode, const std::vector<Matchmaking::Ticket*>& tickets, int size) {
     if (!mode.HasSides() || size > mode.TeamSize) return true;
@@ -223,28 +256,7 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     const ServerOptions& options = m_services.Options;
     const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
     const int wanted = mode.People();
-    // One person may have any number of accounts. So each address has its turn before any has another one.
-    struct Turn {
-        int Number = 0; // of its address' people: a team's is that of its last one
-        Ticket* Of = nullptr;
-    };
-    std::vector<Turn> turns;
-    std::map<std::string, int> taken; // by address
-    int first = 0;                    // people whose address has its first one
-    for (auto next = queue.begin(); next != queue.end() && first < wanted; ++next) {
-        Ticket* ticket = next->second;
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (steady - ticket->Told->Asked >= int64_t(options.TicketSilence) * 1000) continue;
-        const int size = int(ticket->Players.size());
-        int& before = taken[ticket->Address];
-        before += size;
-        const bool isFree = turns.empty() || ticket->Address.empty(); // who waits longest is never passed over
-        turns.push_back({isFree ? 0 : before - 1, ticket});
-        if (turns.back().Number == 0) first += size;
-        if (turns.size() == MostTurns) break;
-    }
-    std::ranges::stable_sort(turns, {}, &Turn::Number);
-
+    const std::vector<Turn> turns = TurnsIn(queue, wanted, steady - int64_t(options.TicketSilence) * 1000);
     struct Group { // the others wait for the next battle
         int People = 0;
         std::vector<Ticket*> Tickets = {};
@@ -283,16 +295,10 @@ bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
     }
     if (all.Tickets.empty()) return false;
     // A few addresses could else fill each battle but for one place, and begin it with whoever comes next.
-    auto isMixed = [&] {
-        constexpr size_t AFew = 4;
-        std::vector<int> crowds;
-        for (const auto& [address, crowd] : all.Crowds) crowds.push_back(crowd.People);
-        std::ranges::sort(crowds, std::greater());
-        crowds.resize(std::min(crowds.size(), AFew));
-        const int ofAFew = std::accumulate(crowds.begin(), crowds.end(), 0);
-        return options.NoBots || crowds.empty() || crowds[0] == 1 || (wanted - ofAFew) * 3 >= wanted;
-    };
-    if (all.People == wanted && isMixed()) return Open(mode, all.Tickets), true;
+    std::vector<int> crowds;
+    for (const auto& [address, crowd] : all.Crowds) crowds.push_back(crowd.People);
+    if (all.People == wanted && (options.NoBots || AreMixed(std::move(crowds), wanted)))
+        return Open(mode, all.Tickets), true;
     auto ageOf = [now](const Group& group) {
         return now - (*std::ranges::min_element(group.Tickets, {}, &Ticket::Created))->Created;
     };
