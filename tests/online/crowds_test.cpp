@@ -183,6 +183,23 @@ TEST_F(Crowds, BotsTakePlacesOnceInAWhile) {
     EXPECT_NE(All.Matches->RoomOf(bob), nullptr);
 }
 
+TEST_F(Crowds, WhoWasSilentWaitsBehindTheOthers) {
+    All.Options.TicketSilence = 50;
+    std::vector<int32_t> users;
+    std::vector<std::string> tickets;
+    auto search = [&] { tickets.push_back(Search(users.emplace_back(Guest().Who->Data.UserId))); };
+    search();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    for (int i = 0; i < 4; ++i) search();
+    while (!All.Matches->RoomOf(users[1])) {
+        for (size_t i = 0; i < users.size(); ++i) All.Tickets->Get(users[i], tickets[i]);
+        All.Tickets->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_EQ(All.Matches->RoomOf(users[1])->Invited(), std::vector(users.begin() + 1, users.end()));
+    EXPECT_TRUE(All.Tickets->IsWaiting(users[0]));
+}
+
 // Else who comes next would complete it and be alone with them.
 TEST_F(Crowds, ABattleFullOfAFewAddressesWaitsForOthers) {
     All.Options.NoBots = false;

@@ -476,28 +476,70 @@ TEST(StrangersInASmallServer, LeavePlacesToOthers) {
 }
 
 // Nobody finds a team of friends by trying numbers, or comes back after he was sent away.
+// What he was last told of that kind.
+template <class P>
+P Last(const Stranger& who, LobbyPacketType type, P packet) {
+    for (const engine::Bytes& each : who.Told) {
+        PacketReader reader(each);
+        LobbyPacketType its{};
+        reader.Get(its);
+        if (its == type) reader.Get(packet);
+    }
+    return packet;
+}
+
+// One of them leaves as the search begins, and the host's game says nothing of the battle that is found.
+TEST_F(Strangers, KeepNoTeamFromItsBattle) {
+    Stranger host(Server), friendly(Server), evil(Server);
+    const std::vector<Stranger*> team{&host, &friendly, &evil};
+    for (Stranger* each : team) ASSERT_TRUE(each->Connect(Stranger::Teams));
+    host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, true, 0, "", 1});
+    int32_t room = 0;
+    ASSERT_TRUE(host.Until(
+        [&] { return (room = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    std::string people;
+    for (Stranger* each : team) {
+        each->Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{room, "", 1});
+        each->Send(LobbyPacketType::OpUpdatePlayer, UpdatePlayerReqPacket{LobbyPlayerState::Ready, 0, 0, ""});
+        people += (people.empty() ? "{\"id\":" : ",{\"id\":") + std::to_string(each->Id) + "}";
+        each->Until([] { return false; }, 300);
+    }
+    auto isNow = [](Stranger& who, LobbyRoomState state) {
+        return who.Until([&] { return Last(who, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State == state; });
+    };
+    const UpdateRoomReqPacket search{LobbyRoomState::Matching, true, 0, ""};
+    host.Send(LobbyPacketType::OpUpdateRoom, search);
+    ASSERT_TRUE(isNow(evil, LobbyRoomState::Matching));
+    evil.Send(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
+    ASSERT_TRUE(
+        host.Until([&] { return Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).Players.size() == 2; }));
+    const std::string answer = host.Post("/match/ticket/create", R"({"QueueName":"battle_royale_team","Players":[)" +
+                                                                     people + R"(],"Param":{"version":4980}})");
+    EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
+    Server.Admin(R"({"Act": "fill"})");
+    EXPECT_TRUE(isNow(friendly, LobbyRoomState::Playing));
+    host.Told.clear();
+    host.Send(LobbyPacketType::OpUpdateRoom, search); // he hasn't heard of it yet
+    ASSERT_TRUE(host.Until([&] {
+        return Last(host, LobbyPacketType::OpUpdateRoom, UpdateRoomRetPacket{UpdateRoomRetCode::NotAllPlayerReady})
+                   .Code == UpdateRoomRetCode::Success;
+    }));
+    EXPECT_EQ(Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).State, LobbyRoomState::Playing);
+}
+
 TEST_F(Strangers, EnterNoPrivateTeam) {
     Stranger host(Server), evil(Server, "127.0.0.5");
     ASSERT_TRUE(host.Connect(Stranger::Teams) && evil.Connect(Stranger::Teams));
     host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Friends", "battle_royale_team", 3, false, 0, "", 1});
-    auto last = [](const Stranger& who, LobbyPacketType type, auto packet) {
-        for (const engine::Bytes& each : who.Told) {
-            PacketReader reader(each);
-            LobbyPacketType its{};
-            reader.Get(its);
-            if (its == type) reader.Get(packet);
-        }
-        return packet;
-    };
     int32_t room = 0;
     ASSERT_TRUE(host.Until(
-        [&] { return (room = last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+        [&] { return (room = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
     auto enter = [&](Stranger& who, int32_t code = 0) {
         who.Told.clear();
         who.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{code ? code : room, "", 1});
         EXPECT_TRUE(who.Until(
             [&] { return !who.Told.empty() && who.Told.back().at(0) == std::byte(LobbyPacketType::OpJoinRoom); }));
-        return last(who, LobbyPacketType::OpJoinRoom, Lobby::JoinRoomRetPacket()).Code;
+        return Last(who, LobbyPacketType::OpJoinRoom, Lobby::JoinRoomRetPacket()).Code;
     };
     ASSERT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
     const std::string id = std::to_string(room);
@@ -534,11 +576,11 @@ TEST_F(Strangers, EnterNoPrivateTeam) {
     evil.Told.clear();
     evil.Send(LobbyPacketType::OpKickOut, KickOutReqPacket{host.Id});
     ASSERT_TRUE(evil.Until([&] {
-        return last(evil, LobbyPacketType::OpKickOut, KickOutRetPacket()).Code == KickOutRetCode::NotEnoughPermission;
+        return Last(evil, LobbyPacketType::OpKickOut, KickOutRetPacket()).Code == KickOutRetCode::NotEnoughPermission;
     }));
     EXPECT_EQ(enter(host), Lobby::JoinRoomRetCode::Success);
     EXPECT_TRUE(
-        evil.Until([&] { return last(evil, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).HostId == host.Id; }));
+        evil.Until([&] { return Last(evil, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).HostId == host.Id; }));
 
     open(false);
     Stranger guesser(Server, "127.0.0.6");

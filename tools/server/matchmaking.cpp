@@ -22,72 +22,40 @@ static constexpr int64_t AtOnce = 400; // ms
 static constexpr int BattlesAtOnce = 3; // of a queue
 static constexpr int QueuesAtOnce = 50, TicketsAtOnce = 200;
 static constexpr size_t MostTurns = 1000; // looked at for one
-// One person may have any number of accounts: of an address only a third of a battle's people come into one with
-// others, and until they have fought some no more than three.
-static constexpr int NewAtOnce = 3;
-
-bool Matchmaking::Ticket::Has(int64_t user) const {
-    return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
-}
-
-std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<MatchPlayer>>& tickets) {
-    const int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
-    std::vector<int> used(size_t(teams), 0);
-    std::vector<Seat> seats;
-    std::vector<std::vector<MatchPlayer>> groups = tickets;
-    std::ranges::stable_sort(groups, std::greater(), [](const auto& group) { return group.size(); });
-    for (const std::vector<MatchPlayer>& group : groups) {
-        // One team for all. Whoever plays alone fills up a team of people; but two sides get as many people each.
-        int best = -1;
-        for (int team = 0; team < teams; ++team) {
-            if (used[size_t(team)] + int(group.size()) > size) continue;
-            const int more = best < 0 ? 1 : used[size_t(team)] - used[size_t(best)];
-            if (best < 0 || (mode.HasSides() ? more < 0 : more > 0)) best = team;
-        }
-        int team = std::max(best, 0);
-        for (const MatchPlayer& player : group) { // no team has room for all: wherever there is a place
-            while (team < teams && used[size_t(team)] == size) ++team;
-            if (team == teams) break;
-            ++used[size_t(team)];
-            seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
-        }
-    }
-    for (int team = 0; team < teams; ++team)
-        for (int place = used[size_t(team)]; place < size; ++place) seats.push_back({0, team, {}});
-    return seats;
-}
 
 std::optional<std::string> Matchmaking::Create(int32_t user, const client::TicketCreateRequest& request,
                                                std::string* problem, const std::string& address) {
     const GameMode* mode = m_services.Tables.ModeOf(request.QueueName);
     if (!mode) return *problem = "There is no such queue.", std::nullopt;
-    std::set<int64_t> players;
-    for (const MatchPlayer& player : request.Players) players.insert(player.Id);
-    std::set<int64_t> allowed{user};
+    std::vector<MatchPlayer> people = request.Players;
+    std::set<int64_t> players, allowed{user};
     const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
-    if (room && room->HostId == user && players != allowed) {
+    if (room && room->HostId == user && (people.size() != 1 || people[0].Id != user)) {
         allowed.clear();
         for (const client::LobbyPlayerPacket& player : room->Players) allowed.insert(player.Id);
+        // Whoever leaves at this moment doesn't keep the others from playing.
+        std::erase_if(people, [&allowed](const MatchPlayer& player) { return !allowed.contains(player.Id); });
     }
-    if (players != allowed || players.size() != request.Players.size())
+    for (const MatchPlayer& player : people) players.insert(player.Id);
+    if (players != allowed || players.size() != people.size())
         return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
     if (players.size() > 1 && room->State != client::LobbyRoomState::Matching)
         return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
-    if (int(players.size()) > std::max(1, mode->RoomSize))
+    if (int(players.size()) > std::min(mode->People(), std::max(1, mode->RoomSize)))
         return *problem = "This mode has no place for so many.", std::nullopt;
-    for (const MatchPlayer& player : request.Players) {
+    for (const MatchPlayer& player : people) {
         if (player.CustomData.value_or("").size() > 2048)
             return *problem = "The players' data are too long.", std::nullopt;
         if (player.Id != user && m_services.Matches->RoomOf(int32_t(player.Id)))
             return *problem = "Somebody is still in a battle.", std::nullopt;
     }
-    for (const MatchPlayer& player : request.Players) Leave(int32_t(player.Id)); // nobody waits twice
+    for (const MatchPlayer& player : people) Leave(int32_t(player.Id)); // nobody waits twice
     m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
     if (players.size() == 1) m_services.Teams->TakeBackReady(user);
     std::string id = RandomToken();
     Ticket& ticket = m_tickets[id];
     ticket.Owner = user;
-    ticket.Players = request.Players;
+    ticket.Players = std::move(people);
     ticket.Queue = request.QueueName;
     ticket.Version = request.Param.Version;
     ticket.IsComplete = request.Param.Bot;
@@ -118,19 +86,19 @@ void Matchmaking::End(Ticket& ticket, MatchTicketState state) {
     ticket.Ended = m_services.Clock.Now();
 }
 
-Matchmaking::Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
+Ticket* Matchmaking::Find(int32_t user, const std::string& id) {
     auto found = m_tickets.find(id);
     return found == m_tickets.end() || !found->second.Has(user) ? nullptr : &found->second;
 }
 std::optional<client::TicketGetResponse> Matchmaking::Get(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
     if (!ticket) return {};
-    ticket->Told->Asked = ServerClock::Steady();
+    ticket->Told->Ask();
     client::TicketGetResponse answer{id, ticket->State, {}, 0, ticket->Told->Count, {}};
     if (ticket->State == MatchTicketState::MatchFound) answer.ServerPort = ticket->Port;
     return answer;
 }
-Matchmaking::Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
+Ticket* Matchmaking::FindOwn(int32_t user, const std::string& id) {
     Ticket* ticket = Find(user, id);
     const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
     return !ticket || ticket->Players.size() == 1 || !room || room->HostId == user ? ticket : nullptr;
@@ -159,6 +127,7 @@ void Matchmaking::Leave(int32_t user) {
     }
     const auto before = std::exchange(found->second.Told, nullptr); // he is told no more
     found->second.Told = std::make_shared<WaitingTicket>(before->Id, before->Count);
+    found->second.Told->Asked = before->Asked.load(), found->second.Told->Silence = before->Silence.load();
     before->Waits = false;
 }
 void Matchmaking::FillNow() {
@@ -205,130 +174,80 @@ void Matchmaking::Advance() {
 }
 
 // One person may have any number of accounts. So each address has its turn before any has another one.
-struct Turn {
+struct Matchmaking::Turn {
     int Number = 0; // of its address' people: a team's is that of its last one
-    Matchmaking::Ticket* Of = nullptr;
+    Ticket* Of = nullptr;
 };
-static std::vector<Turn> TurnsIn(const std::map<int64_t, Matchmaking::Ticket*>& queue, int wanted, int64_t heardSince) {
+std::vector<Matchmaking::Turn> Matchmaking::TurnsIn(Queue& queue, int wanted) {
+    const int64_t silence = int64_t(m_services.Options.TicketSilence) * 1000, steady = ServerClock::Steady();
     std::vector<Turn> turns;
     std::map<std::string, int> taken; // by address
     int first = 0;                    // people whose address has its first one
-    for (auto next = queue.begin(); next != queue.end() && first < wanted; ++next) {
-        Matchmaking::Ticket* ticket = next->second;
-        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return.
-        if (ticket->Told->Asked <= heardSince) continue;
+    for (auto next = queue.begin(); next != queue.end() && first < wanted && turns.size() < MostTurns;) {
+        Ticket* ticket = next->second;
+        const auto place = next++;
+        // Clients ask twice a second. Nobody would come for a silent one, but he or the team's next host may return:
+        // behind those who have stayed.
+        if (steady - ticket->Told->Asked >= silence) continue;
+        if (ticket->Told->Silence.exchange(0) >= silence) {
+            auto moved = queue.extract(place);
+            moved.key() = ticket->Number = ++m_last;
+            ticket->Created = m_services.Clock.Now();
+            queue.insert(std::move(moved));
+            continue;
+        }
         const int size = int(ticket->Players.size());
         int& before = taken[ticket->Address];
         before += size;
         const bool isFree = turns.empty() || ticket->Address.empty(); // who waits longest is never passed over
         turns.push_back({isFree ? 0 : before - 1, ticket});
         if (turns.back().Number == 0) first += size;
-        if (turns.size() == MostTurns) break;
     }
     std::ranges::stable_sort(turns, {}, &Turn::Number);
     return turns;
 }
-// Of the people in a full battle, by address: a few addresses alone haven't filled it.
-static bool AreMixed(std::vector<int> crowds, int people) {
-    constexpr size_t AFew = 4;
-    std::ranges::sort(crowds, std::greater());
-    crowds.resize(std::min(crowds.size(), AFew));
-    const int ofAFew = std::accumulate(crowds.begin(), crowds.end(), 0);
-    return crowds.empty() || crowds[0] == 1 || (people - ofAFew) * 3 >= people;
-}
 
-// Friends stay on one side.
-static bool HasRoomFor(const GameMode& mode, const std::vector<Matchmaking::Ticket*>& tickets, int size) {
-    if (!mode.HasSides() || size > mode.TeamSize) return true;
-    std::vector<int> sizes{size};
-    for (const Matchmaking::Ticket* ticket : tickets) sizes.push_back(int(ticket->Players.size()));
-    std::ranges::sort(sizes, std::greater()); // as they are dealt
-    int sides[2] = {};
-    for (const int each : sizes) {
-        int& side = *std::ranges::min_element(sides);
-        if (side + each > mode.TeamSize) return false;
-        side += each;
-    }
-    return true;
-}
-
-bool Matchmaking::Form(const GameMode& mode, const Queue& queue) {
+bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
     const ServerOptions& options = m_services.Options;
-    const int64_t now = m_services.Clock.Now(), steady = ServerClock::Steady();
-    const int wanted = mode.People();
-    const std::vector<Turn> turns = TurnsIn(queue, wanted, steady - int64_t(options.TicketSilence) * 1000);
-    struct Group { // the others wait for the next battle
-        int People = 0;
-        std::vector<Ticket*> Tickets = {};
-        struct Crowd {
-            int People = 0, New = 0;
-        };
-        std::map<std::string, Crowd> Crowds = {}; // by address
-    } all, impatient;
-    std::map<std::string, Group> behind; // by address: the others of its people have taken their places
-    const bool areAmongThemselves = std::ranges::all_of(
-        turns, [&turns](const Turn& each) { return each.Of->Address == turns.front().Of->Address; });
-    const int ofAddress = options.NoBots ? wanted : std::max(NewAtOnce, wanted / 3); // else they might find nobody
-    auto add = [&mode, wanted, ofAddress, areAmongThemselves](Group& to,
-                                                              const Turn& turn) { // false: too many of his address
-        Ticket* ticket = turn.Of;
-        const int size = int(ticket->Players.size());
-        if (to.People + size > wanted || !HasRoomFor(mode, to.Tickets, size)) return true;
-        if (!ticket->Address.empty() && !areAmongThemselves) { // friends stay together, however many they are
-            auto& [people, fresh] = to.Crowds[ticket->Address];
-            const int added = ticket->IsNew ? size : 0;
-            if (people > 0 && people + size > ofAddress) return false;
-            if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return false;
-            people += size, fresh += added;
-        }
-        to.People += size;
-        to.Tickets.push_back(ticket);
-        return true;
-    };
-    for (const Turn& turn : turns) {
-        if (!add(all, turn)) {
-            Group& among = behind[turn.Of->Address];
-            among.People += int(turn.Of->Players.size());
-            if (among.People <= wanted) among.Tickets.push_back(turn.Of);
-        }
-        if (turn.Of->IsComplete) add(impatient, turn);
-    }
-    if (all.Tickets.empty()) return false;
-    // A few addresses could else fill each battle but for one place, and begin it with whoever comes next.
-    std::vector<int> crowds;
-    for (const auto& [address, crowd] : all.Crowds) crowds.push_back(crowd.People);
-    if (all.People == wanted && (options.NoBots || AreMixed(std::move(crowds), wanted)))
-        return Open(mode, all.Tickets), true;
-    auto ageOf = [now](const Group& group) {
-        return now - (*std::ranges::min_element(group.Tickets, {}, &Ticket::Created))->Created;
-    };
-    if (!options.NoBots)
-        for (const auto& [address, group] : behind)
-            if (ageOf(group) >= options.FillAfter) return Open(mode, group.Tickets), true;
-    // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
-    // come.
-    int64_t& filled = m_filled.try_emplace(KeyOf(*all.Tickets.front()), now - options.FillAfter).first->second;
-    const int64_t age = std::min(ageOf(all), now - filled);
-    if (!options.NoBots && age >= options.FillAfter) {
-        filled = now;
-        return Open(mode, all.Tickets), true;
-    }
-    // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
-    Group ripe;
+    const std::vector<Turn> turns = TurnsIn(queue, mode.People());
+    if (turns.empty()) return false;
+    const int64_t now = m_services.Clock.Now(), longAgo = now - options.FillAfter;
+    auto isNeighbour = [&turns](const Turn& each) { return each.Of->Address == turns.front().Of->Address; };
+    const bool isForNeighbours = options.NoBots || std::ranges::all_of(turns, isNeighbour); // else they'd find nobody
+    BattleGroup all(mode, isForNeighbours), ripe = all, impatient = all;
+    std::map<std::string, BattleGroup> behind; // by address: the others of its people have taken their places
     bool isCrammed = false;
     for (const Turn& turn : turns) {
-        if (options.NoBots || now - turn.Of->Created < options.FillAfter) continue;
-        const size_t before = ripe.Tickets.size();
-        isCrammed |= add(ripe, turn) && ripe.Tickets.size() == before;
+        using enum BattleGroup::Answer;
+        if (all.Add(*turn.Of) == TooManyNeighbours)
+            behind.try_emplace(turn.Of->Address, mode, true).first->second.Add(*turn.Of);
+        if (turn.Of->Created <= longAgo) isCrammed |= ripe.Add(*turn.Of) == NoRoom;
+        if (turn.Of->IsComplete) impatient.Add(*turn.Of);
     }
-    if (!ripe.Tickets.empty() && (isCrammed || ripe.People == wanted)) return Open(mode, ripe.Tickets), true;
+    auto open = [&](const BattleGroup& group) { return Open(mode, group.Tickets()), true; };
+    if (all.IsFull() && (options.NoBots || all.IsMixed())) return open(all);
+    int64_t age = 0;
+    if (!options.NoBots) {
+        for (const auto& [address, group] : behind)
+            if (group.Oldest() <= longAgo) return open(group);
+        // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
+        // come.
+        int64_t& filled = m_filled.try_emplace(KeyOf(*turns.front().Of), longAgo).first->second;
+        age = now - std::max(all.Oldest(), filled);
+        if (age >= options.FillAfter) {
+            filled = now;
+            return open(all);
+        }
+        // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
+        if (isCrammed || ripe.IsFull()) return open(ripe);
+    }
     // Who doesn't want to wait takes nobody along who does.
-    if (!impatient.Tickets.empty() && ageOf(impatient) >= AtOnce) return Open(mode, impatient.Tickets), true;
+    if (now - impatient.Oldest() >= AtOnce) return open(impatient);
     int bots = 0;
-    if (!options.NoBots && age > options.BotsFrom)
-        bots = int((wanted - all.People) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
-    for (Ticket* ticket : all.Tickets) {
-        ticket->Told->Count = all.People + bots;
+    if (age > options.BotsFrom)
+        bots = int((mode.People() - all.People()) * (age - options.BotsFrom) / (options.FillAfter - options.BotsFrom));
+    for (Ticket* ticket : all.Tickets()) {
+        ticket->Told->Count = all.People() + bots;
         if (now - ticket->Created >= options.TicketTimeout) End(*ticket, MatchTicketState::Timeout);
     }
     return false;
@@ -342,6 +261,7 @@ void Matchmaking::Open(const GameMode& mode, const std::vector<Ticket*>& togethe
         End(*ticket, MatchTicketState::MatchFound);
         ticket->Told->Count = mode.People();
         ticket->Port = m_services.Matches->Port();
+        m_services.Teams->Begin(ticket->Players.front().Id);
     }
 }
 

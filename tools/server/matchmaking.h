@@ -9,20 +9,10 @@
 #include <vector>
 
 #include "client/net/packets/service_records.h"
+#include "tools/server/battle_group.h"
 #include "tools/server/services.h"
-#include "tools/server/waiting.h"
 
 namespace tools {
-
-// A place in a battle: who takes it, and in which team.
-struct Seat {
-    int32_t User = 0; // 0: a bot
-    int32_t Team = 0;
-    std::string CustomData;
-};
-// Deals people into a battle's teams. Those of one ticket stay together, in one team or in neighbouring ones of the
-// same side; whoever comes alone fills up, then bots do.
-std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<client::MatchPlayer>>& tickets);
 
 // Who waits for a match. Tickets of one queue and version form a battle.
 class Matchmaking {
@@ -45,22 +35,6 @@ class Matchmaking {
     void FillNow();
     void Advance();
 
-    struct Ticket {
-        int32_t Owner = 0;
-        std::vector<client::MatchPlayer> Players;
-        std::string Queue;
-        int32_t Version = 0;
-        bool IsComplete = false; // waits for nobody else
-        bool IsDoubtful = false; // half of them, or the host, didn't come to their last battle
-        int64_t Created = 0, Ended = 0;
-        client::MatchTicketState State = client::MatchTicketState::Matching;
-        std::shared_ptr<WaitingTicket> Told; // meanwhile
-        int32_t Port = 0;
-        int64_t Number = 0;  // who came first
-        std::string Address; // empty: nobody minds
-        bool IsNew = false;  // one of them has hardly fought
-        bool Has(int64_t user) const;
-    };
     const std::map<std::string, Ticket>& All() const { return m_tickets; }
 
   private:
@@ -72,7 +46,9 @@ class Matchmaking {
     void End(Ticket& ticket, client::MatchTicketState state);
     void TakeOut(const Ticket& ticket); // of those that wait
     void ForgetOld();
-    bool Form(const GameMode& mode, const Queue& queue); // false: they have to wait
+    struct Turn;
+    std::vector<Turn> TurnsIn(Queue& queue, int wanted);
+    bool Form(const GameMode& mode, Queue& queue); // false: they have to wait
     void Open(const GameMode& mode, const std::vector<Ticket*>& together);
 
     Services& m_services;

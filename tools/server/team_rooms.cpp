@@ -203,19 +203,22 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     if (request.State > LobbyRoomState::Playing || !IsGoodData(request.CustomData))
         throw common::DataError("a room can't be so");
     auto isMissing = [user](const LobbyPlayerPacket& p) { return p.Id != user && p.State != LobbyPlayerState::Ready; };
-    if (packet.State != LobbyRoomState::Matching && request.State == LobbyRoomState::Matching &&
-        std::ranges::any_of(packet.Players, isMissing))
-        return UpdateRoomRetCode::NotAllPlayerReady;
-    if (packet.State != LobbyRoomState::Playing && request.State == LobbyRoomState::Playing && !IsInMatch(packet))
+    LobbyRoomState state = request.State;
+    if (packet.State != LobbyRoomState::Matching && state == LobbyRoomState::Matching &&
+        std::ranges::any_of(packet.Players, isMissing)) {
+        if (packet.State != LobbyRoomState::Playing || !IsInMatch(packet)) return UpdateRoomRetCode::NotAllPlayerReady;
+        state = packet.State; // he hasn't heard yet that his search is over
+    }
+    if (packet.State != LobbyRoomState::Playing && state == LobbyRoomState::Playing && !IsInMatch(packet))
         return UpdateRoomRetCode::NotEnoughPermission;
     // Another mode has other teams; nobody is left out of them.
     const std::string queue = QueueOf(request.CustomData);
     const GameMode* mode = queue == QueueOf(packet.CustomData) ? nullptr : m_services.Tables.ModeOf(queue);
     if (mode && int32_t(packet.Players.size()) > mode->RoomSize) return UpdateRoomRetCode::NotEnoughPermission;
-    if (packet.State == LobbyRoomState::Matching && request.State == LobbyRoomState::Waiting)
+    if (packet.State == LobbyRoomState::Matching && state == LobbyRoomState::Waiting)
         for (const LobbyPlayerPacket& player : packet.Players) m_services.Tickets->Leave(player.Id);
     if (mode) packet.Size = mode->RoomSize;
-    packet.State = request.State;
+    packet.State = state;
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
@@ -261,6 +264,16 @@ void TeamRooms::TakeBackReady(int32_t user) {
     if (!player || player->State != LobbyPlayerState::Ready) return;
     player->State = LobbyPlayerState::Waiting;
     TellPlayer(*room, user);
+}
+
+void TeamRooms::Begin(int64_t user) {
+    Room* room = Of(int32_t(user));
+    if (!room || room->Packet.State != LobbyRoomState::Matching || !IsInMatch(room->Packet)) return;
+    const MatchRoom* match = m_services.Matches->RoomOf(room->Packet.HostId);
+    room->Packet.State = LobbyRoomState::Playing;
+    for (LobbyPlayerPacket& player : room->Packet.Players)
+        if (match->HasPlace(player.Id)) player.State = LobbyPlayerState::Playing;
+    TellRoom(*room);
 }
 
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {

@@ -29,6 +29,7 @@ class TeamRooms final : public UserPort {
     const std::deque<client::ChatMessage>& History() const { return m_history; }
     void Forget(int32_t user);        // his account is gone
     void TakeBackReady(int32_t user); // he looks for a battle without his team
+    void Begin(int64_t user);         // his team has found a battle: all of its games come, whatever the host's does
 
   private:
     struct Room {

@@ -9,6 +9,12 @@ namespace tools {
 
 static constexpr int64_t TooOften = 100'000; // microseconds
 
+int64_t WaitingTicket::Ask() {
+    const int64_t now = ServerClock::Steady(), silence = now - Asked.exchange(now);
+    if (silence > Silence) Silence = silence;
+    return silence;
+}
+
 void Waiting::Add(std::string_view token, std::shared_ptr<WaitingTicket> ticket) {
     std::string hash = HashOf(token);
     std::unique_lock lock(m_lock);
@@ -23,8 +29,7 @@ std::optional<int32_t> Waiting::Count(std::string_view token, std::string_view i
     std::shared_lock lock(m_lock);
     auto found = m_tickets.find(hash);
     if (found == m_tickets.end() || found->second->Id != id || !found->second->Waits) return {};
-    const int64_t now = ServerClock::Steady();
-    if (now - found->second->Asked.exchange(now) < TooOften) return {};
+    if (found->second->Ask() < TooOften) return {};
     return found->second->Count;
 }
 

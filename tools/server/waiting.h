@@ -21,6 +21,8 @@ struct WaitingTicket {
     std::atomic<bool> Waits = true;
     std::atomic<int32_t> Count;                         // of players found so far
     std::atomic<int64_t> Asked = ServerClock::Steady(); // when somebody last wanted to know of it
+    std::atomic<int64_t> Silence = 0;                   // the longest one since its turn was last looked for
+    int64_t Ask();                                      // microseconds since the last question
 };
 
 // Thousands who wait ask twice a second, and nearly always nothing has changed. They are answered from here, without

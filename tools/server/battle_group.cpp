@@ -1,0 +1,89 @@
+#include "tools/server/battle_group.h"
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
+namespace tools {
+
+using client::MatchPlayer;
+
+static constexpr int NewAtOnce = 3; // of an address
+
+bool Ticket::Has(int64_t user) const {
+    return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
+}
+
+std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<MatchPlayer>>& tickets) {
+    const int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
+    std::vector<int> used(size_t(teams), 0);
+    std::vector<Seat> seats;
+    std::vector<std::vector<MatchPlayer>> groups = tickets;
+    std::ranges::stable_sort(groups, std::greater(), [](const auto& group) { return group.size(); });
+    for (const std::vector<MatchPlayer>& group : groups) {
+        // One team for all. Whoever plays alone fills up a team of people; but two sides get as many people each.
+        int best = -1;
+        for (int team = 0; team < teams; ++team) {
+            if (used[size_t(team)] + int(group.size()) > size) continue;
+            const int more = best < 0 ? 1 : used[size_t(team)] - used[size_t(best)];
+            if (best < 0 || (mode.HasSides() ? more < 0 : more > 0)) best = team;
+        }
+        int team = std::max(best, 0);
+        for (const MatchPlayer& player : group) { // no team has room for all: wherever there is a place
+            while (team < teams && used[size_t(team)] == size) ++team;
+            if (team == teams) break;
+            ++used[size_t(team)];
+            seats.push_back({int32_t(player.Id), team, player.CustomData.value_or("")});
+        }
+    }
+    for (int team = 0; team < teams; ++team)
+        for (int place = used[size_t(team)]; place < size; ++place) seats.push_back({0, team, {}});
+    return seats;
+}
+
+// Friends stay on one side.
+bool BattleGroup::HasRoomFor(int size) const {
+    if (m_people + size > m_mode.People()) return false;
+    if (!m_mode.HasSides() || size > m_mode.TeamSize) return true;
+    std::vector<int> sizes{size};
+    for (const Ticket* ticket : m_tickets) sizes.push_back(int(ticket->Players.size()));
+    std::ranges::sort(sizes, std::greater()); // as they are dealt
+    int sides[2] = {};
+    for (const int each : sizes) {
+        int& side = *std::ranges::min_element(sides);
+        if (side + each > m_mode.TeamSize) return false;
+        side += each;
+    }
+    return true;
+}
+
+BattleGroup::Answer BattleGroup::Add(Ticket& ticket) {
+    const int size = int(ticket.Players.size());
+    if (!HasRoomFor(size)) return Answer::NoRoom;
+    if (!ticket.Address.empty() && !m_isForNeighbours) { // friends stay together, however many they are
+        auto& [people, fresh] = m_crowds[ticket.Address];
+        const int added = ticket.IsNew ? size : 0, most = std::max(NewAtOnce, m_mode.People() / 3);
+        if (people > 0 && people + size > most) return Answer::TooManyNeighbours;
+        if (fresh > 0 && added > 0 && fresh + added > NewAtOnce) return Answer::TooManyNeighbours;
+        people += size, fresh += added;
+    }
+    m_people += size;
+    m_tickets.push_back(&ticket);
+    return Answer::In;
+}
+
+bool BattleGroup::IsMixed() const {
+    constexpr size_t AFew = 4;
+    std::vector<int> crowds;
+    for (const auto& [address, crowd] : m_crowds) crowds.push_back(crowd.People);
+    std::ranges::sort(crowds, std::greater());
+    if (crowds.empty() || crowds[0] == 1) return true;
+    crowds.resize(std::min(crowds.size(), AFew));
+    return std::accumulate(crowds.begin(), crowds.end(), 0) * 2 <= m_people;
+}
+
+int64_t BattleGroup::Oldest() const {
+    return m_tickets.empty() ? INT64_MAX : (*std::ranges::min_element(m_tickets, {}, &Ticket::Created))->Created;
+}
+
+} // namespace tools
