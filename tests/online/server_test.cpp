@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "client/net/room_players.h"
 #include "common/content.h"
 #include "sim/commands/all.h"
 #include "sim/model/command_setup.h"
@@ -191,8 +192,15 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     EXPECT_TRUE(isHonest(attack));
     for (CommandBase* each : std::initializer_list<CommandBase*>{&rebirth, &test, &end, &players})
         EXPECT_FALSE(isHonest(*each)) << each->TypeId();
+    const client::MatchRoomPacket room;
+    check.Sent(room);
+    players.TimeStamp = room.Time;
+    sim::PlayerData::Encode(client::RoomPlayers(room, mode.TeamSize), players.Data);
+    for (int i = 0; i < 1000; ++i) EXPECT_TRUE(isHonest(players));
     check.IsPlaying = true;
-    EXPECT_TRUE(isHonest(end));
+    EXPECT_TRUE(isHonest(end) && isHonest(players));
+    for (int i = 0; i < 1000; ++i) isHonest(players);
+    EXPECT_FALSE(isHonest(players)) << "he fills everybody's ticks";
 
     auto joins = [&](sim::RuntimePlayer data, size_t tail) {
         auto bytes = sim::RuntimePlayer::ToByteArray(data);

@@ -12,6 +12,9 @@ namespace tools {
 
 using namespace lockstep;
 
+// Whoever comes back begins where matching hasn't ended yet, and says what was so then.
+static constexpr int ListsLate = 100;
+
 SessionCheck::SessionCheck(const GameMode& mode) : m_mode(mode) { // numbered as in every session
     m_factories.Add(std::make_unique<SimDebugCommand>());
     m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
@@ -24,11 +27,11 @@ void SessionCheck::Sent(const client::MatchRoomPacket& room) {
     m_lists[room.Time].insert(std::move(list));
 }
 
-bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) const {
+bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) {
     try {
         if (HasFlag(input.Flags, TickInputFlags::Command)) {
             for (const auto& command : m_factories.Decode(input.Data))
-                if (!IsAllowed(*command)) return false;
+                if (!IsAllowed(user, *command)) return false;
             return true;
         }
         return input.Data == sim::RuntimePlayer::ToByteArray({user, 0, m_mode.TeamSize, m_mode.PlayerCount});
@@ -37,13 +40,14 @@ bool SessionCheck::IsHonest(int32_t user, const PlayerTickInput& input) const {
     }
 }
 
-bool SessionCheck::IsAllowed(const CommandBase& command) const {
+bool SessionCheck::IsAllowed(int32_t user, const CommandBase& command) {
     if (auto* group = CommandCast<GroupedCommand>(&command)) {
         for (const auto& member : group->Commands)
-            if (!IsAllowed(*member)) return false;
+            if (!IsAllowed(user, *member)) return false;
         return true;
     }
     if (auto* list = CommandCast<sim::CommandSyncPlayers>(&command)) {
+        if (IsPlaying && ++m_said[user] > ListsLate) return false; // they are long, and everybody gets them
         auto sent = m_lists.find(list->TimeStamp);
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }

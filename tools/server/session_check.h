@@ -17,15 +17,16 @@ class SessionCheck {
     SessionCheck(const SessionCheck&) = delete;
     // Clients turn each room packet into a player list. One that repeats an older list is honest.
     void Sent(const client::MatchRoomPacket& room);
-    bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input) const;
+    bool IsHonest(int32_t user, const lockstep::PlayerTickInput& input);
     bool IsPlaying = false;
 
   private:
-    bool IsAllowed(const lockstep::CommandBase& command) const;
+    bool IsAllowed(int32_t user, const lockstep::CommandBase& command);
 
     GameMode m_mode;
     lockstep::CommandFactories m_factories;
     std::map<int64_t, std::set<std::string>> m_lists; // by the room's time
+    std::map<int32_t, int> m_said;                    // lists since the battle has begun, by user
 };
 
 } // namespace tools
