@@ -11,8 +11,8 @@ namespace client {
 
 // Where the team plays, only the own server says: whoever hosts a room could name any machine, and there the player's
 // key would be shown.
-static engine::ComponentTask<> Join(LobbyTeamUtils& team, int32_t roomId) {
-    constexpr int Tries = 5; // the server may not have them all yet
+static engine::ComponentTask<> Join(LobbyTeamUtils&) { // as long as the lobby is there
+    constexpr int Tries = 5;                           // the server may not have them all yet
     if (MatchWay::IsTied()) co_return;
     MatchWay::Go(MatchStep::Asking);
     for (int i = 0; i < Tries;) {
@@ -23,8 +23,6 @@ static engine::ComponentTask<> Join(LobbyTeamUtils& team, int32_t roomId) {
             common::SimLog::Info("{0}", error.what());
         }
         if (MatchWay::IsTied()) co_return;
-        const LobbyRoomPacket& room = team.RoomData();
-        if (!team.IsInRoom() || room.Id != roomId || !LobbyTeamUtils::IsGameing(room.State)) break;
         if (match.Room) {
             BattleMatchData::Ip = match.Room->ServerIp;
             BattleMatchData::Port = match.Room->ServerPort;
@@ -49,7 +47,7 @@ void TeamMatch::Follow(const LobbyRoomPacket& room, const TeamRoomCustomData& da
     const bool wasWaiting = m_lastRoom == room.Id && m_lastState != LobbyRoomState::Playing;
     m_lastRoom = room.Id;
     m_lastState = room.State;
-    if (room.State == LobbyRoomState::Playing && wasWaiting && !m_team.IsHostByUserId(0)) Join(m_team, room.Id);
+    if (room.State == LobbyRoomState::Playing && wasWaiting && !m_team.IsHostByUserId(0)) Join(m_team);
 }
 
 // The member who held the ticket is no longer host: the new one looks after it.

@@ -74,6 +74,13 @@ void UpdateKiller(Frame& frame, EntityHandle target, const HarmInfo& harmInfo) {
     if (!isKept) KdaRecordSystem::SetKiller(frame, target, harmInfo);
 }
 
+// Before the fight everybody may try his weapon, but nobody is hurt.
+bool IsSafe(Frame& frame, EntityHandle target) {
+    using namespace FrameExtensions;
+    return (InMatching(frame) || InWaiting(frame) || InBanInteracting(frame)) &&
+           (frame.Has<Avatar>(target) || frame.Has<Npc>(target));
+}
+
 } // namespace
 
 namespace CombatUtils {
@@ -117,7 +124,7 @@ int32_t ReceiveDamage(Frame& frame, EntityHandle target, HarmInfo harmInfo, int3
                       bool withoutFilter) {
     EntityHandle source = harmInfo.SourceEntity;
     if (FrameExtensions::InEnd(frame) || !frame.Exists(source) || !frame.Has<Damageable>(target) ||
-        StateOf(frame, target) == CombatState::Death)
+        StateOf(frame, target) == CombatState::Death || (!withoutFilter && IsSafe(frame, target)))
         return 0;
     AvatarThreadSystem::OpenManifest(frame, target, RevealTicks);
     if (harmInfo.Source != HarmSource::Poison) {

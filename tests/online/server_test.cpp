@@ -55,6 +55,15 @@ TEST(Matchmaker, KeepsFriendsTogether) {
     EXPECT_EQ(Deal(3, 6, false, {1, 3, 2}), "1 0 1");   // who is alone fills up
     EXPECT_EQ(Deal(5, 10, true, {3, 1, 2}), "0 1 1");   // as many people on both sides
     EXPECT_EQ(Deal(3, 6, false, {2, 2, 2}), "0 1 0,1"); // no other way
+
+    GameMode mode;
+    mode.TeamSize = 3, mode.PlayerCount = 6;
+    BattleGroup group(mode, true);
+    Ticket pair, single;
+    pair.Players.resize(2), single.Players.resize(1);
+    using enum BattleGroup::Answer;
+    for (const auto answer : {In, In, NoRoom}) EXPECT_EQ(group.Add(pair), answer) << "else some wait for the next one";
+    EXPECT_EQ(group.Add(single), In);
 }
 
 TEST(SignIn, WrongPasswordsOfOthersKeepNobodyOut) {

@@ -513,9 +513,12 @@ TEST_F(Strangers, KeepNoTeamFromItsBattle) {
     evil.Send(LobbyPacketType::OpLeaveRoom, Lobby::LeaveRoomReqPacket());
     ASSERT_TRUE(
         host.Until([&] { return Last(host, LobbyPacketType::UpdateRoom, LobbyRoomPacket()).Players.size() == 2; }));
-    const std::string answer = host.Post("/match/ticket/create", R"({"QueueName":"battle_royale_team","Players":[)" +
-                                                                     people + R"(],"Param":{"version":4980}})");
-    EXPECT_NE(answer.find("TicketId"), std::string::npos) << answer;
+    auto create = [&](const std::string& version) {
+        return host.Post("/match/ticket/create", R"({"QueueName":"battle_royale_team","Players":[)" + people +
+                                                     R"(],"Param":{"version":)" + version + "}}");
+    };
+    EXPECT_NE(create("2").find("NotAllPlayerReady"), std::string::npos) << "the others have another version";
+    EXPECT_NE(create("1").find("TicketId"), std::string::npos);
     Server.Admin(R"({"Act": "fill"})");
     EXPECT_TRUE(isNow(friendly, LobbyRoomState::Playing));
     host.Told.clear();

@@ -14,6 +14,18 @@ bool Ticket::Has(int64_t user) const {
     return std::ranges::any_of(Players, [user](const MatchPlayer& player) { return player.Id == user; });
 }
 
+// One that has room for all of them; -1: none has. Whoever plays alone fills up a team of people; but two sides get as
+// many people each.
+static int FindTeam(const GameMode& mode, const std::vector<int>& used, int people) {
+    int best = -1;
+    for (int team = 0; team < int(used.size()); ++team) {
+        if (used[size_t(team)] + people > std::max(1, mode.TeamSize)) continue;
+        const int more = best < 0 ? 1 : used[size_t(team)] - used[size_t(best)];
+        if (best < 0 || (mode.HasSides() ? more < 0 : more > 0)) best = team;
+    }
+    return best;
+}
+
 std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<MatchPlayer>>& tickets) {
     const int size = std::max(1, mode.TeamSize), teams = std::max(1, mode.People() / size);
     std::vector<int> used(size_t(teams), 0);
@@ -21,14 +33,7 @@ std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<
     std::vector<std::vector<MatchPlayer>> groups = tickets;
     std::ranges::stable_sort(groups, std::greater(), [](const auto& group) { return group.size(); });
     for (const std::vector<MatchPlayer>& group : groups) {
-        // One team for all. Whoever plays alone fills up a team of people; but two sides get as many people each.
-        int best = -1;
-        for (int team = 0; team < teams; ++team) {
-            if (used[size_t(team)] + int(group.size()) > size) continue;
-            const int more = best < 0 ? 1 : used[size_t(team)] - used[size_t(best)];
-            if (best < 0 || (mode.HasSides() ? more < 0 : more > 0)) best = team;
-        }
-        int team = std::max(best, 0);
+        int team = std::max(FindTeam(mode, used, int(group.size())), 0);
         for (const MatchPlayer& player : group) { // no team has room for all: wherever there is a place
             while (team < teams && used[size_t(team)] == size) ++team;
             if (team == teams) break;
@@ -41,18 +46,19 @@ std::vector<Seat> DealSeats(const GameMode& mode, const std::vector<std::vector<
     return seats;
 }
 
-// Friends stay on one side.
+// Friends stay in one team.
 bool BattleGroup::HasRoomFor(int size) const {
+    const int most = std::max(1, m_mode.TeamSize);
     if (m_people + size > m_mode.People()) return false;
-    if (!m_mode.HasSides() || size > m_mode.TeamSize) return true;
-    std::vector<int> sizes{size};
+    if (size == 1 || size > most) return true;
+    std::vector<int> sizes{size}, used(size_t(std::max(1, m_mode.People() / most)), 0);
     for (const Ticket* ticket : m_tickets) sizes.push_back(int(ticket->Players.size()));
     std::ranges::sort(sizes, std::greater()); // as they are dealt
-    int sides[2] = {};
     for (const int each : sizes) {
-        int& side = *std::ranges::min_element(sides);
-        if (side + each > m_mode.TeamSize) return false;
-        side += each;
+        if (each == 1) break; // they fill what is left
+        const int team = FindTeam(m_mode, used, each);
+        if (team < 0) return false;
+        used[size_t(team)] += each;
     }
     return true;
 }

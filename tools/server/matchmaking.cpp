@@ -31,24 +31,22 @@ std::optional<std::string> Matchmaking::Create(int32_t user, const client::Ticke
     std::set<int64_t> players, allowed{user};
     const client::LobbyRoomPacket* room = m_services.Teams->RoomOf(user);
     if (room && room->HostId == user && (people.size() != 1 || people[0].Id != user)) {
-        allowed.clear();
-        for (const client::LobbyPlayerPacket& player : room->Players) allowed.insert(player.Id);
-        // Whoever leaves at this moment doesn't keep the others from playing.
+        if (room->State != client::LobbyRoomState::Matching || !m_services.Teams->SearchesFor(user, request))
+            return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
+        // Whoever leaves at this moment, or has begun something else, doesn't keep the others from playing.
+        for (const client::LobbyPlayerPacket& player : room->Players)
+            if (player.State == client::LobbyPlayerState::Ready && !m_services.Matches->RoomOf(player.Id))
+                allowed.insert(player.Id);
         std::erase_if(people, [&allowed](const MatchPlayer& player) { return !allowed.contains(player.Id); });
     }
     for (const MatchPlayer& player : people) players.insert(player.Id);
     if (players != allowed || players.size() != people.size())
         return *problem = "A ticket is for its owner or for the members of the room that he hosts.", std::nullopt;
-    if (players.size() > 1 && room->State != client::LobbyRoomState::Matching)
-        return *problem = "NotAllPlayerReady", std::nullopt; // nobody is taken along who hasn't said that he is
     if (int(players.size()) > std::min(mode->People(), std::max(1, mode->RoomSize)))
         return *problem = "This mode has no place for so many.", std::nullopt;
-    for (const MatchPlayer& player : people) {
+    for (const MatchPlayer& player : people)
         if (player.CustomData.value_or("").size() > 2048)
             return *problem = "The players' data are too long.", std::nullopt;
-        if (player.Id != user && m_services.Matches->RoomOf(int32_t(player.Id)))
-            return *problem = "Somebody is still in a battle.", std::nullopt;
-    }
     for (const MatchPlayer& player : people) Leave(int32_t(player.Id)); // nobody waits twice
     m_services.Matches->GiveUp(user); // whoever wants a new battle doesn't come back to the old one
     if (players.size() == 1) m_services.Teams->TakeBackReady(user);

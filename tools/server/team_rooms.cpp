@@ -24,6 +24,10 @@ constexpr int TellsPerSecond = 4;      // of a room
 constexpr int SearchesLonger = 15'000; // ms, a team than a ticket, in all since its last battle
 
 std::string QueueOf(const std::string& data) { return TeamSharedData::Read<SharedMode>(data).matchQueueKey; }
+std::string QueueOf(const LobbyRoomPacket& room) {
+    const std::string queue = QueueOf(room.CustomData);
+    return queue.empty() ? room.QueueName : queue;
+}
 
 // Others' games read it.
 bool IsGoodData(const std::string& data) {
@@ -222,6 +226,7 @@ UpdateRoomRetCode TeamRooms::Update(int32_t user, const UpdateRoomReqPacket& req
     packet.Recruiting = request.Recruit;
     packet.ReqStars = request.ReqStars;
     packet.CustomData = request.CustomData;
+    ChooseHost(*room); // whose team it is may be back
     TellRoom(*room, user);
     return UpdateRoomRetCode::Success;
 }
@@ -258,6 +263,11 @@ UpdatePlayerRetCode TeamRooms::UpdatePlayer(int32_t user, const UpdatePlayerReqP
     return UpdatePlayerRetCode::Success;
 }
 
+bool TeamRooms::SearchesFor(int32_t host, const TicketCreateRequest& request) const {
+    const Room* room = const_cast<TeamRooms*>(this)->Of(host);
+    return room && QueueOf(room->Packet) == request.QueueName && room->Version == request.Param.Version;
+}
+
 void TeamRooms::TakeBackReady(int32_t user) {
     Room* room = Of(user);
     LobbyPlayerPacket* player = room && room->Packet.HostId != user ? Member(*room, user) : nullptr;
@@ -273,7 +283,8 @@ void TeamRooms::Begin(int64_t user) {
     room->Packet.State = LobbyRoomState::Playing;
     for (LobbyPlayerPacket& player : room->Packet.Players)
         if (match->HasPlace(player.Id)) player.State = LobbyPlayerState::Playing;
-    TellRoom(*room);
+    room->HasNews = true;
+    TellNews(*room, true); // the battle waits for them
 }
 
 KickOutRetCode TeamRooms::KickOut(int32_t user, int32_t target) {
@@ -427,6 +438,7 @@ void TeamRooms::EndSearch(Room& room) {
     room.Packet.State = LobbyRoomState::Waiting;
     room.Searched = 0;
     room.HasNews = true;
+    ChooseHost(room);
 }
 
 void TeamRooms::Remove(Room& room, int32_t user, int32_t asks) {
@@ -471,9 +483,9 @@ void TeamRooms::TellPlayer(Room& room, int32_t changed, int32_t asks) {
     room.Changed.insert(changed);
     if (!TellNews(room) && Member(room, asks)) Send(asks, LobbyPacketType::UpdatePlayer, *Member(room, changed));
 }
-bool TeamRooms::TellNews(Room& room) {
+bool TeamRooms::TellNews(Room& room, bool isUrgent) {
     if (!room.HasNews && room.Changed.empty()) return true;
-    if (!room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond)) return false;
+    if (!room.Told.Take(ServerClock::Steady() / 1000, TellsPerSecond) && !isUrgent) return false;
     for (const LobbyPlayerPacket& player : room.Packet.Players) {
         if (room.HasNews) Send(player.Id, LobbyPacketType::UpdateRoom, room.Packet);
         for (const LobbyPlayerPacket& other : room.Packet.Players)

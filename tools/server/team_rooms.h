@@ -27,7 +27,8 @@ class TeamRooms final : public UserPort {
     bool IsKicked(int32_t id, int32_t user) const;
     bool HasPlaceFor(int32_t id, int32_t user) const; // somebody may have to leave for him
     const std::deque<client::ChatMessage>& History() const { return m_history; }
-    void Forget(int32_t user);        // his account is gone
+    void Forget(int32_t user);                                                        // his account is gone
+    bool SearchesFor(int32_t host, const client::TicketCreateRequest& request) const; // the mode and version of all
     void TakeBackReady(int32_t user); // he looks for a battle without his team
     void Begin(int64_t user);         // his team has found a battle: all of its games come, whatever the host's does
 
@@ -83,7 +84,7 @@ class TeamRooms final : public UserPort {
     // moment, or one who changes his mind all the time would fill their wires.
     void TellRoom(Room& room, int32_t asks = 0);
     void TellPlayer(Room& room, int32_t changed, int32_t asks = 0);
-    bool TellNews(Room& room); // false: later
+    bool TellNews(Room& room, bool isUrgent = false); // false: later
 
     std::map<int32_t, Room> m_rooms;
     std::unordered_map<int32_t, int32_t> m_roomOf; // by member

@@ -106,8 +106,14 @@ TEST(Harm, IsRefused) {
     harm.SourceEntity = b.Frame.Create();
     b.Frame.Destroy(harm.SourceEntity);
     EXPECT_EQ(ReceiveDamage(b.Frame, b.Target, harm), 0);
-    b.Frame.Global()->GameEndTick = b.Frame.Number();
+    _globals_& phases = *b.Frame.Global();
+    phases.GameEndTick = b.Frame.Number();
     EXPECT_EQ(ReceiveDamage(b.Frame, b.Target, b.Harm(10)), 0);
+    phases.GameEndTick = 0;
+    for (int32_t* begin : {&phases.GameStartTick, &phases.GameBanInteractTick, &phases.MatchEndTick}) {
+        *begin = 0;
+        EXPECT_EQ(ReceiveDamage(b.Frame, b.Target, b.Harm(10)), 0) << "before the fight";
+    }
     EXPECT_EQ(d.Health, 100);
 }
 
