@@ -203,10 +203,11 @@ class Player {
     }
     void SignIn(const std::string& server, const std::string& name) {
         for (const char* isLogin : {"true", "false"}) { // who comes back finds his account
-            engine::WebCall call = engine::SendWeb(
-                {.Url = server + "/auth/password",
-                 .Method = "POST",
-                 .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"secret1"}})", isLogin, name)});
+            engine::WebCall call =
+                engine::SendWeb({.Url = server + "/auth/password",
+                                 .Method = "POST",
+                                 .Body = common::Format(R"({{"isLogin":{0},"username":"{1}","password":"my secret"}})",
+                                                        isLogin, name)});
             m_me = common::FromJson<SignedIn>(call.Wait().Body);
             if (m_me.PlayerId == 0) continue;
             call = engine::SendWeb({.Url = server + "/v1/client/account/login",

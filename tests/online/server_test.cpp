@@ -103,11 +103,11 @@ TEST(SignIn, AProxyTellsWhoAsks) {
     auto signIn = [&](bool isLogin, const std::string& password, const char* from) {
         return SignIn(http, isLogin, "Ann", password, from) == 200;
     };
-    EXPECT_TRUE(signIn(false, "rightone", "1.1.1.1"));
+    EXPECT_TRUE(signIn(false, "right one", "1.1.1.1"));
     for (const char* from : {"2.2.2.2", "1.1.1.1, 2.2.2.2", "3.3.3.3,2.2.2.2", "2.2.2.2", "::ffff:2.2.2.2"})
         EXPECT_FALSE(signIn(true, "wrongone", from));
-    EXPECT_FALSE(signIn(true, "rightone", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
-    EXPECT_TRUE(signIn(true, "rightone", "2.2.2.2, 1.1.1.1"));
+    EXPECT_FALSE(signIn(true, "right one", "1.1.1.1, 2.2.2.2")) << "who guesses has to wait";
+    EXPECT_TRUE(signIn(true, "right one", "2.2.2.2, 1.1.1.1"));
     auto info = http.Get("/lobby/server/info/get", {{"Host", "play.example"}});
     EXPECT_NE(info->body.find("https://play.example"), std::string::npos) << info->body;
 }
@@ -117,23 +117,26 @@ TEST(SignIn, WrongPasswordsForAnyNamesCountTogether) {
     GameServer server({.IsBehindProxy = true, .IsFreeHere = false});
     server.Start();
     httplib::Client http("127.0.0.1", server.Port());
-    EXPECT_EQ(SignIn(http, false, "Ann", "rightone", "1.1.1.1"), 200);
+    EXPECT_EQ(SignIn(http, false, "Ann", "right one", "1.1.1.1"), 200);
     const std::string phone(32, 'p');
-    EXPECT_EQ(SignIn(http, false, "Bob", "rightone", "2.2.2.2", phone), 200);
-    for (int i = 0; i < 20; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "rightone", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "1.1.1.1"), 200);
-    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2"), 401);
-    EXPECT_EQ(SignIn(http, true, "Bob", "rightone", "2.2.2.2", phone), 200) << "on the phone that is his";
+    EXPECT_EQ(SignIn(http, false, "Bob", "right one", "2.2.2.2", phone), 200);
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(SignIn(http, true, "Name" + std::to_string(i), "right one", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "1.1.1.1"), 200);
+    EXPECT_EQ(SignIn(http, true, "Bob", "right one", "2.2.2.2"), 401);
+    EXPECT_EQ(SignIn(http, true, "Bob", "right one", "2.2.2.2", phone), 200) << "on the phone that is his";
     server.Admin(R"({"Act": "skip", "Ms": 30000})");
-    EXPECT_EQ(SignIn(http, true, "Ann", "rightone", "2.2.2.2"), 200);
+    EXPECT_EQ(SignIn(http, true, "Ann", "right one", "2.2.2.2"), 200);
 }
 
 TEST(SignIn, NewPasswordsArentTheFirstThatOthersTry) {
-    for (const char* easy : {"123456", "0987654321", "654321", "abcdefgh", "ZZZZZZ", "121212", "PassWord", "annabel1",
-                             "annabel2", "Annabel123!"})
+    for (const char* easy :
+         {"0987654321", "24.06.2012", "abcdefghijkl1", "1234567a", "123456789a", "aaaaaaaaaaaa", "blueblueblue",
+          "a1b2c3", "1q2w3e4r!", "PassWord2012!", "ninja2012", "Sunflower", "dragon12345", "солнышко12", "annabel1",
+          "Annabel2012!", "annabel123456", "annabelannabel", "AnnabelAnnabel7"})
         EXPECT_TRUE(IsEasyToGuess(easy, "Annabel1")) << easy;
-    for (const char* good : {"secret1", "hunter-22", "annabel839274", "135791", "abcabd", "abcdefh"})
+    for (const char* good : {"blue cat", "cat4dog", "sunflowers7", "ninja839274", "солнышкодом", "annabel839274",
+                             "annabelcat", "8462917305", "a84629173052"})
         EXPECT_FALSE(IsEasyToGuess(good, "Annabel1")) << good;
     GameServer server(ServerOptions{});
     server.Start();

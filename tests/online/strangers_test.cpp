@@ -661,14 +661,14 @@ TEST_F(Strangers, AnEchoIsNoQuestion) {
 
 TEST_F(Strangers, ANameBelongsToOne) {
     const Stranger ann(Server), bob(Server);
-    const std::string signUp = R"({"username":"Ann","password":"secret1","isLogin":false})";
+    const std::string signUp = R"({"username":"Ann","password":"my secret","isLogin":false})";
     EXPECT_NE(ann.Post("/auth/password", signUp).find("playerId"), std::string::npos);
     const std::string taken = "This name is taken.";
     EXPECT_NE(bob.Post("/auth/name", R"({"name":"Ann"})").find(taken), std::string::npos);
     EXPECT_NE(bob.Post("/v1/client/lobby/profile", R"({"userName":"Ann"})").find(taken), std::string::npos);
     EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos);
     EXPECT_EQ(bob.Post("/auth/name", R"({"name":"Bob"})").find(taken), std::string::npos) << "it is his";
-    EXPECT_NE(ann.Post("/auth/password", R"({"username":"Bob","password":"secret1","isLogin":false})").find(taken),
+    EXPECT_NE(ann.Post("/auth/password", R"({"username":"Bob","password":"my secret","isLogin":false})").find(taken),
               std::string::npos);
 }
 

@@ -61,7 +61,7 @@ class Visitor : HeadlessClient {
     void SignIn(const std::string& name) {
         Expect(60, "login screen", [&] { return IsWaiting(); });
         Write("Name", name.c_str());
-        Write("Password", "secret1");
+        Write("Password", "my secret");
         for (const char* way : {"SignIn", "SignUp"}) { // who comes back finds his account
             Press(way);
             Expect(30, "answer to the sign-in", [&] { return IsInLobby() || IsWaiting(); });

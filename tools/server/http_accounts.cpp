@@ -189,7 +189,7 @@ void HttpService::AddSignIn() {
         if (request.Password.size() < 6 || request.Password.size() > 64)
             return Plain(Problem{"A password has 6 to 64 characters."}, 400);
         if (!request.IsLogin && IsEasyToGuess(request.Password, request.Username))
-            return Plain(Problem{"This password is too easy to guess."}, 400);
+            return Plain(Problem{"This password is too easy to guess. Add another word."}, 400);
         const Accounts::Origin from{call.Request.Address, request.Phone};
         if (request.IsLogin && !accounts.MayTry(request.Username, from)) return Plain(Problem{TooManyWrong}, 401);
         std::string salt = accounts.SaltOf(request.Username);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <string>
@@ -9,23 +10,33 @@
 namespace tools {
 namespace {
 
-// No rule below finds these.
+// With a little around them these are long enough, and still no secret.
 constexpr std::string_view Usual[] = {
     // Words
-    "access", "andrew", "ashley", "baseball", "basketball", "batman", "butterfly", "changeme", "charlie", "chocolate",
-    "computer", "cookie", "daniel", "dragon", "family", "flower", "football", "freedom", "friends", "hello123",
-    "hunter", "iloveyou", "iloveyou1", "internet", "jessica", "jordan", "jordan23", "joshua", "killer", "letmein",
-    "liverpool", "loveme", "master", "michael", "monkey", "nicole", "password", "password1", "password12",
-    "password123", "passw0rd", "p@ssw0rd", "pepper", "player1", "princess", "purple", "secret", "shadow", "soccer",
-    "summer", "sunshine", "superman", "test123", "trustno1", "welcome", "welcome1", "whatever", "estrella", "mariposa",
-    "tequiero", "teamomucho", "marina", "natasha", "пароль", "привет", "любовь",
+    "baseball", "basketball", "butterfly", "changeme", "chocolate", "computer", "football", "freedom", "friends",
+    "iloveyou", "internet", "letmein", "passw0rd", "password", "p@ssw0rd", "princess", "sunshine", "welcome",
+    "whatever", "estrella", "mariposa", "tequiero", "teamomucho",
     // Keys that lie side by side
-    "qwerty", "qwerty1", "qwerty12", "qwerty123", "qwertyui", "qwertyuiop", "qwertz", "azerty", "asdfgh", "asdfghjkl",
-    "zxcvbn", "zxcvbnm", "qazwsx", "1qaz2wsx", "zaq12wsx", "1q2w3e", "1q2w3e4r", "1q2w3e4r5t", "q1w2e3r4", "qwer1234",
-    "123qwe", "йцукен", "147258369", "789456123", "159753",
+    "qwertyui", "qwertyuiop", "qwertzuiop", "azertyuiop", "asdfghjkl", "zxcvbnm", "йцукенг", "йцукенгшщз", "1qaz2wsx",
+    "zaq12wsx", "1q2w3e", "1q2w3e4r", "1q2w3e4r5t", "q1w2e3r4",
     // Rows in pieces
-    "abc123", "123abc", "abcd1234", "a1b2c3", "a12345", "a123456", "123456a", "aa123456", "112233", "123321", "123654",
-    "102030"};
+    "a1b2c3", "a1b2c3d4"};
+
+constexpr size_t Enough = 10; // signs of a single word, with the digits around it
+
+bool IsLetter(char letter) { return (letter >= 'a' && letter <= 'z') || uint8_t(letter) >= 128; }
+bool IsDigit(char letter) { return letter >= '0' && letter <= '9'; }
+
+// In signs. Digits that go on as they began are quickly tried: "12345" is one.
+size_t LengthOf(std::string_view text) {
+    size_t length = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool goesOn = i > 0 && IsDigit(text[i]) && IsDigit(text[i - 1]) && std::abs(text[i] - text[i - 1]) <= 1;
+        const bool isSameLetter = (uint8_t(text[i]) & 0xC0) == 0x80; // its next byte
+        length += !goesOn && !isSameLetter;
+    }
+    return length;
+}
 
 bool IsInARow(std::string_view text, int step) { // behind 9 comes 0
     const auto follows = [step](char last, char next) {
@@ -34,9 +45,8 @@ bool IsInARow(std::string_view text, int step) { // behind 9 comes 0
     };
     return std::ranges::adjacent_find(text, std::not_fn(follows)) == text.end();
 }
-bool IsOverAndOver(std::string_view text) { // "aaaaaa", "121212", "abcabc"
-    constexpr size_t Longest = 3;
-    for (size_t size = 1; size <= Longest && size * 2 <= text.size(); ++size)
+bool IsOverAndOver(std::string_view text) { // "aaaaaa", "121212", "blueblue"
+    for (size_t size = 1; size * 2 <= text.size() && LengthOf(text.substr(0, size)) < Enough; ++size)
         if (text.substr(size) == text.substr(0, text.size() - size)) return true;
     return false;
 }
@@ -48,22 +58,23 @@ std::string InSmall(std::string_view text) {
 }
 
 // Without the digits and signs around it: they are quickly tried.
-std::string CoreOf(const std::string& small) {
-    auto isOuter = [](char letter) { return uint8_t(letter) < 128 && !(letter >= 'a' && letter <= 'z'); };
-    const auto begin = std::ranges::find_if_not(small, isOuter);
-    const auto end = std::find_if_not(small.rbegin(), std::make_reverse_iterator(begin), isOuter).base();
-    return begin == end ? small : std::string(begin, end);
+std::string_view CoreOf(std::string_view small) {
+    const auto begin = std::ranges::find_if(small, IsLetter);
+    const auto end = std::find_if(small.rbegin(), std::make_reverse_iterator(begin), IsLetter).base();
+    return begin == end ? small : std::string_view(begin, end);
 }
 
 } // namespace
 
 bool IsEasyToGuess(std::string_view password, std::string_view name) {
-    const std::string small = InSmall(password);
-    const std::string core = CoreOf(small);
-    constexpr size_t FewMore = 4; // letters
-    const bool isHisName = core == CoreOf(InSmall(name)) && small.size() <= core.size() + FewMore;
-    return isHisName || std::ranges::count(Usual, small) > 0 || IsInARow(small, 1) || IsInARow(small, -1) ||
-           IsOverAndOver(small) || small == InSmall(name);
+    const std::string small = InSmall(password), his = InSmall(name);
+    const std::string_view core = CoreOf(small);
+    const bool isOneWord = std::ranges::all_of(core, IsLetter) || std::ranges::none_of(core, IsLetter);
+    if (isOneWord && LengthOf(small) < Enough) return true;
+    constexpr size_t FewMore = 4;
+    const bool isKnown = core == CoreOf(his) || std::ranges::count(Usual, core, CoreOf) > 0 || IsInARow(core, 1) ||
+                         IsInARow(core, -1) || IsOverAndOver(core);
+    return isKnown && LengthOf(small) <= LengthOf(core) + FewMore;
 }
 
 } // namespace tools

@@ -78,17 +78,17 @@ class KeptAccounts : public testing::Test {
 
 TEST_F(KeptAccounts, AreThereAfterARestart) {
     auto server = Start();
-    SignedInAs ann = ByName(*server, false, "secret1"), guest = AsGuest(*server, "");
+    SignedInAs ann = ByName(*server, false, "my secret"), guest = AsGuest(*server, "");
     ASSERT_NE(ann.PlayerId, 0);
     Ask(*server, "/v1/client/challenge/collection/7", "{}", ann.AccessToken);
     server = nullptr;
     const std::string text = common::ReadFile(File);
-    for (const std::string& secret : {ann.AccessToken, ann.SessionToken, guest.SessionToken, std::string("secret1")})
+    for (const std::string& secret : {ann.AccessToken, ann.SessionToken, guest.SessionToken, std::string("my secret")})
         EXPECT_EQ(text.find(secret), std::string::npos);
 
     server = Start();
     EXPECT_EQ(ByName(*server, true, "secret2").PlayerId, 0);
-    EXPECT_EQ(ByName(*server, true, "secret1").PlayerId, ann.PlayerId);
+    EXPECT_EQ(ByName(*server, true, "my secret").PlayerId, ann.PlayerId);
     EXPECT_EQ(AsGuest(*server, guest.SessionToken).PlayerId, guest.PlayerId);
     EXPECT_GT(AsGuest(*server, "").PlayerId, guest.PlayerId) << "no number is given twice";
     // Who was playing on needn't sign in again.
@@ -100,7 +100,7 @@ TEST_F(KeptAccounts, AreThereAfterARestart) {
 
 TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
     auto server = Start();
-    const SignedInAs ann = ByName(*server, false, "secret1");
+    const SignedInAs ann = ByName(*server, false, "my secret");
     auto read = [](const std::string& text) {
         return common::FromJson<client::CommonResult<Tokens>>(text).Data.value_or(Tokens());
     };
@@ -120,7 +120,7 @@ TEST_F(KeptAccounts, ALostRenewalCanBeRepeated) {
 TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
     common::SetContentFolder(SourceContentFolder);
     auto server = Start();
-    const SignedInAs ann = ByName(*server, false, "secret1");
+    const SignedInAs ann = ByName(*server, false, "my secret");
     server->Admin(R"({"Act": "give", "Items": "2,300", "User": )" + std::to_string(ann.PlayerId) + "}");
     constexpr const char *Buy = "/v1/client/store/buy", *Captains = R"({"kind": "Chest", "id": 2})";
     auto ask = [&](const char* number, const char* path, const char* body, const engine::WebHeaders& more = {}) {
@@ -152,12 +152,12 @@ TEST_F(KeptAccounts, WhatIsAskedForTwiceUnderOneNumberIsDoneOnce) {
 
 TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
     auto first = Start(), second = Start();
-    int32_t ann = ByName(*first, false, "secret1").PlayerId;
+    int32_t ann = ByName(*first, false, "my secret").PlayerId;
     ByName(*second, false, "secret2");
     first = nullptr;
     second = nullptr;
     first = Start();
-    EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, ann);
+    EXPECT_EQ(ByName(*first, true, "my secret").PlayerId, ann);
     first = nullptr;
 
     for (const bool hasOlder : {true, false}) {
@@ -166,7 +166,7 @@ TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
             for (const auto& each : std::filesystem::directory_iterator(Folder))
                 if (each.path() != File) std::filesystem::remove(each);
         first = Start();
-        EXPECT_EQ(ByName(*first, true, "secret1").PlayerId, hasOlder ? ann : 0);
+        EXPECT_EQ(ByName(*first, true, "my secret").PlayerId, hasOlder ? ann : 0);
         EXPECT_TRUE(std::filesystem::exists(File + ".damaged"));
         first = nullptr;
     }
@@ -174,7 +174,7 @@ TEST_F(KeptAccounts, AreWrittenByOneServerAndSurviveDamage) {
 
 TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
     auto server = Start();
-    const SignedInAs ann = ByName(*server, false, "secret1"), guest = AsGuest(*server, "");
+    const SignedInAs ann = ByName(*server, false, "my secret"), guest = AsGuest(*server, "");
     std::string done[2] = {"\"challenges\":[", "\"challenges\":["}; // by each of them
     for (int level = 1; level <= 40; ++level) {
         const std::string path = "/v1/client/challenge/collection/" + std::to_string(level);
@@ -183,7 +183,7 @@ TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
         done[level % 2] += (level > 2 ? "," : "") + std::to_string(level);
         if (level % 8 > 1) continue;
         auto next = Start(CopyDisk());
-        EXPECT_EQ(ByName(*next, true, "secret1").PlayerId, ann.PlayerId);
+        EXPECT_EQ(ByName(*next, true, "my secret").PlayerId, ann.PlayerId);
         EXPECT_EQ(AsGuest(*next, guest.SessionToken).PlayerId, guest.PlayerId);
         std::string state = next->State();
         std::erase_if(state, [](char c) { return c == ' ' || c == '\n'; });
@@ -191,7 +191,7 @@ TEST_F(KeptAccounts, WhatWasConfirmedOutlivesAKill) {
         std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the file is written anew in between
     }
     for (int i = 0; i < 4; ++i) {
-        const SignedInAs again = ByName(*server, true, "secret1");
+        const SignedInAs again = ByName(*server, true, "my secret");
         auto next = Start(CopyDisk());
         EXPECT_EQ(AsGuest(*next, again.SessionToken).PlayerId, ann.PlayerId) << "what he got opens his account";
         next = nullptr;
