@@ -30,11 +30,19 @@ struct NeEffectAssetData { // what is shown in an effect's place
     RECORD(NeEffectAssetData, 0, Name, Id, effectId, effectBySkinList)
 };
 
+struct KillSignData { // what players may choose to stand over those whom they defeat
+    int32_t id = 0;   // the effect's; 0: nothing
+    std::string nameKey;
+    SpriteAsset sprite;
+    RECORD(KillSignData, 0, id, nameKey, sprite)
+};
+
 class EffectAssetConfig : public ClientTable<EffectAssetConfig> {
   public:
     std::vector<EffectAssetData> effects;
     std::vector<NeEffectAssetData> effectList;
-    RECORD(EffectAssetConfig, 0, effects, effectList)
+    std::vector<KillSignData> killSigns;
+    RECORD(EffectAssetConfig, 0, effects, effectList, killSigns)
     static constexpr const char* Path = "Assets/Packages/Configs/EffectAssetConfig.asset";
 
     const EffectAssetData& GetEffectData(int32_t id) const; // fails for an unknown one

@@ -118,7 +118,7 @@ SCRIPT_TYPE(BuffAssetConfig)
     .Properties(SCRIPT_MEMBERS(BuffAssetConfig, Instance))
     .Functions(SCRIPT_MEMBERS(BuffAssetConfig, GetBuffData));
 SCRIPT_TYPE(EffectAssetConfig)
-    .Properties(SCRIPT_MEMBERS(EffectAssetConfig, Instance))
+    .Properties(SCRIPT_MEMBERS(EffectAssetConfig, Instance, killSigns))
     .Functions(SCRIPT_MEMBERS(EffectAssetConfig, GetEffectData, GetEffect));
 SCRIPT_TYPE(BattleAssetConfig)
     .Properties(SCRIPT_MEMBERS(BattleAssetConfig, Instance))

@@ -502,6 +502,8 @@ TEST_F(Prizes, SquadsOutliveTheirFounders) {
     EXPECT_STREQ(FoundSquad(All, Who, "Gulls", 1), "You don't have enough coins.");
     Give(All.Tables, Me, 1, 1000);
     EXPECT_STREQ(FoundSquad(All, Who, "a|b", 1), "This name can't be taken.");
+    for (int32_t unknown : {-1, int32_t(All.Tables.SquadIcons.size())})
+        EXPECT_NE(FoundSquad(All, Who, "Gulls", unknown), nullptr) << "nobody's game has a picture for it";
     EXPECT_EQ(Me.Gold, 1000);
     EXPECT_EQ(FoundSquad(All, Who, "Gulls", 1), nullptr);
     EXPECT_EQ(Me.Gold, 500);

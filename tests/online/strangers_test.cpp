@@ -612,6 +612,22 @@ TEST_F(Strangers, ASquadIsItsLeaders) {
     EXPECT_NE(join().find("has sent you away"), std::string::npos);
 }
 
+// Others' games look up what he chooses.
+TEST_F(Strangers, LooksAreThoseThatTheGameOffers) {
+    const Stranger eve(Server);
+    auto isTaken = [&](const std::string& look) {
+        const std::string answer = eve.Post("/v1/client/lobby/profile", "{" + look + "}");
+        return answer.find(look) != answer.npos;
+    };
+    for (const char* look : {"\"killEffectId\":4310", "\"killEffectId\":0", "\"boxSkinId\":2", "\"frameItemId\":802001",
+                             "\"avatarItemId\":801001", "\"avatarItemId\":0"})
+        EXPECT_TRUE(isTaken(look)) << look;
+    for (const char* look : {"\"killEffectId\":8009", "\"killEffectId\":-1", "\"boxSkinId\":99",
+                             "\"frameItemId\":802002", "\"frameItemId\":801001", "\"avatarItemId\":801005",
+                             "\"avatarItemId\":7", "\"skinId\":100102", "\"avatarId\":1"})
+        EXPECT_FALSE(isTaken(look)) << look;
+}
+
 // What can be read on the way opens neither the account nor, once he has signed out, anything else.
 TEST_F(Strangers, KeysOpenOneDoorEachUntilTheSignOut) {
     Stranger ann(Server);

@@ -315,7 +315,8 @@ void Accounts::PartFriends(Account& who, int32_t other) {
 bool Accounts::FoundSquad(Account& who, const std::string& name, int32_t icon) {
     const std::string look = LookOf(name);
     auto isTaken = [&look](const auto& entry) { return entry.second.Look == look; };
-    if (who.Data.SquadId != 0 || !IsGoodName(name) || icon < 0 || icon > 100 || std::ranges::any_of(m_squads, isTaken))
+    if (who.Data.SquadId != 0 || !IsGoodName(name) || !m_tables.HasSquadIcon(icon) ||
+        std::ranges::any_of(m_squads, isTaken))
         return false;
     if (m_squads.size() >= MostSquads && !EndSquad()) return false;
     const int32_t id = m_squads.empty() ? 1 : m_squads.rbegin()->first + 1, user = who.Data.UserId;
@@ -451,6 +452,7 @@ void Accounts::Take(Stored stored) {
             data.SkinId = data.AvatarId * 100 + 1;
         }
         if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
+        if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
         accounts[data.UserId] = std::make_unique<Account>(std::move(account));
@@ -475,6 +477,7 @@ void Accounts::Take(Stored stored) {
     for (Squad& squad : stored.Squads) {
         squad.Look = LookOf(squad.Name);
         m_squads[squad.Id] = std::move(squad);
+        if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
     }
     for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
         auto squad = m_squads.find(account->Data.SquadId);

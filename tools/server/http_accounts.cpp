@@ -150,11 +150,8 @@ const char* Change(const ServerTables& tables, Profile& profile, const ProfileCh
     if ((change.AvatarItemId.value_or(0) != 0 && !canWear(*change.AvatarItemId, "PICTURE")) ||
         (change.FrameItemId && !canWear(*change.FrameItemId, "FRAME")))
         return "You don't have this portrait.";
-    auto isThere = [](const std::vector<IdRow>& rows, int32_t id) {
-        return std::ranges::count(rows, id, &IdRow::Id) > 0;
-    };
-    if ((change.BoxSkinId && !isThere(tables.PropBoxSkins, *change.BoxSkinId)) ||
-        (change.KillEffectId.value_or(0) != 0 && !isThere(tables.Effects, *change.KillEffectId)) ||
+    if ((change.BoxSkinId && std::ranges::count(tables.PropBoxSkins, *change.BoxSkinId, &IdRow::Id) == 0) ||
+        (change.KillEffectId && !tables.HasKillSign(*change.KillEffectId)) ||
         (change.WeaponSkinId && !ChooseWeaponSkin(tables, profile, *change.WeaponSkinId)))
         return "You don't have this look.";
     profile.AvatarId = hero, profile.SkinId = skin;

@@ -67,6 +67,7 @@ bool ServerTables::HasSkin(int32_t hero, int32_t skin) const {
 bool ServerTables::HasStrength(int32_t level) const {
     return std::ranges::any_of(AILevelDatas, [level](const LevelRow& row) { return row.Level == level; });
 }
+bool ServerTables::HasKillSign(int32_t effect) const { return std::ranges::count(KillSigns, effect, &IdRow::Id) > 0; }
 
 bool ItemRow::IsOneOfAKind() const {
     for (const char* type : {"HERO", "SKIN", "WEAPON_SKIN", "PICTURE", "FRAME", "EMOJI", "PASS_PROOF"})

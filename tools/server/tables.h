@@ -171,7 +171,8 @@ struct ServerTables {
     std::vector<GrowthRow> Levels;
     std::vector<WeaponRow> Weapons;
     std::vector<IdRow> PropBoxSkins; // what the fallen can leave behind
-    std::vector<IdRow> Effects;
+    std::vector<IdRow> KillSigns;    // what can stand over them
+    std::vector<std::string> SquadIcons;
     std::vector<ChallengeRow> Challenges;
     std::vector<GuideRow> GuideList;
     std::vector<QueueRow> MatchQueues;
@@ -185,14 +186,16 @@ struct ServerTables {
     RECORD(ServerTables, 0, Modes, ScoreList, Tasks, Stages, AchievementList, AchievementRateList, Avatars,
            AILevelDatas, Items, Skins, Chests, BattleChestId, DailyRefreshHour, DailyCanRefresh, Index, LevelList,
            MasteryList, MilestonesList, SeasonMilestonesList, PrizeList, SevenList, MoneyList, Levels, Equipments,
-           OpenSquad, CostType, CostValue, MatchQueues, Effects, CostList, CostAssetList, HeroTabList, HeroSkinTabList,
-           WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList, GuideList)
+           OpenSquad, CostType, CostValue, MatchQueues, KillSigns, SquadIcons, CostList, CostAssetList, HeroTabList,
+           HeroSkinTabList, WeaponSkinTabList, ChestTabList, ResourceTabList, PackTabList, GuideList)
 
     static ServerTables Load();                           // DataError: a table is wrong, or there is no mode
     const GameMode* ModeOf(std::string_view queue) const; // null: no such queue is open
     bool HasHero(int32_t id) const;
     bool HasSkin(int32_t hero, int32_t skin) const; // one of this hero's; the first of each is in no table
     bool HasStrength(int32_t level) const;
+    bool HasSquadIcon(int32_t icon) const { return icon >= 0 && size_t(icon) < SquadIcons.size(); }
+    bool HasKillSign(int32_t effect) const;
     const ItemRow* ItemOf(int32_t id) const;                           // null: none
     const ItemRow* ItemOf(std::string_view type, int32_t which) const; // the same: "HERO", 1001
     const GrowthRow* LevelOf(int32_t hero, int32_t level) const;       // the same
