@@ -81,6 +81,11 @@ TEST_F(Crowds, NamesThatLookTheSameAreOne) {
     for (const char* name : {"anna 7", "Anna 8", "\u00C4nna 7", "\u0410\u043D\u043D\u0430 7"})
         EXPECT_FALSE(All.Accounts.IsTaken(name, user)) << name;
     EXPECT_FALSE(All.Accounts.IsTaken("An\u200Bna 7", ann.Who->Data.UserId)) << "it is his";
+    const std::string guests = "Player" + std::to_string(user), nobodys = "Player999999";
+    EXPECT_FALSE(All.Accounts.IsTaken(guests, user));
+    EXPECT_FALSE(All.Accounts.IsTaken("Player2012", user));
+    for (const std::string& name : {guests, nobodys, std::string("Pl\u0430yer1l1OOO")})
+        EXPECT_TRUE(All.Accounts.IsTaken(name, ann.Who->Data.UserId)) << name;
     const std::string good[] = {"a",
                                 "\u5F20\u4F1F",
                                 "\u0639\u0644\u064A",

@@ -109,7 +109,7 @@ Account& Accounts::Create(std::string name) {
     auto account = std::make_unique<Account>();
     Profile& data = account->Data;
     data.UserId = ++m_lastUser;
-    data.UserName = name.empty() ? "Player" + std::to_string(data.UserId) : std::move(name);
+    data.UserName = name.empty() ? GuestName(data.UserId) : std::move(name);
     data.AvatarId = m_tables.Avatars.front().Id;
     data.SkinId = data.AvatarId * 100 + 1;
     for (const TaskRow& task : m_tables.Tasks) data.Result.TaskList.push_back({task.Id, 0});
@@ -167,6 +167,7 @@ bool Accounts::IsTaken(const std::string& name, int32_t user) const {
     auto login = m_logins.find(name);
     if (login != m_logins.end() && login->second.User != user) return true;
     const std::string look = LookOf(name);
+    if (LooksLikeGuest(look) && look != LookOf(GuestName(user)) && !m_looks.contains({look, user})) return true;
     auto each = m_looks.lower_bound({look, INT32_MIN});
     if (each != m_looks.end() && each->first == look && each->second == user) ++each;
     return each != m_looks.end() && each->first == look;
@@ -446,13 +447,13 @@ void Accounts::Take(Stored stored) {
         Profile& data = account.Data;
         stored.LastUser = std::max(stored.LastUser, data.UserId);
         if (data.UserName.size() > MaxName || !IsUtf8(data.UserName)) // from when any was good
-            data.UserName = "Player" + std::to_string(data.UserId);
+            data.UserName = GuestName(data.UserId);
         if (!m_tables.HasSkin(data.AvatarId, data.SkinId)) { // there are other heroes now
             if (!m_tables.HasHero(data.AvatarId)) data.AvatarId = m_tables.Avatars.front().Id;
             data.SkinId = data.AvatarId * 100 + 1;
         }
-        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
         if (!m_tables.HasKillSign(data.KillEffectId)) data.KillEffectId = 0;
+        if (!std::exchange(data.BuysHeroes, true)) // what he could choose is his
             for (const ItemRow& item : m_tables.Items)
                 if (item.Type == "HERO" || item.Type == "SKIN") data.Items.push_back({item.Id, 1});
         accounts[data.UserId] = std::make_unique<Account>(std::move(account));
@@ -476,8 +477,8 @@ void Accounts::Take(Stored stored) {
     m_squads.clear();
     for (Squad& squad : stored.Squads) {
         squad.Look = LookOf(squad.Name);
-        m_squads[squad.Id] = std::move(squad);
         if (!m_tables.HasSquadIcon(squad.Icon)) squad.Icon = 0;
+        m_squads[squad.Id] = std::move(squad);
     }
     for (auto& [user, account] : m_accounts) { // he may have joined or left while all was copied
         auto squad = m_squads.find(account->Data.SquadId);

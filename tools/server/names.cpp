@@ -71,4 +71,12 @@ std::string LookOf(std::string_view name) {
     return U_SUCCESS(error) ? std::string(look.data(), size_t(size)) : seen;
 }
 
+std::string GuestName(int32_t user) { return "Player" + std::to_string(user); }
+bool LooksLikeGuest(std::string_view look) {
+    constexpr size_t FewestDigits = 6; // "Player7" is anybody's
+    static const std::string word = LookOf("Player"), digits = LookOf("0123456789");
+    return look.starts_with(word) && look.size() >= word.size() + FewestDigits &&
+           look.find_first_not_of(digits, word.size()) == look.npos;
+}
+
 } // namespace tools
