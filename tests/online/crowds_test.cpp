@@ -5,7 +5,12 @@
 #include <map>
 #include <thread>
 
+#include "client/tables/map_path.h"
 #include "common/content.h"
+#include "lockstep/assets/asset.h"
+#include "lockstep/session/protocol.h"
+#include "sim/model/frame.h"
+#include "sim/model/runtime_config.h"
 #include "tests/content_folder.h"
 #include "tools/server/match_rooms.h"
 #include "tools/server/matchmaking.h"
@@ -275,6 +280,41 @@ TEST_F(Crowds, BattlesThatNeedTooMuchMemoryEnd) {
     All.Options.AllHistories = 0;
     advance();
     EXPECT_EQ(All.Matches->RoomOf(ann), nullptr);
+}
+
+// One that nobody is in any more still is that of all who came.
+TEST_F(Crowds, TheBattleOfOneEndsBeforeThatOfFour) {
+    std::vector<std::vector<Seat>> battles(2);
+    for (const size_t battle : {0, 0, 0, 0, 1}) {
+        Account& who = *Guest().Who;
+        who.Fights = Account::Novice;
+        battles[battle].push_back({who.Data.UserId, int32_t(battles[battle].size()), {}});
+    }
+    for (const std::vector<Seat>& seats : battles) {
+        All.Matches->Open(All.Tables.Modes.front(), seats);
+        MatchRoom& room = *All.Matches->All().back();
+        sim::RuntimeConfig config;
+        config.Seed = room.Packet().Seed;
+        config.Map = lockstep::AssetRef<lockstep::SimMap>(
+            lockstep::AssetIdOf(client::MapAssetPath(All.Tables.Modes.front().MapName)));
+        lockstep::JoinMessage join;
+        join.Setup = {sim::Frame::MaxPlayers, 30, 30, sim::RuntimeConfig::ToByteArray(config)};
+        for (const Seat& seat : seats) {
+            room.Join(seat.User);
+            room.OnSession(seat.User, {uint8_t(lockstep::SessionMessage::Join), lockstep::EncodeMessage(join), {}});
+        }
+    }
+    const int32_t ofFour = battles[0][0].User, alone = battles[1][0].User;
+    auto size = [this](int32_t user) { return All.Matches->RoomOf(user)->Relay().HistorySize(); };
+    for (int i = 0; i < 100 && (size(ofFour) == 0 || size(alone) == 0); ++i) {
+        All.Matches->Advance();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    for (const Seat& seat : battles[0]) All.Matches->RoomOf(ofFour)->OnClosed(seat.User);
+    All.Options.AllHistories = 1;
+    All.Matches->Advance();
+    EXPECT_EQ(All.Matches->RoomOf(alone), nullptr);
+    EXPECT_NE(All.Matches->RoomOf(ofFour), nullptr);
 }
 
 TEST_F(Crowds, WhoDoesntWaitTakesNobodyAlong) {

@@ -92,9 +92,17 @@ void MatchRooms::EndLargest() {
     size_t all = 0;
     for (const auto& room : m_rooms) all += room->Relay().HistorySize();
     if (all < m_services.Options.AllHistories || m_rooms.empty()) return;
-    auto each = [](const auto& room) { // one person may have any number of accounts that have hardly fought
-        const size_t people = size_t(std::max(1, room->Present())), weight = room->IsForNovices() ? 4 : 1;
-        return weight * room->Relay().HistorySize() / people;
+    // One person may have any number of accounts that have hardly fought. A battle in which nobody is any more still
+    // belongs to all who came: it waits for the referee, or they were cut off.
+    auto each = [this](const auto& room) {
+        std::vector<int32_t> came;
+        for (const MatchPlayerPacket& player : room->Packet().Players)
+            if (m_services.Accounts.Find(player.Id)) came.push_back(player.Id);
+        auto isNovice = [this](int32_t user) { return m_services.Accounts.IsNovice(user); };
+        const bool isEmpty = room->Present() == 0;
+        const bool isForNovices = isEmpty ? std::ranges::all_of(came, isNovice) : room->IsForNovices();
+        const size_t people = isEmpty ? std::max<size_t>(1, came.size()) : size_t(room->Present());
+        return (isForNovices ? 4 : 1) * room->Relay().HistorySize() / people;
     };
     const auto largest = std::ranges::max_element(m_rooms, {}, each);
     common::SimLog::Warn("The battles' ticks need {0} bytes: the largest battle ends.", all);
