@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <filesystem>
+#include <fstream>
 #include <set>
+#include <thread>
 
 #include "client/net/room_players.h"
 #include "common/content.h"
@@ -278,6 +281,29 @@ TEST(TheReferee, HasTimeForWhoSeldomNeedsHim) {
     EXPECT_TRUE(ask('c', About::State, 2));
     EXPECT_TRUE(ask('p', About::Payments, 1));
     EXPECT_EQ(finish(), "pc" + std::string(16, 'b'));
+}
+
+// As a server ends, each processor has a battle to look at. This one waits until there are four.
+TEST(TheReferee, LooksAtSeveralBattlesAtOnce) {
+    const std::string folder = testing::TempDir() + "four_referees" + std::to_string(getpid());
+    std::filesystem::create_directories(folder + "/all");
+    std::ofstream(folder + "/referee") << "#!/bin/sh\ncd " << folder
+                                       << "/all\n: > $$\nwhile [ $(ls | wc -l) -lt 4 ]; do sleep 0.05; done\n";
+    std::filesystem::permissions(folder + "/referee", std::filesystem::perms::owner_all);
+    {
+        Referee referee(folder + "/referee");
+        referee.AtOnce = 4;
+        int told = 0;
+        auto tell = [&told](const Referee::Verdict*) { ++told; };
+        for (int32_t i = 0; i < 4; ++i)
+            EXPECT_TRUE(referee.Ask({&told, {i}, Referee::About::Payments, 100, [] { return Block(); }, tell}));
+        for (int i = 0; i < 1000 && !referee.IsIdle(); ++i) {
+            referee.Advance();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        EXPECT_EQ(told, 4);
+    }
+    std::filesystem::remove_all(folder);
 }
 
 // Who loses early has fought, as has who loses his connection. Who runs away from one battle into the next has not.

@@ -60,15 +60,16 @@ std::set<int32_t> Audits::Ticks(const MatchRoom& room) const {
 
 void Audits::Forget(const MatchRoom& room) {
     if (auto found = m_waiting.find(&room); found != m_waiting.end()) m_waiting.erase(found);
-    if (m_looksAt == &room) m_looksAt = nullptr;
+    m_looksAt.erase(&room);
 }
 
 bool Audits::Advance(Services& services, bool isEnd) {
-    if (m_waiting.empty() || m_looksAt) return !m_waiting.empty();
+    if (m_waiting.empty() || (!m_looksAt.empty() && !isEnd)) return !m_waiting.empty();
     const int64_t now = ServerClock::Steady();
     MatchRoom* next = nullptr;
     int32_t most = -1;
     for (const auto& [room, payments] : m_waiting) {
+        if (m_looksAt.contains(room)) continue;
         // As long as the battle goes on there will soon be more to look at.
         if (!isEnd && room->IsFought() && now - payments.front().Since < Patience) continue;
         const int32_t value = std::ranges::max_element(payments, {}, &Payment::Value)->Value;
@@ -76,7 +77,7 @@ bool Audits::Advance(Services& services, bool isEnd) {
     }
     if (!next) return true;
     const bool isAsked = next->LookInto([this, next, &services, last = m_last](const Referee::Verdict*) {
-        m_looksAt = nullptr;
+        m_looksAt.erase(next);
         if (services.Referee.HasFailed()) return GiveUp(services, *next);
         auto found = m_waiting.find(next);
         if (found == m_waiting.end()) return;
@@ -88,7 +89,7 @@ bool Audits::Advance(Services& services, bool isEnd) {
             if (isUnsaid(payment)) payment.Value /= 8;
         if (found->second.empty()) m_waiting.erase(found);
     });
-    if (isAsked) m_looksAt = next;
+    if (isAsked) m_looksAt.insert(next);
     return true;
 }
 

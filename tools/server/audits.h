@@ -42,7 +42,8 @@ class Audits {
     void Judge(Services& services, const MatchRoom& room, const Referee::Verdict& verdict);
     void GiveUp(Services& services, const MatchRoom& room); // nobody will look any more
     void Forget(const MatchRoom& room);
-    bool Advance(Services& services, bool isEnd = false); // often; false: nothing is left to look into
+    // Often; false: nothing is left to look into. At the end of all battles several are looked into at once.
+    bool Advance(Services& services, bool isEnd = false);
     struct {
         int True = 0, Untrue = 0, Unknown = 0;
     } Counts;
@@ -52,8 +53,8 @@ class Audits {
     int32_t PayAnew(Services& services, const Payment& payment, const Results& results);
 
     std::map<MatchRoom*, std::vector<Payment>, std::less<>> m_waiting;
-    int64_t m_last = 0;                   // number
-    const MatchRoom* m_looksAt = nullptr; // null: at none
+    int64_t m_last = 0; // number
+    std::set<const MatchRoom*> m_looksAt;
 };
 
 } // namespace tools

@@ -1,5 +1,6 @@
 #include "tools/server/game_server.h"
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -14,7 +15,7 @@
 
 namespace tools {
 
-static constexpr int64_t MostForAudits = 20'000'000; // microseconds, as the server ends
+static constexpr int64_t MostForAudits = 80'000'000; // microseconds, as the server ends: who ends it may kill it soon
 
 void Services::Reset() {
     Faults.Rules.clear();
@@ -87,14 +88,16 @@ struct GameServer::Parts {
             Shared.Errands.DoUntil(ServerClock::Steady() + pause);
         }
     }
-    // Who was paid by his word: the next start knows nothing of these battles.
+    // Who was paid by his word: the next start knows nothing of these battles. No others need the processors any more.
     void LookIntoAll() {
         std::lock_guard lock(Shared.Lock);
+        Shared.Referee.AtOnce = std::max(1u, std::thread::hardware_concurrency());
         for (const int64_t end = ServerClock::Steady() + MostForAudits; ServerClock::Steady() < end;) {
             if (!Shared.Audits.Advance(Shared, true)) return;
             Shared.Referee.Advance();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
+        common::SimLog::Warn("Not all that was paid for the last battles could be looked into: it stays paid.");
     }
 };
 

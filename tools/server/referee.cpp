@@ -37,7 +37,7 @@ static std::string FindProgram() {
 Referee::Referee(std::string program) : m_program(program.empty() ? FindProgram() : std::move(program)) {
     if (m_program == "none") m_program.clear();
 }
-Referee::~Referee() { Stop(); }
+Referee::~Referee() { std::ranges::for_each(m_looks, Stop); }
 
 bool Referee::Ask(Question question) {
     auto lastSeen = [this](int32_t user) {
@@ -49,7 +49,9 @@ bool Referee::Ask(Question question) {
     auto isBefore = [&](const Question& each) {
         return each.What == question.What && each.LastSeen <= question.LastSeen;
     };
-    if (m_program.empty() || std::ranges::count_if(m_questions, isBefore) >= MostQuestions) return false;
+    const auto before =
+        std::ranges::count_if(m_questions, isBefore) + std::ranges::count_if(m_looks, isBefore, &Look::Asked);
+    if (m_program.empty() || before >= MostQuestions) return false;
     m_questions.push_back(std::move(question));
     return true;
 }
@@ -59,71 +61,75 @@ void Referee::ChooseNext() {
     auto next = std::ranges::min_element(m_questions, {}, [this](const Question& each) {
         return std::pair(m_looked[size_t(each.What)], each.LastSeen);
     });
-    std::rotate(m_questions.begin(), next, next + 1);
-    m_begun = m_looked[size_t(m_questions.front().What)] = ServerClock::Steady();
-    std::erase_if(m_seen, [this](const auto& each) { return m_begun - each.second > Remembered; });
-    for (int32_t user : m_questions.front().People) m_seen[user] = m_begun;
+    m_looks.push_back({std::move(*next)});
+    m_questions.erase(next);
+    Look& look = m_looks.back();
+    look.Begun = m_looked[size_t(look.Asked.What)] = ServerClock::Steady();
+    std::erase_if(m_seen, [&](const auto& each) { return look.Begun - each.second > Remembered; });
+    for (int32_t user : look.Asked.People) m_seen[user] = look.Begun;
+    look.In = memfd_create("battle", MFD_CLOEXEC);
+    look.Out = memfd_create("verdict", MFD_CLOEXEC);
 }
 
 void Referee::Forget(const void* asks) {
-    if (!m_questions.empty() && m_questions.front().Asks == asks) Stop();
     std::erase_if(m_questions, [asks](const Question& each) { return each.Asks == asks; });
+    auto isAsked = [asks](const Look& each) { return each.Asked.Asks == asks; };
+    std::ranges::for_each(m_looks | std::views::filter(isAsked), Stop);
+    std::erase_if(m_looks, isAsked);
 }
 
 void Referee::Advance() {
-    if (m_questions.empty()) return;
-    if (m_process == 0) return Begin();
+    if (m_looks.size() < AtOnce && !m_questions.empty()) ChooseNext();
+    for (auto look = m_looks.begin(); look != m_looks.end(); ++look) {
+        const std::optional<bool> hasAnswer = look->Process != 0 ? HasAnswer(*look)
+                                              : Begin(*look)     ? std::nullopt
+                                                                 : std::optional(false);
+        if (!hasAnswer) continue;
+        Look ended = std::move(*look);
+        m_looks.erase(look);
+        return End(std::move(ended), *hasAnswer); // whoever is told may ask for more
+    }
+}
+
+std::optional<bool> Referee::HasAnswer(Look& look) {
     int status = 0;
-    if (waitpid(m_process, &status, WNOHANG) == m_process) {
-        m_process = 0;
+    if (waitpid(look.Process, &status, WNOHANG) == look.Process) {
+        look.Process = 0;
         const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
         const bool isEnded = signal == SIGTERM || signal == SIGINT || signal == SIGHUP; // by somebody
         m_hasFailed = signal != 0 ? !isEnded : WEXITSTATUS(status) == Unplayable;
-        return End(WIFEXITED(status) && WEXITSTATUS(status) == 0);
+        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
     }
-    if (ServerClock::Steady() - m_begun < Longest) return;
-    Stop();
-    End(false);
+    if (ServerClock::Steady() - look.Begun < Longest) return {};
+    return false;
 }
 
-void Referee::Begin() {
-    if (m_question < 0) {
-        ChooseNext();
-        m_question = memfd_create("battle", MFD_CLOEXEC);
-        m_answer = memfd_create("verdict", MFD_CLOEXEC);
-    }
-    bool isGiven = m_question >= 0 && m_answer >= 0;
-    const Block part = isGiven ? m_questions.front().Battle() : Block();
-    if (!part.empty()) {
-        if (write(m_question, part.data(), part.size()) == ssize_t(part.size())) return; // the next one next time
-        isGiven = false;
-    }
-    if (isGiven) {
-        posix_spawn_file_actions_t files;
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, m_question, STDIN_FILENO);
-        posix_spawn_file_actions_adddup2(&files, m_answer, STDOUT_FILENO);
-        const std::string content = "CONTENT_DIR=" + common::ContentFolder();
-        const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
-        isGiven = posix_spawn(&m_process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
-                              const_cast<char**>(variables)) == 0;
-        posix_spawn_file_actions_destroy(&files);
-    }
-    if (m_question >= 0) close(std::exchange(m_question, -1));
-    if (isGiven) return;
-    m_process = 0;
-    End(false);
+bool Referee::Begin(Look& look) {
+    if (look.In < 0 || look.Out < 0) return false;
+    const Block part = look.Asked.Battle();
+    if (!part.empty())
+        return write(look.In, part.data(), part.size()) == ssize_t(part.size()); // the next one next time
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, look.In, STDIN_FILENO);
+    posix_spawn_file_actions_adddup2(&files, look.Out, STDOUT_FILENO);
+    const std::string content = "CONTENT_DIR=" + common::ContentFolder();
+    const char *arguments[] = {m_program.c_str(), nullptr}, *variables[] = {content.c_str(), nullptr};
+    const bool isBegun = posix_spawn(&look.Process, m_program.c_str(), &files, nullptr, const_cast<char**>(arguments),
+                                     const_cast<char**>(variables)) == 0;
+    posix_spawn_file_actions_destroy(&files);
+    if (!isBegun) look.Process = 0;
+    close(std::exchange(look.In, -1));
+    return isBegun;
 }
 
-void Referee::End(bool isAnswered) {
-    const Question question = std::move(m_questions.front());
-    m_questions.pop_front();
+void Referee::End(Look look, bool isAnswered) {
     Verdict verdict;
     try {
-        const std::vector<Block> blocks = isAnswered ? ReadBlocks(m_answer) : std::vector<Block>();
+        const std::vector<Block> blocks = isAnswered ? ReadBlocks(look.Out) : std::vector<Block>();
         isAnswered = blocks.size() >= 3 && blocks[0].size() == sizeof verdict.Checksum;
         if (isAnswered) {
-            verdict.Tick = question.Tick;
+            verdict.Tick = look.Asked.Tick;
             std::memcpy(&verdict.Checksum, blocks[0].data(), sizeof verdict.Checksum);
             verdict.Snapshot = blocks[1];
             for (size_t i = 2; i < blocks.size(); ++i)
@@ -134,17 +140,17 @@ void Referee::End(bool isAnswered) {
         common::SimLog::Exception(error);
         isAnswered = false;
     }
-    if (m_answer >= 0) close(std::exchange(m_answer, -1));
-    question.Tell(isAnswered ? &verdict : nullptr);
+    Stop(look);
+    look.Asked.Tell(isAnswered ? &verdict : nullptr);
     m_hasFailed = false;
 }
 
-void Referee::Stop() {
-    if (m_process != 0) {
-        kill(m_process, SIGKILL);
-        waitpid(std::exchange(m_process, 0), nullptr, 0);
+void Referee::Stop(Look& look) {
+    if (look.Process != 0) {
+        kill(look.Process, SIGKILL);
+        waitpid(std::exchange(look.Process, 0), nullptr, 0);
     }
-    for (int* file : {&m_question, &m_answer})
+    for (int* file : {&look.In, &look.Out})
         if (*file >= 0) close(std::exchange(*file, -1));
 }
 

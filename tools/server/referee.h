@@ -1,6 +1,7 @@
 #pragma once
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -12,7 +13,7 @@ namespace tools {
 
 // Knows what has really happened in a battle when its players' games say different things: he simulates it. He is a
 // program of his own (tools/referee.cpp), which can be stopped at any time. One battle at a time, in time that nobody
-// else needs, and not for ever.
+// else needs, and not for ever. When there are no battles any more he looks at several.
 class Referee {
   public:
     struct Verdict {
@@ -41,23 +42,29 @@ class Referee {
     ~Referee();
 
     bool IsThere() const { return !m_program.empty(); }
-    bool IsIdle() const { return m_questions.empty(); }
+    bool IsIdle() const { return m_questions.empty() && m_looks.empty(); }
     // At what he tells of just now: it takes too long, or can't be played. No honest battle is so.
     bool HasFailed() const { return m_hasFailed; }
     bool Ask(Question question); // false: he isn't, or has too much to do
     void Forget(const void* asks);
-    void Advance(); // often
+    void Advance();    // often
+    size_t AtOnce = 1; // battles
 
   private:
+    struct Look { // at a battle
+        Question Asked;
+        int64_t Begun = 0;
+        int Process = 0, In = -1, Out = -1; // none yet: he is being told of it
+    };
     void ChooseNext();
-    void Begin();
-    void End(bool isAnswered);
-    void Stop();
+    bool Begin(Look& look);                    // false: he can't
+    std::optional<bool> HasAnswer(Look& look); // false: he has ended without one
+    void End(Look look, bool isAnswered);
+    static void Stop(Look& look);
 
     std::string m_program;            // empty: none
-    std::deque<Question> m_questions; // the first one is being looked at when there is a process
-    int m_process = 0, m_question = -1, m_answer = -1;
-    int64_t m_begun = 0;
+    std::deque<Question> m_questions; // that wait
+    std::vector<Look> m_looks;
     bool m_hasFailed = false;
     // Whoever makes him work without end waits behind those who seldom need him, also in his next battles.
     std::unordered_map<int32_t, int64_t> m_seen; // people, when
