@@ -16,20 +16,6 @@ static constexpr size_t AccountSize = 20'000;    // and an account no more than 
 static constexpr size_t AddressPart = 16;        // an address has no more of that, once half of it is full
 static constexpr int64_t Patience = 60'000'000;  // microseconds
 
-// What others have to do with, what he is called, and whom he meets for having won stays as it is now.
-static void PutBack(Account& account, Account before) {
-    Profile &now = account.Data, &then = before.Data;
-    then.UserName = now.UserName;
-    then.Friends = now.Friends, then.Met = now.Met, then.SquadId = now.SquadId;
-    before.FriendRequests = account.FriendRequests;
-    before.AllowFriendRequests = account.AllowFriendRequests;
-    before.AllowTeamInvitations = account.AllowTeamInvitations;
-    before.OfflineSince = account.OfflineSince, before.IsGuest = account.IsGuest;
-    before.BotStrength = account.BotStrength, before.SideStrength = account.SideStrength;
-    before.Fights = account.Fights;
-    account = std::move(before);
-}
-
 bool Audits::Add(MatchRoom& room, Payment payment) {
     // One person may have any number of accounts that have hardly fought, and a few addresses: they keep nobody else
     // out.
@@ -144,16 +130,13 @@ void Audits::GiveUp(Services& services, const MatchRoom& room) {
 int32_t Audits::PayAnew(Services& services, const Payment& payment, const Results& results) {
     Account* account = services.Accounts.Find(payment.User);
     if (!account) return 0;
-    const auto squad = services.Accounts.Squads().find(account->Data.SquadId);
-    const bool isFounder = squad != services.Accounts.Squads().end() && squad->second.Leader == payment.User;
-    if (isFounder && payment.Before.Data.SquadId != squad->first)
-        services.Accounts.LeaveSquad(*account); // he paid for it
-    PutBack(*account, payment.Before);
-    const int32_t stars = Settle(services, *payment.Mode, *account, results).Stars;
-    for (auto& [room, payments] : m_waiting) // those rewards have gone with it
-        std::erase_if(payments,
-                      [&](const Payment& each) { return each.User == payment.User && each.Number > payment.Number; });
-    return stars;
+    auto pay = [&](Account& each) {
+        return SettleAnew(services, *payment.Mode, each, payment.Before, payment.Told, results).Stars;
+    };
+    for (auto& [room, payments] : m_waiting)
+        for (Payment& each : payments) // so he should have come to his later battles
+            if (each.User == payment.User && each.Number > payment.Number) pay(each.Before);
+    return pay(*account);
 }
 
 } // namespace tools

@@ -16,10 +16,10 @@ class MatchRoom;
 
 // Nobody waits for his reward: he is paid by what his own game says, though nobody else may have seen it, but no more
 // than such a battle can bring. Afterwards the referee looks whether it was true: he simulates a battle once for all
-// who were paid for it, first where somebody got most. If it wasn't, the account is again as it was before that battle,
-// and gets what the battle has really brought, whether he has lied or his game has lost its way. A battle that can't be
-// simulated proves nothing, unless that takes far longer than any honest one: then he gets the least. When too many
-// wait for that, all of them or those of one address, nobody is paid by his word.
+// who were paid for it, first where somebody got most. If it wasn't, he must give back what it has brought him more
+// than the truth, whether he has lied or his game has lost its way. A battle that can't be simulated proves nothing,
+// unless that takes far longer than any honest one: then he gets the least. When too many wait for that, all of them or
+// those of one address, nobody is paid by his word.
 class Audits {
   public:
     struct Payment {

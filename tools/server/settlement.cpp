@@ -34,11 +34,19 @@ static void FillChest(const ServerTables& tables, Profile& profile, int32_t star
     profile.Won.push_back({"Chest", 0, tables.BattleChestId, 1});
 }
 
-client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
+// The lists of the day's best follow his scores.
+static void Rank(Services& services, const Account& account, const std::map<std::string, int32_t>& before) {
+    for (const auto& [list, score] : account.Scores) {
+        auto old = before.find(list);
+        if (old == before.end() || old->second != score)
+            services.Rankings.Change(account, list, old == before.end() ? 0 : old->second);
+    }
+}
+
+static client::SettlePlayerPacket Bring(const Services& services, const GameMode& mode, Account& account,
+                                        const Results& results) {
     Profile& profile = account.Data;
-    BeginDay(services, account);
     profile.Won.clear();
-    services.Accounts.Touch(profile.UserId);
     client::SettlePlayerPacket packet;
     packet.UserId = profile.UserId;
     auto found = results.find(profile.UserId);
@@ -59,11 +67,7 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     auto [score, mastery] = services.Tables.Score(mode.Id, numbers.MasteryScore, own.KillNum, own.SurviveTime, rank);
     packet.Score = score;
     auto queue = std::ranges::find(services.Tables.MatchQueues, mode.QueueName, &QueueRow::QueueName);
-    if (isPaid && queue != services.Tables.MatchQueues.end()) {
-        int32_t& ofDay = account.Scores[queue->RankKey];
-        const int32_t before = std::exchange(ofDay, ofDay + score);
-        services.Rankings.Change(account, queue->RankKey, before);
-    }
+    if (isPaid && queue != services.Tables.MatchQueues.end()) account.Scores[queue->RankKey] += score;
     if (isPaid) packet.Gold = CoinsOf(score, packet.Stars, own.SurviveTime);
     if ((packet.Gold > 0 || !isPaid) && !services.Tables.MoneyList.empty())
         profile.Won.push_back({isPaid ? "Battle" : "Idle", mode.Id, services.Tables.MoneyList[0], packet.Gold});
@@ -86,6 +90,178 @@ client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Acco
     if (isPaid && AddSeasonExp(services.Tables, profile, experience)) packet.PassExp = experience;
     account.PassExp += experience;
     packet.GainedCrateIds.assign(profile.Chests.begin() + int64_t(chests), profile.Chests.end());
+    return packet;
+}
+
+// What a chest is worth in stars: a dear one as many as bring as many coins.
+static int32_t StarsFor(const ServerTables& tables, const Profile& profile, int32_t chestId) {
+    auto coins = [&](int32_t id) {
+        auto chest = std::ranges::find(tables.Chests, id, &ChestRow::Id);
+        return chest == tables.Chests.end() ? 1 : std::max(1, std::atoi(chest->CoinStr.c_str()));
+    };
+    return profile.Result.ChestTopExp * std::max(1, coins(chestId) / coins(tables.BattleChestId));
+}
+
+// Whoever owes stars, as he has opened a chest that wasn't his, gives the next one for them.
+static bool RepayStars(const ServerTables& tables, Profile& profile) { // false: he has given none
+    const size_t chests = profile.Chests.size();
+    auto stars = [&](int32_t chest) { return StarsFor(tables, profile, chest); };
+    while (profile.Result.ChestExp < 0 && !profile.Chests.empty()) {
+        auto cheapest = std::ranges::min_element(profile.Chests, {}, stars);
+        profile.Result.ChestExp += stars(*cheapest);
+        profile.Chests.erase(cheapest);
+    }
+    return profile.Chests.size() < chests;
+}
+
+client::SettlePlayerPacket Settle(Services& services, const GameMode& mode, Account& account, const Results& results) {
+    BeginDay(services, account);
+    services.Accounts.Touch(account.Data.UserId);
+    const std::map<std::string, int32_t> scores = account.Scores;
+    client::SettlePlayerPacket packet = Bring(services, mode, account, results);
+    Rank(services, account, scores);
+    if (RepayStars(services.Tables, account.Data)) packet.GainedCrateIds.clear();
+    return packet;
+}
+
+namespace {
+
+int32_t CountOf(const std::vector<OwnedItem>& items, int32_t id) {
+    auto found = std::ranges::find(items, id, &OwnedItem::ItemId);
+    return found == items.end() ? 0 : found->Count;
+}
+int32_t ProgressOf(const std::vector<TaskProgress>& tasks, int32_t id) {
+    auto found = std::ranges::find(tasks, id, &TaskProgress::Id);
+    return found == tasks.end() ? 0 : found->Progress;
+}
+void Undo(std::vector<TaskProgress>& tasks, const std::vector<TaskProgress>& before,
+          const std::vector<TaskProgress>& after) {
+    for (TaskProgress& task : tasks) task.Progress += ProgressOf(before, task.Id) - ProgressOf(after, task.Id);
+}
+
+int32_t SeasonExpOf(const ServerTables& tables, const Profile& profile) { // with that of the levels below
+    int32_t exp = profile.SeasonExp;
+    for (const SeasonRow& row : tables.LevelList)
+        if (row.Level < profile.Result.SeasonLevel) exp += row.TopExp;
+    return exp;
+}
+void SetSeasonExp(const ServerTables& tables, Profile& profile, int32_t exp) {
+    profile.Result.SeasonLevel = 1;
+    for (const SeasonRow& row : tables.LevelList) {
+        if (exp < row.TopExp || &row == &tables.LevelList.back()) break;
+        exp -= row.TopExp;
+        ++profile.Result.SeasonLevel;
+    }
+    profile.SeasonExp = exp;
+}
+
+// What counts towards prizes, as if he hadn't had the battle that has made the one before into the one after it.
+void UndoCounts(const ServerTables& tables, Profile& profile, const Profile& before, const Profile& after) {
+    profile.TotalStars += before.TotalStars - after.TotalStars;
+    profile.SeasonStars += before.SeasonStars - after.SeasonStars;
+    SetSeasonExp(tables, profile,
+                 SeasonExpOf(tables, profile) + SeasonExpOf(tables, before) - SeasonExpOf(tables, after));
+    Undo(profile.Achievements, before.Achievements, after.Achievements);
+    Undo(profile.Result.TaskList, before.Result.TaskList, after.Result.TaskList);
+    std::erase_if(profile.Heroes, [&](int32_t hero) {
+        return std::ranges::count(after.Heroes, hero) > std::ranges::count(before.Heroes, hero);
+    });
+    BattleNumbers& numbers = profile.Result;
+    numbers.MasteryScore += before.Result.MasteryScore - after.Result.MasteryScore;
+    numbers.MasteryMaxScore =
+        std::min(numbers.MasteryMaxScore, std::max(before.Result.MasteryMaxScore, numbers.MasteryScore));
+}
+
+void TakeBack(const ServerTables& tables, Profile& profile, const OwnedItem& item, const Profile& before) {
+    auto owned = std::ranges::find(profile.Items, item.ItemId, &OwnedItem::ItemId);
+    if (owned == profile.Items.end()) owned = profile.Items.insert(owned, {item.ItemId, 0});
+    owned->Count -= item.Count;
+    const ItemRow* row = tables.ItemOf(item.ItemId);
+    const bool wasThing = row && row->IsOneOfAKind() && owned->Count <= 0;
+    if (wasThing || owned->Count == 0) profile.Items.erase(owned);
+    if (!wasThing) return;
+    // He may have chosen it.
+    profile.AvatarId = before.AvatarId, profile.SkinId = before.SkinId;
+    profile.AvatarItemId = before.AvatarItemId, profile.FrameItemId = before.FrameItemId;
+    profile.WeaponSkins = before.WeaponSkins;
+    profile.BoxSkinId = before.BoxSkinId, profile.KillEffectId = before.KillEffectId;
+}
+
+// Those that he has got since `now`, and the stars for the next one. Whatever was in a chest that he has opened stays
+// his, as drawing it again would be a second chance.
+void TakeBackChests(const ServerTables& tables, Profile& profile, const Profile& now, const Profile& paid,
+                    int32_t stars) {
+    BattleNumbers& numbers = profile.Result;
+    numbers.ChestExp += now.Result.ChestExp - stars;
+    for (size_t i = now.Chests.size(); i < paid.Chests.size(); ++i) {
+        auto chest = std::ranges::find(profile.Chests, paid.Chests[i]);
+        if (chest == profile.Chests.end())
+            numbers.ChestExp -= StarsFor(tables, profile, paid.Chests[i]);
+        else
+            profile.Chests.erase(chest);
+    }
+    RepayStars(tables, profile);
+    numbers.ChestIsFull &= numbers.ChestExp >= numbers.ChestTopExp;
+    FillChest(tables, profile, 0);
+}
+
+// The day's tasks of one list take the place of those in the other.
+void TakeDaily(const ServerTables& tables, std::vector<TaskProgress>& to, const std::vector<TaskProgress>& from) {
+    for (TaskProgress& task : to) {
+        auto row = std::ranges::find(tables.Tasks, task.Id, &TaskRow::Id);
+        if (row != tables.Tasks.end() && row->Type == "Daily") task.Progress = ProgressOf(from, task.Id);
+    }
+}
+bool HasNewTasks(const Account& account, const Account& before) {
+    auto refreshed = [](const Account& each) { return std::ranges::count(each.Data.Bought, "Tasks"); };
+    return before.TaskDay != account.TaskDay || refreshed(account) > refreshed(before);
+}
+
+} // namespace
+
+// Battles add up, so that one is taken for his last: what he has reached since and what he would have reached differ by
+// exactly the prizes that he must give back.
+client::SettlePlayerPacket SettleAnew(Services& services, const GameMode& mode, Account& account, const Account& before,
+                                      const Results& told, const Results& truth) {
+    const ServerTables& tables = services.Tables;
+    const Profile& now = account.Data;
+    const BattleNumbers& then = before.Data.Result;
+    Account after = before;
+    Bring(services, mode, after, told);
+
+    Account paid = account; // at first without that battle
+    paid.Data.AvatarId = before.Data.AvatarId, paid.PassExp = before.PassExp, paid.PaidAt = before.PaidAt;
+    paid.Data.Result.ChestExp = 0; // one battle fills none
+    UndoCounts(tables, paid.Data, before.Data, after.Data);
+    const bool hasNewTasks = HasNewTasks(account, before); // the old ones have brought what they have
+    if (hasNewTasks) TakeDaily(tables, paid.Data.Result.TaskList, then.TaskList);
+    Account due = paid;
+    Bring(services, mode, paid, told);
+    AddMastery(tables, paid.Data, now.Result.MasteryMaxScore - paid.Data.Result.MasteryScore);
+    const client::SettlePlayerPacket packet = Bring(services, mode, due, truth);
+
+    Profile& profile = due.Data;
+    profile.AvatarId = now.AvatarId;
+    profile.Gold += now.Gold - paid.Data.Gold;
+    for (const OwnedItem& item : paid.Data.Items)
+        if (const int32_t more = item.Count - CountOf(now.Items, item.ItemId); more != 0)
+            TakeBack(tables, profile, {item.ItemId, more}, before.Data);
+    const BattleNumbers& filled = after.Data.Result; // no more than a whole one
+    const int32_t stars = filled.ChestIsFull ? filled.ChestExp - then.ChestExp : paid.Data.Result.ChestExp;
+    TakeBackChests(tables, profile, now, paid.Data, stars);
+    if (hasNewTasks) TakeDaily(tables, profile.Result.TaskList, now.Result.TaskList);
+    for (TaskProgress& task : profile.Result.TaskList) task.Progress = std::max(0, task.Progress);
+    if (!std::ranges::equal(now.Won, after.Data.Won, {}, &Prize::Count, &Prize::Count)) profile.Won = now.Won;
+    due.PassExp += account.PassExp - paid.PassExp, due.PaidAt = account.PaidAt;
+    for (auto& [list, score] : due.Scores) {
+        auto had = account.Scores.find(list);
+        const int32_t has = had == account.Scores.end() ? 0 : had->second;
+        score = std::max(0, score + has - paid.Scores[list]); // less than nothing on another day
+    }
+    std::swap(account, due);
+    if (&account != services.Accounts.Find(account.Data.UserId)) return packet; // only he himself is in the lists
+    services.Accounts.Touch(account.Data.UserId);
+    Rank(services, account, due.Scores);
     return packet;
 }
 
