@@ -31,7 +31,8 @@ constexpr uint32_t WayBack = 300;     // ms that a caller's answer may take, how
 constexpr uint32_t AnswerTime = 1000; // ms in which a caller who hasn't proved where he is may be answered again
 constexpr int MostEvents = 10'000;    // of a turn: whoever sends more than can be read doesn't hold up all else
 constexpr uint32_t ReadTime = 5;      // ms, nor does whoever sends more than that
-constexpr int Buffer = 1'000'000;     // bytes of what comes between two turns of a port that listens
+constexpr int Buffer = 1'000'000;     // bytes of what comes between two turns of a port that listens,
+constexpr int OutBuffer = 8'000'000;  // and of what goes out at once: what the line hasn't taken by then would be lost
 constexpr uint32_t CallsAgain = 1000; // ms; who isn't there is given up later
 constexpr int GoodbyeTime = 300;      // ms that the end of an endpoint may take
 constexpr uint32_t DeadAfter = 6000;  // ms without any acknowledgement
@@ -209,6 +210,18 @@ uint32_t CallWith(std::string_view key) {
 
 } // namespace
 
+static void EnlargeBuffers(int socket) {
+    enet_socket_set_option(socket, ENET_SOCKOPT_RCVBUF, Buffer);
+    if (setsockopt(socket, SOL_SOCKET, SO_SNDBUFFORCE, &OutBuffer, sizeof OutBuffer) == 0) return; // for root only
+    enet_socket_set_option(socket, ENET_SOCKOPT_SNDBUF, OutBuffer);
+    int given = 0;
+    socklen_t size = sizeof given;
+    getsockopt(socket, SOL_SOCKET, SO_SNDBUF, &given, &size);
+    if (given < OutBuffer)
+        common::SimLog::Info("The system keeps {0} bytes that go out (net.core.wmem_max): too few for a slow line.",
+                             given);
+}
+
 UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     static const int started = enet_initialize();
     in_addr address{};
@@ -219,7 +232,7 @@ UdpEndpoint::UdpEndpoint(Options options) : m_options(std::move(options)) {
     }
     if (!m_host) throw common::InvalidOperationError("The UDP port " + std::to_string(m_options.Port) + " is taken.");
     if (m_options.Listens) {
-        enet_socket_set_option(m_host->socket, ENET_SOCKOPT_RCVBUF, Buffer);
+        EnlargeBuffers(m_host->socket);
         DropNonsense(m_host->socket);
         m_host->compressor.context = this; // the library's one place for something of ours; nothing is compressed
         m_host->intercept = Intercept;

@@ -50,7 +50,7 @@ class Crowds : public testing::Test {
 TEST_F(Crowds, EverybodyHasTokensOfHisOwn) {
     auto ann = Guest(), bob = Guest();
     std::vector<std::string> his;
-    for (int i = 0; i < 20; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
+    for (int i = 0; i < 8; ++i) his.push_back(All.Accounts.NewAccessToken(*bob.Who));
     EXPECT_EQ(All.Accounts.ByToken(bob.AccessToken), nullptr) << "the oldest of too many ends";
     EXPECT_EQ(All.Accounts.ByToken(his.front()), bob.Who);
     EXPECT_EQ(All.Accounts.ByToken(ann.AccessToken), ann.Who);
@@ -371,6 +371,11 @@ TEST_F(Crowds, GuestsWhoNeverPlayedAreForgotten) {
     All.Clock.Skipped += 8 * 24 * 3'600'000;
     pass();
     EXPECT_EQ(All.Accounts.Find(friendly), nullptr) << "friends are soon found: that is no battle";
+    EXPECT_NE(All.Accounts.Find(named), nullptr);
+    All.Accounts.Spare = 1;
+    All.Clock.Skipped += 30ll * 24 * 3'600'000;
+    pass();
+    EXPECT_EQ(All.Accounts.Find(named), nullptr);
     EXPECT_NE(All.Accounts.Find(player), nullptr);
 }
 

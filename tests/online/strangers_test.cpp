@@ -650,6 +650,10 @@ TEST_F(Strangers, WhateverIsRepeatedCountsOnce) {
     ASSERT_TRUE(host.Connect(Stranger::Teams));
     host.Send(LobbyPacketType::OpCreateRoom, CreateRoomReqPacket{"Come", "battle_royale_team", 3, true, 0,
                                                                  "{\"a\":\"" + std::string(2000, 'a') + "\"}", 1});
+    int32_t made = 0;
+    ASSERT_TRUE(host.Until(
+        [&] { return (made = Last(host, LobbyPacketType::OpCreateRoom, CreateRoomRetPacket()).RoomId) != 0; }));
+    host.Send(LobbyPacketType::OpJoinRoom, Lobby::JoinRoomReqPacket{made, "", 1});
     auto list = [&] { return host.Post("/recruit/list/filter", R"({"Count":8,"QueueName":"","Stars":0})"); };
     ASSERT_TRUE(host.Until([&] { return list().size() > 2000; }));
     const std::string room = list(), id = room.substr(room.find("\"id\":") + 5, 6);

@@ -15,7 +15,8 @@ namespace {
 constexpr int64_t Hour = 3'600'000, AccessLife = 2 * Hour;
 constexpr int64_t SignInLife = 180 * 24 * Hour; // of who doesn't come
 constexpr int64_t GuestLife = 2 * Hour;         // of who has never played,
-constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else
+constexpr int64_t VisitorLife = 7 * 24 * Hour;  // but has done something else,
+constexpr int64_t NamedLife = 30 * 24 * Hour;   // or has a name of his own
 constexpr size_t MaxFriends = 100, MaxSquad = 20, MaxListedSquads = 50;
 constexpr size_t MaxName = 64;    // bytes
 constexpr int HashedAtOnce = 3;   // passwords; the server's other threads are for the others
@@ -403,8 +404,10 @@ std::vector<int32_t> Accounts::NextForgotten(size_t looksAt) {
     for (; next != m_accounts.end() && looksAt > 0; ++next, --looksAt) {
         m_looked = next->first;
         const Account& account = *next->second;
-        const int64_t life = HasLookedAround(account) && !areTooMany ? VisitorLife : GuestLife;
-        if (account.IsGuest && !HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
+        const int64_t life = !account.IsGuest                          ? NamedLife
+                             : HasLookedAround(account) && !areTooMany ? VisitorLife
+                                                                       : GuestLife;
+        if (!HasFought(account) && account.OfflineSince < now - life) users.push_back(next->first);
     }
     if (next == m_accounts.end()) m_looked = 0;
     return users;

@@ -62,7 +62,7 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                   m_port.Send(user, MatchPacketType::GameEvent, packet,
                               isReliable ? UdpDelivery::ReliableOrdered : UdpDelivery::Unreliable);
               }),
-      m_begun(ServerClock::Steady() / TickTime * TickTime),
+      m_begun(ServerClock::Steady() / TickTime * TickTime + services.Draw(0, TurnsPerTick - 1) * TurnTime),
       m_opened(services.Clock.Now()),
       m_empty(m_opened) {
     const std::array<int32_t, 2> suits = SetBotStrength(seats);

@@ -22,6 +22,10 @@ class MatchRoom {
   public:
     static constexpr int TickRate = 30, ChecksumInterval = 30; // ticks
     static constexpr int64_t TickTime = 1'000'000 / TickRate;  // microseconds
+    // What comes waits for one of the few turns: each costs more than the messages in it. The ticks of a third of all
+    // rooms go out at each: more at once would be too much for a slow line.
+    static constexpr int TurnsPerTick = 3;
+    static constexpr int64_t TurnTime = TickTime / TurnsPerTick + 1;
 
     MatchRoom(Services& services, MatchRooms& port, const GameMode& mode, const std::vector<Seat>& seats);
     ~MatchRoom();

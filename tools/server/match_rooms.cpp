@@ -13,9 +13,6 @@ using namespace client;
 namespace {
 
 constexpr int MaxErrors = 100; // end a room
-// The ticks of all rooms fall together, and what comes between them waits for one of the few turns: each costs more
-// than the messages in it.
-constexpr int64_t TurnTime = MatchRoom::TickTime / 3 + 1;
 constexpr int OldTicks = 4000; // that all rooms may put together in a turn: a few ms
 constexpr size_t NextFirst = 61;
 
@@ -117,7 +114,7 @@ bool MatchRooms::HasTimeFor(int oldTicks) {
 
 int64_t MatchRooms::Pause() const {
     const int64_t sinceTick = ServerClock::Steady() % MatchRoom::TickTime;
-    return std::min(TurnTime - sinceTick % TurnTime, MatchRoom::TickTime - sinceTick);
+    return std::min(MatchRoom::TurnTime - sinceTick % MatchRoom::TurnTime, MatchRoom::TickTime - sinceTick);
 }
 
 void MatchRooms::Clear() {

@@ -228,6 +228,8 @@ bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
     if (!options.NoBots) {
         for (const auto& [address, group] : behind)
             if (group.Oldest() <= longAgo) return open(group);
+        // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
+        if (isCrammed || ripe.IsFull()) return open(ripe);
         // Whoever has many accounts could else begin a battle each moment, and take along the one or two who have just
         // come.
         int64_t& filled = m_filled.try_emplace(KeyOf(*turns.front().Of), longAgo).first->second;
@@ -236,8 +238,6 @@ bool Matchmaking::Form(const GameMode& mode, Queue& queue) {
             filled = now;
             return open(all);
         }
-        // Those who have waited for long themselves need nobody else when they are enough: a queue never grows.
-        if (isCrammed || ripe.IsFull()) return open(ripe);
     }
     // Who doesn't want to wait takes nobody along who does.
     if (now - impatient.Oldest() >= AtOnce) return open(impatient);

@@ -307,6 +307,18 @@ bool TeamRooms::TakesFromStrangers(int32_t user) {
     return ++m_fromStrangers[user] <= FromStrangers;
 }
 
+// Nobody honest asks one stranger after the other. Whoever has hardly fought has that from his address.
+bool TeamRooms::MayAddress(int32_t user, const Account& other) {
+    const Profile& his = other.Data;
+    const Room* room = Of(user);
+    if (std::ranges::count(his.Friends, user) > 0 || std::ranges::count(his.Met, user) > 0 ||
+        (room && room == Of(his.UserId)) || m_services.Options.NoLimits || m_services.Options.IsFree(AddressOf(user)))
+        return true;
+    const int64_t now = ServerClock::Steady();
+    return m_services.Accounts.IsNovice(user) ? m_questions.Take(AddressOf(user), 1, now)
+                                              : m_ownQuestions.Take(std::to_string(user), 1, now);
+}
+
 // The more are here, the fewer and shorter messages to all of them get through.
 bool TeamRooms::MayTellAll(size_t bytes) {
     constexpr int64_t Second = 1'000'000;
@@ -358,7 +370,8 @@ std::optional<ChatRetCode> TeamRooms::Chat(int32_t user, const ChatReqPacket& re
         if (!receiver || !IsHere(request.ReceiverId) || !Wants(*receiver, type)) return ChatRetCode::PlayerNotFound;
         const bool isFriend = std::ranges::count(receiver->Data.Friends, user) > 0;
         if (type == ChatContentType::FriendApplyResult && !isFriend) return ChatRetCode::PlayerNotFound; // he isn't
-        if (!isFriend && !m_services.Options.NoLimits && !TakesFromStrangers(request.ReceiverId))
+        if (!isFriend && !m_services.Options.NoLimits &&
+            (!MayAddress(user, *receiver) || !TakesFromStrangers(request.ReceiverId)))
             return ChatRetCode(TooFast);
         if (type == ChatContentType::FriendApply) m_services.Accounts.AskToBeFriends(user, *receiver);
         if (Room* room = Of(user); room && type == ChatContentType::Invite && IsAwaited(*room, user)) {

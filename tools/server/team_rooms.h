@@ -68,6 +68,7 @@ class TeamRooms final : public UserPort {
     client::UpdatePlayerRetCode UpdatePlayer(int32_t user, const client::UpdatePlayerReqPacket& request);
     client::KickOutRetCode KickOut(int32_t user, int32_t target);
     bool TakesFromStrangers(int32_t user);
+    bool MayAddress(int32_t user, const Account& other); // in private
     bool MayTellAll(size_t bytes);
     std::optional<client::ChatRetCode> Chat(int32_t user, const client::ChatReqPacket& request); // none: not yet
     void TellAll(int32_t user, const std::string& words);
@@ -93,6 +94,7 @@ class TeamRooms final : public UserPort {
     int64_t m_looked = 0;                          // microseconds
     // Of an address, and of whoever has fought: his neighbours can't take them from him.
     Allowances m_guesses{10, 0.4}, m_ownGuesses{10, 1 / 60.};
+    Allowances m_questions{10, 0.1}, m_ownQuestions{10, 0.1}; // to people who don't know them
     std::vector<Words> m_words;
     std::unordered_map<std::string, int64_t> m_heard; // speakers, when
     std::unordered_map<int32_t, int64_t> m_spoke;     // users, heard or not

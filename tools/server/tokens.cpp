@@ -9,8 +9,8 @@
 
 namespace tools {
 
-static constexpr size_t MaxTokens = 20; // of a person
-static constexpr int SweptAtOnce = 4;   // more than are given meanwhile
+static constexpr size_t MaxTokens = 8; // of a person
+static constexpr int SweptAtOnce = 4;  // more than are given meanwhile
 
 std::string Hex(const unsigned char* data, size_t size) {
     std::string out;
