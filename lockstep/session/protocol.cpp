@@ -19,7 +19,15 @@ int32_t LowBytes(int32_t word, uint64_t bytes) {
     return int32_t(uint32_t(word) << shift) >> shift;
 }
 
-// Inputs are mostly small numbers in wide fields: words are sent in as many bytes as they need.
+// Inputs are mostly small numbers in wide fields: words are sent in as many bytes as they need. 0 stands for the word
+// 0, 5 for -1.
+uint64_t BytesOf(int32_t word) {
+    if (word == 0 || word == -1) return word ? 5 : 0;
+    uint64_t bytes = 1;
+    while (bytes < 4 && LowBytes(word, bytes) != word) ++bytes;
+    return bytes;
+}
+
 void SerializeInput(BitPacker& s, std::vector<std::byte>& input) {
     uint8_t length = uint8_t(input.size());
     s.Serialize(length);
@@ -28,9 +36,7 @@ void SerializeInput(BitPacker& s, std::vector<std::byte>& input) {
     for (; at + 4 <= length; at += 4) {
         int32_t word = 0;
         std::memcpy(&word, &input[at], 4);
-        uint64_t size = 1; // 0 stands for the word 0, 5 for -1
-        while (size < 4 && LowBytes(word, size) != word) ++size;
-        if (word == 0 || word == -1) size = word ? 5 : 0;
+        uint64_t size = BytesOf(word);
         s.Bits(size, 3);
         Check(size <= 5);
         uint64_t low = uint32_t(word);
@@ -272,6 +278,16 @@ void MismatchMessage::Serialize(BitPacker& s) {
 void RefusedMessage::Serialize(BitPacker& s) {
     s.Serialize(Reason);
     Check(Reason >= Why::Version && Reason <= Why::NoState);
+}
+
+size_t SentSize(std::span<const std::byte> input) {
+    size_t bits = 8 + 8 * (input.size() % 4); // its length, and what is behind the last word
+    for (size_t at = 0; at + 4 <= input.size(); at += 4) {
+        int32_t word = 0;
+        std::memcpy(&word, &input[at], 4);
+        bits += 3 + 8 * (BytesOf(word) % 5);
+    }
+    return (bits + 7) / 8;
 }
 
 PlayerTickInput Repeated(const PlayerTickInput& last) {

@@ -193,6 +193,8 @@ M DecodeMessage(std::span<const std::byte> bytes, M message = {}) {
     return message;
 }
 
+// The bytes that a player's input takes on its way.
+size_t SentSize(std::span<const std::byte> input);
 // What stands in for an input that hasn't come. Prediction and relay use the same rule, so a player who does nothing
 // new is predicted rightly.
 PlayerTickInput Repeated(const PlayerTickInput& last);

@@ -13,6 +13,7 @@ constexpr int TicksPerRepair = 64;        // in one of them
 constexpr int RepairsAtOnce = 4;          // before an answer must have come
 constexpr int PiecesPerAdvance = 16;      // of the host's snapshots
 constexpr size_t MaxDataPerTick = 40'000; // of all players, so that a tick's message stays below 60,000 bytes
+constexpr size_t BriefTick = 240;         // the same once nobody has much to say: mostly two ticks fit into a datagram
 constexpr int MaxFailedSources = 2;       // then a peer gets the ticks themselves
 constexpr int MaxTimesWrong = 10;         // then a peer has no voice any more
 constexpr int64_t JudgePause = 5'000'000;
@@ -110,7 +111,7 @@ void SessionRelay::OnJoin(int connection, const JoinMessage& message) {
 }
 
 void SessionRelay::OnInput(Peer& peer, InputMessage message) {
-    peer.Check(message, m_tick, m_options.MaxInput, m_options.Accept);
+    peer.Check(message, m_tick, {m_options.MaxInput, m_options.MaxSentInput}, m_options.Accept);
     peer.Take(std::move(message), m_tick);
     const bool isBehind = m_tick - peer.Acknowledged > m_options.SnapshotBehind;
     if (!isBehind) peer.FailedSources = 0;
@@ -306,11 +307,24 @@ void SessionRelay::Confirm() {
     players = m_ticks.Last();
     players.resize(m_setup->PlayerCount);
     std::vector<int> stoodIn(m_peers.size());
-    size_t room = MaxDataPerTick;
-    for (size_t n = 0; n < m_peers.size(); ++n) { // another one is first each time: nobody's data can starve another's
+    // Nobody's data can starve another's: whoever says least comes first, and of equals another one each time.
+    std::vector<std::pair<size_t, size_t>> turns;
+    turns.reserve(m_peers.size());
+    for (size_t n = 0; n < m_peers.size(); ++n)
+        turns.emplace_back(m_peers[(n + size_t(tick)) % m_peers.size()]->SaidAt(tick), n);
+    std::ranges::sort(turns);
+    const bool isBrief = m_options.IsBrief && m_options.IsBrief();
+    size_t room = isBrief ? BriefTick : MaxDataPerTick, roomForMuch = MaxDataPerTick;
+    for (const auto& [said, n] : turns) {
         const size_t i = (n + size_t(tick)) % m_peers.size();
-        stoodIn[i] = m_peers[i]->Fill(tick, room, players);
-        for (uint8_t slot : m_peers[i]->Slots) room -= players[slot].Data.size();
+        Peer& peer = *m_peers[i];
+        const bool saysMuch = isBrief && peer.DataAt(tick) > BriefTick && peer.MaySayMuch(m_now);
+        size_t& left = saysMuch ? roomForMuch : room;
+        stoodIn[i] = peer.Fill(tick, left, players);
+        size_t bytes = 0;
+        for (uint8_t slot : peer.Slots) bytes += players[slot].Data.size();
+        left -= bytes;
+        if (saysMuch && bytes > 0) peer.HasSaidMuch(m_now);
     }
     m_spare = m_ticks.Add(tick, std::move(players));
     int alone = tick;
@@ -396,11 +410,11 @@ void SessionRelay::SendTicks(Peer& peer) {
     int tick = std::max(2, peer.Acknowledged + 1);
     const int taken = peer.Acknowledged - peer.RepairedFrom;
     const int end = std::min(newest.First, tick + std::max(TicksPerRepair, 2 * taken));
-    for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(m_now); ++i) {
+    for (int i = 0; i < MessagesPerRepair >> doubts && tick < end && peer.MayHaveOld(tick, m_now); ++i) {
         const Written* missing = OldAt(tick, newest.First);
         if (!missing) return;
         m_send(peer.Connection, TicksMessage::Code, missing->Message, missing->Message.size() > MaxDatagram);
-        peer.HasHadOld(missing->Next - tick, m_tick, m_now);
+        peer.HasHadOld(tick, {missing->Next - tick, missing->Message.size()}, {m_tick, m_historySize}, m_now);
         tick = missing->Next;
         if (i > 0) continue;
         peer.Repaired = m_now;

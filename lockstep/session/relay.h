@@ -24,11 +24,15 @@ struct RelayOptions {
     int SnapshotBehind = 300; // ticks from which on a snapshot is better than the ticks themselves
     int ResyncPause = 3000;   // ms between two snapshots for the same peer
     int SlotsPerPeer = 1;
-    size_t MaxInput = MaxTickInput;    // bytes
+    size_t MaxInput = MaxTickInput;    // bytes of a player's input,
+    size_t MaxSentInput = SIZE_MAX;    // and on its way
     std::optional<SessionSetup> Setup; // none: the first peer's
     // Asked about each tick of a player that brings commands or join data, as the peer sent it; false drops the
     // message.
     RelayPeer::Accept Accept = {};
+    // Whether nobody has much to say any more: then ticks stay so short that each goes out at once, and twice. Who says
+    // much all the same can do so a few times.
+    std::function<bool()> IsBrief = {};
     // At a tick the peers' states differ, or one needs a state: whoever can simulates the history up to there and calls
     // Judged. False: he can't now, and is asked again later. Only without him most voices decide, and between equals
     // nobody's state changes.

@@ -6,7 +6,11 @@ namespace lockstep {
 
 static constexpr int64_t Pause = 20'000'000; // microseconds between two snapshots, or two times all old ticks
 static constexpr int AtOnce = 4;
-static constexpr int ShortBattle = 3600; // ticks; a bad network loses no fewer of a shorter one
+static constexpr int ShortBattle = 3600;   // ticks; a bad network loses no fewer of a shorter one
+static constexpr int64_t SentAgain = 5000; // bytes a second of ticks that somebody has had
+static constexpr size_t LeastAgain = 20'000;
+static constexpr int64_t MuchPause = 60'000'000;
+static constexpr int MuchAtOnce = 8; // who comes back to an early tick says who plays until he is past it
 static constexpr size_t MostPending = MaxTickData + DataPerTick * MaxTicksAhead; // bytes: no more can come in by then
 
 void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
@@ -16,6 +20,7 @@ void RelayPeer::Join(int connection, const JoinMessage& message, int64_t now) {
     IsOnTime = false;
     Epoch = message.Epoch;
     Acknowledged = NewestReceived = message.Tick;
+    m_had = std::max(m_had, Acknowledged);
     AwaitsSnapshot = false, HostAsked = -1;
 }
 
@@ -25,7 +30,7 @@ size_t RelayPeer::PlaceOf(uint8_t slot) const {
     return size_t(found - Slots.begin());
 }
 
-void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInput, const Accept& accept) const {
+void RelayPeer::Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const {
     if (message.Acknowledged > confirmed || message.Newest > confirmed)
         throw common::DataError("a tick acknowledged before it was");
     const bool isAnew = message.Epoch != Epoch; // then nothing of what waits will count
@@ -33,7 +38,8 @@ void RelayPeer::Check(const InputMessage& message, int confirmed, size_t maxInpu
         const auto& pending = m_pending[PlaceOf(player.Slot)];
         int tick = message.First;
         for (const PlayerTickInput& input : player.Ticks) {
-            if (input.Input.size() > maxInput) throw common::DataError("an input that no player has");
+            if (input.Input.size() > longest.Input || SentSize(input.Input) > longest.Sent)
+                throw common::DataError("an input that no player has");
             // The actor number is still to come behind join data.
             if (input.Data.size() > MaxTickData) throw common::DataError("more data than a tick carries");
             const bool isNew =
@@ -63,6 +69,7 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
         AwaitsSnapshot = false;
     }
     Acknowledged = std::max(Acknowledged, message.Acknowledged);
+    m_had = std::max(m_had, Acknowledged);
     NewestReceived = std::max(NewestReceived, message.Newest);
     const int last = confirmed + MaxTicksAhead;
     for (InputMessage::Player& player : message.Players) {
@@ -82,8 +89,15 @@ void RelayPeer::Take(InputMessage message, int confirmed) {
     }
 }
 
-void RelayPeer::HasHadOld(int ticks, int all, int64_t now) {
-    m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * ticks / std::max(all, ShortBattle);
+void RelayPeer::HasHadOld(int tick, Amount sent, Amount all, int64_t now) {
+    m_repeated = std::max(m_repeated, now - AtOnce * Pause) + Pause * sent.Ticks / std::max(all.Ticks, ShortBattle);
+    if (tick > m_had) return;
+    auto timeFor = [](size_t bytes) { return int64_t(bytes) * 1'000'000 / SentAgain; };
+    m_hadAgain = std::max(m_hadAgain, now - timeFor(2 * std::max(all.Bytes, LeastAgain))) + timeFor(sent.Bytes);
+}
+
+void RelayPeer::HasSaidMuch(int64_t now) {
+    m_saidMuch = std::max(m_saidMuch, now - MuchAtOnce * MuchPause) + MuchPause;
 }
 
 bool RelayPeer::TakesSnapshot(int64_t now) {
@@ -98,6 +112,13 @@ bool RelayPeer::HasInputs(int tick) const {
                        [tick](const auto& pending) { return pending.contains(tick); });
 }
 
+size_t RelayPeer::DataAt(int tick) const {
+    size_t bytes = 0;
+    for (const auto& pending : m_pending)
+        if (auto input = pending.find(tick); input != pending.end()) bytes += input->second.Data.size();
+    return bytes;
+}
+
 int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
     int stoodIn = 0;
     room = std::min(room, m_allowance);
@@ -106,8 +127,13 @@ int RelayPeer::Fill(int tick, size_t room, TickPlayers& players) const {
         auto pending = m_pending[i].find(tick);
         if (!IsPresent) {
             input = {};
-        } else if (pending != m_pending[i].end() && pending->second.Data.size() <= room) {
+        } else if (pending != m_pending[i].end()) {
             input = pending->second;
+            if (input.Data.size() > room) { // what he does counts all the same
+                input.Data.clear();
+                input.Flags = TickInputFlags(uint8_t(input.Flags) & ~uint8_t(TickInputFlags::Command));
+                ++stoodIn;
+            }
             room -= input.Data.size();
         } else {
             input = m_known[i].StandIn;
@@ -127,7 +153,11 @@ void RelayPeer::Confirmed(int tick, int stoodIn, const TickPlayers& players) {
             m_known[i] = {tick, Repeated(input->second)};
         pending.erase(pending.begin(), pending.upper_bound(tick));
     }
-    for (uint8_t slot : Slots) m_allowance -= players[slot].Data.size();
+    m_saidLately = m_saidLately * 31 / 32;
+    for (uint8_t slot : Slots) {
+        m_allowance -= players[slot].Data.size();
+        m_saidLately += players[slot].Data.size();
+    }
     m_allowance = std::min(m_allowance + DataPerTick, MaxTickData + sizeof(int32_t));
 }
 

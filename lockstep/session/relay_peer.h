@@ -20,10 +20,15 @@ class RelayPeer {
 
     void Join(int connection, const JoinMessage& message, int64_t now);
     // DataError: it isn't sound. All of a message is looked at before any of it counts.
-    void Check(const InputMessage& message, int confirmed, size_t maxInput, const Accept& accept) const;
+    struct Longest { // that an input may be
+        size_t Input, Sent;
+    };
+    void Check(const InputMessage& message, int confirmed, Longest longest, const Accept& accept) const;
     void Take(InputMessage message, int confirmed);
 
     bool HasInputs(int tick) const;
+    size_t DataAt(int tick) const;                                        // bytes that it has for a tick,
+    size_t SaidAt(int tick) const { return m_saidLately + DataAt(tick); } // and what it has said lately
     // Puts what it has for a tick, or what stands in for it, in the place of the last tick's. Data that don't fit count
     // as not arrived. Returns for how many players something stood in.
     int Fill(int tick, size_t room, TickPlayers& players) const;
@@ -43,9 +48,18 @@ class RelayPeer {
     bool IsOnTime = false;
     int64_t Distrusted = 0; // nobody waits for it until then
 
-    // Who begins anew gets the whole battle a few times at once, then once for each pause.
-    bool MayHaveOld(int64_t now) const { return m_repeated <= now; }
-    void HasHadOld(int ticks, int all, int64_t now);
+    // Who begins anew gets the whole battle a few times at once, then once for each pause. What he has said that he has
+    // is sent again twice at once, then slowly, however long its ticks are.
+    bool MayHaveOld(int tick, int64_t now) const { return m_repeated <= now && (tick > m_had || m_hadAgain <= now); }
+    struct Amount {
+        int Ticks;
+        size_t Bytes;
+    };
+    void HasHadOld(int tick, Amount sent, Amount all, int64_t now);
+
+    // When the others say little: it may say much a few times at once, then once for each minute.
+    bool MaySayMuch(int64_t now) const { return m_saidMuch <= now; }
+    void HasSaidMuch(int64_t now);
 
     // Snapshots for it. Others' devices make and send them: a few are given at once, then one for each pause.
     bool TakesSnapshot(int64_t now);
@@ -70,8 +84,12 @@ class RelayPeer {
 
     std::vector<std::map<int, PlayerTickInput>> m_pending; // by place in Slots, then tick
     std::vector<Known> m_known = std::vector<Known>(Slots.size());
-    int64_t m_asked = INT64_MIN / 2;                    // others have given it all snapshots until then,
-    int64_t m_repeated = INT64_MIN / 2;                 // and the relay all old ticks
+    int64_t m_asked = INT64_MIN / 2;    // others have given it all snapshots until then,
+    int64_t m_repeated = INT64_MIN / 2; // and the relay all old ticks,
+    int64_t m_hadAgain = INT64_MIN / 2; // and those that it has had
+    int m_had = 0;                      // the last of them
+    int64_t m_saidMuch = INT64_MIN / 2;
+    size_t m_saidLately = 0;                            // bytes, of which a few are forgotten with each tick
     size_t m_allowance = MaxTickData + sizeof(int32_t); // bytes of data that it may still bring
 };
 

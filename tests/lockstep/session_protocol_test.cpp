@@ -121,6 +121,8 @@ class RelayTrust : public testing::Test {
     explicit RelayTrust(bool hasJudge = true)
         : Relay(Options(hasJudge),
                 [this](int connection, SessionMessage code, std::span<const std::byte> message, bool) {
+                    if (code == SessionMessage::Ticks && connection == 0)
+                        Bytes += message.size(), Long += message.size() > MaxDatagram;
                     if (code == SessionMessage::Ticks) Confirmed = DecodeMessage<TicksMessage>(message);
                     if (code == SessionMessage::Start)
                         Started.push_back({connection, DecodeMessage<StartMessage>(message)});
@@ -139,7 +141,7 @@ class RelayTrust : public testing::Test {
     }
     int Join(std::string user) {
         int connection = Relay.Connect(std::move(user));
-        Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {6, 30, 30, {}}});
+        Say(connection, JoinMessage{SessionProtocolVersion, 1, 0, 1, {Places, 30, 30, {}}});
         return connection;
     }
     RelayOptions Options(bool hasJudge) {
@@ -148,6 +150,8 @@ class RelayTrust : public testing::Test {
             Asked.push_back(user);
             return input.Data[0] != std::byte(66);
         };
+        options.MaxSentInput = 22;
+        options.IsBrief = [this] { return IsBrief; };
         if (hasJudge) options.Judge = [this](int) { return ++Disputes, HasTime; };
         options.HasTime = [this](int) { return ++Repairs % 2 == 0; };
         return options;
@@ -156,6 +160,8 @@ class RelayTrust : public testing::Test {
 
     std::vector<std::string> Asked;
     int64_t Now = 0;
+    uint8_t Places = 6;
+    bool IsBrief = false; // nobody has much to say
     SessionRelay Relay;
     TicksMessage Confirmed;
     std::vector<std::pair<int, StartMessage>> Started;
@@ -164,6 +170,7 @@ class RelayTrust : public testing::Test {
     std::set<int> Wrong;   // those that were told so
     std::vector<SnapshotMessage> Pieces;
     int Messages = 0;                  // with ticks
+    size_t Bytes = 0, Long = 0;        // of those to the first connection; how many were longer than a datagram
     int Whole = 1;                     // all ticks up to here have come to the only peer
     int Disputes = 0;                  // that the host was asked about,
     bool HasTime = false;              // who can't always answer
@@ -272,6 +279,44 @@ TEST_F(RelayTrust, NobodysDataFloodTheOthers) {
         EXPECT_GT(arrived[0], 900 * DataPerTick - MaxTickData);
         EXPECT_LE(arrived[0], 900 * DataPerTick + MaxTickData);
     }
+}
+
+// Once a battle is fought, nobody's talk makes its ticks longer than a datagram, or leaves no room for another's.
+TEST_F(RelayTrust, NobodyTalksABattleToAStandstill) {
+    Places = 22;
+    IsBrief = true;
+    std::vector<int> peers;
+    for (int i = 0; i < Places; ++i) peers.push_back(Join(std::to_string(i)));
+    Relay.Advance(0);
+    std::mt19937 random(3);
+    auto turns = [&](bool isSound) { // both sticks, as far as they go
+        std::vector<int32_t> words(9);
+        for (int32_t& word : words) word = int32_t(random() | 0x40000000);
+        if (isSound) words = {1, words[1], 0, words[2], -1, words[3], 0, words[4], -1};
+        auto bytes = std::as_bytes(std::span(words));
+        return std::vector<std::byte>(bytes.begin(), bytes.end());
+    };
+    auto says = [](size_t bytes) { return std::vector<std::byte>(bytes, std::byte(9)); };
+    for (int i = 0; i < 900; ++i) {
+        const int tick = Relay.Tick() + 1;
+        for (size_t p = 1; p < peers.size(); ++p) {
+            const size_t much = p == 1 && i % 10 == 0 ? 1000 : 100;
+            Say(peers[p],
+                InputMessage{0, 1, 1, tick, {{uint8_t(p), {{TickInputFlags::Command, turns(true), says(much)}}}}});
+        }
+        const std::vector<std::byte> command = says(i % 10 ? 0 : 24), way = turns(true);
+        const TickInputFlags flags = command.empty() ? TickInputFlags::None : TickInputFlags::Command;
+        Say(peers[0], InputMessage{0, tick - 1, tick - 1, tick, {{0, {{flags, way, command}}}}});
+        Relay.Advance(Now += 33'334);
+        ASSERT_EQ(Relay.Tick(), tick);
+        ASSERT_EQ(Confirmed.Ticks.back()[0].Data, command) << "it waits for the others' talk";
+        for (const PlayerTickInput& input : Confirmed.Ticks.back()) ASSERT_EQ(input.Input.size(), way.size());
+    }
+    EXPECT_GT(Long, 0u) << "somebody may have a long list to say";
+    EXPECT_LT(Long, 10u);
+    EXPECT_EQ(Relay.Counts.Dropped, 0);
+    Say(peers[1], InputMessage{0, 1, 1, Relay.Tick() + 1, {{1, {{TickInputFlags::None, turns(false), {}}}}}});
+    EXPECT_EQ(Relay.Counts.Dropped, 1) << "no stick goes that far";
 }
 
 // Any datagram may be lost, and nobody waits for a repair each time that somebody says much.
@@ -427,6 +472,29 @@ TEST_F(RelayTrust, WhoBeginsAnewAllTheTimeGetsLittle) {
         });
         EXPECT_LT(Messages, 60 * 30 + 600);
     }
+}
+
+// Nor does who says that he has gone back a few seconds, in a battle whose ticks are long.
+TEST_F(RelayTrust, WhoGoesBackAllTheTimeGetsLittle) {
+    const int eve = Join("eve"), mal = Join("mal");
+    int has = 1;
+    uint8_t epoch = 0;
+    auto play = [&](int seconds, int back) {
+        Bytes = 0;
+        for (const int64_t end = Now + seconds * 1'000'000; Now < end; Relay.Advance(Now += 33'334)) {
+            const int tick = Relay.Tick();
+            const PlayerTickInput talk{TickInputFlags::Command, {}, std::vector<std::byte>(100, std::byte(9))};
+            Say(mal, InputMessage{0, tick, tick, tick + 1, {{1, {talk}}}});
+            has += 5;
+            if (back > 0 && has > tick - 6) ++epoch, has = tick - back;
+            if (back == 0) has = std::max(1, tick - 6);
+            Say(eve, InputMessage{epoch, has, tick, tick + 1, {}});
+        }
+        return Bytes;
+    };
+    const size_t usual = play(60, 0);
+    play(60, 290);
+    EXPECT_LT(play(60, 290), usual + 60 * 6000);
 }
 
 TEST_F(RelayTrust, ASlowDeviceThatBeginsAnewGetsAllInTime) {

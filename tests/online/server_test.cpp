@@ -211,11 +211,11 @@ TEST(SessionCheck, KnowsWhatNoPlayerSends) {
     check.Sent(room);
     players.TimeStamp = room.Time;
     sim::PlayerData::Encode(client::RoomPlayers(room, mode.TeamSize), players.Data);
-    for (int i = 0; i < 1000; ++i) EXPECT_TRUE(isHonest(players));
+    EXPECT_TRUE(isHonest(players));
     check.IsPlaying = true;
-    EXPECT_TRUE(isHonest(end) && isHonest(players));
-    for (int i = 0; i < 1000; ++i) isHonest(players);
-    EXPECT_FALSE(isHonest(players)) << "he fills everybody's ticks";
+    EXPECT_TRUE(isHonest(end));
+    for (int i = 0; i < 1000; ++i) // one that finds no room in a tick comes again and again
+        ASSERT_TRUE(isHonest(players));
 
     auto joins = [&](sim::RuntimePlayer data, size_t tail) {
         auto bytes = sim::RuntimePlayer::ToByteArray(data);

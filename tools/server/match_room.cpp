@@ -22,6 +22,15 @@ constexpr int64_t Lingers = 300'000;    // who is still in a battle that is over
 constexpr int64_t TellPause = 500'000;  // microseconds between two lists of who is here: some come and go all the time,
 constexpr int64_t TellByte = 5;         // and more when they are long
 
+// No game's input is longer on its way: its directions are short.
+size_t LongestInput() {
+    constexpr lockstep::FixedNum Far = 30'000;
+    sim::Input input;
+    input.Type = sim::InputType::Ability;
+    input.ADirection = input.MDirection = {Far, Far};
+    return lockstep::SentSize(input.ToByteArray());
+}
+
 } // namespace
 
 // As every client makes it of the room: who differs is refused by the relay.
@@ -46,12 +55,14 @@ MatchRoom::MatchRoom(Services& services, MatchRooms& port, const GameMode& mode,
                {}},
       m_check(mode),
       m_relay({.MaxInput = sim::Input().ToByteArray().size(),
+               .MaxSentInput = LongestInput(),
                .Setup = lockstep::SessionSetup{sim::Frame::MaxPlayers, TickRate, ChecksumInterval,
                                                SetupOf(mode, m_packet.Seed)},
                .Accept =
                    [this](const std::string& user, const lockstep::PlayerTickInput& input) {
                        return m_check.IsHonest(std::stoi(user), input);
                    },
+               .IsBrief = [this] { return m_check.IsPlaying; },
                .Judge = MakeJudge(),
                .HasTime = [this](int ticks) { return m_port.HasTimeFor(ticks); }},
               [this](int number, SessionMessage code, std::span<const std::byte> message, bool isReliable) {

@@ -12,9 +12,6 @@ namespace tools {
 
 using namespace lockstep;
 
-// Whoever comes back begins where matching hasn't ended yet, and says what was so then.
-static constexpr int ListsLate = 100;
-
 SessionCheck::SessionCheck(const GameMode& mode) : m_mode(mode) { // numbered as in every session
     m_factories.Add(std::make_unique<SimDebugCommand>());
     m_factories.Add(std::make_unique<GroupedCommand>(&m_factories));
@@ -47,7 +44,6 @@ bool SessionCheck::IsAllowed(int32_t user, const CommandBase& command) {
         return true;
     }
     if (auto* list = CommandCast<sim::CommandSyncPlayers>(&command)) {
-        if (IsPlaying && ++m_said[user] > ListsLate) return false; // they are long, and everybody gets them
         auto sent = m_lists.find(list->TimeStamp);
         return sent != m_lists.end() && sent->second.contains(list->Data);
     }

@@ -26,7 +26,6 @@ class SessionCheck {
     GameMode m_mode;
     lockstep::CommandFactories m_factories;
     std::map<int64_t, std::set<std::string>> m_lists; // by the room's time
-    std::map<int32_t, int> m_said;                    // lists since the battle has begun, by user
 };
 
 } // namespace tools
